@@ -1,6 +1,6 @@
 import { FoProgressStatus, type TradeRow, textOf } from '@ob/trade';
 import type { FileRecord, LeftFile, RowNo } from './file-orders';
-import { kindOf, type OrderKind } from './order-kinds';
+import { kindOfName, type OrderKind } from './order-kinds';
 
 // What the record of a day says: its lines one after the other, and what follows from them. A line that was written holds,
 // whatever ended the program afterwards.
@@ -207,7 +207,7 @@ export class DayRecord {
 }
 
 function namesOf({ record, keys, rows }: FileLine): RowNo[] {
-  const column = keys.indexOf(kindOf(record.type).rowNo);
+  const column = keys.indexOf(kindOfName(record.name)?.rowNo ?? '');
   return rows.map((values) => textOf(values[column]));
 }
 

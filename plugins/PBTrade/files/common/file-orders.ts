@@ -1,16 +1,16 @@
-import type { FoProgressStatus, FoType, TradeRow } from '@ob/trade';
+import type { ConditionFoType, FoProgressStatus, FoType, TradeRow } from '@ob/trade';
+import type { OrderKind } from './order-kinds';
 
 // What the window and the thread that reads and writes order files tell each other.
 //
 // The thread takes a file by renaming it, records it on disk, and only then hands it over. The window sends nothing before
 // the thread has recorded that it begins to. Each row gets its line in the day's result file once. So whatever ends when,
 // the next start knows which rows have no result yet, and whether they may have reached the firm.
-
-/** The thread that does it all; the windows of one user share its folder. */
-export const FILE_ORDERS = 'WKFileOrder';
+//
+// Files of tasks go the same way, with a thread of their own: `file-desks.ts` tells the two apart.
 
 type Values<T> = T[keyof T];
-export type FileType = Values<typeof FoType>;
+export type FileType = Values<typeof FoType> | Values<typeof ConditionFoType>;
 export type FileProgress = Values<typeof FoProgressStatus>;
 
 /**
@@ -72,10 +72,8 @@ export interface FileRecord {
   vaildAuthErrorMsg?: string[];
 }
 
-export interface FileBatch {
-  readonly instr: FileRecord[];
-  readonly cancel: FileRecord[];
-}
+/** Files by their kinds. */
+export type FileBatch = Readonly<Partial<Record<OrderKind['kind'], FileRecord[]>>>;
 
 /** Lines for the day's result file: `rows` have a value for each of `keys`. */
 export interface ResultRows {
@@ -84,11 +82,11 @@ export interface ResultRows {
 }
 
 /**
- * `WKFileOrder.WriteResult`, asked: it is kept and tried again until it is on disk, and answered with true only then. The
+ * `WriteResult`, asked: it is kept and tried again until it is on disk, and answered with true only then. The
  * window gives a thread that took the place of another what was not answered, and says at the end what was not written.
  */
 export interface ResultMessage {
-  readonly type: 'instr' | 'cancel';
+  readonly type: OrderKind['kind'];
   /** Of the file that the rows belong to. */
   readonly kid: string;
   /**
@@ -99,7 +97,7 @@ export interface ResultMessage {
   readonly resultObj: ResultRows;
 }
 
-/** `WKFileOrder.sendMonitorMsg`, asked: what has become of files. What begins to be sent has to be recorded first. */
+/** `sendMonitorMsg`, asked: what has become of files. What begins to be sent has to be recorded first. */
 export interface MonitorMessage {
   /** As the list shows them, without their rows. */
   readonly datas: readonly FileRecord[];
@@ -110,7 +108,7 @@ export interface MonitorAnswer {
   readonly errmsg: string;
 }
 
-/** What an earlier run has left of a file, given in answer to `WKFileOrder.InitData`. */
+/** What an earlier run has left of a file, given in answer to `InitData`. */
 export interface LeftFile {
   /** `successNum` and `failNum` count the results that are on disk. */
   readonly record: FileRecord;
@@ -128,7 +126,7 @@ export interface InitAnswer {
   readonly errmsg: string;
 }
 
-/** `WKFileOrder.InitData` */
+/** `InitData` */
 export interface FileOrderInit {
   /** Accounts of the user: `projectid` and `combid`. */
   readonly asset: readonly { readonly projectid: string; readonly combid: string }[];
@@ -154,7 +152,7 @@ export interface FileConfig {
   readonly exportFileMode: string;
 }
 
-/** `WKFileOrder.ReadFilesStart` and `.ManualStart` */
+/** `ReadFilesStart` and `ManualStart` */
 export interface ScanStart {
   readonly filePath: string;
   readonly scanInterval: number;
@@ -170,25 +168,25 @@ export interface ScanStart {
   readonly maxReadSize?: number;
 }
 
-/** `WKFileOrder.AutoScanConfrim`: it has begun, or ended. */
+/** `AutoScanConfrim`: it has begun, or ended. */
 export interface ScanState {
   readonly status: 'start' | 'cease';
 }
 
-/** `WKFileOrder.FileScanError`: what the user has to see to; "" when it is over. */
+/** `FileScanError`: what the user has to see to; "" when it is over. */
 export interface ScanError {
   readonly FoScanError: string;
 }
 
 /**
- * `finishWriteToFileMonitor`, asked when the terminal ends: results that wait are written, for 2.5 seconds at most. What the
+ * Asked when the terminal ends: results that wait are written, for 2.5 seconds at most. What the
  * answer tells goes to the user; "" when everything is in its file.
  */
 export interface FinishAnswer {
   readonly errmsg: string;
 }
 
-/** `WKFileOrder.WriteLog`: a line for the logs that users read, by a file's `kid` or "scan". */
+/** `WriteLog`: a line for the logs that users read, by a file's `kid` or "scan". */
 export interface LogMessage {
   readonly tag: string;
   readonly text: string;

@@ -13,7 +13,7 @@ function fileOf(...accounts: string[]): FileRecord {
     return { data, dataLine: at + 2 };
   });
   return {
-    ...{ kid: 'process_a_st1', order: 1, name: 'a.csv', type: '1', start: '', start_format: '1', remark: '' },
+    ...{ kid: 'process_a_st1', order: 1, name: 'instr_1.csv', type: '1', start: '', start_format: '1', remark: '' },
     ...{ progressStatus: FoProgressStatus.notExec, sum: rows.length, effective: rows.length, invalid: 0 },
     ...{ successNum: 0, failNum: 0, data: { instr: rows, ft: [], combine: {} } satisfies InstrData },
   };
@@ -25,6 +25,13 @@ function open(answer: (request: TradeRow) => LbmAnswer | Promise<LbmAnswer>, mor
   const recorded = vi.fn(async (_told: MonitorMessage): Promise<MonitorAnswer> => ({ errmsg: '' }));
   const asked = vi.fn(answer);
   const warn = vi.fn();
+  const requests = {
+    async instrOrderMulti(request: TradeRow, callback: Callback) {
+      const told = await asked(request);
+      if (told.errcode) callback(told);
+      else callback(null, told);
+    },
+  } as unknown as FoMonitorHost['requests'];
   const monitor = new AutoFoMonitor({
     ...{ clock, warn, log() {}, mode: () => 'normalMode', isAutomatic: () => true, errorName: () => '' },
     ...{ serverTime: () => new Date(0), whenCurrent: async () => {}, pace: () => ({ count: 10, ms: 100 }) },
@@ -35,13 +42,7 @@ function open(answer: (request: TradeRow) => LbmAnswer | Promise<LbmAnswer>, mor
       },
       sendMonitorMsg: recorded,
     },
-    requests: {
-      async instrOrderMulti(request: TradeRow, callback: Callback) {
-        const told = await asked(request);
-        if (told.errcode) callback(told);
-        else callback(null, told);
-      },
-    } as unknown as FoMonitorHost['requests'],
+    requests,
     records: { index: { proIdMap: {} }, getFastFileOrder: () => [] },
     allowedAccounts: () => new Set(['1', '2']),
     ...more,
@@ -52,7 +53,7 @@ function open(answer: (request: TradeRow) => LbmAnswer | Promise<LbmAnswer>, mor
       await new Promise((resolve) => setImmediate(resolve));
     }
   };
-  return { monitor, clock, written, recorded, asked, warn, wait };
+  return { monitor, requests, clock, written, recorded, asked, warn, wait };
 }
 
 test('nothing of a file is sent before it is on record, and it goes out by itself when that can be written again', async () => {
@@ -73,7 +74,7 @@ test('accounts that may not order by themselves are refused here, and the firm�
   await wait(4000);
   expect(asked).toHaveBeenCalledTimes(1);
   expect(written).toEqual(['N1 999 该产品的资产单元ID:3，不允许自动执行', 'N0 1007 可用资金不足']);
-  expect(warn.mock.calls).toEqual([[expect.stringMatching(/^文件单a\.csv有2条指令未成功/)]]);
+  expect(warn.mock.calls).toEqual([[expect.stringMatching(/^文件单instr_1\.csv有2条指令未成功/)]]);
 });
 
 test('who leaves sends no more of a file: its other rows say so, and the next file may go', async () => {
@@ -156,21 +157,24 @@ test('a cancel waits for the instruction that was dropped before it, and takes b
   const instr = (startTime: string) => ({
     kid: startTime,
     projectid: '1',
-    instr_filename: { name: 'a.csv', startTime },
+    instr_filename: { name: 'instr_1.csv', startTime },
   });
   const known: Record<string, TradeRow> = { 0: instr('0') };
   const proIdMap = { 1: { local_report_no: { N0: known }, local_group_no: {} } };
   const cancelled: unknown[] = [];
-  const { monitor, clock, written, wait } = open(
+  const { monitor, requests, clock, written, wait } = open(
     () => new Promise((resolve) => clock.after(8000, () => resolve({ errcode: 0, errmsg: '' }))),
     { records: { index: { proIdMap }, getFastFileOrder: () => [] } },
   );
-  monitor['host'].requests.batchCancelFoInstr = ({ ori_paramvalue }, callback) => {
+  requests.batchCancelFoInstr = ({ ori_paramvalue }, callback) => {
     cancelled.push(JSON.parse(String(ori_paramvalue)).FileTrade.cancel_filename.startTime);
     callback?.(null, { errcode: 0, errmsg: '' });
   };
   const data = [{ local_cancel_no: 'C', group_flag: '0', local_no: 'N0', projectid: '1' }];
-  monitor.addCache({ instr: [fileOf('1')], cancel: [{ ...fileOf('1'), kid: 'cancel', type: '2', data }] });
+  monitor.addCache({
+    instr: [fileOf('1')],
+    cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }],
+  });
   await wait(9000);
   expect(cancelled).toEqual([]);
   known['1'] = instr('1');
@@ -180,16 +184,16 @@ test('a cancel waits for the instruction that was dropped before it, and takes b
 
 test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
   const answers: (() => void)[] = [];
-  const instr = { kid: 'k', projectid: '1', instr_filename: { name: 'a.csv', startTime: '0' } };
+  const instr = { kid: 'k', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '0' } };
   const proIdMap = { 1: { local_report_no: { OLD: { k: instr } }, local_group_no: {} } };
-  const { monitor, written, wait } = open(
+  const { monitor, requests, written, wait } = open(
     () => new Promise((resolve) => answers.push(() => resolve({ errcode: 0, errmsg: '' }))),
     { records: { index: { proIdMap }, getFastFileOrder: () => [] } },
   );
-  monitor['host'].requests.batchCancelFoInstr = (_request, callback) => callback?.(null, { errcode: 0, errmsg: '' });
+  requests.batchCancelFoInstr = (_request, callback) => callback?.(null, { errcode: 0, errmsg: '' });
   const files = [0, 1].map((at) => ({ ...fileOf(...Array<string>(60).fill('1')), kid: `file ${at}` }));
   const cancelOf = (local_no: string) => ({
-    ...{ ...fileOf('1'), kid: `cancel ${local_no}`, type: '2' as const },
+    ...{ ...fileOf('1'), kid: `cancel ${local_no}`, name: 'cancel_1.csv', type: '2' as const },
     data: [{ local_cancel_no: `C-${local_no}`, group_flag: '0', local_no, projectid: '1' }],
   });
   monitor.addCache({ instr: files, cancel: [cancelOf('OLD'), cancelOf('N3')] });

@@ -1,14 +1,18 @@
-import { FoResFields, FoType, formatDate } from '@ob/trade';
+import { ConditionFoType, FoConditionResFields, FoResFields, FoType, formatDate } from '@ob/trade';
 import type { FileType } from './file-orders';
 
 // Which files are read, in what order, and what they are called on their way: dropped as "instr_12.csv", taken as
-// "processing_20240305093000123_7_3f9a01bc_instr_12.csv", put away as "done/20240305/instr_12.csv".
+// "processing_20240305093000123_7_3f9a01bc_instr_12.csv", put away as "done/20240305/instr_12.csv". Those of tasks are
+// dropped as "task_new.20240305093000.csv".
 
 export interface OrderKind {
-  /** What names begin with, before the first "_". */
-  readonly kind: 'instr' | 'cancel';
+  /** What names begin with. */
+  readonly kind: 'instr' | 'cancel' | 'task_new' | 'task_cancel' | 'task_modify';
+  /** Among the kinds of one folder. */
   readonly type: FileType;
   readonly caption: string;
+  /** What the log calls the sending of its rows. */
+  readonly step: string;
   /** The column that names a row. */
   readonly rowNo: string;
   readonly columns: readonly string[];
@@ -19,24 +23,57 @@ export const orderKinds: readonly OrderKind[] = [
   {
     kind: 'instr',
     type: FoType.instr,
-    caption: '报单',
+    ...{ caption: '报单', step: '[doExec-fileDoOrder] [报单文件]' },
     rowNo: 'local_report_no',
     columns: FoResFields.instr,
   },
   {
     kind: 'cancel',
     type: FoType.cancel,
-    caption: '撤单',
+    ...{ caption: '撤单', step: '[doExec-fileDoCancel] [撤单文件]' },
     rowNo: 'local_cancel_no',
     columns: FoResFields.cancel,
   },
 ];
 
-export function kindOf(type: FileType | OrderKind['kind']): OrderKind {
-  const kind = orderKinds.find((one) => one.type === type || one.kind === type);
-  if (!kind) throw new Error(`no kind of order files: ${type}`);
-  return kind;
+/** In the order in which they are read. */
+export const taskKinds: readonly OrderKind[] = [
+  {
+    ...{
+      kind: 'task_new',
+      type: ConditionFoType.task_new,
+      caption: '任务创建',
+      step: '[doExec-conditionDoOrder] [任务创建]',
+    },
+    ...{ rowNo: 'local_task_no', columns: FoConditionResFields.task_new },
+  },
+  {
+    ...{
+      kind: 'task_cancel',
+      type: ConditionFoType.task_cancel,
+      caption: '任务停止',
+      step: '[doExec-conditionDoOrder] [任务停止]',
+    },
+    ...{ rowNo: 'local_cancel_no', columns: FoConditionResFields.task_cancel },
+  },
+  {
+    ...{
+      kind: 'task_modify',
+      type: ConditionFoType.task_modify,
+      caption: '任务修改',
+      step: '[doExec-conditionDoOrder] [任务修改]',
+    },
+    ...{ rowNo: 'local_modify_no', columns: FoConditionResFields.task_modify },
+  },
+];
+
+const allKinds = [...orderKinds, ...taskKinds];
+
+export function kindOf(kind: OrderKind['kind']): OrderKind {
+  return allKinds.find((one) => one.kind === kind)!;
 }
+
+export const kindOfName = (name: string): OrderKind | undefined => findOrderFiles([name], allKinds)[0]?.kind;
 
 export interface FoundFile {
   readonly name: string;
@@ -44,14 +81,17 @@ export interface FoundFile {
 }
 
 const ORDER_FILE = /^([^_]+)_(\d+).*\.csv$/i;
+const TASK_FILE = /^(task_[^.]+)(?:\.(.+))?\.csv$/i;
 
 /** The order files among the names of a folder: kind after kind, of each the greatest number first. */
 export function findOrderFiles(names: readonly string[], kinds = orderKinds): FoundFile[] {
   const found = names.flatMap((name) => {
-    const [, begin, number = ''] = ORDER_FILE.exec(name) ?? [];
+    const isTask = TASK_FILE.test(name);
+    const [, begin, stamp = ''] = (isTask ? TASK_FILE : ORDER_FILE).exec(name) ?? [];
     const at = kinds.findIndex(({ kind }) => kind === begin);
     const kind = kinds[at];
-    return kind ? [{ name, kind, at, number: BigInt(number) }] : [];
+    // those of tasks are times, and compared as they stand
+    return kind ? [{ name, kind, at, number: isTask ? stamp : BigInt(stamp) }] : [];
   });
   found.sort((a, b) => a.at - b.at || compare(b.number, a.number) || compare(a.name, b.name));
   return found.map(({ name, kind }) => ({ name, kind }));

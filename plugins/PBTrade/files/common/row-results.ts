@@ -1,15 +1,6 @@
-import {
-  errlevel,
-  errorOf,
-  PBDicts as F,
-  FoResFields,
-  FoType,
-  getStkid,
-  type LbmAnswer,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { errlevel, errorOf, PBDicts as F, getStkid, type LbmAnswer, type TradeRow, textOf } from '@ob/trade';
 import type { FileRecord, ResultMessage, RowNo } from './file-orders';
+import { kindOfName } from './order-kinds';
 
 // What became of the rows of a file, as its result file tells it.
 
@@ -61,18 +52,14 @@ export function codeOf(answer: LbmAnswer, nameOf: ErrorName): string {
 }
 
 export function resultMessage(
-  { kid, name, type }: Pick<FileRecord, 'kid' | 'name' | 'type'>,
+  { kid, name }: Pick<FileRecord, 'kid' | 'name'>,
   results: readonly RowResult[],
 ): ResultMessage {
-  const kind = type === FoType.instr ? 'instr' : 'cancel';
-  const keys = FoResFields[kind];
+  const { kind, rowNo, columns: keys } = kindOfName(name)!;
   const rows = results.map(({ row, ...told }) => {
     const { no, ...of } = row;
     const number = no.startsWith(UNNAMED) ? '' : no;
-    const values: TradeRow = {
-      ...{ instr_filename: name, cancel_filename: name, local_report_no: number, local_cancel_no: number },
-      ...{ ...of, ...told },
-    };
+    const values: TradeRow = { instr_filename: name, cancel_filename: name, [rowNo]: number, ...of, ...told };
     return keys.map((key) => values[key] ?? '');
   });
   return { type: kind, kid, nos: results.map(({ row }) => row.no), resultObj: { keys, rows } };

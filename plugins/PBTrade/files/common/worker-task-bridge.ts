@@ -1,29 +1,27 @@
-import { type Clock, type Disposable, DisposableStore, Emitter, sleep, type TaskWorkers, WK_SUBTOPIC } from '@ob/trade';
-import {
-  FILE_ORDERS,
-  type FileBatch,
-  type FileOrderInit,
-  type FinishAnswer,
-  type InitAnswer,
-  type LogMessage,
-  type MonitorAnswer,
-  type MonitorMessage,
-  type ResultMessage,
-  type ScanError,
-  type ScanStart,
-  type ScanState,
+import { type Clock, type Disposable, DisposableStore, Emitter, sleep, type TaskWorkers } from '@ob/trade';
+import { type FileDesk, orderDesk } from './file-desks';
+import type {
+  FileBatch,
+  FileOrderInit,
+  FinishAnswer,
+  InitAnswer,
+  LogMessage,
+  MonitorAnswer,
+  MonitorMessage,
+  ResultMessage,
+  ScanError,
+  ScanStart,
+  ScanState,
 } from './file-orders';
 
 export interface BridgeHost {
   readonly clock: Clock;
-  readonly workers: Pick<TaskWorkers<typeof FILE_ORDERS>, 'send' | 'ask' | 'on' | 'onLost' | 'dispose'>;
+  readonly workers: Pick<TaskWorkers<FileDesk['worker']>, 'send' | 'ask' | 'on' | 'onLost' | 'dispose'>;
   /** What the thread has to know of the user and his accounts. */
   init(): FileOrderInit;
 }
 
-const { WKFileOrder, finishWriteToFileMonitor } = WK_SUBTOPIC;
 const AGAIN = 3000;
-const ENDED = '文件单线程已中断';
 
 /**
  * The window's side of the thread that reads and writes order files. A thread that took the place of another is told first
@@ -41,7 +39,10 @@ export class WorkerTaskBridge implements Disposable {
   /** How often a scan was begun or ended: the last word counts, also where the thread takes a while to start. */
   private commands = 0;
 
-  constructor(private readonly host: BridgeHost) {
+  constructor(
+    private readonly host: BridgeHost,
+    readonly desk: FileDesk = orderDesk,
+  ) {
     const { clock, workers } = host;
     this.owned.add(
       workers.onLost(() => {
@@ -58,6 +59,10 @@ export class WorkerTaskBridge implements Disposable {
     this.host.workers.dispose();
   }
 
+  private get ended(): string {
+    return `${this.desk.caption}线程已中断`;
+  }
+
   /** Starts the thread, unless it runs. */
   sendWKFileOrderInitData(): Promise<InitAnswer> {
     this.begun ??= this.begin();
@@ -66,8 +71,8 @@ export class WorkerTaskBridge implements Disposable {
 
   private async begin(): Promise<InitAnswer> {
     const { workers, init } = this.host;
-    const told = await workers.ask<InitAnswer>(FILE_ORDERS, WKFileOrder.InitData, init());
-    const answer = told ?? { files: [], errmsg: ENDED };
+    const told = await workers.ask<InitAnswer>(this.desk.worker, this.desk.topics.InitData, init());
+    const answer = told ?? { files: [], errmsg: this.ended };
     // whoever needs it asks again
     if (answer.errmsg) this.begun = undefined;
     this.inited.fire(answer);
@@ -76,7 +81,7 @@ export class WorkerTaskBridge implements Disposable {
 
   private async ask<T>(subTopic: string, data: unknown): Promise<T | undefined> {
     const { errmsg } = await this.sendWKFileOrderInitData();
-    return errmsg ? undefined : this.host.workers.ask<T>(FILE_ORDERS, subTopic, data);
+    return errmsg ? undefined : this.host.workers.ask<T>(this.desk.worker, subTopic, data);
   }
 
   /** What is known of accounts and algorithms may have changed since the thread began. */
@@ -85,34 +90,35 @@ export class WorkerTaskBridge implements Disposable {
     const command = ++this.commands;
     const { errmsg } = await this.sendWKFileOrderInitData();
     if (errmsg || command !== this.commands) return errmsg;
-    workers.send(FILE_ORDERS, WKFileOrder.InitData, init());
-    workers.send(FILE_ORDERS, subTopic, scan);
+    const { worker, topics } = this.desk;
+    workers.send(worker, topics.InitData, init());
+    workers.send(worker, subTopic, scan);
     return '';
   }
 
   /** Answers why nothing is scanned, or ''. */
   readFileOrderStart(scan: ScanStart): Promise<string> {
-    return this.startScan(WKFileOrder.ReadFilesStart, scan);
+    return this.startScan(this.desk.topics.ReadFilesStart, scan);
   }
 
   readFileOrderManualStart(scan: ScanStart): Promise<string> {
-    return this.startScan(WKFileOrder.ManualStart, scan);
+    return this.startScan(this.desk.topics.ManualStart, scan);
   }
 
   readFileOrderStop(): void {
     this.commands++;
-    if (this.begun) this.host.workers.send(FILE_ORDERS, WKFileOrder.ReadFilesStop, {});
+    if (this.begun) this.host.workers.send(this.desk.worker, this.desk.topics.ReadFilesStop, {});
   }
 
   /** What was set for the files that it writes. A thread that starts later is told at its start. */
   changeSetting(event: string, value: string): void {
-    if (this.begun) this.host.workers.send(FILE_ORDERS, event, value);
+    if (this.begun) this.host.workers.send(this.desk.worker, event, value);
   }
 
   /** Resolves when the rows are in their file, which may take until the disk has room. */
   async writeFoResult(message: ResultMessage): Promise<void> {
     this.unwritten.add(message);
-    while (!(await this.ask(WKFileOrder.WriteResult, message))) await sleep(this.host.clock, AGAIN);
+    while (!(await this.ask(this.desk.topics.WriteResult, message))) await sleep(this.host.clock, AGAIN);
     this.unwritten.delete(message);
   }
 
@@ -124,30 +130,30 @@ export class WorkerTaskBridge implements Disposable {
   }
 
   async sendMonitorMsg(message: MonitorMessage): Promise<MonitorAnswer> {
-    return (await this.ask<MonitorAnswer>(WKFileOrder.sendMonitorMsg, message)) ?? { errmsg: ENDED };
+    return (await this.ask<MonitorAnswer>(this.desk.topics.sendMonitorMsg, message)) ?? { errmsg: this.ended };
   }
 
   /** The terminal ends: what could not be written, as the user reads it, or ''. */
   async finishWrite(): Promise<string> {
     if (!this.begun && !this.unwrittenRows) return '';
     const { workers } = this.host;
-    const answer = this.begun && (await workers.ask<FinishAnswer>(FILE_ORDERS, finishWriteToFileMonitor, {}));
-    return answer ? answer.errmsg : `${ENDED}，${this.unwrittenRows}条反馈未写入`;
+    const answer = this.begun && (await workers.ask<FinishAnswer>(this.desk.worker, this.desk.finish, {}));
+    return answer ? answer.errmsg : `${this.ended}，${this.unwrittenRows}条反馈未写入`;
   }
 
   onFiles(listener: (batch: FileBatch) => void): Disposable {
-    return this.host.workers.on(WKFileOrder.ReadFiles, listener);
+    return this.host.workers.on(this.desk.topics.ReadFiles, listener);
   }
 
   onScanState(listener: (state: ScanState) => void): Disposable {
-    return this.host.workers.on(WKFileOrder.AutoScanConfrim, listener);
+    return this.host.workers.on(this.desk.topics.AutoScanConfrim, listener);
   }
 
   onScanError(listener: (error: ScanError) => void): Disposable {
-    return this.host.workers.on(WKFileOrder.FileScanError, listener);
+    return this.host.workers.on(this.desk.topics.FileScanError, listener);
   }
 
   onLog(listener: (line: LogMessage) => void): Disposable {
-    return this.host.workers.on(WKFileOrder.WriteLog, listener);
+    return this.host.workers.on(this.desk.topics.WriteLog, listener);
   }
 }

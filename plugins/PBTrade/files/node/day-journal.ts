@@ -9,7 +9,6 @@ import { DayRecord, type RecordLine } from '../common/day-record';
 import { dayOf, momentOf, type TakenFile } from '../common/order-kinds';
 import { type OpenFile, RecordFile } from './record-file';
 
-const NAME = 'orderImportMonitor.log';
 const DAY = /^(.*[\\/])(\d{8})([\\/].*|$)/;
 /** The thread of a page that is gone ends within this. */
 const PATIENCE = 3000;
@@ -21,6 +20,8 @@ export interface JournalHost {
   readonly clock: Clock;
   /** By the server's clock. */
   now(): Date;
+  /** What the record is called. */
+  readonly name: string;
   readonly openFile?: OpenFile | undefined;
 }
 
@@ -48,11 +49,11 @@ export class DayJournal {
 
   /** Undefined while another terminal of the user keeps it. `folder` may be that of any day. */
   static async open(folder: string, host: JournalHost): Promise<DayJournal | undefined> {
-    const lock = await lockOf(folder, host.clock);
+    const lock = await lockOf(folder, host);
     if (!lock) return undefined;
     const today = dayOf(host.now());
     // after a clock was set back, the last record is still the one that holds
-    const last = (await daysOf(folder)).at(-1) ?? '';
+    const last = (await daysOf(folder, host.name)).at(-1) ?? '';
     const journal = new DayJournal(folder, lock, host);
     try {
       await journal.read(last || today);
@@ -83,7 +84,7 @@ export class DayJournal {
     if (moment >= this.record.begun) return 'unsent';
     const day = moment.slice(0, 8);
     if (day === this.day) return 'unsure';
-    const before = await readFile(join(folderOn(this.folder, day), NAME), 'utf8').catch(() => undefined);
+    const before = await readFile(join(folderOn(this.folder, day), this.host.name), 'utf8').catch(() => undefined);
     if (before === undefined) return 'unsure';
     return before.includes(`"kid":${JSON.stringify(kid)}`) ? 'known' : 'unsent';
   }
@@ -110,7 +111,7 @@ export class DayJournal {
       const before = this.file;
       await before?.settled();
       const lines = [this.begin(), ...this.record.unfinished()];
-      const path = join(folderOn(this.folder, today), NAME);
+      const path = join(folderOn(this.folder, today), this.host.name);
       writeWholeFile(path, lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
       await this.read(today);
       await before?.close();
@@ -121,7 +122,7 @@ export class DayJournal {
 
   private async read(day: string): Promise<void> {
     const record = new DayRecord();
-    const path = join(folderOn(this.folder, day), NAME);
+    const path = join(folderOn(this.folder, day), this.host.name);
     const file = await RecordFile.open<RecordLine>(path, (line) => record.apply(line), this.host.openFile);
     Object.assign(this, { day, file, record });
     processLog.info('[文件单记录]', path);
@@ -132,17 +133,17 @@ function folderOn(folder: string, day: string): string {
   return folder.replace(DAY, `$1${day}$3`);
 }
 
-async function daysOf(folder: string): Promise<string[]> {
+async function daysOf(folder: string, name: string): Promise<string[]> {
   const [, root] = DAY.exec(folder) ?? [];
   const names = root ? await readdir(root).catch(() => []) : [];
-  return names.filter((day) => /^\d{8}$/.test(day) && existsSync(join(folderOn(folder, day), NAME))).sort();
+  return names.filter((day) => /^\d{8}$/.test(day) && existsSync(join(folderOn(folder, day), name))).sort();
 }
 
 /** One for all days: a terminal that was started yesterday may still run. */
-async function lockOf(folder: string, clock: Clock): Promise<Disposable | undefined> {
+async function lockOf(folder: string, { clock, name }: JournalHost): Promise<Disposable | undefined> {
   const [, root = folder, , rest = ''] = DAY.exec(folder) ?? [];
   await mkdir(root, { recursive: true });
-  const path = join(root, `orders${rest.replace(/[\\/]+/g, '-')}.lock`);
+  const path = join(root, `${name.replace(/\.log$/, '')}${rest.replace(/[\\/]+/g, '-')}.lock`);
   for (const end = clock.passed() + PATIENCE; ; await sleep(clock, 50)) {
     const lock = lockFile(path);
     if (lock || clock.passed() >= end) return lock;

@@ -1,7 +1,8 @@
-import { type Clock, FoProgressStatus, FoType, processLog, sleep, textOf, WK_SUBTOPIC } from '@ob/trade';
+import { type Clock, FoProgressStatus, processLog, sleep, textOf } from '@ob/trade';
 import { BufferQueue } from '../common/buffer-queue';
 import type { RecordLine, ResultLine } from '../common/day-record';
 import { diskFaultOf } from '../common/disk-errors';
+import { type FileDesk, orderDesk } from '../common/file-desks';
 import type {
   FileBatch,
   FileConfig,
@@ -17,7 +18,7 @@ import type {
   ScanStart,
   ScanState,
 } from '../common/file-orders';
-import { dayOf, type OrderKind, orderKinds } from '../common/order-kinds';
+import { dayOf, type OrderKind } from '../common/order-kinds';
 import { newResultLines } from '../common/result-lines';
 import { DayJournal } from './day-journal';
 import { codeOf } from './file-text';
@@ -43,7 +44,6 @@ interface Scan {
   stop(): Promise<void> | void;
 }
 
-const { ReadFiles, AutoScanConfrim, FileScanError, WriteLog } = WK_SUBTOPIC.WKFileOrder;
 const PAUSE = 1000;
 /** The thread itself has little more when its window is gone. */
 const PATIENCE = 100;
@@ -62,7 +62,7 @@ export class FileOrderThread {
   private scans: Scan[] = [];
   /** Settles with all scans that were stopped so far. */
   private ended: Promise<unknown> = Promise.resolve();
-  private folder = new FolderLock('');
+  private folder: FolderLock;
   private readonly intake: OrderIntake;
   private readonly results: ResultFiles;
   private readonly queue: BufferQueue<FileRecord>;
@@ -74,8 +74,12 @@ export class FileOrderThread {
   /** Results that come while the last ones are put on record. */
   private told: ReturnType<FileOrderThread['keepNext']> | undefined;
 
-  constructor(private readonly host: FileOrderHost) {
+  constructor(
+    private readonly host: FileOrderHost,
+    private readonly desk: FileDesk = orderDesk,
+  ) {
     const { clock } = host;
+    this.folder = new FolderLock('', desk.worker);
     this.queue = new BufferQueue(clock, (files) => this.handOver(files));
     this.results = new ResultFiles({
       clock,
@@ -100,7 +104,7 @@ export class FileOrderThread {
     });
   }
 
-  /** `WKFileOrder.InitData` */
+  /** `InitData` */
   async begin(given: FileOrderInit): Promise<InitAnswer> {
     this.given = given;
     this.queue.count = given.bfCacheDequeueNum;
@@ -117,17 +121,18 @@ export class FileOrderThread {
   }
 
   private async open(folder: string): Promise<string> {
+    const { caption } = this.desk;
     try {
       const { clock, now, openRecord: openFile } = this.host;
-      this.journal = await DayJournal.open(folder, { clock, now, openFile });
-      return this.journal ? '' : '该用户的文件单正由另一个终端处理，请先退出该终端';
+      this.journal = await DayJournal.open(folder, { clock, now, name: this.desk.record, openFile });
+      return this.journal ? '' : `该用户的${caption}正由另一个终端处理，请先退出该终端`;
     } catch (error) {
-      processLog.error('[文件单记录]', error);
-      return `文件单记录无法读取，${diskFaultOf(error)}，未启动扫描`;
+      processLog.error(`[${caption}记录]`, error);
+      return `${caption}记录无法读取，${diskFaultOf(error)}，未启动扫描`;
     }
   }
 
-  /** `WKFileOrder.ReadFilesStart` and `.ManualStart`. A new scan takes the place of the one before. */
+  /** `ReadFilesStart` and `ManualStart`. A new scan takes the place of the one before. */
   async start(scan: ScanStart, isAuto: boolean): Promise<void> {
     const ended = this.endScan();
     const { scans } = this;
@@ -139,11 +144,11 @@ export class FileOrderThread {
     this.configure(scan.fileConfig);
     if (scan.filePath !== this.folder.path) {
       this.folder.release();
-      this.folder = new FolderLock(scan.filePath);
+      this.folder = new FolderLock(scan.filePath, this.desk.worker);
     }
     const orders = [...journal.record.files.values()].map(({ record }) => record.order);
     this.intake.begin(given, scan, Math.max(0, ...orders), journal.owner);
-    if (scan.isSingleFileMode) scans.push(...orderKinds.map((kind) => this.growingFile(kind, scan, journal)));
+    if (scan.isSingleFileMode) scans.push(...this.desk.kinds.map((kind) => this.growingFile(kind, scan, journal)));
     else scans.push(this.orderScan(scan, journal));
     if (isAuto) {
       for (const one of scans) one.watch();
@@ -153,13 +158,14 @@ export class FileOrderThread {
       void this.leaveFolder(scans);
     }
     const interval = isAuto ? `，扫描间隔:${scan.scanInterval}ms` : '';
-    const text = `文件单${isAuto ? '自动' : '手动'}扫描启动成功，扫描路径:${scan.filePath}${interval}`;
+    const text = `${this.desk.caption}${isAuto ? '自动' : '手动'}扫描启动成功，扫描路径:${scan.filePath}${interval}`;
     this.log({ tag: 'scan', text });
   }
 
   private orderScan({ filePath, scanInterval }: ScanStart, journal: DayJournal): OrderScan {
     return new OrderScan(filePath, scanInterval, {
       ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, hold: () => this.folder.hold() },
+      kinds: this.desk.kinds,
       nextTaken: (file) => this.intake.nextTaken(file),
       onFile: (file, content) => this.intake.receive(file, content),
       onLeft: async (file) => this.intake.receiveLeft(file, await journal.standingOf(kidOf(file), file)),
@@ -186,7 +192,7 @@ export class FileOrderThread {
     return this.ended;
   }
 
-  /** `WKFileOrder.ReadFilesStop`. What was taken is still handed over. */
+  /** `ReadFilesStop`. What was taken is still handed over. */
   stop(): void {
     const ended = this.endScan();
     const { scans } = this;
@@ -206,17 +212,17 @@ export class FileOrderThread {
     if (exportFileMode) this.isSplit = exportFileMode === 'split';
   }
 
-  /** `WKFileOrder.EndLineBreak` */
+  /** `EndLineBreak` */
   set endLineBreak(isOn: boolean) {
     this.results.endLineBreak = isOn;
   }
 
-  /** `WKFileOrder.sendMonitorMsg` */
+  /** `sendMonitorMsg` */
   async monitor({ datas }: MonitorMessage): Promise<MonitorAnswer> {
     const lines = datas.map(({ data: _data, minModeData: _text, ...record }): RecordLine => ({ t: 'state', record }));
     const isSafe = datas.some(({ progressStatus }) => progressStatus === FoProgressStatus.process);
     try {
-      if (!this.journal) return { errmsg: '文件单记录尚未打开' };
+      if (!this.journal) return { errmsg: `${this.desk.caption}记录尚未打开` };
       await this.journal.save(lines, isSafe);
       this.onTrouble('record');
       return { errmsg: '' };
@@ -225,7 +231,7 @@ export class FileOrderThread {
     }
   }
 
-  /** `WKFileOrder.WriteResult`. True when the rows are in their file. */
+  /** `WriteResult`. True when the rows are in their file. */
   async writeResult(message: ResultMessage): Promise<true> {
     this.told ??= this.keepNext();
     this.told.messages.push(message);
@@ -247,13 +253,13 @@ export class FileOrderThread {
     return { messages, written };
   }
 
-  /** `finishWriteToFileMonitor`: the terminal ends. */
+  /** The terminal ends. */
   async finish(): Promise<FinishAnswer> {
     void this.endScan();
     const written = this.keeping.then(() => this.results.writeEverything());
     await Promise.race([written, sleep(this.host.clock, LAST_MOMENT)]);
     const { unwritten } = this.results;
-    return { errmsg: unwritten ? `${unwritten}条文件单反馈未写入，下次登录后补写` : '' };
+    return { errmsg: unwritten ? `${unwritten}条${this.desk.caption}反馈未写入，下次登录后补写` : '' };
   }
 
   /** The window is gone. Whoever takes over waits for this. */
@@ -290,7 +296,8 @@ export class FileOrderThread {
   }
 
   private tellUnrecorded(error: unknown): string {
-    const text = `文件单记录无法写入，${diskFaultOf(error)}，恢复前不读取也不下达文件单`;
+    const { caption } = this.desk;
+    const text = `${caption}记录无法写入，${diskFaultOf(error)}，恢复前不读取也不下达${caption}`;
     this.onTrouble('record', text, error);
     return text;
   }
@@ -299,24 +306,25 @@ export class FileOrderThread {
     if ((this.troubles.get(about) ?? '') === (text ?? '')) return;
     if (text) this.troubles.set(about, text);
     else this.troubles.delete(about);
-    if (text) processLog.error('[文件单]', text, error);
+    if (text) processLog.error(`[${this.desk.caption}]`, text, error);
     const told: ScanError = { FoScanError: [...this.troubles.values()].join('；') };
-    this.host.push(FileScanError, told);
+    this.host.push(this.desk.topics.FileScanError, told);
   }
 
   private handOver(files: readonly FileRecord[]): void {
-    const of = (type: string) => files.filter((file) => file.type === type);
-    const batch: FileBatch = { instr: of(FoType.instr), cancel: of(FoType.cancel) };
-    processLog.info(`[bfCacheDequeueFn] instr:${batch.instr.length} cancel:${batch.cancel.length}`);
-    this.host.push(ReadFiles, batch);
+    const { kinds, topics } = this.desk;
+    const sorted = kinds.map(({ kind, type }) => [kind, files.filter((file) => file.type === type)] as const);
+    processLog.info('[bfCacheDequeueFn]', ...sorted.map(([kind, { length }]) => `${kind}:${length}`));
+    const batch: FileBatch = Object.fromEntries(sorted);
+    this.host.push(topics.ReadFiles, batch);
   }
 
   private tellState(status: ScanState['status']): void {
     const state: ScanState = { status };
-    this.host.push(AutoScanConfrim, state);
+    this.host.push(this.desk.topics.AutoScanConfrim, state);
   }
 
   private log(line: LogMessage): void {
-    this.host.push(WriteLog, line);
+    this.host.push(this.desk.topics.WriteLog, line);
   }
 }

@@ -10,11 +10,15 @@ import { lockFile } from '@ob/workers';
 export class FolderLock {
   private lock: Disposable | undefined;
 
-  constructor(readonly path: string) {}
+  constructor(
+    readonly path: string,
+    /** Files of other sorts may lie in the same folder. */
+    private readonly sort: string,
+  ) {}
 
   /** Throws while another terminal has it. */
   hold(): void {
-    const path = join(this.path, '.scan.lock');
+    const path = join(this.path, `.${this.sort}.lock`);
     if (this.lock && existsSync(path)) return;
     // the folder was removed, and perhaps made again
     this.release();

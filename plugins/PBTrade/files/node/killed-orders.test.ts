@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'no
 import { join } from 'node:path';
 import { systemClock } from '@ob/trade';
 import { afterAll, expect, it, vi } from 'vitest';
+import { orderDesk } from '../common/file-desks';
 import { DayJournal } from './day-journal';
 import { instrText, OrderFolder } from './order-folder.testing';
 import { buildProgram, programFolder, startProgram } from './program.testing';
@@ -67,7 +68,11 @@ it('sends no row twice and writes one result for each, however often it is kille
   expect(succeeded.sort()).toEqual(sent.sort());
   expect(sent.length).toBeGreaterThan(0);
   // the others are in files that the list calls unread
-  const journal = await DayJournal.open(folder.logs, { clock: systemClock, now: () => new Date() });
+  const journal = await DayJournal.open(folder.logs, {
+    clock: systemClock,
+    now: () => new Date(),
+    name: orderDesk.record,
+  });
   const records = [...(journal?.record.files.values() ?? [])].map(({ record }) => record);
   await journal?.close();
   const unread = records.filter(({ remark }) => remark.includes('均未发送'));

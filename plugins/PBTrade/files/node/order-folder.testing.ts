@@ -72,8 +72,7 @@ export class TestThread {
       push: (subTopic, data) => {
         const told: unknown = JSON.parse(JSON.stringify(data));
         if (subTopic === WK_SUBTOPIC.WKFileOrder.ReadFiles) {
-          const { instr, cancel } = told as FileBatch;
-          this.files.push(...instr, ...cancel);
+          this.files.push(...Object.values(told as FileBatch).flat());
         }
         if (subTopic === WK_SUBTOPIC.WKFileOrder.AutoScanConfrim) this.scanState = (told as ScanState).status;
         if (subTopic === WK_SUBTOPIC.WKFileOrder.FileScanError) this.trouble = (told as ScanError).FoScanError;

@@ -1,7 +1,7 @@
 import { FoProgressStatus, formatIntToTime, getFileorderKid } from '@ob/trade';
 import type { FileLine, GrownLine, ResultLine } from '../common/day-record';
 import type { FileOrderInit, FileRecord, ResultMessage, RowNo, ScanStart } from '../common/file-orders';
-import { dayOf, findOrderFiles, momentOf, type OrderKind, type TakenFile } from '../common/order-kinds';
+import { dayOf, kindOfName, momentOf, type OrderKind, type TakenFile } from '../common/order-kinds';
 import { faultResults, type ReadOrders, readOrders, readRawOrders, rowContextOf } from '../common/order-reading';
 import type { RowContext } from '../common/row-context';
 import type { Standing } from './day-journal';
@@ -144,8 +144,6 @@ export class OrderIntake {
 export function kidOf({ name, moment }: Pick<TakenFile, 'name' | 'moment'>): string {
   return getFileorderKid({ name, start_format: moment }) ?? '';
 }
-
-const kindOfName = (name: string) => findOrderFiles([name])[0]?.kind;
 
 function readFault({ message, errno }: NodeJS.ErrnoException): string {
   return `文件读取失败,原因：errno:${errno},msg:${message}`;

@@ -7,7 +7,9 @@ import {
   dayOf,
   type FoundFile,
   findOrderFiles,
+  kindOfName,
   nameWithMoment,
+  type OrderKind,
   type TakenFile,
   takenFileOf,
   takenName,
@@ -17,6 +19,7 @@ import { WatchedFolder } from './watched-folder';
 
 export interface OrderScanHost {
   readonly clock: Clock;
+  readonly kinds: readonly OrderKind[];
   /** What was taken and isn't put away, by the names that it was given: also by the scan before this one. */
   readonly inHand: Set<string>;
   /** Throws while the folder is another terminal's. */
@@ -103,15 +106,17 @@ export class OrderScan {
   }
 
   private async receive(names: string[]): Promise<void> {
+    const { kinds } = this.host;
     for (const name of names) {
       const file = takenFileOf(name);
+      if (file && !kinds.some((kind) => kind === kindOfName(file.name))) continue;
       // what was put away since the listing is no leftover
       if (!file || this.host.inHand.has(name) || !existsSync(join(this.path, name))) continue;
       await this.host.onLeft(file);
       await this.putAway(file);
     }
     for (const name of this.held.keys()) if (!names.includes(name)) this.freed(name);
-    const found = findOrderFiles(names);
+    const found = findOrderFiles(names, kinds);
     for (let begin = 0; begin < found.length && !this.isStopped; begin += AT_ONCE) {
       const taken = await Promise.all(found.slice(begin, begin + AT_ONCE).map((file) => this.take(file)));
       for (const file of taken) if (file) await this.read(file);

@@ -18,7 +18,7 @@ const thread = new FileOrderThread({
   now: () => new Date(),
   push(subTopic, data) {
     if (subTopic !== WK_SUBTOPIC.WKFileOrder.ReadFiles) return;
-    for (const file of (data as FileBatch).instr) void send(file);
+    for (const file of (data as FileBatch).instr ?? []) void send(file);
   },
 });
 

@@ -41,7 +41,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { instrChangeCache } from '../../services/page/instr-index';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { ConnectionLog } from '../common/connection-log';
-import { FILE_ORDERS, type FileConfig } from '../common/file-orders';
+import type { FileConfig } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
 import { AutoFoMonitor } from '../common/fo-monitor';
 import { LogLines } from '../common/log-lines';
@@ -80,7 +80,7 @@ export const isSpeedMode = () => mode() !== fileModeType.normalMode;
 /** So long after the records have come, what is made of them is there too. */
 const INDEXED = 1000;
 
-const workers = startTaskWorkers({ [FILE_ORDERS]: { program: 'file-order', description: '文件单线程' } });
+const workers = startTaskWorkers({ WKFileOrder: { program: 'file-order', description: '文件单线程' } });
 
 export const fileBridge = new WorkerTaskBridge({
   ...{ clock: systemClock, workers },
