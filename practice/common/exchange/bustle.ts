@@ -16,7 +16,7 @@ export function bustle(
   let due = 0;
   return clock.every(STEP_MS, () => {
     for (due += (perSecond * STEP_MS) / 1000; due >= 1; due--) {
-      buy(exchange, projects[Math.floor(random() * projects.length)]!, Math.floor(random() * 100));
+      buy(exchange, [projects[Math.floor(random() * projects.length)]!], [Math.floor(random() * 100)]);
       const last = exchange.orders.size;
       if (last % 10 === 0) exchange.cancelOrder(last);
     }
@@ -26,12 +26,18 @@ export function bustle(
 /** A day on which so many orders were placed before anybody logs in, by all accounts that may. */
 export function fillDay(exchange: Exchange, orders: number): void {
   const projects = [...exchange.accounts.keys()];
-  for (let turn = 0; exchange.orders.size < orders; turn++)
-    buy(exchange, projects[turn % projects.length]!, turn % 101);
+  // each account is valued once for so many
+  const atOnce = Math.min(20, Math.ceil(orders / projects.length));
+  for (let turn = 0; exchange.orders.size < orders; turn += atOnce) {
+    const shares = Array.from({ length: atOnce }, (_, index) => (turn + index) % 101);
+    buy(exchange, projects, shares);
+  }
 }
 
-function buy(exchange: Exchange, projectid: number, share: number): void {
-  const common = { projectid, market: marketType.sh, stkcode: String(600_000 + share) };
+function buy(exchange: Exchange, projects: readonly number[], shares: readonly number[]): void {
   const how = { pricemode: PriceMode.MARKET_PRICE, bsflag: bsFlagConst.ZQMR, price: 0, qty: 100, amount: 0 };
-  exchange.place([{ ...common, ...how, more: {} }], crowd);
+  const lines = projects.flatMap((projectid) =>
+    shares.map((share) => ({ projectid, market: marketType.sh, stkcode: String(600_000 + share), ...how, more: {} })),
+  );
+  exchange.place(lines, crowd);
 }
