@@ -1,7 +1,7 @@
 import { type Clock, type Disposable, DisposableStore, type Event, ExportSource } from '@ob/trade';
-import { ClosingTimes } from './closing-times';
+import { type Closing, ClosingRuns } from './closing-times';
 import { isLive, isTimed } from './export-settings';
-import type { ExportSettings, Source } from './live-exports';
+import type { ExportSettings } from './live-exports';
 import type { ExportTask } from './queried-exports';
 
 export interface Scheduled {
@@ -22,6 +22,9 @@ export interface SchedulerHost {
   warn(text: string): void;
 }
 
+/** The firm has answered with an error, or not at all: it isn't asked again at once. */
+const AGAIN = 30_000;
+
 /** When the firm is asked for export files: in real time at intervals, at the closing times, and when the user wants all. */
 export class ExportScheduler implements Disposable {
   private running = new DisposableStore();
@@ -39,14 +42,20 @@ export class ExportScheduler implements Disposable {
     this.running = new DisposableStore();
     if (!settings.exportConfig.filePath) return;
     if (isLive(settings)) this.runLive(settings);
-    if (isTimed(settings)) this.runAtTimes(settings, settings.exportStore.exportTime.after.time);
+    if (isTimed(settings)) this.runAtTimes(settings);
   }
 
-  /** Every file once. What wasn't written, or ''. */
-  async exportAll(settings: ExportSettings, exportSource: Source = ExportSource.full, isLate = false): Promise<string> {
-    const { exportUserConfig } = settings;
-    const faults = this.host.files.map((file) => file.export({ exportSource, exportUserConfig, isLate }));
-    return (await Promise.all(faults)).filter(Boolean).join('；');
+  /** Every file once, or those that a closing time still lacks. What wasn't written, or ''. */
+  async exportAll({ exportUserConfig }: ExportSettings, closing?: Closing): Promise<string> {
+    const exportSource = closing ? ExportSource.after : ExportSource.full;
+    const task = { exportSource, exportUserConfig, isLate: closing?.isLate === true };
+    const write = async (file: Scheduled) => {
+      const fault = await file.export(task);
+      if (!fault) closing?.done.add(file);
+      return fault;
+    };
+    const files = this.host.files.filter((file) => !closing?.done.has(file));
+    return (await Promise.all(files.map(write))).filter(Boolean).join('；');
   }
 
   private runLive({ exportUserConfig }: ExportSettings): void {
@@ -82,17 +91,20 @@ export class ExportScheduler implements Disposable {
     }
   }
 
-  private runAtTimes(settings: ExportSettings, every: number): void {
+  private runAtTimes(settings: ExportSettings): void {
     const { clock, serverTime, warn } = this.host;
-    const times = new ClosingTimes(settings.exportConfig.closeMarketTime!);
-    const run = async (isLate: boolean) => {
-      if (!times.take(serverTime())) return;
-      const fault = await this.exportAll(settings, ExportSource.after, isLate);
-      // what is missing is made up for then
-      if (fault) warn(`定时导出：${fault}。重新保存导出时间可再次导出`);
-    };
-    void run(true);
-    this.running.add(clock.every(every, () => void run(false)));
+    let told = '';
+    this.running.add(
+      new ClosingRuns({
+        ...{ clock, times: settings.exportConfig.closeMarketTime!, every: settings.exportStore.exportTime.after.time },
+        ...{ pause: AGAIN, now: serverTime, write: (closing) => this.exportAll(settings, closing) },
+        tell(fault) {
+          if (fault && fault !== told) warn(`定时导出：${fault}`);
+          if (!fault && told) warn('定时导出：此前缺少的文件已写出');
+          told = fault;
+        },
+      }),
+    );
   }
 
   /** Once for each trouble, not with every try. */

@@ -27,12 +27,15 @@ export class CsvFile {
   constructor(
     readonly path: string,
     private readonly heading: string,
+    /** Whether this terminal may write it. */
+    private readonly hold: () => Promise<boolean>,
     private readonly openFile: OpenCsv = open,
   ) {}
 
   /** Whoever reads it finds the old content or the new. */
   replace(lines: readonly string[], form: CsvForm): Promise<void> {
     return this.next(async () => {
+      await this.holdOwn();
       // the same name each time: what a kill leaves is used again
       const part = `${this.path}.part`;
       await mkdir(dirname(this.path), { recursive: true });
@@ -55,6 +58,7 @@ export class CsvFile {
   /** All of the lines or none. A file that somebody has taken away begins again, with its heading. */
   append(lines: readonly string[], form: CsvForm): Promise<void> {
     return this.next(async () => {
+      await this.holdOwn();
       await mkdir(dirname(this.path), { recursive: true });
       const handle = await this.openFile(this.path, O_RDWR | O_APPEND | O_CREAT);
       try {
@@ -79,6 +83,10 @@ export class CsvFile {
     return this.next(() => utimes(this.path, now, now)).catch((error) => {
       if (error.code !== 'ENOENT') throw error;
     });
+  }
+
+  private async holdOwn(): Promise<void> {
+    if (!(await this.hold())) throw new Error('另一个终端正在更新该文件');
   }
 
   private async endOf(handle: CsvHandle): Promise<number> {

@@ -19,6 +19,7 @@ export class ExportFolder {
   readonly told: string[] = [];
   private mid = 0;
   openFile: OpenCsv | undefined;
+  private readonly threads: LiveExportThread[] = [];
   thread = this.newThread();
 
   init(config: Partial<ExportConfig> = {}, more: Partial<LiveExportInit> = {}): LiveExportInit {
@@ -38,18 +39,26 @@ export class ExportFolder {
     };
   }
 
-  /** The last one is gone without a word, as killed ones are. */
+  /** The last one is gone without a word, as killed ones are: only the system takes its locks back. */
   newThread(): LiveExportThread {
-    this.thread = new LiveExportThread({
+    this.thread?.['claims'].dispose();
+    this.thread = this.another();
+    return this.thread;
+  }
+
+  /** Of another terminal. */
+  another(told = this.told): LiveExportThread {
+    const thread = new LiveExportThread({
       clock: this.clock,
       now: () => new Date(this.clock.now()),
-      push: (_subTopic, data) => this.told.push((data as { errmsg: string }).errmsg),
+      push: (_subTopic, data) => told.push((data as { errmsg: string }).errmsg),
       readTable: (table) => this.read(table),
       openFile: (path, mode) =>
         this.openFile ? this.openFile(path, mode) : import('node:fs/promises').then(({ open }) => open(path, mode)),
     });
-    this.thread.hear({ type: RECORDS_STORED });
-    return this.thread;
+    this.threads.push(thread);
+    thread.hear({ type: RECORDS_STORED });
+    return thread;
   }
 
   private async *read(table: string) {
@@ -63,9 +72,16 @@ export class ExportFolder {
   async pass(ms = 100): Promise<void> {
     for (let left = ms; left > 0; left -= 100) {
       this.clock.advance(Math.min(100, left));
-      await wait(left > 2000 ? 0 : 15);
+      await this.written();
     }
-    await wait(30);
+    await this.written();
+  }
+
+  /** However slow the disk is. */
+  private async written(): Promise<void> {
+    await wait(0);
+    for (const thread of this.threads) await Promise.all([...thread['disk'].values()].map((file) => file['turn']));
+    await wait(0);
   }
 
   /** Without its heading, which has to be there once. Only the first cells of a row are given. */
@@ -85,8 +101,11 @@ export class ExportFolder {
     return decode(readFileSync(join(this.path, name)), 'utf8');
   }
 
+  /** Those that begin with a dot are nobody's business. */
   get names(): string[] {
-    return readdirSync(this.path).sort();
+    return readdirSync(this.path)
+      .filter((name) => !name.startsWith('.'))
+      .sort();
   }
 
   async remove(): Promise<void> {

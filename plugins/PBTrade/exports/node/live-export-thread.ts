@@ -14,7 +14,7 @@ import {
 } from '@ob/trade';
 import { diskFaultOf } from '../../files/common/disk-errors';
 import { codeOf } from '../../files/node/file-text';
-import { ClosingTimes } from '../common/closing-times';
+import { type Closing, ClosingRuns } from '../common/closing-times';
 import { type FileKind, headingOf } from '../common/export-columns';
 import { accountsWith, fileNameOf, kindPlans, type LiveKind, liveKinds } from '../common/export-kinds';
 import type { ExportRow } from '../common/export-rows';
@@ -24,6 +24,7 @@ import { orderLogLine } from '../common/order-log';
 import { queriedLines } from '../common/queried-rows';
 import { CsvFile, type CsvForm, type OpenCsv } from './csv-file';
 import { DayRows, type ReadTable } from './day-rows';
+import { FileClaims } from './file-claims';
 import { LiveFile, linesOf } from './live-file';
 
 export interface LiveExportHost {
@@ -65,6 +66,7 @@ export class LiveExportThread {
   private form: CsvForm = { code: 'gb2312', endLineBreak: false };
   private readonly records: DayRows;
   private readonly disk = new Map<string, CsvFile>();
+  private claims = new FileClaims('');
   /** The files of `day` that follow their rows, by kind and account. */
   private live = new Map<string, LiveFile>();
   private day = '';
@@ -89,18 +91,20 @@ export class LiveExportThread {
     const unwritten = await this.stop();
     if (this.given !== given) return { status: cease, errmsg: given.exportConfig.isFullExport ? OVERTAKEN : '' };
     const { exportConfig, exportStore, fileConfig, pbtradesettingctrl } = given;
-    const { filePath, handle, isFullExport, closeMarketTime = [] } = exportConfig;
+    const { filePath, handle, isFullExport } = exportConfig;
     const { realTime, after } = exportStore.exportTime;
     this.form = { code: codeOf(fileConfig.exportFileCode), endLineBreak: exportConfig.endLineBreak === true };
     this.records.configure(given);
     if (!filePath) return { status: cease, errmsg: isFullExport || handle === start ? '未选择导出路径' : '' };
+    this.claims = new FileClaims(filePath);
 
     const errmsg = isFullExport ? await this.writeEverything(given, ExportSource.full) : unwritten;
     // other settings have come meanwhile
     if (this.given !== given) return { status: cease, errmsg };
     const isLive = realTime.isCheck && pbtradesettingctrl.can_setting_export_realtime === true && handle === start;
     if (isLive) this.follow(given);
-    if (after.isCheck) this.watchClosing(given, new ClosingTimes(closeMarketTime), after.time || USUAL_CHECK);
+    if (after.isCheck) this.watchClosing(given);
+    this.leaveFiles();
     return { status: isLive ? start : cease, errmsg };
   }
 
@@ -116,7 +120,16 @@ export class LiveExportThread {
     const errors = parts.map((part) =>
       this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate),
     );
-    return { status, errmsg: await joined(errors) };
+    const errmsg = await joined(errors);
+    this.leaveFiles();
+    return { status, errmsg };
+  }
+
+  /** What was written once, and is kept no longer, another terminal may write, too. */
+  private leaveFiles(): void {
+    const { exportStore, exportConfig } = this.given!;
+    const { after, realTime } = exportStore.exportTime;
+    if (!after.isCheck && !(realTime.isCheck && exportConfig.handle === start)) this.claims.dispose();
   }
 
   /** The window is gone. What isn't written stands in the files when the next one begins. */
@@ -131,6 +144,7 @@ export class LiveExportThread {
     const files = [...this.live.values(), ...this.leaving];
     const written = Promise.all(files.map((file) => file.write(true)));
     await Promise.race([written, sleep(this.host.clock, LAST_MOMENT)]);
+    this.claims.dispose();
     if (files.length) processLog.info('文件单导出停止成功');
     this.live.clear();
     this.leaving = [];
@@ -201,41 +215,41 @@ export class LiveExportThread {
     }
   }
 
-  private watchClosing(given: LiveExportInit, times: ClosingTimes, interval: number): void {
-    processLog.info(`文件单定时导出启动成功，导出路径:${given.exportConfig.filePath}`);
-    /** Whether files that are there are replaced. */
-    let owed: { isArrival: boolean } | undefined;
-    let isBusy = false;
-    const look = async (isArrival: boolean) => {
-      if (times.take(this.host.now())) owed = { isArrival };
-      if (!owed || isBusy) return;
-      isBusy = true;
-      const wanted = owed;
-      const errmsg = await this.writeEverything(given, ExportSource.after, wanted.isArrival);
-      isBusy = false;
-      if (this.given !== given) return;
-      // somebody looks at a file, or the disk is full: it is still wanted
-      if (!errmsg && owed === wanted) owed = undefined;
-      this.onTrouble('after', errmsg && `定时导出未完成：${errmsg}`);
-    };
-    this.whenComplete(() => {
-      void look(false);
-      this.owned.add(this.host.clock.every(interval, () => void look(true)));
-    });
+  private watchClosing(given: LiveExportInit): void {
+    const { clock } = this.host;
+    const { closeMarketTime: times = [], filePath } = given.exportConfig;
+    processLog.info(`文件单定时导出启动成功，导出路径:${filePath}`);
+    this.whenComplete(() =>
+      this.owned.add(
+        new ClosingRuns({
+          ...{ clock, times, every: given.exportStore.exportTime.after.time || USUAL_CHECK, pause: 0 },
+          now: () => this.host.now(),
+          write: (closing) => this.writeEverything(given, ExportSource.after, closing),
+          tell: (fault) => this.onTrouble('after', fault && `定时导出未完成：${fault}`),
+        }),
+      ),
+    );
   }
 
   /** Gives what wasn't written and why, or "". */
-  private async writeEverything(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
+  private async writeEverything(given: LiveExportInit, source: Source, closing?: Closing): Promise<string> {
     processLog.info(`文件单${TranslateExportSource[source]}启动成功，导出路径:${given.exportConfig.filePath}`);
     await Promise.race([this.records.complete(), sleep(this.host.clock, LOADING)]);
     if (!this.records.isComplete) return NOT_LOADED;
+    const isArrival = !closing?.isLate;
+    const once = async (kind: FileKind, write: () => Promise<string>) => {
+      if (closing?.done.has(kind)) return '';
+      const fault = await write();
+      if (!fault) closing?.done.add(kind);
+      return fault;
+    };
     const files = liveKinds.flatMap((kind) =>
       partsOf(given, kind, source === ExportSource.after).map((part) => {
         const lines = () => linesOf(this.records.list(kind, part.accounts));
-        return this.write(given, part, lines, source, isArrival);
+        return once(kind, () => this.write(given, part, lines, source, isArrival));
       }),
     );
-    return joined([...files, this.writeNewIssues(given, source, isArrival)]);
+    return joined([...files, once('newstk', () => this.writeNewIssues(given, source, isArrival))]);
   }
 
   private async writeNewIssues(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
@@ -268,8 +282,10 @@ export class LiveExportThread {
 
   /** One for each path, whoever writes to it. */
   private fileAt({ exportConfig }: LiveExportInit, { kind, unit }: Part, isTimed = false): CsvFile {
-    const path = join(exportConfig.filePath, fileNameOf(kind, { unit, day: this.localDay(), isTimed }));
-    const file = this.disk.get(path) ?? new CsvFile(path, headingOf(kind), this.host.openFile);
+    const name = fileNameOf(kind, { unit, day: this.localDay(), isTimed });
+    const path = join(exportConfig.filePath, name);
+    const hold = () => this.claims.hold(name);
+    const file = this.disk.get(path) ?? new CsvFile(path, headingOf(kind), hold, this.host.openFile);
     this.disk.set(path, file);
     return file;
   }

@@ -97,6 +97,32 @@ it('gives each account a file of its own, those without rows too, and nobody els
   expect(folder.names.map((name) => folder.rows(name))).toEqual([['1'], [], []]);
 });
 
+it('shares a folder with other terminals, but no file: who comes later has it when the other one has ended', async () => {
+  folder.tables['miniOrder'] = [order(1), order(2, { projectid: 2001, fundid: 2 })];
+  const split = { fileConfig: { exportFileMode: 'split', exportFileCode: 'utf8' } };
+  const of = (...funds: number[]) => ({
+    ...folder.init({}, split),
+    exportUserConfig: Object.fromEntries(funds.map((fund) => [fund, { orderFlag: true }])),
+  });
+  await folder.thread.begin(of(1));
+  await folder.pass();
+  const told: string[] = [];
+  const other = folder.another(told);
+  await other.begin(of(1, 2));
+  await folder.pass(1200);
+  expect(folder.rows(`order_2001.${DAY}.csv`)).toEqual(['2']);
+  expect(told.at(-1)).toContain(`order_1001.${DAY}.csv导出失败，另一个终端正在更新该文件`);
+  // each hears of the same orders
+  folder.push('mini.order', order(3));
+  other.hear({ buffer: [{ type: 'FINAL', payload: { topic: 'mini.order', data: [order(3)], mid: 9 } }] });
+  await folder.pass(1200);
+  expect(folder.rows(`order_1001.${DAY}.csv`)).toEqual(['1', '3']);
+  await folder.thread.close();
+  await folder.pass(1200);
+  expect([folder.rows(`order_1001.${DAY}.csv`), told.at(-1)]).toEqual([['3', '1'], '']);
+  await other.close();
+});
+
 it('writes closing files once when their time comes, later only those that are missing, and until they are written', async () => {
   const closing = (hh: string) => ({
     ...folder.init({ handle: '', closeMarketTime: [{ hh, mm: '30' }] }),

@@ -7,6 +7,7 @@ import type { ExportSettings, QueriedData } from '../common/live-exports';
 import {
   CollateralChangeExporter,
   CreditAssetExporter,
+  type ExportTask,
   type QueriedExportHost,
   SpecialStockGapExporter,
 } from '../common/queried-exports';
@@ -122,20 +123,20 @@ test('collateral is exported with its rate, once for a burst of changes, for the
   scheduler.dispose();
 });
 
-test('a closing time is exported once, and what is over when exports begin spares the files that are there', async () => {
+test('a closing time is exported once, what it lacks until it is there, and what is over when exports begin spares files', async () => {
   let now = new Date(2027, 0, 4, 15, 10);
   const tasks: unknown[] = [];
+  let fault = '';
+  const fileOf = (name: string) => ({
+    every: () => 0,
+    async export({ exportSource, isLate }: ExportTask) {
+      tasks.push([name, exportSource, isLate]);
+      return name === 'second' ? fault : '';
+    },
+  });
   const scheduler = new ExportScheduler({
     ...{ clock, serverTime: () => now, delay: () => 10_000, warn: (text) => log.push(text) },
-    files: [
-      {
-        every: () => 0,
-        async export({ exportSource, isLate }) {
-          tasks.push([exportSource, isLate]);
-          return '';
-        },
-      },
-    ],
+    files: ['first', 'second'].map(fileOf),
   });
   scheduler.start({
     exportStore: { exportTime: { realTime: { isCheck: false }, after: { isCheck: true, time: 5000 } } },
@@ -147,13 +148,20 @@ test('a closing time is exported once, and what is over when exports begin spare
     },
     exportUserConfig: {},
   });
-  clock.advance(20_000);
-  expect(tasks).toEqual([['after', true]]);
+  const pass = async (ms: number) => {
+    for (let left = ms; left > 0; left -= 5000) {
+      clock.advance(5000);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    return tasks.splice(0);
+  };
+  expect(await pass(20_000)).toEqual(['first', 'second'].map((name) => [name, 'after', true]));
   now = new Date(2027, 0, 4, 15, 30);
-  clock.advance(20_000);
-  expect(tasks).toEqual([
-    ['after', true],
-    ['after', false],
-  ]);
+  fault = '柜台忙';
+  expect(await pass(20_000)).toEqual(['first', 'second'].map((name) => [name, 'after', false]));
+  expect(await pass(60_000)).toEqual(Array(2).fill(['second', 'after', false]));
+  fault = '';
+  expect(await pass(60_000)).toEqual([['second', 'after', false]]);
+  expect(log).toEqual([expect.stringContaining('柜台忙'), expect.stringContaining('已写出')]);
   scheduler.dispose();
 });
