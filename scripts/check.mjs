@@ -4,7 +4,9 @@ import { pathToFileURL } from 'node:url';
 import { checkRooms } from './rooms.mjs';
 import { root, setup } from './setup.mjs';
 
-const types = (room) => () => npx('tsc', ['-p', `tsconfig.${room}.json`]);
+/** What didn't change since the last check isn't looked at again. */
+const types = (room) => () =>
+  npx('tsc', ['-p', `tsconfig.${room}.json`, '--incremental', '--tsBuildInfoFile', `.run/types/${room}.json`]);
 const checks = {
   'rooms: every import is allowed': async () => {
     const faults = checkRooms();
