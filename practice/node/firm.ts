@@ -1,5 +1,6 @@
 import type { Clock } from '../../base/core/common/clock';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import { Exchange } from '../common/exchange/exchange';
@@ -15,6 +16,7 @@ import { WholeMarket } from '../common/quotes/whole-market';
 import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
+import { TimerStrategies } from '../common/timer-strategies';
 import { FirmWorkflows } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
@@ -60,6 +62,10 @@ export async function createFirm({ clock, folder, seed, faults, content, project
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  const timerStrategies = new TimerStrategies({
+    ...{ clock, securities, exchange },
+    tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
+  });
   const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
   content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));
   const baskets = new BasketTemplates(securities);
@@ -89,6 +95,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     projects,
     workflows,
     exchange,
+    timerStrategies,
     exportTasks,
     fileService: content.origin,
     files,

@@ -14,6 +14,7 @@ import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } 
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { randomOf } from '../common/random';
+import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { type ContentServer, openContentServer } from './content-server';
 import { createFirm, type QuoteSite } from './firm';
@@ -42,6 +43,8 @@ export interface Practice extends PracticeAddresses {
   exchange: Exchange;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
+  /** What lends idle money by itself. */
+  timerStrategies: TimerStrategies;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Gives a product another way, and tells the terminals. */
@@ -90,6 +93,7 @@ export async function startPractice({
     sites,
     faults,
     exchange: firm.exchange,
+    timerStrategies: firm.timerStrategies,
     workflows: firm.workflows,
     agreements: firm.agreements,
     changeWorkflow(workflow) {
@@ -100,6 +104,7 @@ export async function startPractice({
     toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();
+      firm.timerStrategies.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },

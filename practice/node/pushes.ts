@@ -117,6 +117,11 @@ export class Pushes {
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
   }
 
+  /** Wherever he is logged in. */
+  tellUser(uid: number, topic: string, data: unknown): void {
+    for (const session of this.sessions().keys()) if (session.user.uid === uid) this.sendJson(session, topic, data);
+  }
+
   sendJson(session: Session, topic: string, data: unknown): void {
     const message = { ...this.message(topic, []), data };
     session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));

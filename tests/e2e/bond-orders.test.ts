@@ -196,3 +196,41 @@ it('the contracts of agreed repos and loans show their rows, and below them stan
   await until('the contracts', async () => (await contracts.count()) > 3);
   expect(await page().getByText('仅显示可撤指令').isVisible()).toBe(true);
 });
+
+it('idle money is lent at the time that was set, after its client has signed, and as the user confirms it', async () => {
+  await main.getByRole('button', { name: '系统设置' }).click();
+  const settings = dialog('系统设置');
+  await settings.getByText('交易', { exact: true }).click();
+  const accounts = settings.getByLabel('产品/账户', { exact: true }).locator('input');
+  await accounts.click();
+  // all of them, unless the user says otherwise
+  await main.getByText('全部账户', { exact: true }).last().click();
+  await accounts.fill('8810010001');
+  await accounts.press('Enter');
+  await accounts.press('Escape');
+  await settings.getByLabel('逆回购代码').fill(REPO);
+  await settings.getByLabel('逆回购代码').press('Enter');
+  await settings.getByLabel('逆回购价格').fill('1.5');
+  await settings.getByLabel('委托金额').fill('100000');
+  for (const at of [0, 1, 2]) {
+    await settings.getByLabel('触发时间').locator('input').nth(at).fill(['23', '59', '59'][at]!);
+  }
+  await settings.getByRole('button', { name: '启用' }).click();
+  const agreement = dialog('盘后逆回购交易风险协议');
+  await agreement.getByText('我已阅读').click();
+  await agreement.getByRole('button', { name: '同意并签署' }).click();
+  await settings.getByRole('button', { name: '停用' }).waitFor();
+  expect(await settings.getByText('100000', { exact: true }).isVisible()).toBe(true);
+  await settings.getByLabel('关闭').click();
+
+  practice.timerStrategies.goOff(true);
+  const question = dialog('盘后逆回购确认');
+  const amount = question.getByLabel('金额(元)');
+  await amount.fill('50000');
+  await amount.press('Tab');
+  const before = placed().length;
+  await until('the trial', () => question.getByRole('button', { name: '下单' }).isEnabled());
+  await question.getByRole('button', { name: '下单' }).click();
+  await until('the instruction', () => placed().length > before);
+  expect(placed().at(-1)).toMatchObject({ projectid: ACCOUNT, stkcode: REPO, bsflag: '0Q', instrqty: 500 });
+});

@@ -103,6 +103,7 @@ export * from '../../core/common/vocabulary/codes/instructions';
 export * from '../../core/common/vocabulary/codes/markets';
 export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
+export * from '../../core/common/vocabulary/codes/timer-strategies';
 export { type StationConfig, TradeSites } from '../../core/common/vocabulary/trade-sites';
 export { formatExportData } from '../../exports/common/cells';
 export type {

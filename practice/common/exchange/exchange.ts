@@ -12,6 +12,7 @@ import {
   MatchExcuteStatus,
   order_exec_status_const,
   PB_GSDT_BUSIN_CLASS,
+  PriceMode,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
@@ -147,6 +148,13 @@ export class Exchange extends Books implements Disposable {
     this.publish();
     if (isCancelled) for (const { instrsno, stkid } of legs) this.cancelInstr(instrsno, stkid);
     return { errmsg: '' };
+  }
+
+  /** What an order that follows the market would be priced at now. */
+  followed(market: string, stkcode: string, bsflag: string, pricetype: string): number {
+    const [security, deal] = [this.host.securities.get(market, stkcode), dealOf(bsflag)];
+    const choice = { pricemode: PriceMode.FOLLOW_PRICE, pricetype };
+    return security && deal ? this.admission.priceOf(security, deal, choice) : 0;
   }
 
   /** Why a line can't be placed, or ''. */

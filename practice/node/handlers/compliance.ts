@@ -17,6 +17,8 @@ const TEXT = '<h3>风险揭示书</h3><p>您将买入##证券##。该证券价�
 const texts: Readonly<Record<string, string>> = {
   [signAgreement.autoOrder]:
     '<h3>自动追单服务协议</h3><p>未成交的部分将按您设定的间隔、次数和价格自动撤单并重新委托。</p>',
+  [signAgreement.reverseRepo]:
+    '<h3>盘后逆回购交易风险协议</h3><p>系统将在您设定的时间以闲置资金自动进行逆回购交易，资金在占款期间不可使用，成交利率以市场为准。</p>',
   [signAgreement.lofPurchase]:
     '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
   [signAgreement.lofRedemption]:
@@ -50,18 +52,18 @@ export const complianceHandlers: Handlers = {
       if (version !== VERSION) return refuse(-1, '协议版本已更新，请重新阅读');
       agreements.push({ agree_id: id, signer: textOf(row.sign_main_id), reserve: textOf(row.reserve) });
     }
-    const stateOf = (id: string) =>
-      agreements.some(({ agree_id }) => agree_id === id) ? agree_stat.sign : agree_stat.nosign;
+    const stateOf = (id: string, by: string) =>
+      agreements.some(({ agree_id, signer }) => agree_id === id && signer === by) ? agree_stat.sign : agree_stat.nosign;
     return {
       sets: [
-        rows.map(({ agree_id, reserve }) => ({
+        rows.map(({ agree_id, sign_main_id, reserve }) => ({
           ...{
             agree_id,
             agree_title: textOf(agree_id) === signAgreement.autoOrder ? '自动追单服务协议' : '风险揭示书',
             agree_content: texts[textOf(agree_id)] ?? (ofShares.has(textOf(agree_id)) ? SHARES : TEXT),
             agree_version: VERSION,
           },
-          ...{ agree_stat: stateOf(textOf(agree_id)), reserve: textOf(reserve) },
+          ...{ agree_stat: stateOf(textOf(agree_id), textOf(sign_main_id)), reserve: textOf(reserve) },
         })),
       ],
     };

@@ -12,6 +12,7 @@ import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
 import { optionHandlers } from './options';
+import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
@@ -32,4 +33,5 @@ export const handlers: Handlers = {
   ...extensionHandlers,
   ...exportHandlers,
   ...flowHandlers,
+  ...timerStrategyHandlers,
 };

@@ -341,8 +341,8 @@ export function cancelOfFile(
 }
 
 export const NO_RIGHT = '没有该资产单元的交易权限';
-const NOT_FIRST = '您不在该产品工作流的首节点，不能下达指令';
-const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
+export const NOT_FIRST = '您不在该产品工作流的首节点，不能下达指令';
+export const NO_PASSWORD = '该资产单元免密状态非正常，不能交易';
 /** As a number and as a letter's. */
 const HAND_ON = new Set<unknown>([1, 49]);
 
@@ -503,12 +503,12 @@ function commonFields(params: TradeRow, lines: number): TradeRow {
 }
 
 /** A code as it is in records. Messages carry it as a number, texts as it is. */
-function letter(code: unknown): string {
+export function letter(code: unknown): string {
   if (typeof code === 'number') return code ? String.fromCharCode(code) : '';
   return textOf(code);
 }
 
-function list(value: unknown): TradeRow[] {
+export function list(value: unknown): TradeRow[] {
   return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
@@ -517,10 +517,10 @@ export function trades({ user }: Session, projectid: number): boolean {
 }
 
 /** Agents trade without passwords, where they may. */
-function isShut({ user }: Session, account: Account | undefined): boolean {
+export function isShut({ user }: Session, account: Account | undefined): boolean {
   return user.isAgent === true && account?.project.agency !== 'open';
 }
 
-function traderOf({ user }: Session) {
+export function traderOf({ user }: Session) {
   return { uid: user.uid, name: user.name };
 }

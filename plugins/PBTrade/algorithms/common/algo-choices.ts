@@ -38,6 +38,9 @@ export function algoCandidates(tradeType: string, { all, granted, nameOf, orders
   return choices.sort((a, b) => numberOf(a.val) - numberOf(b.val) || Number(a.key) - Number(b.key));
 }
 
+/** What is set now and done later: `systemSetting` itself, and what is named after it. */
+export const isOfSettings = (tradeType: string): boolean => /^systemSetting\b/.test(tradeType);
+
 export interface AlgoForm {
   readonly tradeType: string;
   /** The business that the form is for now. */
@@ -52,7 +55,7 @@ export function allowedAlgos(candidates: readonly AlgoChoice[], form: AlgoForm):
   return candidates.filter(({ key }) => {
     const support = supports.get(key);
     if (!support) return false;
-    if (tradeType === 'systemSetting' && HXQXAlgoTypeList.includes(key)) return false;
+    if (isOfSettings(tradeType) && HXQXAlgoTypeList.includes(key)) return false;
     if (tradeType === 'any') return true;
     if (!onInstructions.has(tradeType) && hidden.has(key)) return false;
     if (support.onlysupport) return support.onlysupport.includes(business);

@@ -51,6 +51,8 @@ export class AlgoTypeStore {
   TradeSubType = '';
   /** How much the form orders, as far as it is typed. */
   instrQty = 0;
+  /** Where the business itself says from when until when (hhmmss), nobody is asked. */
+  span: readonly [begin: string, end: string] | undefined = undefined;
   private typed: Readonly<Record<string, unknown>> = {};
 
   constructor(
@@ -59,7 +61,7 @@ export class AlgoTypeStore {
   ) {
     makeObservable<this, 'typed'>(this, {
       ...{ algoType: observableRef, priceMode: observableRef, TradeSubType: observableRef, typed: observableRef },
-      instrQty: observableRef,
+      ...{ instrQty: observableRef, span: observableRef },
       ...{ algoTypeArr: computed, fields: computed, setStoreValue: action },
     });
   }
@@ -90,7 +92,7 @@ export class AlgoTypeStore {
   get fields(): readonly AlgoField[] {
     return this.params
       .flatMap((param) => (param.children ? [...param.children] : [param]))
-      .filter((param) => kindOf(param) !== 'hidden')
+      .filter((param) => kindOf(param) !== 'hidden' && !(this.span && kindOf(param) === 'duration'))
       .flatMap((param) =>
         [param.name ?? []].flat().map((name, at) => ({ name, label: [param.label ?? name].flat()[at] ?? name, param })),
       );
@@ -111,6 +113,10 @@ export class AlgoTypeStore {
   get value(): TradeRow {
     const names = this.params.flatMap(namesOf);
     const values = Object.fromEntries(names.map((name) => [name, this.valueOf(name)]));
+    for (const param of this.span ? this.params : NONE) {
+      const times = kindOf(param) === 'duration' ? [param.name ?? []].flat() : [];
+      for (const [at, name] of times.entries()) values[name] = this.span![at]?.match(/../g) ?? [];
+    }
     return algoParamsOf(this.algoType, this.params, values, this.host.clock.now());
   }
 

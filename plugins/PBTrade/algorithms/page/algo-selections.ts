@@ -12,7 +12,7 @@ import {
 } from '@ob/trade';
 import { compareStructural, observable, reaction, runInAction } from 'mobx';
 import { priceTypeSettings } from '../../query-panels/page/setting-stores';
-import type { AlgoChoice } from '../common/algo-choices';
+import { type AlgoChoice, isOfSettings } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
 import { type AlgoHost, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
 import { AutoAddOrderParamStore } from '../common/chase-store';
@@ -66,6 +66,7 @@ export function algoSelection(catalog: string): AlgoSelectionStore {
 
 /** Where the firm lets the user chase instructions automatically. */
 function chaseOf(catalog: string): AutoAddOrderParamStore | undefined {
+  if (isOfSettings(catalog)) return undefined;
   const options = chaseOptions((menuid) => User.hasMenu(menuid));
   return AlgoCustomSettings.AutoOrder(options).orderForm.isOffered ? chaseParams(catalog) : undefined;
 }

@@ -61,6 +61,8 @@ export interface ConfirmationHost {
   readonly isOptional?: boolean | undefined;
   /** The rows have no price, and may be for an amount. */
   readonly isUnpriced?: boolean | undefined;
+  /** An amount is typed, and the quantity follows from it. */
+  readonly isOfMoney?: boolean | undefined;
   /** For rows that are made of instructions: what they come to when pushes have changed these. */
   readonly renewed?: ((instr: TradeRow) => TradeRow) | undefined;
   /** The smallest step of the row's price, where the security doesn't tell it. */
@@ -81,7 +83,15 @@ export class ConfirmLine {
   isWanted = true;
   verdict: RiskVerdict | undefined = undefined;
   /** As typed. */
-  typed: { readonly price?: string; readonly qty?: string; readonly bsflag?: string; readonly contract?: string } = {};
+  typed: {
+    readonly price?: string;
+    readonly qty?: string;
+    readonly money?: string;
+    readonly bsflag?: string;
+    readonly contract?: string;
+    /** What was chosen in other columns, as the row has it. */
+    readonly chosen?: TradeRow;
+  } = {};
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
   /** It can't go out as it is: the firm's trial took it from the order, or its remark says why. */
@@ -142,20 +152,23 @@ export class ConfirmLine {
     const { source, host } = this;
     const { bsflag, contract } = this.typed;
     const side = { bsflag, opType: businessProps[bsflag ?? '']?.opType, isSideChosen: true };
-    const chosen = contractsOf(source).find(({ value }) => value === contract);
-    const row = bsflag || chosen ? { ...source, ...(bsflag && side), ...chosen?.row } : source;
+    const chosen = contractsOf(source).find(({ value }) => value === contract)?.row ?? this.typed.chosen;
+    const row = bsflag || chosen ? { ...source, ...(bsflag && side), ...chosen } : source;
     return host.terms?.applied(row) ?? row;
   }
 
   /** What is sent. A row that nobody changed is the panel's own. */
   get row(): TradeRow {
     const { given, typed, host } = this;
-    const isTyped = [typed.price, typed.qty, typed.contract].some((text) => text !== undefined);
+    const isTyped = [typed.price, typed.qty, typed.money, typed.contract, typed.chosen].some(
+      (one) => one !== undefined,
+    );
     if (host.isPlaced || (!isTyped && !host.terms)) return given;
     const price = typed.price === undefined || !this.hasOwnPrice ? numberOf(given['price']) : Number(typed.price);
     const qty = typed.qty === undefined ? numberOf(given['qty']) : Number(typed.qty);
     const wanted = typed.qty === undefined ? {} : { inputNum: qty, numType: numTypeConst.NUM_TYPE };
-    if (host.reckon) return host.reckon({ ...given, ...wanted, price, qty });
+    const amount = typed.money === undefined ? {} : { money: Number(typed.money) };
+    if (host.reckon) return host.reckon({ ...given, ...wanted, ...amount, price, qty });
     const isSale = isSelling(textOf(given['opType']));
     // at any price it is as much for each share as the form reckoned
     const reckoned = () => round(mul(div(numberOf(given['money']), numberOf(given['qty'])), qty), 2);
@@ -182,7 +195,8 @@ export class ConfirmLine {
     if (this.host.isPlaced) return '';
     const { price, qty, money } = this.row;
     if (this.host.isUnpriced) return numberOf(qty) > 0 || numberOf(money) > 0 ? '' : '请输入正确的数量';
-    if (!(numberOf(qty) > 0)) return this.host.isOptional && this.isEmpty ? '' : '请输入正确的数量';
+    if (!(numberOf(qty) > 0))
+      return this.host.isOptional && this.isEmpty ? '' : `请输入正确的${this.host.isOfMoney ? '金额' : '数量'}`;
     if (this.host.isOptional) return this.host.terms?.faultOf?.(this.row) ?? '';
     if (this.hasOwnPrice && !(numberOf(price) > 0)) return '请输入正确的价格';
     const own = this.host.faultOf?.(this.row);
@@ -230,7 +244,7 @@ export class Confirmation {
         refusal: computed,
         warning: computed,
       },
-      ...{ edit: action, untype: action, tick: action, learn: action },
+      ...{ edit: action, choose: action, untype: action, tick: action, learn: action },
     });
   }
 
@@ -302,8 +316,12 @@ export class Confirmation {
     if (!line.isHeld) line.isWanted = isTicked;
   }
 
-  edit(line: ConfirmLine, field: keyof ConfirmLine['typed'], text: string): void {
+  edit(line: ConfirmLine, field: Exclude<keyof ConfirmLine['typed'], 'chosen'>, text: string): void {
     line.typed = { ...line.typed, [field]: text };
+  }
+
+  choose(line: ConfirmLine, chosen: TradeRow): void {
+    line.typed = { ...line.typed, chosen: { ...line.typed.chosen, ...chosen } };
   }
 
   /** A choice for all rows takes the place of what was typed into them. */

@@ -11,7 +11,7 @@ import { createConfig } from './popup-config';
 // What each kind of confirmation says of its rows.
 
 const cache = {
-  asset: () => ({ fundname: '云舟一号', projectname: '普通' }),
+  asset: () => ({ fundname: '云舟一号', projectname: '普通', detail: { t1insassetavl: 5000 } }),
   stock: () => ({ ...securityOf(), stkname: '瑞兰酒业', precision: 2 }),
   bond: () => ({ dirtyprice: 12 }),
   getStockOption: () => ({ name: '50ETF购1月3000' }),

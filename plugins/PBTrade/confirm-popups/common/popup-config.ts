@@ -13,6 +13,7 @@ import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOr
 import { type PopupKey, popupTexts } from './popup-keys';
 import { hasSwitch } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
+import { reverseRepoOrder } from './reverse-repo-order';
 import { stockCancel } from './stock-cancel';
 import { stockOrder } from './stock-order';
 
@@ -40,11 +41,23 @@ export interface ConfirmColumn {
   /** It matters: what the user must not overlook. */
   readonly upimportantrefs?: boolean;
   /** Can be changed: the row's own field that it shows. A side is one of the row's `bsflagOptions`, a contract one of its `opts`. */
-  readonly edits?: 'price' | 'qty' | 'bsflag' | 'contract';
+  readonly edits?: 'price' | 'qty' | 'money' | 'bsflag' | 'contract';
+  /** Can be changed to one of these, where there are several. */
+  readonly choice?: {
+    value(row: TradeRow): string;
+    options(row: TradeRow): readonly RowChoice[];
+  };
   /** Shows several values beside each other (`CellPart`). */
   readonly hasParts?: boolean;
   /** Added up below the rows: the row's own field that it shows. */
-  readonly isSum?: 'qty' | 'money';
+  readonly isSum?: 'qty' | 'money' | 'lent';
+}
+
+export interface RowChoice {
+  readonly value: string;
+  readonly label: string;
+  /** What the row says then. */
+  readonly row: TradeRow;
 }
 
 export interface CellPart {
@@ -66,6 +79,8 @@ export interface PopupLooks {
   readonly hasPriceParam?: boolean;
   /** Its rows have no price, and may be for an amount. */
   readonly isUnpriced?: boolean;
+  /** An amount is typed, and the quantity follows from it. */
+  readonly isOfMoney?: boolean;
   readonly hasTopInfo?: boolean;
   /** "不再提醒", where the settings have its switch. */
   readonly hasRemind?: boolean;
@@ -121,7 +136,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ bondTradeCancel: instrList, simpleDoCancel: counterCancel, simpleCombineDoCancel: counterCancel },
   ...{ marginTradeReFundAtp: repayment, marginTradeReFundHts: repayment },
   ...{ marginTradeReStockAtp: securitiesReturn, marginTradeReStockHts: securitiesReturn },
-  ...{ pledgeDoOrder: pledgeIn, PledgeOut: pledgeOut },
+  ...{ pledgeDoOrder: pledgeIn, PledgeOut: pledgeOut, reverseRepoOrder },
   ...{ stockOptionDoOrder: optionOrder, stockOptionCloseHold: optionClosing, stockOptionBatchExecute: optionExercise },
   stockOptionExecute: { ...optionExercise, hasRemind: true, hasRemark: true },
   ...{ stockOptionLockHold: optionLock, stockOptionUnLockHold: optionUnlock },

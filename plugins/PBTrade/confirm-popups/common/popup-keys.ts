@@ -21,6 +21,7 @@ const withoutSwitch = {
   ...{ marginTradeReFundHts: '还款', simpleCombineDoCancel: '简易交易组合撤单' },
   ...{ stockOptionCloseHold: '期权平仓', stockOptionLockHold: '期权锁仓', stockOptionUnLockHold: '期权解锁' },
   closePositions: '空头仓平仓',
+  reverseRepoOrder: '盘后逆回购',
   futureHoldOpen: '期货加仓',
   stockOptionBatchExecute: '期权批量行权',
 } as const;

@@ -129,7 +129,7 @@ test('rows that may not go out at once follow each other at their pace', async (
 test('all names of confirmations lead to an entry of its own, which nobody can change for others', () => {
   const { pageConf, PageKeysConf } = createConfig({ getVal: () => undefined, save() {} });
   const entries = Object.entries<PopupConfig>(pageConf);
-  expect(entries).toHaveLength(114);
+  expect(entries).toHaveLength(115);
   expect(entries.filter(([key, { popupKey, text }]) => key !== popupKey || !text)).toEqual([]);
   expect(PageKeysConf.conditionOrder).toBe('conditionOrder');
   expect(pageConf.bondTradeCancel.text).toBe('债券交易撤单');

@@ -25,7 +25,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { type Confirmation, type ConfirmLine, contractsOf } from '../common/confirmation';
-import type { CellPart, ConfirmColumn, PopupConfig } from '../common/popup-config';
+import type { CellPart, ConfirmColumn, PopupConfig, RowChoice } from '../common/popup-config';
 import { trying } from '../common/risk-trial';
 import { sideText } from '../common/row-values';
 
@@ -191,6 +191,12 @@ const Grid = extendConfig()({
     // another quantity may do
     if (row['isUnfit']) return view;
     for (const column of config.columns) {
+      const choices = column.choice?.options(line.row) ?? [];
+      if (choices.length > 1) {
+        const cell = <RowChoiceCell {...{ confirmation, line, column, choices }} />;
+        Object.assign(view, { [column.title]: cell });
+        continue;
+      }
       const field = column.edits;
       if (!field || (field === 'price' && !line.hasOwnPrice)) continue;
       if (field === 'bsflag' || field === 'contract') {
@@ -260,10 +266,29 @@ const ChoiceCell = observer(({ confirmation, line, field, options, label }: Choi
   </GridEditCell>
 ));
 
+interface RowChoiceCellProps extends Pick<EditCellProps, 'confirmation' | 'line'> {
+  column: ConfirmColumn;
+  choices: readonly RowChoice[];
+}
+
+const RowChoiceCell = observer(({ confirmation, line, column: { label, choice }, choices }: RowChoiceCellProps) => (
+  <GridEditCell className="side">
+    <Select
+      aria-label={label}
+      options={choices}
+      value={choice!.value(line.row)}
+      onChange={(chosen) => {
+        confirmation.choose(line, choices.find(({ value }) => value === chosen)!.row);
+        confirmation.typedIn(line);
+      }}
+    />
+  </GridEditCell>
+));
+
 interface EditCellProps {
   confirmation: Confirmation;
   line: ConfirmLine;
-  field: 'price' | 'qty';
+  field: 'price' | 'qty' | 'money';
   decimals: number;
   label: string;
   /** What can be typed, where nothing else is asked for. */

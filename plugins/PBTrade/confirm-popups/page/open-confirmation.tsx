@@ -30,6 +30,8 @@ export interface ConfirmationRequest {
   readonly terms?: RowTerms;
   readonly header?: (confirmation: Confirmation) => ReactNode;
   readonly panel?: ReactNode | ((confirmation: Confirmation, close: () => void) => ReactNode);
+  /** Beside the buttons, before what all confirmations have there. */
+  readonly footer?: ReactNode;
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean;
   /** For rows that are made of instructions: what they come to when pushes have changed these. */
@@ -48,6 +50,8 @@ export interface ConfirmationRequest {
   readonly isKeptOpen?: boolean | undefined;
   /** Enter belongs to the fields of its rows. */
   readonly disableEnter?: boolean;
+  /** Nobody asked for it: the user goes on typing where he was, and no key of his means this one. */
+  readonly comesByItself?: boolean;
   /** The user agreed to these rows, as he changed them. */
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
@@ -66,7 +70,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   const confirmation = new Confirmation(rows, {
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
     isOfTrades: placed?.isOfTrades,
-    ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced },
+    ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced, isOfMoney: config.isOfMoney },
     ...{ remarkOf, reckon: request.reckon, faultOf: request.faultOf },
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });
@@ -77,14 +81,20 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
   const children = typeof panel === 'function' ? panel(confirmation, () => close()) : panel;
   return new Promise((resolve) => {
     const popup: OpenPopup = Popup.show({
-      ...{ title, modal: true, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
+      ...{ title, className: 'confirm-popup AdditionalOrder-Settings Instr_OrderConfim-wrap' },
+      ...{ modal: !request.comesByItself, keepsFocus: request.comesByItself ?? false },
       style: { width: WIDTH[placed ? 'placed' : 'order'] },
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
-      disableEnter: request.disableEnter ?? false,
+      disableEnter: request.disableEnter ?? request.comesByItself ?? false,
       content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,
       header: header?.(confirmation),
-      footer: <ConfirmFooter {...{ config, confirmation }} />,
+      footer: (
+        <>
+          {request.footer}
+          <ConfirmFooter {...{ config, confirmation }} />
+        </>
+      ),
       onBtnClick(press) {
         if (press === 1) return true;
         const { refusal, chosen, lines, remark } = confirmation;

@@ -19,6 +19,7 @@ import {
   PB_MSG,
   processLog,
   schemeParams,
+  TimerOrderCmd,
   type TradeRow,
   textOf,
   type toDataset,
@@ -247,6 +248,15 @@ export class TradeRequestService extends TradeQueries {
 
   async changeExecInstr(ordertake: string): Promise<void> {
     await this.orderTake(PB_LBM.MODIFY_OrderTake, { ordertake });
+  }
+
+  /** Strategies that lend money. */
+  readonly manageReverseRepo = this.commonRquest(PB_LBM.REVERSEREPO_MANAGE);
+
+  /** What such a strategy wanted lent today, as its user agreed to it. */
+  reverseRepoOrder(strategy_log: TradeRow, callback?: Callback): void {
+    const params = { cmd: TimerOrderCmd.order, strategy_log };
+    this.send(PB_LBM.REVERSEREPO_ORDER, params, { data: { jparams: params } }, callback);
   }
 
   /** For the service of automatic chases, which builds the request itself and asks until they have ended. */

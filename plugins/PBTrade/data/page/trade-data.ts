@@ -29,6 +29,7 @@ import {
   processLog,
   raceTimeout,
   SensorsCustomEvent,
+  StrategyTimerInfo,
   SYS_PARAMS,
   storeEvent,
   systemClock,
@@ -294,6 +295,7 @@ function takeOthers(message: unknown): void {
   if (!isRecord(message)) return;
   const rows = rowsOf(message['data']);
   if (message['topic'] === ETFIopv) tradeCacheStore.setETFIopvs(rows);
+  else if (message['topic'] === StrategyTimerInfo) tradeCacheStore.emit(storeEvent.ReverseRepoOrderChange, rows);
   else if (message['topic'] === 'quote.realtime' || message['topic'] === 'quote.basis') {
     for (const row of rows) {
       const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'] ?? row['code'])];

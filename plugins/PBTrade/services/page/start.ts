@@ -2,6 +2,7 @@ import { env } from '@ob/common';
 import { readText } from '@ob/node';
 import { host, MsgManager, User, userLogs } from '@ob/renderer';
 import { textOf } from '@ob/trade';
+import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { startExports } from '../../exports/page/export-service';
 import { startFileOrders } from '../../files/page/file-orders';
@@ -23,6 +24,7 @@ export function startServices(): void {
   startHedges();
   startFileOrders();
   startExports();
+  startReverseRepo();
   guardWayOut();
   const warn = () => {
     checkFixUserFilter();

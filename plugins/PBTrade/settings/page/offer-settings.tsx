@@ -3,13 +3,16 @@ import {
   Events,
   host,
   MsgManager,
+  PB_MENU,
   PopupSettingsPanel,
   type SettingsEntry,
+  User,
   WorkflowSettingPanel,
   workflowScreens,
 } from '@ob/renderer';
 import type { IconName } from '@ob/ui';
 import type { ReactNode } from 'react';
+import { ReverseRepoPage } from '../../bonds/page/reverse-repo-page';
 import { offeredGroups, switchPlaces } from '../../confirm-popups/common/popup-settings';
 import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
@@ -43,6 +46,11 @@ const confirmations = {
 const trade: Entry = {
   ...{ id: 'PBTradeSettingsIcon', label: '交易', icon: 'trade' },
   tabs: [
+    {
+      ...{ id: 'reverseRepo', label: '债券逆回购' },
+      isShown: () => mayTurnOff() && User.hasMenu(PB_MENU.REVERSERREPO),
+      content: () => <ReverseRepoPage />,
+    },
     {
       id: CONFIRMATIONS,
       label: '交易确认',

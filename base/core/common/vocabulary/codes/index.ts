@@ -31,3 +31,4 @@ export * from './instructions';
 export * from './markets';
 export * from './notices';
 export * from './orders';
+export * from './timer-strategies';

@@ -1,0 +1,149 @@
+import { firmClock, firmToday, host, PB_MENU, User } from '@ob/renderer';
+import {
+  formatDate,
+  type LbmAnswer,
+  opTypeConst,
+  processLog,
+  riskLevel,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { Checkbox, isHasPopup, ShowMessageBox } from '@ob/ui';
+import { runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { AlgorithmField } from '../../algorithms/page/algorithm-field';
+import type { Confirmation } from '../../confirm-popups/common/confirmation';
+import { Config } from '../../confirm-popups/page/config';
+import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
+import { answerTo, outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import { tabRequests } from '../../rules/common/order-request';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import {
+  isUnconfirmed,
+  RepoOrderTerms,
+  reckonRepo,
+  repoFault,
+  repoOrderOf,
+  repoRowsOf,
+} from '../common/reverse-repo-orders';
+import { nextOperator, orderAlgorithm, ordersOfToday, repos, spanFrom, tellOrders } from './reverse-repo-desk';
+import './reverse-repo.css';
+
+// Orders that strategies want to place today, and that their user has to confirm.
+
+const CAPTION = '盘后逆回购';
+/** Under which it is kept on which day the user wanted to hear no more. */
+const SILENT = 'reverseRepoSilentOn';
+/** While another question is open, in ms. */
+const PATIENCE = 1000;
+const isSilent = () => host.privateStorage.getItem(SILENT) === firmToday();
+
+/** The user reviews, changes and sends them. What he leaves stays unconfirmed. */
+export async function ReverseRepoOrderPopup({
+  list,
+  comesByItself = false,
+}: {
+  list: readonly TradeRow[];
+  comesByItself?: boolean;
+}) {
+  const open = list.filter(isUnconfirmed);
+  if (!open.length) return ShowMessageBox(CAPTION, '没有待确认的逆回购委托');
+  const begun = textOf(open[0]!['algo_strategy_id']);
+  orderAlgorithm.choose(begun === '0' ? '' : begun);
+  runInAction(() => {
+    orderAlgorithm.algorithms.span = spanFrom(formatDate('hhmmss', new Date(firmClock.now())));
+  });
+  const terms = new RepoOrderTerms(orderAlgorithm, algoAuthFault);
+  const outcomes = await openConfirmation({
+    ...{ config: Config.pageConf.reverseRepoOrder, title: `${CAPTION}确认`, label: '下单', terms, comesByItself },
+    rows: repoRowsOf(open, repos()),
+    ...{ reckon: reckonRepo, remarkOf: () => '', faultOf: repoFault },
+    panel: (confirmation) => <OrderPanel confirmation={confirmation} />,
+    footer: <SilentToday />,
+    async tryRow(row) {
+      const request = tabRequests([row], { isTrial: true, algorithm: terms.algorithm?.selectStore })[0]!;
+      return (await orderRulesRegistry.bond.trade.instrOrderMulti(request))[0] as LbmAnswer;
+    },
+    confirmed(rows) {
+      const sent = Promise.all(rows.map(send));
+      followOutcomes(CAPTION, rows.length, sent);
+      // whatever was answered: what the firm has written down counts
+      void sent.finally(tellOrders);
+      return sent;
+    },
+  });
+  if (outcomes) tellOutcomes(CAPTION, outcomes);
+}
+
+async function send(row: TradeRow): Promise<RowOutcome> {
+  const order = repoOrderOf(row, orderAlgorithm, nextOperator(row));
+  const answer = await answerTo((callback) => tradeRequestService.reverseRepoOrder(order, callback));
+  return outcomesIn([{ ...row, opType: opTypeConst.BondAntiRepo }], answer)[0]!;
+}
+
+/** Whom the orders are left to, and which of them don't go out. */
+const OrderPanel = observer(function OrderPanel({ confirmation }: { confirmation: Confirmation }) {
+  const isBanned = confirmation.lines.some(({ verdict }) => verdict?.level === riskLevel.ban);
+  return (
+    <div className="reverse-repo-terms">
+      <AlgorithmField selection={orderAlgorithm} />
+      {isBanned && <p className="reverse-repo-fault">禁止类证券明细将不下达</p>}
+    </div>
+  );
+});
+
+function SilentToday() {
+  const [isOn, setOn] = useState(isSilent);
+  return (
+    <Checkbox
+      className="rollCheckBox"
+      checked={isOn}
+      onChange={(next) => {
+        setOn(next);
+        host.privateStorage.setItem(SILENT, next ? firmToday() : '');
+      }}
+    >
+      当日不再提醒
+    </Checkbox>
+  );
+}
+
+/** Orders that were shown once by themselves don't come again: they wait in the list of the day. */
+const offered = new Set<string>();
+const keyOf = ({ busidate, logsno }: TradeRow) => `${textOf(busidate)}_${textOf(logsno)}`;
+
+async function offerNew(): Promise<void> {
+  await ordersOfToday.load();
+  const list = (ordersOfToday.rows ?? []).filter((row) => isUnconfirmed(row) && !offered.has(keyOf(row)));
+  if (!list.length || isSilent()) return;
+  if (isHasPopup()) {
+    systemClock.after(PATIENCE, () => void offerNew());
+    return;
+  }
+  for (const row of list) offered.add(keyOf(row));
+  processLog.info('[ReverseRepo] orders to be confirmed', list.length);
+  void ReverseRepoOrderPopup({ list, comesByItself: true });
+}
+
+/** Strategies go off at the firm: here their orders are asked for, also those that came while nobody was there. */
+export function startReverseRepo(): void {
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  const look = () => {
+    if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void offerNew();
+  };
+  owned.add(tradeCacheStore.on(storeEvent.ReverseRepoOrderChange, look));
+  owned.add(tradeCacheStore.on(storeEvent.LoadingFinished, look));
+  owned.add(
+    host.loginInfo.onTradeLoginChange(() => {
+      ordersOfToday.clear();
+      offered.clear();
+    }),
+  );
+}
