@@ -39,9 +39,11 @@ export class NewIssues {
   async load(): Promise<void> {
     const asked = ++this.asked;
     const day = this.now();
-    if (day !== this.day) this.beginDay(day);
+    const quotas = day === this.day ? undefined : this.beginDay(day);
     try {
       const { datas } = await this.getNewStkcodeQry();
+      // who hears of today's issues finds today's quotas
+      await quotas;
       if (asked !== this.asked) return;
       processLog.debug('[IPOToday.createContant]', '[debug]', datas[0] ?? 'no new issues');
       runInAction(() => Object.assign(this, { today: datas, fault: '' }));
@@ -78,14 +80,15 @@ export class NewIssues {
     return rows;
   }
 
-  beginDay(day: string): void {
-    // yesterday's quotas are none of today's
-    if (this.day) {
-      const cards = this.host.cache.getStkholder();
-      this.host.cache.setStkholder(cards.map(({ newstkqty: _, newstiqty: __, ...card }) => card));
-      void this.host.loadShareholders();
-    }
+  /** Settles with its quotas. */
+  beginDay(day: string): Promise<void> | undefined {
+    const isFirst = !this.day;
     Object.assign(this, { day, today: undefined, fault: '' });
+    if (isFirst) return undefined;
+    // yesterday's quotas are none of today's
+    const cards = this.host.cache.getStkholder();
+    this.host.cache.setStkholder(cards.map(({ newstkqty: _, newstiqty: __, ...card }) => card));
+    return this.host.loadShareholders();
   }
 
   private async rows(funcid: number, params: object, failed: string): Promise<TradeRow[]> {

@@ -65,7 +65,7 @@ export interface LiveExportInit extends ExportSettings {
   readonly pbtradesettingctrl: { readonly can_setting_export_realtime?: boolean };
   /** "mini": the firm sends rows as files have them. "records": they are made of the records that windows show. */
   readonly rows: 'mini' | 'records';
-  /** Accounts: `fundid`, `projectid`, `projectname`, `busiflag`, `creditflag`, and `instravl`, the money for new issues. */
+  /** Accounts: `fundid`, `projectid`, `busiflag`, `creditflag`. */
   readonly asset: readonly TradeRow[];
   readonly fileConfig: { readonly exportFileMode: string; readonly exportFileCode: string };
   /** Today's new issues, once the firm has told them; `isStar` marks those of the STAR market, which has quotas of its own. */

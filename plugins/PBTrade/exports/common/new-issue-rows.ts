@@ -19,7 +19,7 @@ const kinds = new Set<string>([accountBusiFlag.stock, accountBusiFlag.credit]);
 const LOT = 100;
 
 /** How much of each of today's new shares each account may ask for. */
-export function newIssueLines(init: LiveExportInit): string[] {
+export function newIssueLines(init: LiveExportInit, moneyOf: (projectid: unknown) => number): string[] {
   const issues = (init.ipoInfo ?? []).filter((issue) =>
     isAGpStkType(textOf(issue['stktype']), textOf(issue['market'])),
   );
@@ -28,17 +28,22 @@ export function newIssueLines(init: LiveExportInit): string[] {
     .flatMap((account) =>
       issues.map((issue) => {
         const most = numberOf(issue[F.FN_IPO_MAX_QTY]) || 0;
-        const amount = Math.min(most, limitOf(init, account, issue));
+        const amount = Math.min(most, limitOf(init, account, issue, moneyOf));
         return plainRow(cells({ ...issue, projectid: account['projectid'], [F.FN_IPO_MAX_AMT]: amount }));
       }),
     );
 }
 
-function limitOf({ secuidDatasAll }: LiveExportInit, account: TradeRow, issue: TradeRow): number {
+function limitOf(
+  { secuidDatasAll }: LiveExportInit,
+  account: TradeRow,
+  issue: TradeRow,
+  moneyOf: (projectid: unknown) => number,
+): number {
   const market = textOf(issue['market']);
   if (market === marketType.NT) {
     const price = numberOf(issue[F.FN_IPO_LOWER_PRICE]) || 0;
-    return price ? calcMinUtil(div(numberOf(account['instravl']) || 0, price), LOT) : 0;
+    return price ? calcMinUtil(div(moneyOf(account['projectid']), price), LOT) : 0;
   }
   const isOf = (quota: TradeRow) =>
     textOf(quota['projectid']) === textOf(account['projectid']) &&

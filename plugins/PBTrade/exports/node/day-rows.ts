@@ -40,6 +40,8 @@ export class DayRows {
   private settings = '';
   /** By instruction. Its orders and matches don't tell the file. */
   private readonly origins = new Map<string, TradeRow>();
+  /** By account. New issues are bought with it. */
+  private readonly money = new Map<string, number>();
   private isStored = false;
   private reading = 0;
   private waiting: (() => void)[] = [];
@@ -53,15 +55,19 @@ export class DayRows {
     const kinds = liveKinds.filter((kind) => accountsWith(kind, given).length);
     const accounts = asset.map(({ projectid, busiflag, creditflag }) => [projectid, busiflag, creditflag]);
     const issues = ipoInfo.map(({ stkcode }) => stkcode);
-    const settings = JSON.stringify([rows, kinds, accounts, issues, projectMarketMap]);
+    const hasNewIssues = accountsWith('newstk', given).length > 0;
+    const settings = JSON.stringify([rows, kinds, accounts, issues, projectMarketMap, hasNewIssues]);
     if (settings === this.settings) return;
     this.settings = settings;
     this.isCompact = rows === 'mini';
     const context = this.contextOf(given);
     this.rows = new Map(kinds.map((kind) => [kind, new ExportRows(kind, this.isCompact, context, this.host.clock)]));
     // instructions first: orders are told from which file they came
-    const origins = this.isCompact ? [] : (['algo'] as const);
-    this.topics = new Map([...origins, ...kinds].map((kind) => [kindPlans[kind][rows].topic, kind]));
+    const looked: LiveKind[] = [
+      ...(this.isCompact ? [] : ['algo' as const]),
+      ...(hasNewIssues ? ['asset' as const] : []),
+    ];
+    this.topics = new Map([...looked, ...kinds].map((kind) => [kindPlans[kind][rows].topic, kind]));
     this.isComplete = false;
     if (this.isStored) void this.read();
   }
@@ -87,6 +93,10 @@ export class DayRows {
     return this.rows.get(kind)?.list(accounts) ?? [];
   }
 
+  moneyOf(projectid: unknown): number {
+    return this.money.get(textOf(projectid)) ?? 0;
+  }
+
   /** Settles when all that the firm has is here. */
   complete(): Promise<void> {
     return this.isComplete ? Promise.resolve() : new Promise((resolve) => this.waiting.push(resolve));
@@ -97,9 +107,14 @@ export class DayRows {
     for (const record of records) {
       const origin = kind === 'algo' && !this.isCompact && originIn(record);
       if (origin) this.origins.set(textOf(record[F.FN_KID]), origin);
+      if (kind === 'asset') this.money.set(textOf(record[F.FN_PROJECTID]), this.moneyIn(record));
       const row = rows?.put(record, mid ?? (numberOf(record['mid']) || 0));
       if (row) this.host.onRow(kind, row);
     }
+  }
+
+  private moneyIn(record: TradeRow): number {
+    return numberOf(record[this.isCompact ? 'instravl' : F.FN_T1INSASSETAVL]) || 0;
   }
 
   private async read(): Promise<void> {

@@ -255,7 +255,8 @@ export class LiveExportThread {
   private async writeNewIssues(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {
     const [part] = partsOf(given, 'newstk', true);
     if (part && !given.ipoInfo) return '新股信息未加载，新股文件未写入';
-    return part ? this.write(given, part, () => newIssueLines(given), source, isArrival) : '';
+    const lines = () => newIssueLines(given, (projectid) => this.records.moneyOf(projectid));
+    return part ? this.write(given, part, lines, source, isArrival) : '';
   }
 
   private async write(

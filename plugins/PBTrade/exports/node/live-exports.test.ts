@@ -123,6 +123,21 @@ it('shares a folder with other terminals, but no file: who comes later has it wh
   await other.close();
 });
 
+it('tells how much of new issues can be bought with the money that accounts have now', async () => {
+  const issue = { market: '9', stkcode: '889991', stktype: '0', lowerprice: 10, applyqtymax: 950_000 };
+  const money = (instravl: string) => ({ kid: 'a', projectid: 1001, fundid: 1, instravl });
+  const init = folder.init({ handle: 'cease', isFullExport: true }, { ipoInfo: [issue] });
+  const amounts = async () => {
+    await folder.thread.begin({ ...init, exportUserConfig: { 1: { newstkFlag: true } } });
+    const [, ...rows] = folder.text(`newstk.${DAY}.csv`).split('\n');
+    return rows.map((row) => row.split(',').at(-1));
+  };
+  folder.tables['miniAsset'] = [money('5678.9')];
+  expect(await amounts()).toEqual(['500', '0']);
+  folder.push('mini.asset', money('2345'));
+  expect(await amounts()).toEqual(['200', '0']);
+});
+
 it('writes closing files once when their time comes, later only those that are missing, and until they are written', async () => {
   const closing = (hh: string) => ({
     ...folder.init({ handle: '', closeMarketTime: [{ hh, mm: '30' }] }),

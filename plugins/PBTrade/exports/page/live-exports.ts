@@ -5,6 +5,7 @@ import {
   marketType,
   StockBlock,
   SYS_PARAMS,
+  storeEvent,
   systemClock,
   type TradeRow,
   textOf,
@@ -41,14 +42,18 @@ const troubles = new Emitter<string>();
 export const onExportTrouble = troubles.event;
 
 let last: ExportSettings | undefined;
+/** Today's issues and quotas, as the thread knows them. */
+let known = '';
 
 /** Settles with what runs from now on, and for a full export when it is written. Nothing when the thread ended before. */
 export async function handOverExports(settings: ExportSettings): Promise<LiveExportAnswer | undefined> {
   const isFirst = !last;
   last = { ...settings, exportConfig: { ...settings.exportConfig, isFullExport: false } };
-  if (!newIssues.today) await newIssues.load();
+  if (!newIssues.today) await newIssues.renew();
   if (isFirst) follow();
-  return workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCVS.Init, initOf(settings));
+  const init = initOf(settings);
+  known = issuesIn(init);
+  return workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCVS.Init, init);
 }
 
 /** Why the file wasn't written, or "". */
@@ -63,18 +68,21 @@ function follow(): void {
     const answer = last && (await handOverExports(last));
     troubles.fire(answer ? answer.errmsg : '导出线程意外中断，正在重新启动');
   };
+  // they are asked for anew by each page that shows them; files begin anew only when they have changed
+  const issuesTold = () => {
+    if (newIssues.today && last && issuesIn(initOf(last)) !== known) void again();
+  };
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(workers);
   owned.add(workers.on<ExportTrouble>(WKExportCVS.ErrorMsg, ({ errmsg }) => troubles.fire(errmsg)));
   owned.add(workers.onLost(() => void systemClock.after(AGAIN, () => void again())));
   owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
-  owned.add({
-    dispose: reaction(
-      () => newIssues.today,
-      () => void again(),
-    ),
-  });
+  owned.add({ dispose: reaction(() => newIssues.today, issuesTold) });
+  owned.add(tradeCacheStore.on(storeEvent.StkholderChange, issuesTold));
 }
+
+const issuesIn = ({ ipoInfo, secuidDatasAll, projectMarketMap }: LiveExportInit) =>
+  JSON.stringify([ipoInfo, secuidDatasAll, projectMarketMap]);
 
 function initOf(settings: ExportSettings): LiveExportInit {
   const accounts = tradeCacheStore.getAsset();
@@ -89,9 +97,7 @@ function initOf(settings: ExportSettings): LiveExportInit {
     ...settings,
     pbtradesettingctrl: host.prefs.getPref('pbtradesettingctrl'),
     rows: rows(),
-    asset: accounts.map(({ fundid, projectid, busiflag, creditflag, detail }) => ({
-      ...{ fundid, projectid, busiflag, creditflag, instravl: detail?.['t1insassetavl'] },
-    })),
+    asset: accounts.map(({ fundid, projectid, busiflag, creditflag }) => ({ fundid, projectid, busiflag, creditflag })),
     fileConfig: fileConfig(),
     ipoInfo: newIssues.today?.map((issue) => ({ ...issue, isStar: isStar(issue) })),
     secuidDatasAll: accounts.flatMap(({ projectid }) => [
