@@ -142,6 +142,14 @@ const menus: Tree = [
           [M.FUND_TRANSFER, '资金划转'],
         ],
       ],
+      [
+        M.COMPOSITE_TRADE,
+        '综合交易',
+        [
+          [M.COMPOSITE_TRADE_UNIVERSAL, '议案投票'],
+          [M.COMPOSITE_TRADE_COMMON, '通用交易'],
+        ],
+      ],
     ],
   ],
   [

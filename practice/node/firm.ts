@@ -3,6 +3,7 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
+import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
@@ -102,6 +103,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     templates,
     baskets,
     partners: new Partners(),
+    described: new DescribedBusinesses(),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

@@ -11,6 +11,7 @@ import {
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
+import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
 import { randomOf } from '../common/random';
@@ -47,6 +48,8 @@ export interface Practice extends PracticeAddresses {
   timerStrategies: TimerStrategies;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
+  /** Forms that the firm describes, and may describe anew. */
+  described: DescribedBusinesses;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -96,6 +99,7 @@ export async function startPractice({
     timerStrategies: firm.timerStrategies,
     workflows: firm.workflows,
     agreements: firm.agreements,
+    described: firm.described,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);

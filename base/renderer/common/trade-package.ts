@@ -163,6 +163,7 @@ export * from '../../lists/common/search-conditions';
 export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
 export type { AccountChoice } from '../../ui/common/form/account-choices';
+export { type DescribedField, describeForm, shownValue } from '../../ui/common/form/described';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';
 export { GridSelected } from '../../ui/common/grid/selected';

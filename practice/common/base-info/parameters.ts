@@ -4,6 +4,7 @@ import { Dict } from '../../../base/core/common/vocabulary/captions';
 import { bsFlagMargin, bsflagFt, bsflagOp, bsflagSt, QXAlgoType } from '../../../base/core/common/vocabulary/codes';
 import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { bondDictionaries } from '../bonds/dictionaries';
 import { fundDictionaries } from './funds';
@@ -59,6 +60,9 @@ const parameters: Readonly<Record<number, string>> = {
   [P.STRATEGY_FORBIDEN_TIME]: '160000',
   [P.PLEDGEOUT_TIME]: '150',
   [P.JUMP_WEB_PAGE]: '0',
+  [P.UNIVERSAL_TRADE_CONFIG]: bsFlagConst.YSYY,
+  [P.UNIVERSAL_NOTRADE_CONFIG]: bsFlagConst.ZTG,
+  [P.UNIVERSAL_VOTETRADE_CONFIG]: bsFlagConst.YATP,
   [P.ATP_SYNC]: '2',
   [P.SZBOND_THIRD_RULE]: '1',
   [P.SETTLE_TYPE_CONTROL_SWITCH]: '1',
@@ -81,6 +85,7 @@ export const parameterRows: readonly TradeRow[] = Object.entries(parameters).map
 
 const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> = {
   markets: Dict.outMarketToCn,
+  universal_markets: { 0: '深圳', 1: '上海' },
   bsflags: Dict.TradeBSFlag,
   price_type: Dict.price_type,
   order_status: Dict.order_status,

@@ -8,6 +8,7 @@ import { businessProps } from '../../../base/core/common/vocabulary/business-pro
 import { ftPositionType, StockOptionHoldDirection } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 import { isOfContracts } from '../agreements/declared';
+import { describedFlags } from '../described-businesses';
 
 /** What a business flag does to money and holdings. */
 export interface Deal {
@@ -102,7 +103,7 @@ export function dealOf(bsflag: string): Deal | undefined {
   if (isRepoTrade(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, isSale), kind: 'repo' };
   if (ofFunds.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'fund' };
   if (agreed.has(bsflag)) return { ...deal(isSale ? 'sell' : 'buy', Long, !isSale), kind: 'agreed' };
-  if (isFree.has(bsflag)) {
+  if (isFree.has(bsflag) || describedFlags.has(bsflag)) {
     return { ...deal(isSale ? 'sell' : 'buy', Long, false), kind: 'request' };
   }
   const kind = isNonTrading(bsflag) || isDeclared(bsflag) || !props.opType ? 'request' : 'trade';

@@ -19,6 +19,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { Agreements } from '../agreements/agreements';
 import { isOfContracts } from '../agreements/declared';
 import { clientOf } from '../base-info/accounts';
+import { describedFlags } from '../described-businesses';
 import { isFundPurchase } from '../fund-agreements';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
@@ -221,6 +222,7 @@ export class Exchange extends Books implements Disposable {
     if (instr.matchqty === instr.instrqty) return { errmsg: '指令已全部成交' };
     if (['fund', 'issue'].includes(dealOf(instr.bsflag)!.kind)) return { errmsg: '认购、申购和赎回不能追单' };
     if (['agreed', 'contract'].includes(dealOf(instr.bsflag)!.kind)) return { errmsg: '双方约定的交易不能追单' };
+    if (describedFlags.has(instr.bsflag)) return { errmsg: '该业务不能追单' };
     const security = this.security(instr);
     const limit = Number(instr.limitqty);
     const left =

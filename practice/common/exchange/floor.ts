@@ -12,6 +12,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { cardOf } from '../base-info/accounts';
+import { describedFlags } from '../described-businesses';
 import { isListedFund, offerOf } from '../funds';
 import type { Security } from '../securities';
 import type { Books, ExchangeHost } from './books';
@@ -246,7 +247,8 @@ export class Floor {
     const { highest, lowest } = this.host.prices.quote(security);
     const { kind } = dealOf(instr.bsflag)!;
     const isRate = kind === 'contract';
-    const isWaste = kind !== 'fund' && !isRate && highest > 0 && (price > highest || price < lowest);
+    const isBid = kind !== 'fund' && !isRate && !describedFlags.has(instr.bsflag);
+    const isWaste = isBid && highest > 0 && (price > highest || price < lowest);
     const ordersno = ++this.lastOrder;
     const now = this.books.moment();
     noteActor(instr, user, 'doneList', 'endList');

@@ -120,9 +120,12 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.QUERY_EXPIREDATE]: (_call, { clock }) => ({ sets: [calendarRows(clock.now())] }),
   [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),
   [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: () => ({ sets: [algorithmRows] }),
-  [PB_LBM.QUERY_UNIVERSAL_CONFIG]: ({ params }) => ({
-    sets: [params.simplify_algo_flag === '1' ? allDescriptions() : algorithmDescriptions(textOf(params.config_type))],
-  }),
+  [PB_LBM.QUERY_UNIVERSAL_CONFIG]({ params }, { described }) {
+    if (params.config_type === 'DEBUG') return { sets: [described.rows()] };
+    return {
+      sets: [params.simplify_algo_flag === '1' ? allDescriptions() : algorithmDescriptions(textOf(params.config_type))],
+    };
+  },
   [PB_LBM.QUERY_HK_EXCHANGE_RATE]: () => ({
     sets: [
       ['8', 'G'].map((market) => ({

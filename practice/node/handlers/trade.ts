@@ -30,11 +30,12 @@ export const tradeHandlers: Handlers = {
   [PB_LBM.INSTR_ORDER_MULTI]: placeInstructions,
 
   /** Shares and futures: one that is refused holds up all. */
-  [PB_LBM.HEDGE_INSTR_ORDER]({ params, session }, { exchange, workflows }) {
+  [PB_LBM.HEDGE_INSTR_ORDER]({ params, session }, firm) {
+    const { exchange } = firm;
     if (letter(params.ishedgestategy) !== '1') return refuse(-1, '不是期现指令');
     const newScheme = letter(params.newscheme) === '1' ? textOf(params.schemename) : undefined;
     if (newScheme === '') return refuse(-1, '组合名称不能为空');
-    const lines = linesOf(params, session, { workflows, exchange });
+    const lines = linesOf(params, session, firm);
     const barred = lines.find(({ errmsg }) => errmsg);
     if (barred) return refuse(-1, barred.errmsg);
     const common = commonFields(params, lines.length);
@@ -78,9 +79,10 @@ export const tradeHandlers: Handlers = {
     return placeInstructions({ ...call, session, params: placed }, firm);
   },
 
-  [PB_LBM.RISK_PRECALC]({ params, session }, { exchange, securities, prices, workflows }) {
+  [PB_LBM.RISK_PRECALC]({ params, session }, firm) {
+    const { exchange, securities, prices } = firm;
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
-    const results = linesOf(params, session, { workflows, exchange }).map(({ line, errmsg }) => {
+    const results = linesOf(params, session, firm).map(({ line, errmsg }) => {
       const security = securities.get(line.market, line.stkcode);
       const last = security ? prices.quote(security).last : 0;
       const amount = line.amount || (security ? money(line.price || last, line.qty, security, line.bsflag) : 0);
@@ -347,8 +349,8 @@ export const NO_PASSWORD = '该资产单元免密状态非正常，不能交易'
 const HAND_ON = new Set<unknown>([1, 49]);
 
 export function placeInstructions({ params, session }: UserCall, firm: Firm): Reply {
-  const { exchange, workflows } = firm;
-  const lines = linesOf(params, session, { workflows, exchange });
+  const { exchange } = firm;
+  const lines = linesOf(params, session, firm);
   const template = templateOf(params, session, firm);
   if (!template) return refuse(-1, '篮子不存在');
   const fit = lines.filter(({ errmsg }) => !errmsg).map(({ line }) => line);
@@ -400,7 +402,7 @@ function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
 function linesOf(
   params: TradeRow,
   session: Session,
-  { workflows, exchange }: Pick<Firm, 'workflows' | 'exchange'>,
+  { workflows, exchange, described }: Pick<Firm, 'workflows' | 'exchange' | 'described'>,
 ): { line: InstrLine; errmsg: string }[] {
   const madeUp = list(params.chased_instr_list).map((row) => ({
     instrsno: numberOf(row.instrsno),
@@ -455,7 +457,7 @@ function linesOf(
       : isShut(session, exchange.accounts.get(projectid))
         ? NO_PASSWORD
         : '';
-    const errmsg = barred || (mayPlace() ? '' : NOT_FIRST);
+    const errmsg = barred || (mayPlace() ? described.refusal(row, params) : NOT_FIRST);
     return { line, errmsg };
   });
 }

@@ -1,5 +1,11 @@
 import { businessProps } from '../vocabulary/business-props';
-import { MatchExcuteStatus, opTypeConst, StockTradeType, instr_status_const as status } from '../vocabulary/codes';
+import {
+  instrSource,
+  MatchExcuteStatus,
+  opTypeConst,
+  StockTradeType,
+  instr_status_const as status,
+} from '../vocabulary/codes';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { bsFlagConst } from '../vocabulary/trade-types';
 import type { Security, TradeCache } from './cache';
@@ -19,6 +25,7 @@ const {
   FN_EX_INSTRSTATUS,
   FN_EX_LEVEL,
   FN_INSTRQTY,
+  FN_INSTRSOURCE,
   FN_INSTRSTATUS,
   FN_INSTRSTKSTATUS,
   FN_MARKET,
@@ -126,6 +133,8 @@ export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRo
     !isReissued(instr) &&
     stock?.trdid === StockTradeType.ZCJY &&
     isAuctionTrade(instr) &&
+    // only the form that the firm describes knows what it wants
+    textOf(instr[FN_INSTRSOURCE]) !== instrSource.universal &&
     !neverReissued.has(textOf(instr[FN_BSFLAG])) &&
     operId === Number.parseInt(textOf(instr[FN_DIRECTOPERID]), 10)
   );

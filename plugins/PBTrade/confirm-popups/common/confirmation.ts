@@ -63,6 +63,8 @@ export interface ConfirmationHost {
   readonly isUnpriced?: boolean | undefined;
   /** An amount is typed, and the quantity follows from it. */
   readonly isOfMoney?: boolean | undefined;
+  /** They are as the firm wants them, with a quantity or without. */
+  readonly isDescribed?: boolean | undefined;
   /** For rows that are made of instructions: what they come to when pushes have changed these. */
   readonly renewed?: ((instr: TradeRow) => TradeRow) | undefined;
   /** The smallest step of the row's price, where the security doesn't tell it. */
@@ -192,7 +194,7 @@ export class ConfirmLine {
 
   /** What keeps the row from going out as it is. */
   get fault(): string {
-    if (this.host.isPlaced) return '';
+    if (this.host.isPlaced || this.host.isDescribed) return '';
     const { price, qty, money } = this.row;
     if (this.host.isUnpriced) return numberOf(qty) > 0 || numberOf(money) > 0 ? '' : '请输入正确的数量';
     if (!(numberOf(qty) > 0))

@@ -100,6 +100,17 @@ export const unpricedOrder: PopupLooks = {
   ],
 };
 
+/** From forms that the firm describes. What they hold stands above the rows. */
+export const describedOrder: PopupLooks = {
+  ...unpricedOrder,
+  isDescribed: true,
+  columns: unpricedOrder.columns.flatMap((column) =>
+    column.title === F.FN_INSTRQTY
+      ? [{ title: F.FN_INSTRPRICE, label: Lang('指令价格'), dataType: 'price', width: 92 }, column]
+      : [column],
+  ),
+};
+
 /** The same on several shareholder cards. */
 export const cardRequest: PopupLooks = {
   ...unpricedOrder,

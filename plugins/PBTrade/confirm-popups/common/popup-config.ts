@@ -9,7 +9,15 @@ import { fundRedemption, holdingOrder } from './holding-orders';
 import { issueOrders } from './issue-orders';
 import { optionClosing, optionExercise, optionLock, optionOrder, optionUnlock } from './option-orders';
 import { algorithmList, basketCancel, counterCancel, fundCancel, instrList } from './other-cancels';
-import { cardOrder, cardRequest, fileOrder, subscription, typedOrder, unpricedOrder } from './other-orders';
+import {
+  cardOrder,
+  cardRequest,
+  describedOrder,
+  fileOrder,
+  subscription,
+  typedOrder,
+  unpricedOrder,
+} from './other-orders';
 import { type PopupKey, popupTexts } from './popup-keys';
 import { hasSwitch } from './popup-settings';
 import { repayment, securitiesReturn } from './repayments';
@@ -81,6 +89,8 @@ export interface PopupLooks {
   readonly isUnpriced?: boolean;
   /** An amount is typed, and the quantity follows from it. */
   readonly isOfMoney?: boolean;
+  /** Its rows are as the firm wants them: some of its businesses have neither price nor quantity. */
+  readonly isDescribed?: boolean;
   readonly hasTopInfo?: boolean;
   /** "不再提醒", where the settings have its switch. */
   readonly hasRemind?: boolean;
@@ -118,7 +128,8 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ stockDoMinstrOrder: basketOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
   ...{ fundDoOrder: typedOrder, bondDoOrder: bondOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
-  ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder, universalCommon: unpricedOrder },
+  ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder },
+  ...{ universalCommon: describedOrder, universalVote: describedOrder },
   ...{ fileFixedIncome: unpricedOrder, repurchaseImport: unpricedOrder },
   ...{ FuturesDoOrder: futuresOrder, futureHoldSale: futuresClose, futureHoldOpen: futuresOpen, hedgeOrder },
   ...{ stockCancelFutures: futuresCancel, hedgeFuturesCancelInstr: futuresCancel },

@@ -12,6 +12,7 @@ export const askedPopups = [
   ...['FuturesDoOrder', 'stockCancelFutures', 'futureHoldSale'],
   ...['hedgeOrder', 'hedgeStockCancelInstr', 'hedgeFuturesCancelInstr'],
   ...['ipoAddOrder', 'ipoCancelInstr'],
+  ...['universalVote', 'universalCommon'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
   ...['bondDoOrder', 'bondCancel', 'putBack', 'convertible', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
   'stockMinstrAutoAddition',

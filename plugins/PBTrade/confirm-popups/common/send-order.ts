@@ -49,7 +49,8 @@ export async function orderConfirm(
   { datas = [], params }: InstrOrderRequest,
   { tips = '', algorithm, reckon, businessType }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
-  const wanted = datas.filter(({ qty, money }) => numberOf(qty) > 0 || numberOf(money) > 0);
+  const { isDescribed } = host.entry;
+  const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
     datas.filter((row) => !wanted.includes(row)),
     '数量为0',

@@ -71,6 +71,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
     ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
     isOfTrades: placed?.isOfTrades,
     ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced, isOfMoney: config.isOfMoney },
+    isDescribed: config.isDescribed,
     ...{ remarkOf, reckon: request.reckon, faultOf: request.faultOf },
     tickOf: ({ market, stkcode, price }) => hkPriceSteps.of(textOf(market), textOf(stkcode), price),
   });

@@ -46,11 +46,18 @@ export class TradeQueries extends Requests {
   readonly syncData = this.commonRquest(PB_LBM.DATA_SYNC, query);
   readonly queryETFBaseInfo = this.commonRquest(PB_LBM.QUERY_ETF_BASE_INFO, query);
   readonly queryLOFBaseInfo = this.commonRquest(PB_LBM.QUERY_LOF_REDEMPTION, query);
-  readonly queryUniversalConfig = this.commonRquest(PB_LBM.QUERY_UNIVERSAL_CONFIG, query);
 
   /** For functions that need nothing more than to be called. The misspelt name is what screens know. */
   commonRquest(funcid: number, options?: AskOptions): (params: TradeRow, callback?: Callback) => void {
     return (params, callback) => void this.ask(funcid, params, (answer) => tell(callback, answer, null), options);
+  }
+
+  /** Forms that the firm describes, one row a business. Algorithms have theirs under other types. */
+  async queryUniversalConfig(config_type: string): Promise<TradeRow[]> {
+    const answer = await this.answerTo(PB_LBM.QUERY_UNIVERSAL_CONFIG, { config_type });
+    const error = errorOf(answer);
+    if (error) throw new Error(`业务表单加载失败：${error.errmsg}`);
+    return getDatasetValue(answer, 0);
   }
 
   /** What a project holds. */

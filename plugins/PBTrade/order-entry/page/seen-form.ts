@@ -6,7 +6,7 @@ import { STOCK_FIELD, useCodeField } from './code-field';
 
 /** A form follows quotes and hears keys for as long as it is seen. `root`: the place that it stands in. */
 export function useSeenForm(
-  order: Pick<AnyPricedOrder, 'form' | 'watch' | 'recheck'>,
+  order: Pick<AnyPricedOrder, 'watch' | 'recheck'> & { readonly form: Pick<AnyPricedOrder['form'], 'submit'> },
   root: RefObject<HTMLElement | null>,
   isShown: boolean,
 ): void {

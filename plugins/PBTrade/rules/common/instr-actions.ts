@@ -6,6 +6,7 @@ import {
   filterCancelData,
   instr_status_const,
   instr_sub_type_const,
+  instrSource,
   isAlgoInstr,
   isAuctionTrade,
   isGroupRow,
@@ -39,6 +40,8 @@ export function canChase(cache: Pick<RulesCache, 'stock'>, uid: unknown) {
     inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
     numberOf(instr[F.FN_ORDER_COUNTS]) > 0 &&
     isAuctionTrade(instr) &&
+    // its price is no bid
+    textOf(instr[F.FN_INSTRSOURCE]) !== instrSource.universal &&
     !isAlgoInstr(instr) &&
     !canStopChase(instr) &&
     filterAddOrderTargetNum(cache, instr, chaseQuantity(cache, instr));

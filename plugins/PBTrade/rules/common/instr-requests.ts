@@ -55,8 +55,10 @@ export const instrColumns: ReadonlySet<string> = new Set(
 /** What screens call some of them. */
 const ownNames = new Set(['qty', 'pricetype']);
 
+export const isKnownColumn = (name: string): boolean => instrColumns.has(name) || ownNames.has(name);
+
 export function knownColumns(row: TradeRow): TradeRow {
-  return Object.fromEntries(Object.entries(row).filter(([name]) => instrColumns.has(name) || ownNames.has(name)));
+  return Object.fromEntries(Object.entries(row).filter(([name]) => isKnownColumn(name)));
 }
 
 /**

@@ -1,5 +1,5 @@
 import { GSDT_DIRECTIONCTRL, instrSource, type LbmAnswer, type TradeRow } from '@ob/trade';
-import { knownColumns } from './instr-requests';
+import { isKnownColumn, knownColumns } from './instr-requests';
 import type { SelectedAccount } from './order-form';
 import { OrderRulesBase } from './order-rules-base';
 
@@ -9,14 +9,22 @@ export interface UniversalForm extends TradeRow {
   readonly funds?: readonly SelectedAccount[];
 }
 
+/** Whether a field of such a form reaches the firm: with the security, or as a parameter of the instruction. */
+export const isSentInForm = (name: string): boolean => name === CONTRACT || isKnownColumn(name);
+const CONTRACT = 'contractno';
+
 export class UniversalRules extends OrderRulesBase {
-  /** One instruction an account, with every plain field that instructions have. */
-  override instrOrderMulti({ funds = [], ...form }: UniversalForm, investstrategy = ''): Promise<LbmAnswer[]> {
+  /** One instruction an account, with every plain field that instructions have. `risk_precalc`: it is only tried. */
+  override instrOrderMulti(
+    { funds = [], ...form }: UniversalForm,
+    investstrategy = '',
+    risk_precalc: unknown = '0',
+  ): Promise<LbmAnswer[]> {
     const plain = Object.entries(form).filter(([, value]) => value !== undefined && typeof value !== 'object');
     const fields = knownColumns(Object.fromEntries(plain));
     const params = {
       ...{ bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY, instrsource: instrSource.universal },
-      ...{ contractno: form['contractno'], investstrategy },
+      ...{ contractno: form[CONTRACT], investstrategy, risk_precalc },
     };
     const datas = funds.map(({ asset }) => ({ ...fields, projectid: asset.projectid }));
     return super.instrOrderMulti({ datas, params });

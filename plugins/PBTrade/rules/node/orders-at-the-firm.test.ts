@@ -336,9 +336,8 @@ test('imported groups, universal forms and order properties are instructions lik
     funds,
     market: '1',
     stkcode: '600000',
-    bsflag: '0B',
+    bsflag: '0Y',
     price,
-    pricemode: '2',
     qty: 100,
     caption: '表单',
   };
@@ -346,7 +345,7 @@ test('imported groups, universal forms and order properties are instructions lik
   expect(bookedBy(universal!)).toMatchObject({ instrsource: 'S', investstrategy: '备注', instrqty: 100 });
 
   const { entrustProp } = rules;
-  const input = { ...form, num: 100, priceMode: '2', entrust_props: 'R' };
+  const input = { ...form, bsflag: '0B', num: 100, priceMode: '2', entrust_props: 'R' };
   const rows = entrustProp.calcOrderData(input);
   const [own] = await entrustProp.instrOrder(rows, entrustProp.calcInstrParam(input));
   expect(bookedBy(own!)).toMatchObject({ entrust_prop: 'R', instrqty: 100 });

@@ -11,6 +11,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.FAST_INST]: () => import('../../fasttrade/page/fast-page'),
   [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
   [PB_MENU.IPO_INST]: () => import('../../new-issues/page/ipo-page'),
+  [PB_MENU.COMPOSITE_TRADE]: () => import('../../universal/page/universal-page'),
   [PB_MENU.FUTURES_INST]: () => import('../../futures/page/futures-page'),
   [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
   [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),

@@ -1,0 +1,307 @@
+import {
+  businessProps,
+  type Clock,
+  type DescribedField,
+  type Disposable,
+  DisposableStore,
+  describeForm,
+  Form,
+  marketType,
+  numberOf,
+  PriceMode,
+  type Security,
+  shownValue,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  toFixed,
+} from '@ob/trade';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { tickKeyOf } from '../../order-entry/common/account-ticks';
+import type { AccountSelection, RowOutcome } from '../../order-entry/common/contracts';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
+import type { SelectedAccount } from '../../rules/common/order-form';
+import { type Description, readDescription } from './description';
+import type { UniversalConfig, UniversalConfigs } from './universal-configs';
+
+// The form of businesses that the firm describes: a security, its market and the business are always in it, and whatever
+// else the description of the chosen business asks for.
+
+export interface Choice {
+  readonly value: string;
+  readonly label: string;
+}
+
+export interface UniversalHost {
+  readonly clock: Pick<Clock, 'every'>;
+  readonly configs: Pick<UniversalConfigs, 'configMap' | 'fault' | 'load'>;
+  readonly accounts: Pick<AccountSelection, 'accounts' | 'untick'>;
+  /** The business flags that the firm offers in this form, separated by commas. */
+  offered(): string;
+  readonly optionMarkets: () => readonly Choice[];
+  search(text: string, markets: readonly string[]): readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
+  security(market: string, stkcode: string): Security | undefined;
+  watchQuote(
+    stock: ChosenSecurity,
+    onQuote: (quote: CachedQuote) => void,
+    onFault: (fault: string) => void,
+  ): Disposable;
+  /** Asks the user, and sends, unless `faultNow` has something against it. */
+  send(order: UniversalOrder): Promise<readonly RowOutcome[]>;
+}
+
+export interface UniversalOrder {
+  /** One an account, with what is sent for it in `form`. */
+  readonly rows: readonly TradeRow[];
+  /** The form, as its user reads it. */
+  readonly told: readonly Choice[];
+  /** Of its fields those that hold a figure. */
+  readonly figures: readonly string[];
+  readonly tips: string;
+  /** Why the form isn't what the firm wants any more, or ''. */
+  faultNow(): Promise<string>;
+}
+
+/** What stands in the book while no security is chosen. */
+const shanghaiIndex: ChosenSecurity = { market: marketType.sh, stkcode: '000001', name: '上证指数' };
+/** How often a form that is seen asks whether it is still described like that, in ms. */
+const ASK_EVERY = 60_000;
+const CHANGED = '业务表单已更新，请核对后重新下单';
+const UNCHECKED = '未能核对业务表单是否最新，请稍后重试';
+
+export class UniversalTradeStore {
+  readonly form: Form;
+  /** The description of the chosen business. */
+  config: Description | undefined = undefined;
+  /** The book beside the form is shown. */
+  showFlag = true;
+  quoteFault = '';
+  private currentStockChange: CachedQuote | undefined = undefined;
+  private described: UniversalConfig | undefined;
+
+  constructor(private readonly host: UniversalHost) {
+    makeObservable<this, 'currentStockChange' | 'follow'>(this, {
+      ...{ config: observableRef, showFlag: observableRef, quoteFault: observableRef },
+      ...{ currentStockChange: observableRef, bsflagOption: computed, optionBsflag: computed },
+      ...{ toggleShow: action, follow: action },
+    });
+    this.form = new Form({
+      fields: [
+        {
+          ...{ name: 'stock', label: '证券', kind: 'stock', required: '请选择证券' },
+          props: { search: (text: string) => host.search(text, this.markets) },
+        },
+        {
+          ...{ name: 'market', label: '市场', kind: 'select', required: '请选择市场' },
+          props: () => ({ options: host.optionMarkets() }),
+        },
+        {
+          ...{ name: 'bsflag', label: '业务', kind: 'select', required: '请选择业务' },
+          props: () => ({ options: this.optionBsflag, empty: this.whyNone }),
+        },
+      ],
+      observers: [
+        { of: ['stock'], run: (form) => this.chosen && form.set({ market: this.chosen.market }) },
+        { of: ['market'], run: () => this.keepToMarket() },
+      ],
+      onSubmit: () => this.place(),
+    });
+    reaction(
+      () => this.host.configs.configMap?.get(this.bsflag),
+      () => this.follow(),
+    );
+  }
+
+  get chosen(): ChosenSecurity | undefined {
+    return (this.form.$('stock').value as ChosenSecurity | '' | undefined) || undefined;
+  }
+
+  get bsflag(): string {
+    return textOf(this.form.$('bsflag').value);
+  }
+
+  private get chosenMarket(): string {
+    return textOf(this.form.$('market').value);
+  }
+
+  private get markets(): readonly string[] {
+    return this.host.optionMarkets().map(({ value }) => value);
+  }
+
+  get bsflagOption(): readonly Choice[] {
+    const flags = this.host.offered().split(',');
+    return flags.filter(Boolean).map((value) => ({ value, label: businessProps[value]?.text ?? value }));
+  }
+
+  /** Those that the firm describes for the chosen market. */
+  get optionBsflag(): readonly Choice[] {
+    const { configMap } = this.host.configs;
+    return this.bsflagOption.filter(({ value }) => configMap?.get(value)?.markets.includes(this.chosenMarket));
+  }
+
+  private get whyNone(): string {
+    const { configMap, fault } = this.host.configs;
+    if (!configMap) return fault || '业务加载中，请稍候';
+    return this.chosenMarket ? '该市场没有可用的业务' : '请先选择证券或市场';
+  }
+
+  toggleShow(): void {
+    this.showFlag = !this.showFlag;
+  }
+
+  /** Another market has other securities, and perhaps not this business. */
+  private keepToMarket(): void {
+    const { form, chosenMarket } = this;
+    if (this.chosen && this.chosen.market !== chosenMarket) form.set({ stock: '' });
+    if (this.bsflag && !this.optionBsflag.some(({ value }) => value === this.bsflag)) form.set({ bsflag: '' });
+  }
+
+  /** The form has the fields of the business that is chosen, as they are described now. */
+  private follow(): void {
+    const { form, bsflag, described } = this;
+    const next = this.host.configs.configMap?.get(bsflag);
+    const isSame = bsflag !== '' && described?.bsflag === bsflag;
+    if (isSame && described.config_info === next?.config_info) {
+      this.described = next;
+      return this.keepToMarket();
+    }
+    const before = this.config?.fields ?? [];
+    const config = next && readDescription(next.config_info);
+    if (!isSame) form.remove(...before.map(({ name }) => name));
+    describeForm(form, config?.fields ?? [], isSame ? before : []);
+    Object.assign(this, { config, described: next });
+    if (isSame && !next) form.set({ bsflag: '' });
+    if (isSame) form.invalidate(next ? CHANGED : '该业务已不再提供，请重新选择');
+    else if (next && !config) form.invalidate('该业务的表单描述有误，暂不能下单');
+  }
+
+  // The book beside it
+
+  get currentStock(): ChosenSecurity {
+    return this.chosen ?? shanghaiIndex;
+  }
+
+  get stock(): ChosenSecurity {
+    return this.currentStock;
+  }
+
+  get quote(): CachedQuote | undefined {
+    return this.currentStockChange;
+  }
+
+  get security(): Security | undefined {
+    return this.host.security(this.stock.market, this.stock.stkcode);
+  }
+
+  get decimals(): number {
+    return this.security?.precision ?? 2;
+  }
+
+  readonly isPriceLocked = false;
+
+  /** A click on a price. Not every business has one to be typed. */
+  takePrice(price: number): void {
+    const field = this.config?.fields.find(({ kind }) => kind === 'price');
+    if (field) this.form.$(field.name).edit(toFixed(price, this.decimals));
+  }
+
+  /** For as long as the form is seen. */
+  watch(): Disposable {
+    const watching = new DisposableStore();
+    void this.host.configs.load();
+    watching.add(this.host.clock.every(ASK_EVERY, () => void this.host.configs.load()));
+    let quotes: Disposable | undefined;
+    const stop = reaction(
+      () => this.currentStock,
+      (stock) => {
+        quotes?.dispose();
+        runInAction(() => Object.assign(this, { currentStockChange: undefined, quoteFault: '' }));
+        quotes = this.host.watchQuote(stock, this.takeQuote, (quoteFault) => {
+          runInAction(() => Object.assign(this, { quoteFault }));
+        });
+      },
+      { fireImmediately: true },
+    );
+    watching.add(
+      toDisposable(() => {
+        stop();
+        quotes?.dispose();
+      }),
+    );
+    return watching;
+  }
+
+  private readonly takeQuote = (quote: CachedQuote): void => {
+    const { market, stkcode } = this.currentStock;
+    if (quote.market !== market || quote.stkcode !== stkcode) return;
+    runInAction(() => Object.assign(this, { currentStockChange: quote, quoteFault: '' }));
+  };
+
+  /** Its form reads all that it needs by itself. */
+  recheck(): void {}
+
+  // Sending
+
+  get funds(): readonly SelectedAccount[] {
+    return this.host.accounts.accounts;
+  }
+
+  get value(): TradeRow {
+    return { ...this.form.values, stkcode: this.chosen?.stkcode, funds: this.funds };
+  }
+
+  private async place(): Promise<void> {
+    const { form, host, value, funds, chosen: stock, config, described } = this;
+    if (!stock || !config || !described) return form.invalidate(host.configs.fault || '该业务暂不能下单');
+    if (!funds.length) return form.invalidate('请勾选下单账户');
+    const { market, bsflag, instrqty, price, instramt } = value;
+    const rows = funds.map((fund) => ({
+      ...{ projectid: fund.asset.projectid, bsflag, pricemode: PriceMode.LIMIT_PRICE, market },
+      ...{ stkcode: stock.stkcode, stkName: stock.name, opType: businessProps[described.bsflag]?.opType },
+      ...{ price: numberOf(price) || 0, qty: numberOf(instrqty) || 0, money: numberOf(instramt) || 0 },
+      form: { ...value, funds: [fund] },
+    }));
+    const faultNow = () => this.faultOf(described, textOf(market));
+    const fault = await faultNow();
+    if (fault) return form.invalidate(fault);
+    const outcomes = await host.send({
+      rows,
+      told: config.fields.map((field) => ({ label: field.label, value: shownValue(field, value[field.name]) })),
+      figures: config.fields.flatMap(({ name, kind }) => (kind === 'select' ? [] : [name])),
+      tips: this.lost,
+      faultNow,
+    });
+    this.sent(outcomes, config.fields, value);
+  }
+
+  /** Asks the firm whether a form that was filled in by this description is still what it wants. */
+  private async faultOf({ bsflag, config_info }: UniversalConfig, market: string): Promise<string> {
+    const configMap = await this.host.configs.load();
+    if (!configMap) return UNCHECKED;
+    const now = configMap.get(bsflag);
+    return now?.config_info === config_info && now.markets.includes(market) ? '' : CHANGED;
+  }
+
+  /** What the description asks for, and the firm won't get to see. */
+  get lost(): string {
+    const { lost = [] } = this.config ?? {};
+    return lost.length ? `“${lost.join('”、“')}”不能随指令发送` : '';
+  }
+
+  /** Whoever presses again means what did not go out: accounts whose instructions did, or may have, lose their ticks. */
+  private sent(outcomes: readonly RowOutcome[], fields: readonly DescribedField[], value: TradeRow): void {
+    const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
+    if (!gone.length) return;
+    const isAll = outcomes.every(({ state }) => state === 'done');
+    if (!isAll) return this.host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+    const { form } = this;
+    // what was typed meanwhile is meant for the next one
+    const isAsSent = compareShallow({ ...form.values }, { ...form.values, ...pick(value, fields) });
+    if (isAsSent) for (const { name } of fields) if (form.has(name)) form.$(name).reset('');
+    form.focus('stock');
+  }
+}
+
+const pick = (value: TradeRow, fields: readonly DescribedField[]): TradeRow =>
+  Object.fromEntries(fields.map(({ name }) => [name, value[name]]));

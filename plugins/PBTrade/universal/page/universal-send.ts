@@ -1,0 +1,42 @@
+import { vaildNextFlow } from '@ob/renderer';
+import { PBDicts as F, textOf } from '@ob/trade';
+import { withColumns } from '../../confirm-popups/common/popup-config';
+import { keep } from '../../confirm-popups/common/send-order';
+import { Config } from '../../confirm-popups/page/config';
+import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { universalSending } from '../common/universal-requests';
+import type { UniversalOrder } from '../common/universal-trade-store';
+import type { UniversalType } from './universal-desks';
+
+const { universalCommon, universalVote } = Config.pageConf;
+/** Columns that say something only where the form asks for it. */
+const fieldsOf: Readonly<Record<string, string>> = {
+  ...{ [F.FN_INSTRPRICE]: 'price', [F.FN_INSTRQTY]: 'instrqty', [F.FN_INSTRAMT]: 'instramt' },
+};
+
+/** Asks about a described form as it was filled in, and tells what became of each account's instruction. */
+export const sendUniversal =
+  (type: UniversalType) =>
+  async ({ rows, told, figures, tips, faultNow }: UniversalOrder): Promise<readonly RowOutcome[]> => {
+    const [{ bsflag, market } = {}] = rows;
+    const assets = rows.map(({ projectid }) => ({ projectid }));
+    if (!(await vaildNextFlow(assets, textOf(bsflag), textOf(market)))) return keep(rows, '已取消');
+    const entry = withColumns(type === 'universal_vote' ? universalVote : universalCommon, (columns) =>
+      columns.filter(({ title }) => !fieldsOf[title] || figures.includes(fieldsOf[title])),
+    );
+    const sending = universalSending(orderRulesRegistry.universal, faultNow);
+    const send = sendOrderBy({
+      ...{ ...withoutCompliance, ...sending, entry, confirm: askedIn(entry, { topInfo: [told] }) },
+      sendRows(host, chosen, requestOf) {
+        const sent = sending.sendRows(host, chosen, requestOf);
+        followOutcomes('下单', chosen.length, sent);
+        return sent;
+      },
+    });
+    const outcomes = await send({ datas: rows }, { businessType: type, tips });
+    tellOutcomes('下单', outcomes);
+    return outcomes;
+  };
