@@ -81,6 +81,11 @@ export class DescribedBusinesses {
     else this.current.delete(bsflag);
   }
 
+  /** The firm offers a business on other markets than before. */
+  list(bsflag: string, markets: string): void {
+    this.current.set(bsflag, { ...(this.current.get(bsflag) ?? businesses[bsflag]!), markets });
+  }
+
   /** Why an instruction from such a form isn't what the form asks for, or ''. */
   refusal(row: TradeRow, { instrsource, contractno }: TradeRow): string {
     const bsflag = textOf(row['bsflag']);

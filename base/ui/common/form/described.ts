@@ -5,13 +5,17 @@ import type { Form } from './form';
 // Forms that the firm describes while the terminal runs. Who gets a description reads from it which fields it has, in the
 // words below; what each kind of field is filled in with, and what it can hold, stands in one table for all of them.
 
-export interface DescribedField {
+/** What else a description says of a field goes to the form as it is: whether it may stay empty, what it begins with, its limits. */
+export interface DescribedField
+  extends Pick<FieldSpec<unknown, Form>, 'value' | 'output' | 'required' | 'disabled' | 'hidden'> {
   readonly name: string;
   readonly label: string;
   readonly kind: DescribedKind;
   readonly placeholder?: string;
-  /** Of a select. */
+  /** Of which something is chosen. */
   readonly options?: readonly { readonly value: string; readonly label: string }[];
+  /** For its control. */
+  readonly props?: object;
 }
 
 export type DescribedKind = 'price' | 'quantity' | 'select';
@@ -19,7 +23,7 @@ export type DescribedKind = 'price' | 'quantity' | 'select';
 interface Kind {
   props?(field: DescribedField): object;
   /** Why a value that was filled in can't stand in the field, or ''. */
-  faultOf(value: string, field: DescribedField): string;
+  faultOf?(value: unknown, field: DescribedField): string;
 }
 
 const kinds: Readonly<Record<DescribedKind, Kind>> = {
@@ -35,38 +39,42 @@ const kinds: Readonly<Record<DescribedKind, Kind>> = {
   },
 };
 
-/** A description knows no field that may stay empty: what it lists is to be filled in. */
+/** What a description lists is to be filled in, unless it says otherwise. */
 function specOf(field: DescribedField): FieldSpec<unknown, Form> {
-  const { name, label, kind, placeholder } = field;
-  const { props, faultOf } = kinds[kind];
+  const { label, kind, placeholder, options, props, required = true, ...said } = field;
   return {
-    ...{ name, label, kind, required: kind === 'select' ? `请选择${label}` : true },
-    props: { ...(placeholder && { placeholder }), ...props?.(field) },
-    validators: [(value) => faultOf(String(value), field)],
+    ...{ ...said, label, kind, required: required === true && options ? `请选择${label}` : required },
+    props: { ...(placeholder && { placeholder }), ...kinds[kind].props?.(field), ...props },
+    validators: [(value) => faultOf(value, field)],
   };
 }
 
+const faultOf = (value: unknown, field: DescribedField): string =>
+  value === '' ? '' : (kinds[field.kind].faultOf?.(value, field) ?? '');
+
 /**
- * Gives a form the fields of a description in place of those of the one before. What was filled in stays where the same
- * field can still hold it, and goes everywhere else.
+ * Gives a form the fields of a description in place of those of the one before. What was filled in stays where it still
+ * says the same, and goes everywhere else: a choice that is called otherwise now is another one.
  */
 export function describeForm(
   form: Form,
   next: readonly DescribedField[],
   before: readonly DescribedField[] = [],
 ): void {
-  const kept = next.filter(({ name, kind }) => before.some((field) => field.name === name && field.kind === kind));
+  const values = before.map((field) => [field, form.$(field.name).value] as const);
   runInAction(() => {
-    const values = kept.map((field) => [field, String(form.$(field.name).value)] as const);
     form.remove(...before.map(({ name }) => name));
     form.add(...next.map(specOf));
-    for (const [field, value] of values) {
-      if (value && !kinds[field.kind].faultOf(value, field)) form.$(field.name).value = value;
+    for (const [old, value] of values) {
+      const field = next.find(({ name, kind, label }) => name === old.name && kind === old.kind && label === old.label);
+      const isSame = field && shownValue(field, value) === shownValue(old, value) && !faultOf(value, field);
+      if (isSame) form.$(field.name).value = value;
     }
   });
 }
 
 /** What a field holds, in the words that its user chose it by. */
-export function shownValue({ options }: DescribedField, value: unknown): string {
-  return options?.find((option) => option.value === value)?.label ?? String(value ?? '');
+export function shownValue({ options = [] }: DescribedField, value: unknown): string {
+  const labelOf = (one: unknown) => options.find((option) => option.value === one)?.label ?? String(one ?? '');
+  return [value].flat().map(labelOf).join('、');
 }

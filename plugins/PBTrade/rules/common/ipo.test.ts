@@ -61,12 +61,20 @@ test('a universal form goes out for each account, without what instructions have
     stkcode: '600000',
     qty: 5,
     hopedate: 20260701,
+    secuid: 'A100',
     caption: '表单',
     stock: { a: 1 },
   };
   expect(await rules.universal.instrOrderMulti(form, '备注')).toHaveLength(1);
   expect(sent.at(-1)).toMatchObject({ instrsource: 'S', contractno: 'c1', investstrategy: '备注', instrtype: '1' });
-  expect(columns()).toEqual({ projectid: 1, combid: 0, stkcode: '600000', instrqty: 5, hopedate: 20260701 });
+  expect(columns()).toEqual({
+    projectid: 1,
+    combid: 0,
+    stkcode: '600000',
+    instrqty: 5,
+    hopedate: 20260701,
+    secuid: 'A100',
+  });
 });
 
 test('the property of an order reaches the firm', async () => {

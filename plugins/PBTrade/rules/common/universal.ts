@@ -27,6 +27,7 @@ export class UniversalRules extends OrderRulesBase {
       ...{ contractno: form[CONTRACT], investstrategy, risk_precalc },
     };
     const datas = funds.map(({ asset }) => ({ ...fields, projectid: asset.projectid }));
-    return super.instrOrderMulti({ datas, params });
+    // a card is sent where the form has asked for one
+    return super.instrOrderMulti({ datas, params, isMultiShareholder: true });
   }
 }

@@ -11,6 +11,7 @@ import {
   PriceMode,
   type Security,
   shownValue,
+  sleep,
   type TradeRow,
   textOf,
   toDisposable,
@@ -34,7 +35,7 @@ export interface Choice {
 }
 
 export interface UniversalHost {
-  readonly clock: Pick<Clock, 'every'>;
+  readonly clock: Clock;
   readonly configs: Pick<UniversalConfigs, 'configMap' | 'fault' | 'load'>;
   readonly accounts: Pick<AccountSelection, 'accounts' | 'untick'>;
   /** The business flags that the firm offers in this form, separated by commas. */
@@ -67,6 +68,8 @@ export interface UniversalOrder {
 const shanghaiIndex: ChosenSecurity = { market: marketType.sh, stkcode: '000001', name: '上证指数' };
 /** How often a form that is seen asks whether it is still described like that, in ms. */
 const ASK_EVERY = 60_000;
+/** So long the user's yes stands while the firm is asked, in ms. Later he no longer counts on it. */
+const CHECK_LIMIT = 5000;
 const CHANGED = '业务表单已更新，请核对后重新下单';
 const UNCHECKED = '未能核对业务表单是否最新，请稍后重试';
 
@@ -79,6 +82,7 @@ export class UniversalTradeStore {
   quoteFault = '';
   private currentStockChange: CachedQuote | undefined = undefined;
   private described: UniversalConfig | undefined;
+  private priced: ChosenSecurity | undefined;
 
   constructor(private readonly host: UniversalHost) {
     makeObservable<this, 'currentStockChange' | 'follow'>(this, {
@@ -102,7 +106,7 @@ export class UniversalTradeStore {
         },
       ],
       observers: [
-        { of: ['stock'], run: (form) => this.chosen && form.set({ market: this.chosen.market }) },
+        { of: ['stock'], run: () => this.takeStock() },
         { of: ['market'], run: () => this.keepToMarket() },
       ],
       onSubmit: () => this.place(),
@@ -150,6 +154,16 @@ export class UniversalTradeStore {
     this.showFlag = !this.showFlag;
   }
 
+  /** A price is the price of one security. */
+  private takeStock(): void {
+    const { form, chosen, priced, config } = this;
+    if (chosen) form.set({ market: chosen.market });
+    if (priced && (priced.market !== chosen?.market || priced.stkcode !== chosen.stkcode)) {
+      for (const { name, kind } of config?.fields ?? []) if (kind === 'price') form.$(name).reset('');
+    }
+    this.priced = chosen;
+  }
+
   /** Another market has other securities, and perhaps not this business. */
   private keepToMarket(): void {
     const { form, chosenMarket } = this;
@@ -160,12 +174,10 @@ export class UniversalTradeStore {
   /** The form has the fields of the business that is chosen, as they are described now. */
   private follow(): void {
     const { form, bsflag, described } = this;
-    const next = this.host.configs.configMap?.get(bsflag);
+    const known = this.host.configs.configMap?.get(bsflag);
+    const next = known?.markets.includes(this.chosenMarket) ? known : undefined;
     const isSame = bsflag !== '' && described?.bsflag === bsflag;
-    if (isSame && described.config_info === next?.config_info) {
-      this.described = next;
-      return this.keepToMarket();
-    }
+    if (isSame && described.config_info === next?.config_info) return;
     const before = this.config?.fields ?? [];
     const config = next && readDescription(next.config_info);
     if (!isSame) form.remove(...before.map(({ name }) => name));
@@ -277,7 +289,8 @@ export class UniversalTradeStore {
 
   /** Asks the firm whether a form that was filled in by this description is still what it wants. */
   private async faultOf({ bsflag, config_info }: UniversalConfig, market: string): Promise<string> {
-    const configMap = await this.host.configs.load();
+    const { clock, configs } = this.host;
+    const configMap = await Promise.race([configs.load(), sleep(clock, CHECK_LIMIT)]);
     if (!configMap) return UNCHECKED;
     const now = configMap.get(bsflag);
     return now?.config_info === config_info && now.markets.includes(market) ? '' : CHANGED;
@@ -299,6 +312,8 @@ export class UniversalTradeStore {
     // what was typed meanwhile is meant for the next one
     const isAsSent = compareShallow({ ...form.values }, { ...form.values, ...pick(value, fields) });
     if (isAsSent) for (const { name } of fields) if (form.has(name)) form.$(name).reset('');
+    // a form of a button alone would go out again with the next press
+    if (!fields.length) form.set({ stock: '' });
     form.focus('stock');
   }
 }

@@ -138,7 +138,7 @@ test.each([
   fill('600001', YATP, { price: '1', instrqty: '2' });
   const sending = form.submit();
   await vi.waitFor(async () => {
-    clock.advance(5000);
+    clock.advance(1000);
     expect(sent).toHaveLength(1);
   });
   await sending;
@@ -151,12 +151,56 @@ test.each([
   expect(form.values).toMatchObject({ price: '1', instrqty: '2' });
 });
 
-test('a form that can not be checked sends nothing', async () => {
-  const before = booked(YATP).length;
+test.each([
+  ['refused', { kind: 'refuse', text: '系统繁忙' }],
+  ['late', { kind: 'late', ms: 500 }],
+] as const)(
+  'a form that can not be checked sends nothing, also when the user has said yes: %s',
+  async (_name, fault) => {
+    const before = booked(YATP).length;
+    const { form, fill, sent, configs } = await openForm(YATP);
+    fill('600002', YATP, { price: '1', instrqty: '2' });
+    const load = vi.spyOn(configs, 'load');
+    for (const after of [0, 1]) {
+      firm.practice.faults.add({ ...fault, funcid: PB_LBM.QUERY_UNIVERSAL_CONFIG, after });
+      const submitting = form.submit();
+      await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(1 + after * 2));
+      clock.advance(5000);
+      await submitting;
+      expect(sent.flat().map(({ state, reason }) => state + reason.slice(0, 4))).toEqual(
+        after ? ['kept未能核对', 'kept未能核对', 'kept未能核对'] : [],
+      );
+      if (!after) expect(form.message).toContain('未能核对');
+      // what is heard later sends nothing either
+      await Promise.all(load.mock.results.map(({ value }) => value));
+    }
+    expect(booked(YATP)).toHaveLength(before);
+  },
+);
+
+test('a business that a market has no more leaves the form, and says so; a price stays with its security', async () => {
+  const { described } = firm.practice;
+  described.list(YSYY, '1,0');
+  const { form, fill, configs } = await openForm(YSYY);
+  fill('600000', YSYY, { price: '12.5', instrqty: '300' });
+  form.set({ stock: { market: '1', stkcode: '600001', name: '600001' } });
+  expect(form.values).toMatchObject({ price: '', instrqty: '300' });
+  described.list(YSYY, '0');
+  await configs.load();
+  expect(form.values).toMatchObject({ market: '1', bsflag: '' });
+  expect(form.message).toContain('不再提供');
+  described.list(YSYY, '1,0');
+});
+
+test('a form of a button alone goes out once', async () => {
+  const { described } = firm.practice;
+  described.describe(YATP, ({ children }) => ({ children: children!.slice(1) }));
   const { form, fill, sent } = await openForm(YATP);
-  fill('600002', YATP, { price: '1', instrqty: '2' });
-  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_UNIVERSAL_CONFIG, text: '系统繁忙', times: 1 });
-  await form.submit();
-  expect([sent.length, form.message]).toEqual([0, expect.stringContaining('未能核对')]);
-  expect(booked(YATP)).toHaveLength(before);
+  // this firm has no such business
+  const taken = vi.spyOn(window.rules.universal, 'instrOrderMulti').mockResolvedValue([{ errcode: 0, errmsg: '' }]);
+  fill('600003', YATP, {});
+  expect(await form.submit()).toBe(true);
+  expect(await form.submit()).toBe(false);
+  expect(sent).toHaveLength(1);
+  taken.mockRestore();
 });
