@@ -60,7 +60,7 @@ const businesses: Readonly<Record<string, DescribedBusiness>> = {
 export const describedFlags: ReadonlySet<string> = new Set(Object.keys(businesses));
 
 /** What every instruction says of its security, whatever its form. */
-const common = new Set(['projectid', 'combid', 'market', 'stkcode', 'bsflag']);
+const common = new Set(['projectid', 'combid', 'market', 'stkcode', 'bsflag', 'ori_paramvalue']);
 
 export class DescribedBusinesses {
   private readonly current = new Map(Object.entries(businesses));

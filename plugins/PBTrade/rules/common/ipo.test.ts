@@ -74,6 +74,7 @@ test('a universal form goes out for each account, without what instructions have
     instrqty: 5,
     hopedate: 20260701,
     secuid: 'A100',
+    ori_paramvalue: {},
   });
 });
 

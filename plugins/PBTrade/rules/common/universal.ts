@@ -26,7 +26,8 @@ export class UniversalRules extends OrderRulesBase {
       ...{ bsflagctrl: GSDT_DIRECTIONCTRL.ONLYBUY, instrsource: instrSource.universal },
       ...{ contractno: form[CONTRACT], investstrategy, risk_precalc },
     };
-    const datas = funds.map(({ asset }) => ({ ...fields, projectid: asset.projectid }));
+    // in the first one its records say which request they come from, should no answer come
+    const datas = funds.map(({ asset }) => ({ ori_paramvalue: {}, ...fields, projectid: asset.projectid }));
     // a card is sent where the form has asked for one
     return super.instrOrderMulti({ datas, params, isMultiShareholder: true });
   }

@@ -25,6 +25,7 @@ test.each([
   ['a purchase that no exchange takes', {}, { instrqty: 150 }, '执行数量须不少于100，且为100的整数倍'],
   ['an odd sale', { bsflag: '0S' }, { instrqty: 150 }, undefined],
   ['a part of a new issue, of which there is none', { bsflag: '0D' }, { instrprice: 0, instrqty: 1 }, undefined],
+  ['a part of a vote', { instrsource: 'S', bsflag: '00' }, { instrprice: 0, instrqty: 1 }, undefined],
   ['an odd rest of bonds', bond, { instrprice: 101.5, instrqty: 605 }, undefined],
   ['a face value that is no lot', bond, { instrprice: 101.5, instrqty: 12.5 }, '请输入正确的数量'],
   ['too small a face value', bond, { instrprice: 101.5, instrqty: 10 }, '债券交易面额需为1万元面额或者其整数倍'],
