@@ -138,7 +138,7 @@ test.each([
   fill('600001', YATP, { price: '1', instrqty: '2' });
   const sending = form.submit();
   await vi.waitFor(async () => {
-    clock.advance(1000);
+    if (booked(YATP).length - before === ACCOUNTS.length) clock.advance(10_000);
     expect(sent).toHaveLength(1);
   });
   await sending;
