@@ -17,6 +17,7 @@ import { Advices } from './advices';
 import { Covers, isCovered } from './covers';
 import { type Contract, CreditBook, worthOf } from './credit';
 import { dealOf } from './deals';
+import { repoContractOf } from './repo-contracts';
 import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
 import { heldFor } from './standard-bonds';
 
@@ -118,6 +119,10 @@ export class Books {
       for (const row of rows) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
     }
     for (const row of this.contracts.rows(projectids)) yield { topic: 'bbcontract', projectid: row.projectid, row };
+    for (const match of this.matches.values()) {
+      const row = projectids.has(match.projectid) ? repoContractOf(match) : undefined;
+      if (row) yield { topic: 'bbcontract', projectid: row.projectid, row };
+    }
   }
 
   /** A contract with what it has brought until now. */

@@ -21,6 +21,7 @@ import { type Deal, dealOf, isOfHolding } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
 import { agreedTermsOf, money, noteActor, pick } from './instr-notes';
+import { repoContractOf } from './repo-contracts';
 import type { InstrRow, OrderRow, Trader } from './rows';
 import { heldFor } from './standard-bonds';
 
@@ -238,6 +239,8 @@ export class Floor {
     };
     this.books.matches.set(match.kid, match);
     this.books.changed('match', projectid, match);
+    const contract = repoContractOf(match);
+    if (contract) this.books.changed('bbcontract', projectid, contract);
     return match;
   }
 

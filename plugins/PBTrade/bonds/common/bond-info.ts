@@ -32,10 +32,13 @@ const column = (title: string, label: string, width: number, more: Partial<GridC
   ...{ title, label, width, sortable: true, ...more },
 });
 const PRICE_TYPE = 'pricetype';
+/** The dictionary of trading platforms has a number for a name. */
+const PLATFORMS = '26028';
 
 const columns: readonly GridColumn[] = [
   column(F.FN_MARKET, '交易市场', 80),
   column(F.FN_MIXEDTYPE, '交易平台', 230),
+  column(F.FN_TRADEPLATFORM, '平台类型', 160),
   column(F.FN_STKCODE, '债券代码', 80, { brief: true }),
   column(F.FN_STKNAME, '债券名称', 100, { brief: true }),
   column(F.FN_SETTLETYPE, '结算方式', 130),
@@ -90,6 +93,7 @@ export function bondInfo({ source, dict, subTypeOf }: BondInfoHost): ListDescrip
         const [market, code] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
         return platformsOf(market, textOf(row[F.FN_MIXEDTYPE]), market === marketType.sh && isDirected(market, code));
       },
+      [F.FN_TRADEPLATFORM]: (row) => dict(PLATFORMS, textOf(row[F.FN_TRADEPLATFORM])),
       [F.FN_SETTLETYPE]: (row) => dict('settle_type', textOf(row[F.FN_SETTLETYPE])),
       [F.FN_CLEARSPEED]: (row) => dict('bond_clear_speed', textOf(row[F.FN_SETTLETYPE])),
       [F.FN_BONDTYPE]: (row) => captionText(Dict.bondType, row[F.FN_BONDTYPE]),

@@ -1,4 +1,4 @@
-import type { BusinessType, ListAction, TradeRow } from '@ob/trade';
+import { type BusinessType, type ListAction, SYNC_ACCT_DATAFILTER, storeEvent, type TradeRow } from '@ob/trade';
 import { ListPanel, newList } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { useEffect, useMemo } from 'react';
@@ -6,6 +6,8 @@ import { takeInstruction } from '../../agreements/page/declaring';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { narrowed } from '../../lists/common/narrowed';
 import { createCatalog } from '../../lists/page/filter-host';
+import { cacheSource, rowHost, tradePage } from '../../lists/page/list-host';
+import { SyncButton } from '../../lists/page/sync-button';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { followedSource } from '../../order-entry/page/followed-rows';
 import { monitorTab } from '../../query-panels/page/account-monitor';
@@ -17,6 +19,7 @@ import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflo
 import { releaseTrades } from '../../workflow/page/release-trades';
 import { bondPreview, hasPreview, previewRowsOf } from '../common/bond-preview';
 import { isOfBonds } from '../common/bond-records';
+import { repoContracts } from '../common/repo-contracts';
 import { BondReferences } from './bond-references';
 import { PledgePool } from './pledge-pool';
 import { RulesTip } from './rules-tip';
@@ -32,6 +35,8 @@ const holdings = holdingLists
     id: `bond.${list.id}`,
     describe: () => narrowed(list.describe(), `bond.${list.id}`, isMeant),
   }));
+
+const contracts = cacheSource(() => tradeCacheStore.getBuybackContract(), storeEvent.BuybackContractChange);
 
 /** Of the page's tabs the open one. */
 const open = observable.box<BusinessType>();
@@ -56,6 +61,21 @@ const tabs: readonly DayTab[] = [
   {
     ...{ id: 'pledgeRepo', label: '质押库' },
     content: (toolbar) => <PledgePool toolbar={toolbar} />,
+  },
+  {
+    ...{ id: 'BuyBackContract', label: '回购合约' },
+    content: (toolbar) => (
+      <ListPanel
+        page={tradePage('bond.BuyBackContract', () => repoContracts({ ...rowHost, source: contracts }))}
+        toolbar={toolbar}
+        tools={
+          <SyncButton
+            datafilter={SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH_AND_CONTRACT}
+            refreshSource="repurchaseContracts"
+          />
+        }
+      />
+    ),
   },
   {
     ...{ id: 'bondReferences', label: '债券资料' },
