@@ -27,7 +27,7 @@ import { hedgeNameOf, knownLegs } from './hedge-states';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
 import { HedgeTeller, isOrdered } from './hedge-teller';
 import { sentHedges } from './hedge-types';
-import { isFollowing, pricedPiece } from './piece-price';
+import { isFollowing, type PricedRow, pricedPiece } from './piece-price';
 
 const { hedgeStrategyStatus: status } = Constants;
 const TAG = '[HedgeOrder]';
@@ -73,6 +73,8 @@ interface Leg {
   restsSince: number | undefined;
   /** Its last piece never left, and its user knows. */
   waitsForLine: boolean;
+  /** Its next piece has no price yet, and its user knows. */
+  waitsForPrice: boolean;
 }
 
 interface Running {
@@ -86,7 +88,7 @@ interface Running {
 
 const newLeg = (): Leg => ({
   ...{ due: { pieces: 0, part: 0 }, sent: 0, unanswered: 0 },
-  ...{ restsSince: undefined, waitsForLine: false },
+  ...{ restsSince: undefined, waitsForLine: false, waitsForPrice: false },
 });
 
 /**
@@ -336,7 +338,23 @@ export class HedgeService implements Disposable {
       this.owned.add(this.host.clock.after(LOOK_FOR_QUOTES, () => this.order(uuid, name)));
       return;
     }
-    for (const piece of pieces.take(due)) void this.send(running, name, piece);
+    for (const piece of pieces.take(due)) {
+      const priced = piece.map((row) => pricedPiece(this.host.cache, row));
+      // one share of many is refused for itself, and the others go on
+      if (priced.every(({ isPriceless }) => isPriceless)) {
+        pieces.putBack(piece);
+        this.tellPriceless(running, name, priced);
+      } else void this.send(running, name, piece, priced);
+    }
+  }
+
+  /** The firm would refuse it, and with that the hedge would end: it is looked at again until there is a quote. */
+  private tellPriceless({ hedge, legs }: Running, name: LegName, priced: readonly PricedRow[]): void {
+    const node = this.host.hedges()[hedge.hedgeuuid];
+    if (!node || legs[name].waitsForPrice) return;
+    legs[name].waitsForPrice = true;
+    const text = `${legNames[name]}暂不下单，有行情后自动下单：${namedOf(priced.map(({ doubt }) => doubt))}`;
+    this.tell(node, text, { diy2: 'executing', diy3: 'no_price' });
   }
 
   /** They are watched from its beginning, and the first ones take a moment. */
@@ -350,13 +368,18 @@ export class HedgeService implements Disposable {
     return this.rowsOf(hedge.hedgeuuid).some((row) => isFollowing(row) && !isKnown(row));
   }
 
-  private async send(running: Running, name: LegName, piece: TradeRow[]): Promise<void> {
+  private async send(
+    running: Running,
+    name: LegName,
+    piece: readonly TradeRow[],
+    priced: readonly PricedRow[],
+  ): Promise<void> {
     const { hedge, legs } = running;
     const { hedgeuuid } = hedge;
     const leg = legs[name];
     const number = ++leg.sent;
     leg.unanswered++;
-    const priced = piece.map((row) => pricedPiece(this.host.cache, row));
+    leg.waitsForPrice = false;
     const rows = priced.map(({ row }) => row);
     processLog.info(TAG, '[keyID]', hedge[name].keyId, '[i]', number, 'splitOrderDatas', rows);
     const text = `${legNames[name]}第${number}笔`;

@@ -18,21 +18,26 @@ export function isFollowing(row: TradeRow): boolean {
   return textOf(row[F.FN_PRICEMODE]) === PriceMode.FOLLOW_PRICE;
 }
 
-/** What follows the market is priced when it goes out: a hedge may have waited for hours. `doubt` is for the user. */
-export function pricedPiece(
-  cache: Pick<TradeCache, 'quote' | 'stock'>,
-  row: TradeRow,
-): { readonly row: TradeRow; readonly doubt: string } {
-  if (!isFollowing(row)) return { row, doubt: '' };
+export interface PricedRow {
+  readonly row: TradeRow;
+  /** For the user. */
+  readonly doubt: string;
+  /** It follows the market, of which nothing is known, and has no price of its own: an order of it would be refused. */
+  readonly isPriceless: boolean;
+}
+
+/** What follows the market is priced when it goes out: a hedge may have waited for hours. */
+export function pricedPiece(cache: Pick<TradeCache, 'quote' | 'stock'>, row: TradeRow): PricedRow {
+  if (!isFollowing(row)) return { row, doubt: '', isPriceless: false };
   const choice = { priceMode: PriceMode.FOLLOW_PRICE, priceType: textOf(row[F.FN_PRICETYPE]) };
   const { price, isOwn, doubt } = priceAtSending(cache, row, choice);
   // the instruction's own has its offset
-  if (isOwn || !price) return { row, doubt };
+  if (isOwn || !price) return { row, doubt, isPriceless: !price };
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const moved = offsetPrice(cache, { market, stkcode }, price, {
     isSale: businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale,
     offset: numberOf(row[F.FN_INSTROFFSET]) || 0,
     isRate: textOf(row[F.FN_INSTROFFSETTYPE]) === price_amend_val.RATE_CTRL,
   });
-  return { row: { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved }, doubt };
+  return { row: { ...row, [F.FN_EX_EXEC_ORDERPRICE]: moved }, doubt, isPriceless: false };
 }

@@ -1,4 +1,4 @@
-import { getStkid, PB_LBM, storeEvent } from '@ob/trade';
+import { getStkid, PB_LBM, PriceMode, PriceType, storeEvent, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import {
   booked,
@@ -105,6 +105,38 @@ test(
     await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
     expect(quantities(id)).toEqual([400, 400, 3]);
     late.dispose();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'what follows the market waits for a quote, where it has no price of its own',
+  async () => {
+    const window = await firm.open();
+    const quote = vi.spyOn(window.cache, 'quote').mockReturnValue(undefined);
+    const isLots = (row: TradeRow) => row['market'] === 'F';
+    const followed = follow(window, 100001, (row) =>
+      isLots(row) ? { ...row, pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE, instrprice: 0 } : row,
+    );
+    const id = await place(window, followed, { priority: '2' });
+    const isTold = () => {
+      clock.advance(3000);
+      expect(followed.warn).toHaveBeenCalled();
+    };
+    await vi.waitFor(isTold, { timeout: WAIT, interval: 200 });
+    await vi.waitFor(() => expect([quantities(id), statusOf(id)]).toEqual([[400, 400], 4]), WAIT);
+    for (let times = 0; times < 3; times++) clock.advance(3000);
+    expect(followed.warn.mock.calls).toEqual([[expect.stringContaining('有行情后自动下单')]]);
+    expect(quantities(id)).toEqual([400, 400]);
+
+    const lastprice = Number(booked(id).find(isLots)!.instrprice);
+    quote.mockReturnValue({ lastprice } as never);
+    clock.advance(3000);
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect(quantities(id)).toEqual([400, 400, 3]);
+    expect(ordersOf(id).at(-1)).toMatchObject({ orderprice: lastprice });
     followed.service.dispose();
     window.line.close();
   },

@@ -70,7 +70,8 @@ function testWorkers(): HedgeServiceHost['workers'] {
   };
 }
 
-export function follow({ cache, requests }: Window, uid = 100001) {
+/** `see` changes what the window hears of instructions. */
+export function follow({ cache, requests }: Window, uid = 100001, see = (row: TradeRow) => row) {
   const publicCache = new PublicCache();
   const index = new InstrChangeCache(async () => '');
   const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
@@ -80,7 +81,7 @@ export function follow({ cache, requests }: Window, uid = 100001) {
   const queued: TradeRow[] = [];
   const onInstrChange = (listener: (records: readonly TradeRow[]) => void) =>
     cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
-      listener(rows.map((row) => cache.getInstr(row['kid'])!)),
+      listener(rows.map((row) => see(cache.getInstr(row['kid'])!))),
     );
   const chases = new AutoAddOrderService({
     ...{
