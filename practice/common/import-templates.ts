@@ -34,6 +34,10 @@ export const importTemplates: readonly ImportTemplate[] = [
     '固收指令导入模板',
     '外部序号 资金账号 交易市场 债券代码 买卖方向 交易类型 是否合并申报 委托价格 委托金额 结算方式 对方交易员 对方交易主体 对方交易商 约定编号 申报备注',
   ),
+  one(
+    '条件单导入模板',
+    'project_id instr_type stk_id bs_flag price_mode price_type offset_type offset_vol price qty effect_time condition valid_period amt',
+  ),
   one('篮子导入模板', '交易市场 证券代码 数量 权重 金额'),
 ];
 

@@ -152,7 +152,7 @@ function userOf(userid: number): SeedUser | undefined {
   return SEED_USERS.find(({ uid }) => uid === userid);
 }
 
-function nameOf(userid: number): string {
+export function nameOf(userid: number): string {
   return userOf(userid)?.name ?? '';
 }
 

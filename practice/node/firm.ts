@@ -3,6 +3,7 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
+import { ConditionOrders } from '../common/condition-orders';
 import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
 import { noticeOf } from '../common/exchange/notices';
@@ -18,7 +19,7 @@ import { randomOf } from '../common/random';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
 import { TimerStrategies } from '../common/timer-strategies';
-import { FirmWorkflows } from '../common/workflows';
+import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
@@ -70,6 +71,12 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
   content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));
   const baskets = new BasketTemplates(securities);
+  const conditions = new ConditionOrders({
+    ...{ clock, prices, securities, place: (...order) => exchange.place(...order) },
+    membersOf: (indexid, { uid }) => baskets.membersOf(indexid, uid),
+  });
+  conditions.seed(1001, { uid: 100_001, name: nameOf(100_001) });
+  conditions.onChange((order) => pushes.tellCondition(order));
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices, listing);
   const keptStocks = new Map<string, KeptStocks>();
@@ -97,6 +104,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     workflows,
     exchange,
     timerStrategies,
+    conditions,
     exportTasks,
     fileService: content.origin,
     files,

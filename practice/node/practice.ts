@@ -11,6 +11,7 @@ import {
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
+import type { ConditionOrders } from '../common/condition-orders';
 import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import { Faults } from '../common/faults';
@@ -42,6 +43,8 @@ export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
+  /** Orders that wait for a price. */
+  conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What lends idle money by itself. */
@@ -97,6 +100,7 @@ export async function startPractice({
     faults,
     exchange: firm.exchange,
     timerStrategies: firm.timerStrategies,
+    conditions: firm.conditions,
     workflows: firm.workflows,
     agreements: firm.agreements,
     described: firm.described,
@@ -109,6 +113,7 @@ export async function startPractice({
     async stop() {
       firm.exchange.dispose();
       firm.timerStrategies.dispose();
+      firm.conditions.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },

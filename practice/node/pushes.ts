@@ -1,13 +1,17 @@
 import { setImmediate } from 'node:timers/promises';
 import type { Clock } from '../../base/core/common/clock';
+import { toDataset } from '../../base/core/common/dataset';
 import { formatDate } from '../../base/core/common/date';
+import { add } from '../../base/core/common/decimal';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { StrategyInfo } from '../../base/core/common/vocabulary/codes';
 import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
 import { encodeNotice, encodePush, type Outgoing } from '../../base/schema/node/firm';
 import { compactRow } from '../common/compact-rows';
 import type { Notice } from '../common/exchange/notices';
 import type { Change } from '../common/exchange/rows';
 import type { Faults } from '../common/faults';
+import { projectIds } from '../common/seed-projects';
 import type { Logins, Session } from './logins';
 
 type Numbered = Outgoing & { recvid: string; sno: number };
@@ -24,6 +28,7 @@ export class Pushes {
   private readonly listeners = new Map<Session, Set<number>>();
   /** They are sent each record once more, as files have it. */
   private readonly compact = new Set<Session>();
+  private readonly conditionChanges = new Map<number, number>();
   private lastMid = 0;
   private server = 0;
 
@@ -122,8 +127,29 @@ export class Pushes {
     for (const session of this.sessions().keys()) if (session.user.uid === uid) this.sendJson(session, topic, data);
   }
 
-  sendJson(session: Session, topic: string, data: unknown): void {
-    const message = { ...this.message(topic, []), data };
+  /** These have numbers of their own for each user, without holes: of all changes in what he trades. */
+  tellCondition(order: TradeRow & { projectid: number }): void {
+    const { projectid } = order;
+    this.conditionChanges.set(projectid, (this.conditionChanges.get(projectid) ?? 0) + 1);
+    const isLost = this.faults.take('losePush', { topic: StrategyInfo });
+    for (const [session, projects] of isLost ? [] : this.sessions()) {
+      if (projects.has(projectid)) {
+        this.sendJson(
+          session,
+          StrategyInfo,
+          toDataset(Object.keys(order), [Object.values(order)]),
+          this.lastConditionChange(session),
+        );
+      }
+    }
+  }
+
+  lastConditionChange({ user }: Session): number {
+    return add(0, ...projectIds(user.projects).map((projectid) => this.conditionChanges.get(projectid) ?? 0));
+  }
+
+  sendJson(session: Session, topic: string, data: unknown, sno?: number): void {
+    const message = { ...this.message(topic, []), data, ...(sno !== undefined && { sno }) };
     session.line?.send(JSON.stringify({ topic: PB_TOPIC.MSG_PUB, data: message }));
   }
 

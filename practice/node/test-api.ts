@@ -7,7 +7,10 @@ import { SessionRecord } from '../../base/backend/common/session-record';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import { toDisposable } from '../../base/core/common/lifecycle';
+import { isRecord, type TradeRow } from '../../base/core/common/trade/row';
+import { StrategyInfo } from '../../base/core/common/vocabulary/codes';
 import { convertAnswer } from '../../base/schema/common/answer';
+import { rowsToObjects } from '../../base/schema/common/convert';
 import { pushedMessages } from '../../base/schema/common/push';
 import type { PushedMessage } from '../../base/schema/common/records';
 import { encodeRequest } from '../../base/schema/node/terminal';
@@ -41,8 +44,14 @@ export async function connectApi({ origin, sites }: Practice, ucode = '100001', 
     if (inbound?.kind === 'push')
       for (const push of pushedMessages(inbound.record)) for (const hear of hearing) hear(push);
     else if (inbound?.kind === 'answer') messages.receiveAnswer(convertAnswer(inbound.record));
+    else if (isRecord(data) && data['topic'] === StrategyInfo) hearTable(data);
     else if (!inbound) messages.receiveAnswer(data);
   });
+  /** Some pushes are tables in JSON. */
+  function hearTable(push: TradeRow): void {
+    const rows = rowsToObjects(push['data']);
+    if (rows.length) for (const hear of hearing) hear({ ...push, data: rows } as unknown as PushedMessage);
+  }
   const host = { clock, env: {}, messages, isWindows: false, serverTime: Date.now, showMessage() {} };
   return {
     ...{ api: new Api(host), messages, user },

@@ -1,12 +1,12 @@
 import { formatDate } from '../../../base/core/common/date';
 import { div } from '../../../base/core/common/decimal';
 import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
-import { accountBusiFlag, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
+import { accountBusiFlag, ConditionOffsetType, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
 import { algorithmsOf, cardsOf } from '../base-info/accounts';
 import { ISSUE_PRICE, offerOf } from '../funds';
-import type { Security } from '../securities';
+import { type Security, toTick } from '../securities';
 import type { Project } from '../seed-projects';
 import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books, ExchangeHost } from './books';
@@ -14,6 +14,7 @@ import { isLocking } from './covers';
 import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
 import { fundRefusal, lackingShares } from './fund-shares';
 import { futuresRefusal } from './futures';
+import { pick } from './instr-notes';
 import { makeUpRefusal } from './make-ups';
 import { isPledge, pledgeRefusal } from './pledges';
 import { isPutBack, putBackRefusal } from './put-backs';
@@ -95,7 +96,8 @@ export class Admission {
     const isOpen = !isAlgorithmic(more) || algorithmsOf(project).includes(String(more.strategy_id));
     if (!isOpen) return refuse('资产单元没有该算法的权限');
     const strike = isExercise(bsflag) && security.contract?.strike;
-    const price = strike || this.priceOf(security, deal, { ...line, pricetype: more.pricetype });
+    const price =
+      strike || this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'instroffset', 'instroffsettype') });
     const unit = deal.kind === 'fund' ? 1 : security.unit;
     const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
     if (!(qty > 0)) return refuse('指令数量必须大于0');
@@ -142,7 +144,8 @@ export class Admission {
   }
 
   /** The price that an order names, the one that it follows, or for the market's own the worst of the day. */
-  priceOf(security: Security, { side, kind }: Deal, { pricemode, pricetype, price = 0 }: PriceChoice): number {
+  priceOf(security: Security, { side, kind }: Deal, choice: PriceChoice): number {
+    const { pricemode, pricetype, price = 0 } = choice;
     if (kind === 'fund') return offerOf(security).isIssued ? security.close : ISSUE_PRICE;
     // two sides agree on one, however it is called
     if (kind === 'agreed' || kind === 'contract' || kind === 'issue' || (kind === 'request' && price > 0)) return price;
@@ -152,11 +155,19 @@ export class Admission {
     if (pricemode !== PriceMode.FOLLOW_PRICE) return side === 'buy' ? highest || ask : lowest || bid;
     const [own, other] = side === 'buy' ? [bid, ask] : [ask, bid];
     const type = String(pricetype);
-    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) return other || last;
-    if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) return own || last;
-    const limit = type === PriceType.RAISE_LIMIT_PRICE ? highest : type === PriceType.DOWN_LIMIT_PRICE ? lowest : 0;
-    return limit || last;
+    let followed = last;
+    if (type >= PriceType.MATCH_PRICE_ONE && type <= PriceType.MATCH_PRICE_FIVE) followed = other;
+    else if (type >= PriceType.OWN_PRICE_ONE && type <= PriceType.OWN_PRICE_FIVE) followed = own;
+    else if (type === PriceType.RAISE_LIMIT_PRICE) followed = highest;
+    else if (type === PriceType.DOWN_LIMIT_PRICE) followed = lowest;
+    return withOffset(followed || last, security, choice);
   }
+}
+
+function withOffset(price: number, { tick }: Security, { instroffset, instroffsettype }: PriceChoice): number {
+  const offset = Number(instroffset) || 0;
+  const isPart = instroffsettype === ConditionOffsetType.rate;
+  return offset ? toTick(isPart ? price * (1 + offset) : price + offset, tick) : price;
 }
 
 function optionRefusal({ line: { bsflag }, project, security, today }: Asked): string {

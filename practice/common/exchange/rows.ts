@@ -123,6 +123,9 @@ export interface PriceChoice {
   pricemode: string;
   pricetype?: unknown;
   price?: number;
+  /** How far from what it follows: in yuan, or of type "1" as a part of it. */
+  instroffset?: unknown;
+  instroffsettype?: unknown;
 }
 
 export interface Trader {

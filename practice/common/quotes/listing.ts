@@ -55,6 +55,9 @@ const indices = [
   index(sz, '399006', '成长指数', 'CZZS', 2188.6, sharesOf(Exchange.SZSE, '300')),
 ];
 
+export const indexOf = (market: string, code: string): Listed['security'] | undefined =>
+  indices.find(({ security }) => security.market === market && security.code === code)?.security;
+
 /** The indices on which there are futures, by their product. */
 export const futuresIndices: Readonly<Record<string, Listed['security'] | undefined>> = {
   IF: indices.find(({ security }) => security.code === '000300')?.security,

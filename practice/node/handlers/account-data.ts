@@ -156,8 +156,6 @@ export const accountDataHandlers: Handlers = {
     return error ? refuse(-1, error) : {};
   },
   [PB_LBM.QUERY_PUT_BACK_INFO]: (_call, { securities, clock }) => ({ sets: [putBackRows(securities, clock.now())] }),
-  // nobody can place any yet
-  [PB_LBM.QUERY_CONDITION_ORDER_DATA]: () => ({ sets: [[]] }),
   /** Of today, or with `listflag` 0 those that aren't listed yet. */
   [PB_LBM.QUERY_IPO_Info]: ({ params }, { clock }) => ({
     sets: [textOf(params.listflag) === '0' ? unlistedRows(clock.now()) : newIssueRows],

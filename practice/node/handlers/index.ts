@@ -5,6 +5,7 @@ import { baseInfoHandlers } from './base-info';
 import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
+import { conditionHandlers } from './conditions';
 import { counterHandlers } from './counters';
 import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
@@ -28,6 +29,7 @@ export const handlers: Handlers = {
   ...tradeHandlers,
   ...fileTextHandlers,
   ...complianceHandlers,
+  ...conditionHandlers,
   ...counterHandlers,
   ...optionHandlers,
   ...extensionHandlers,

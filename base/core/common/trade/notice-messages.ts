@@ -93,8 +93,9 @@ function instructionNotices(context: NoticeContext, request: TradeRow, answer: T
     return isRecord(log) ? [instrNotice(context, securityMessage(context, log, log, outcome))] : [];
   }
   if (Number(answer['funcid']) === PB_LBM.ALLIN_INSTR_ORDER) return allInNotices(context, request, outcome);
-  if (Number(answer['funcid']) !== PB_LBM.MANAGE_CONDITION_ORDER) return [];
-  return [tip({ [F.FN_TITLE]: '策略信息提醒', [F.FN_REMARK]: textOf(answer['errmsg']) })];
+  // a good answer may say nothing
+  const told = Number(answer['funcid']) === PB_LBM.MANAGE_CONDITION_ORDER && textOf(answer['errmsg']);
+  return told ? [tip({ [F.FN_TITLE]: '策略信息提醒', [F.FN_REMARK]: told })] : [];
 }
 
 interface Outcome {

@@ -8,6 +8,7 @@ const small = {
   filter: 'M2.5 4h11M4.5 8h7M6.5 12h3',
   columns: 'M2.5 3.5h11v9h-11zM6.2 3.5v9M9.8 3.5v9',
   plus: 'M8 3.5v9M3.5 8h9',
+  edit: 'M3 13l.6-3 7-7 2.4 2.4-7 7zM9 4.6L11.4 7',
   copy: 'M5.5 5.5h8v8h-8zM10.5 5.5v-3h-8v8h3',
   calendar: 'M3 4h10v9H3zM3 7h10M5.5 2.5V5M10.5 2.5V5',
   check: 'M3.5 8.5l3 3 6-7',

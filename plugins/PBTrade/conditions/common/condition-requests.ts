@@ -1,4 +1,6 @@
 import {
+  ALL_BSFLAG,
+  ALL_MARKET,
   ConditionOffsetType,
   Constants,
   checkIsTPAMTOrTPDOWN,
@@ -64,7 +66,7 @@ export function conditionCreation(row: ConditionRow, nextOperator: NextOperator,
       valid_period: (row.valid_period || conditionOrderValidPeriod.once).charCodeAt(0),
       ...{ stkid: fx_stkid, stkname, bsflag, price_mode, price_type, price: numberOf(row.price) || 0, qty },
       ...{ amt: numberOf(row.amt) || 0, projectid: numberOf(projectid) },
-      transferoperid: nextOperator(projectid, bsflag, market),
+      transferoperid: nextOf(nextOperator, row),
       ...getexPriceType(hasOffset ? row.offset_vol : '', row.offset_type, price_type),
       ...(local_task_no && { local_task_no }),
     },
@@ -76,12 +78,18 @@ export function conditionCreation(row: ConditionRow, nextOperator: NextOperator,
 
 /** The same for one that is there. */
 export function conditionChange(command: ConditionCommand, order: TradeRow, nextOperator: NextOperator): TradeRow {
-  const { strategy_sno, projectid, bsflag, market } = order;
+  const { strategy_sno } = order;
   return {
     cmd: conditionCommands[command],
-    strategy_info: { strategy_sno, transferoperid: nextOperator(projectid, bsflag, market) },
+    strategy_info: { strategy_sno, transferoperid: nextOf(nextOperator, order) },
   };
 }
+
+/** A basket has no market of its own. */
+const nextOf = (nextOperator: NextOperator, order: TradeRow) =>
+  isBasket(order)
+    ? nextOperator(order['projectid'], ALL_BSFLAG, ALL_MARKET)
+    : nextOperator(order['projectid'], order['bsflag'], order['market']);
 
 const padded = (time: unknown) => textOf(time).padStart(6, '0');
 

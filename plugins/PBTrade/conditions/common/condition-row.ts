@@ -172,10 +172,7 @@ export const conditionChecks: readonly Check[] = [
     return isCount(row.qty) && Number(row.qty) <= most ? '' : '请填入正确的 qty 字段值';
   },
   checkTimes,
-  ({ condition, fx_stkid, instr_type }) => {
-    const { condition: read, fault } = readCondition(condition);
-    return read ? limitFault(read, fx_stkid, instr_type) : fault;
-  },
+  checkCondition,
   ({ valid_period, condition }) => {
     if (!valid_period) return '请填入有效时长valid_period字段值';
     const { once, permanent } = conditionOrderValidPeriod;
@@ -191,11 +188,16 @@ export const conditionChecks: readonly Check[] = [
 ];
 const MOST_MONEY = 1_000_000_000;
 
-/** What is wrong with it first, or ''. */
-export function conditionFault(desk: ConditionDesk, row: ConditionRow): string {
+/** What is wrong with it first, or ''. `unread`: why there is no condition yet, in the words of who asks for its parts. */
+export function conditionFault(desk: ConditionDesk, row: ConditionRow, unread = ''): string {
   let fault = '';
-  for (const check of conditionChecks) fault ||= check(row, desk);
+  for (const check of conditionChecks) fault ||= (check === checkCondition && unread) || check(row, desk);
   return fault;
+}
+
+function checkCondition({ condition, fx_stkid, instr_type }: ConditionRow): string {
+  const { condition: read, fault } = readCondition(condition);
+  return read ? limitFault(read, fx_stkid, instr_type) : fault;
 }
 
 /** Who buys at the upper limit, or sells at the lower one, waits for what he trades. */

@@ -87,15 +87,6 @@ export class AccountLoads {
     if (funcid === PB_LBM.QUERY_FUTURES_MARGIN) return this.loadMargins(account);
   }
 
-  /** Those that change are pushed. Those that are there come with no other records. */
-  async loadConditionOrders(): Promise<void> {
-    const { cache, ask } = this.host;
-    const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONDITION_ORDER_DATA);
-    if (errcode) return processLog.error('[queryConditionOrder]', errcode, errmsg);
-    if (data.length) cache.receive({ topic: 'strategy.info', data });
-    else cache.emit(storeEvent.CalcConditionOrderChange, data);
-  }
-
   /** Both lists of a credit account once more. False when one of them didn't come: the old one holds. */
   async reloadCreditLists(account: Asset): Promise<boolean> {
     const lists = [this.loadCollateral(account, true), this.loadTargets(account, true)];

@@ -114,7 +114,6 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     if (market && market === failing) return told([], 7);
     if (funcid === PB_LBM.QUERY_FUTURES_MARGIN)
       return told([{ projectid, market: 'F', stkcode: 'IF2701', specu_buy: '0.12' }]);
-    if (funcid === PB_LBM.QUERY_CONDITION_ORDER_DATA) return told([{ strategy_sno: 7 }]);
     return told([{ projectid, pathtype: 'a', market, stkcode: '600000', rzmarginrate: '1.00', enable_qty: '5' }]);
   });
   const subscribeTopic = vi.fn(() => ({ dispose() {} }));
@@ -127,11 +126,6 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.12 });
   expect(subscribeTopic).toHaveBeenCalledOnce();
   expect(new Set(ask.mock.calls.map(([, params]) => (params as TradeRow)['projectid']))).toEqual(new Set([1, 2]));
-
-  const changes: unknown[] = [];
-  cache.on(storeEvent.CalcConditionOrderChange, (rows) => changes.push(rows));
-  await loads.loadConditionOrders();
-  expect([changes.length, [...cache.getConditionOrder()].length]).toEqual([1, 1]);
 
   failing = '0';
   await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);

@@ -173,7 +173,8 @@ test.each<[string, (callback: Callback) => void, string[], string[]]>([
   [
     'condition orders',
     (done) => service.managerCondtionOrderBath([{}], done),
-    ['notice', '-,answer'],
+    // the firm has nothing to say of it
+    ['-,answer'],
     ['notice', 'answer,-'],
   ],
 ])('%s: who is told first, and in which place', async (_name, send, good, bad) => {
@@ -386,6 +387,6 @@ describe('the firm reads', () => {
 test('fifty condition orders are on their way at once', async () => {
   service.managerCondtionOrderBath(Array.from({ length: 60 }, () => ({})));
   expect(calls).toHaveLength(50);
-  expect(calls[0]?.options.timeout).toBe(3000);
+  expect(calls[0]?.options.givesUpAfter).toBe(3000);
   await vi.waitFor(() => expect(calls).toHaveLength(60));
 });

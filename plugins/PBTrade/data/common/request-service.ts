@@ -267,17 +267,25 @@ export class TradeRequestService extends TradeQueries {
     this.send(PB_LBM.SCHEME_MANAGER_FUNC, params, { action, schemeInfo: scheme }, callback);
   }
 
-  /** Each order of the list by itself, fifty at a time. */
+  /** Each order of the list by itself. */
   managerCondtionOrderBath(list: readonly TradeRow[], callback?: Callback): void {
-    const notice = (answer: LbmAnswer) => this.sendMsgToNotice(list, answer);
-    const answered = (answer: LbmAnswer) => {
-      notice(answer);
-      tell(callback, answer);
-    };
-    const options = { timeout: CONDITION_ORDER_LIMIT, late: notice };
-    for (const order of list) {
-      void this.conditionOrders.queue(() => this.ask(PB_LBM.MANAGE_CONDITION_ORDER, order, answered, options));
-    }
+    for (const order of list) void this.manageConditionOrder(order, (answer) => tell(callback, answer));
+  }
+
+  /** One condition order: fifty are on their way at once. `answered` hears what this settles with. */
+  manageConditionOrder(order: TradeRow, answered?: (answer: LbmAnswer) => void): Promise<LbmAnswer> {
+    const notice = (answer: LbmAnswer) => this.sendMsgToNotice([order], answer);
+    const options = { givesUpAfter: CONDITION_ORDER_LIMIT, late: notice };
+    const send = () =>
+      new Promise<LbmAnswer>((resolve) => {
+        const hear = (answer: LbmAnswer) => {
+          notice(answer);
+          answered?.(answer);
+          resolve(answer);
+        };
+        void this.ask(PB_LBM.MANAGE_CONDITION_ORDER, order, hear, options);
+      });
+    return this.conditionOrders.queue(send);
   }
 
   /** Says in the notice centre what became of a request. A request whose answer did not come may have been carried out. */
@@ -296,7 +304,8 @@ export class TradeRequestService extends TradeQueries {
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
       const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
       const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
-      if (notice.subType === ERROR) this.tellFailures(told, Array.isArray(request) ? request.length : 1, answer);
+      const isOfMany = notice.subType === ERROR || answer.funcid === PB_LBM.MANAGE_CONDITION_ORDER;
+      if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer);
       else {
         sendNotice(told);
         void onceKnown(answer, () => sendNotice(heard(told)));
@@ -304,8 +313,8 @@ export class TradeRequestService extends TradeQueries {
     }
   }
 
-  /** These don't say of what they are, and thousands may fail at once: one message tells each reason, and then their number. */
-  private tellFailures(failed: Notice, more: number, answer: LbmAnswer): void {
+  /** These don't say of what they are, and thousands may come at once: one message tells each text, and then their number. */
+  private tellTogether(failed: Notice, more: number, answer: LbmAnswer): void {
     const reason = textOf(failed.message[F.FN_REMARK]);
     const known = this.failures.get(reason);
     const all: Failures = known ?? { notice: failed, count: 0, doubts: 0 };

@@ -4,6 +4,7 @@ import {
   isHedge,
   numberOf,
   PBDicts,
+  parseStkid,
   type StoreEvent,
   storeEvent,
   type TradeRow,
@@ -18,6 +19,8 @@ import { StoreEvents } from './store-events';
 export interface PushedRows {
   topic: string;
   data: TradeRow[];
+  /** Its number, where the topic counts its pushes. */
+  sno?: unknown;
 }
 
 /** Kinds of records, each by its key. */
@@ -95,6 +98,8 @@ export class TradeRecords {
   private readonly reservedBySecurity = new RecordIndex(securityOf);
   private readonly instrsByNumber = new RecordIndex((row) => textOf(row[PBDicts.FN_INSTRSNO]));
   private readonly fileOrders = new RecordIndex((row) => textOf(row[PBDicts.FN_LOCAL_REPORT_NO]));
+  /** Under which condition orders were pushed. */
+  private conditionNumbers: number[] = [];
   protected calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
 
@@ -130,7 +135,9 @@ export class TradeRecords {
   }
 
   /** New rows of a topic. False when this cache keeps none of the kind. */
-  receive({ topic, data }: PushedRows): boolean {
+  receive({ topic, data, sno }: PushedRows): boolean {
+    const number = topic === 'strategy.info' ? numberOf(sno) : 0;
+    if (number) this.conditionNumbers.push(number);
     if (!Array.isArray(data) || !data.length) return topic in topics || topic === 'asset';
     if (topic === 'asset') {
       this.receiveBalances(data);
@@ -156,6 +163,8 @@ export class TradeRecords {
       this.instrsByNumber.add(row);
       if (textOf(row[FN_INSTRSOURCE]) === FILE_ORDER) this.fileOrders.add(row);
     }
+    // what an order is for never changes; baskets have no code
+    if (kind === 'condition') Object.assign(row, parseStkid(textOf(row['stkid'])));
     if (kind === 'order') this.ordersByInstr.add(row);
     else if (kind === 'match') this.matchesByInstr.add(row);
     else if (kind === 'privateStk') this.reservedBySecurity.add(row);
@@ -201,6 +210,7 @@ export class TradeRecords {
     ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
     this.calcFlow?.forget();
+    this.conditionNumbers = [];
     this.setRecordsState('loading');
   }
 
@@ -278,6 +288,21 @@ export class TradeRecords {
 
   getConditionOrder(): Rows {
     return this.tables.condition.rows;
+  }
+
+  /** The newest first. */
+  getConditionOrderSno(): readonly number[] {
+    return this.conditionNumbers.toReversed();
+  }
+
+  /** Of the last push. 0 when there was none. */
+  getConditionOrderLastSno(): number {
+    return this.conditionNumbers.at(-1) ?? 0;
+  }
+
+  /** All up to this one are known. */
+  resetConditionOrderSno(known: number): void {
+    this.conditionNumbers = [known, ...this.conditionNumbers.filter((number) => number > known)];
   }
 
   /** Everything that an account holds. */

@@ -29,6 +29,7 @@ import {
   processLog,
   raceTimeout,
   SensorsCustomEvent,
+  StrategyInfoDIVNotice,
   StrategyTimerInfo,
   SYS_PARAMS,
   storeEvent,
@@ -45,6 +46,7 @@ import { AssetPushCheck } from '../common/asset-push-check';
 import { allTemplates, BasketTemplateCache } from '../common/basket-template-cache';
 import { CacheReadyMonitor } from '../common/cache-ready-monitor';
 import { CalcFlow } from '../common/calc-flow';
+import { ConditionLoads } from '../common/condition-loads';
 import { ContractTeller } from '../common/contract-teller';
 import { ExchangeRates } from '../common/exchange-rates';
 import { FundRights } from '../common/fund-rights';
@@ -115,6 +117,8 @@ export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
   refreshAccounts: () => CacheStore.queryAsset(),
 });
+
+export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });
 
 export const newIssues = new NewIssues({
   ...{ ask, clock: firmClock, cache: tradeCacheStore, testStocks: env['NOVRA_IPO_TEST_STOCKS'] },
@@ -239,6 +243,12 @@ export function startTradeData(): void {
   if (recordLoads) owned.add(recordLoads.onRecordsChange(followRecords));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
   owned.add(contracts.start());
+  owned.add(conditionLoads);
+  owned.add(
+    host.loginInfo.onTradeLoginChange(() => {
+      if (!host.loginInfo.getTradeLoginId()) conditionLoads.dispose();
+    }),
+  );
   owned.add(clock.every(MEMORY_CHECK, logMemory));
   owned.add(clock.every(DAY_CHECK, () => host.loginInfo.getTradeLoginId() && newIssues.followDay()));
   owned.add(localGateway.onStatus(hearGateway));
@@ -254,7 +264,7 @@ export function startTradeData(): void {
 
 function followRecords(state: RecordsState): void {
   tradeCacheStore.setRecordsState(state);
-  if (state === 'complete') void accountLoads.loadConditionOrders();
+  if (state === 'complete') void conditionLoads.load();
 }
 
 /** A user is logged in, and what the firm tells at the login is there. */
@@ -281,6 +291,7 @@ function begin(): void {
   void contracts.setCalcCreditContractChangeHandlerInterval(ask, User.PB_USERINFO.uid);
   tradeCacheStore.funds.load(ask, clock);
   void accountLoads.setUp();
+  conditionLoads.start();
 }
 
 function takeRecords(message: unknown): void {
@@ -302,7 +313,8 @@ function takeOthers(message: unknown): void {
       if (isFtMarket(market)) futuresMarkets.receive(market, stkcode, row);
       else tradeCacheStore.updateStock(market, stkcode, row);
     }
-  } else if (message['topic'] === PublicCreditCash) {
+  } else if (message['topic'] === StrategyInfoDIVNotice) tradeCacheStore.emit(storeEvent.ConditionOrderInstrChange);
+  else if (message['topic'] === PublicCreditCash) {
     for (const row of rows) {
       const [pathtype, market, stkcode] = [PBDicts.FN_PATHTYPE, 'market', 'stkcode'].map((name) => textOf(row[name]));
       tradeCacheStore.setCreditCashPublic(pathtype!, market!, stkcode!, row);

@@ -2,11 +2,20 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils, write } from '@e965/xlsx';
-import { IMPORT_STATE, type ImportDescription, ImportRows, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import {
+  IMPORT_STATE,
+  type ImportDescription,
+  ImportRows,
+  ManualClock,
+  PB_LBM,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { readSheets } from '../../../../base/workers/node/sheets';
 import { calendar, repoCalc, startAgreementFirm, today, window } from '../../agreements/node/agreements.testing';
 import { memberImport } from '../../baskets/common/basket-templates';
+import { conditionImport, conditionTips } from '../../conditions/common/condition-import';
 import { repoTips } from '../common/agreed-repo-tips';
 import { agreedRepoImport } from '../common/agreed-repos';
 import { fixedIncomeImport } from '../common/fixed-income';
@@ -41,6 +50,12 @@ const repos = (hasNumbers: boolean) => () =>
     ...{ cache: window.cache, bond: window.bond, hasNumbers: () => hasNumbers, account, order },
     deskOf: (contract) => ({ contract, calc: repoCalc(), calendar, today: today(), unit: '张' }),
   });
+const conditions = () =>
+  conditionImport({
+    ...{ cache: window.cache, clock: new ManualClock(), account: (id) => window.cache.asset(id) },
+    ...{ isAllowed: () => true, isFreeUser: () => false, nextOperator: () => '', agrees: async () => true },
+    manageConditionOrder: async () => ({}),
+  });
 const basket = () => memberImport({ righttype: () => '1', stock: window.cache.stock.bind(window.cache), save: order });
 
 const repo = ['1', '8810020001', '初始申报', '正回购', '0.025', '80000', '7', 'W001', '远山资产', '9001', 'WI001'];
@@ -61,6 +76,11 @@ test.each<[name: string, spec: () => ImportDescription, lines: string[][], colum
   ],
   [repoTips(true).templateName, repos(true), [[...repo, ...ofNoContract, '12', '备注'], pledge], [repoTips(true)]],
   [repoTips(false).templateName, repos(false), [[...repo, ...ofNoContract, '备注'], pledge], [repoTips(false)]],
+  [
+    ...([conditionTips.templateName, conditions] as const),
+    [['1001', '1', '000001SZ', '0B', '3', 'M', '1', '0.5', '1', '100', '93000-150000', 'LAST(000001SZ)>=1', '1', '']],
+    [conditionTips],
+  ],
   ['篮子导入模板', basket, [['深市', '000001', '100', '10', '1000']], []],
 ])('%s', async (name, specOf, lines, [tips]) => {
   const { data } = await window.line.api.callLBMAsync(PB_LBM.QUERY_STATIC_FILE_INFO, {});

@@ -92,7 +92,7 @@ export async function startFirm(clock: ManualClock, projects = 24) {
     };
     const cache = new TradeCacheStore(baseInfo);
     const names = { nameOf: () => '' } as unknown as Names;
-    line.onPush(({ topic, data }) => void cache.receive({ topic, data: completeRows(topic, data, names) }));
+    line.onPush(({ topic, data, sno }) => void cache.receive({ topic, data: completeRows(topic, data, names), sno }));
     const notices: Notice[] = [];
     const userId = () => Number(line.user.PB_GPARAMS.g_userid);
     const requests = new TradeRequestService({

@@ -1,0 +1,184 @@
+import {
+  type ConditionKind,
+  type ConditionSign,
+  conditionOrderValidPeriod,
+  readCondition,
+  type TradeRow,
+  textOf,
+  writeCondition,
+} from '@ob/trade';
+import { action, makeObservable, observableRef, runInAction } from 'mobx';
+import type { RowOutcome } from '../../rules/common/answers';
+import { conditionChange, conditionCreation, conditionWordsOf, type NextOperator } from './condition-requests';
+import { type ConditionDesk, conditionFault, conditionRowOf } from './condition-row';
+import { type ConditionSender, sendConditions } from './condition-sending';
+import { ConditionTable, type ConditionTableHost, type EditedOrder } from './condition-table';
+
+// Condition orders as a user writes them: one condition, and the orders that wait for it.
+
+export interface ConditionTerms {
+  readonly kind: ConditionKind;
+  /** Whose price is watched. Without one each order waits for its own security. */
+  readonly stkid: string;
+  readonly stkname: string;
+  readonly sign: ConditionSign;
+  readonly value: string;
+  readonly reference: string;
+  readonly valid_period: string;
+  /** HHmmss. Both empty: at once. */
+  readonly begin: string;
+  readonly end: string;
+}
+
+export interface DraftHost extends ConditionDesk, ConditionSender, ConditionTableHost {
+  readonly nextOperator: NextOperator;
+}
+
+const beginning: ConditionTerms = {
+  ...{ kind: 'LAST', stkid: '', stkname: '', sign: '>=', value: '', reference: '' },
+  ...{ valid_period: conditionOrderValidPeriod.once, begin: '', end: '' },
+};
+
+export const isLimitKind = (kind: ConditionKind): boolean => kind === 'TPAMT' || kind === 'TPDOWN';
+
+export class ConditionDraft {
+  terms = beginning;
+  readonly table: ConditionTable;
+  /** What became of the orders that went out, by `kid`. */
+  outcomes: ReadonlyMap<string, RowOutcome> = new Map();
+  /** What is said of the whole. */
+  message = '';
+  isSending = false;
+  /** Faults are told once the user has wanted to send. */
+  private isAsked = false;
+
+  /** `original`: an order that takes no part any more, and goes once the new one stands. */
+  constructor(
+    private readonly host: DraftHost,
+    readonly original?: TradeRow,
+  ) {
+    this.table = new ConditionTable(host);
+    makeObservable<this, 'isAsked'>(this, {
+      ...{ terms: observableRef, outcomes: observableRef, message: observableRef },
+      ...{ isSending: observableRef, isAsked: observableRef, change: action },
+    });
+    if (original) this.read(original);
+    else this.table.addOrder();
+  }
+
+  change(terms: Partial<ConditionTerms>): void {
+    const before = this.terms;
+    this.terms = { ...before, ...terms };
+    const { kind, stkid } = this.terms;
+    if (isLimitKind(kind))
+      this.terms = { ...this.terms, ...{ begin: '', end: '', valid_period: beginning.valid_period } };
+    if (kind !== before.kind || stkid !== before.stkid) this.table.setStkInfo(kind, stkid);
+  }
+
+  /** What an order waits for, as the firm reads it; or what is missing. */
+  conditionOf(row: Pick<EditedOrder, 'stkid' | 'instr_type'>): { text: string; fault: string } {
+    const { kind, sign, value, reference } = this.terms;
+    const stkid = this.terms.stkid || (row.instr_type === '1' ? row.stkid : '');
+    const missing = (fault: string) => ({ text: '', fault });
+    if (!stkid) return missing('请选择监控的证券或指数');
+    if (isLimitKind(kind)) return { text: writeCondition({ kind, stkid }), fault: '' };
+    if (kind === 'REF' && !(Number(reference) > 0)) return missing('请填写参考价');
+    if (!(Number(value) > 0)) return missing(kind === 'LAST' ? '请填写触发价格' : '请填写触发幅度');
+    const isDown = kind === 'REF' && sign === '<=';
+    const more = { sign, value: isDown ? -Number(value) : Number(value) };
+    const text = writeCondition({ kind, stkid, ...more, ...(kind === 'REF' && { reference: Number(reference) }) });
+    return { text, fault: readCondition(text).fault };
+  }
+
+  /** What speaks against an order, or what became of it. */
+  faultOf(row: EditedOrder): string {
+    const outcome = this.outcomes.get(row.kid);
+    if (outcome) return outcome.state === 'done' ? '' : outcome.reason;
+    return this.isAsked ? this.check(row) : '';
+  }
+
+  stateOf(row: EditedOrder): RowOutcome['state'] | undefined {
+    return this.outcomes.get(row.kid)?.state;
+  }
+
+  /** It went out, or may have: it is neither changed nor sent again. */
+  isSettled(row: EditedOrder): boolean {
+    const state = this.stateOf(row);
+    return state === 'done' || state === 'unknown';
+  }
+
+  /** A change of an order that was refused makes it another one. */
+  touched(row: EditedOrder): void {
+    if (!this.outcomes.has(row.kid) || this.isSettled(row)) return;
+    runInAction(() => {
+      this.outcomes = new Map([...this.outcomes].filter(([kid]) => kid !== row.kid));
+    });
+  }
+
+  /** Answers whether all of them stand. */
+  async send(): Promise<boolean> {
+    if (this.isSending) return false;
+    const open = this.table.rows.filter((row) => !this.isSettled(row));
+    const faulty = open.filter((row) => this.check(row));
+    runInAction(() => {
+      this.isAsked = true;
+      this.message = open.length ? '' : '没有可以提交的条件单';
+      this.outcomes = new Map([...this.outcomes].filter(([, { state }]) => state === 'done' || state === 'unknown'));
+    });
+    if (!open.length || faulty.length) return false;
+    runInAction(() => (this.isSending = true));
+    const sent = await sendConditions(this.host, open, (row) =>
+      conditionCreation(
+        this.rowOf(row as EditedOrder),
+        this.host.nextOperator,
+        textOf(this.original?.['local_task_no']),
+      ),
+    );
+    const all = new Map([...this.outcomes, ...sent.map((outcome) => [textOf(outcome.row['kid']), outcome] as const)]);
+    const isDone = [...all.values()].every(({ state }) => state === 'done');
+    const left = isDone && this.original ? await this.removeOriginal(this.original) : '';
+    runInAction(() => {
+      this.outcomes = all;
+      this.isSending = false;
+      this.message = left;
+    });
+    return isDone && !left;
+  }
+
+  /** Why the old order is still there, or ''. */
+  private async removeOriginal(original: TradeRow): Promise<string> {
+    const request = (order: TradeRow) => conditionChange('delete', order, this.host.nextOperator);
+    const [outcome] = await sendConditions(this.host, [original], request);
+    if (outcome?.state === 'done') return '';
+    const what = outcome?.state === 'unknown' ? '原条件单是否已删除未知' : '原条件单未能删除';
+    return `新条件单已提交；${what}，请在列表中核对：${outcome?.reason ?? ''}`;
+  }
+
+  private check(row: EditedOrder): string {
+    const { fault } = this.conditionOf(row);
+    const { begin, end } = this.terms;
+    const times = Boolean(begin) === Boolean(end) ? '' : '请填写完整的生效时间段';
+    return conditionFault(this.host, this.rowOf(row), fault || times);
+  }
+
+  private rowOf(row: EditedOrder) {
+    const { valid_period, begin, end } = this.terms;
+    const times = begin && end ? `${begin}-${end}` : '';
+    const words = { ...this.table.wordsOf(row), condition: this.conditionOf(row).text, valid_period };
+    return conditionRowOf(this.host.cache, { ...words, effect_time: times });
+  }
+
+  private read(order: TradeRow): void {
+    const { condition: text, valid_period, effect_time } = conditionWordsOf(order);
+    const { condition } = readCondition(textOf(text));
+    const [begin = '', end = ''] = textOf(effect_time).split('-');
+    const { kind = 'LAST', stkid = '', sign = '>=', value, reference } = condition ?? {};
+    this.terms = {
+      ...{ kind, sign, stkid, begin, end, stkname: '', valid_period: textOf(valid_period) },
+      ...{ value: value === undefined ? '' : String(Math.abs(value)), reference: textOf(reference) },
+    };
+    this.table.setStkInfo(kind, stkid);
+    this.table.open(order);
+    if (!condition) this.message = `原触发条件“${textOf(text)}”无法识别，请重新设置`;
+  }
+}

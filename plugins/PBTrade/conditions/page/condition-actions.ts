@@ -1,0 +1,89 @@
+import { type ListAction, type TradeRow, textOf } from '@ob/trade';
+import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { RowOutcome } from '../../rules/common/answers';
+import { canDelete, canStart, isWaiting, templateColumns, templateRow } from '../common/condition-list';
+import { type ConditionCommand, conditionChange } from '../common/condition-requests';
+import { sendConditions } from '../common/condition-sending';
+import { conditionDesk } from './condition-desk';
+import { openConditionEditor } from './condition-editor';
+
+// What can be done with the firm's condition orders.
+
+const words: Readonly<Record<ConditionCommand, string>> = { active: '启动', stop: '停止', delete: '删除' };
+const fits: Readonly<Record<ConditionCommand, (order: TradeRow) => boolean>> = {
+  ...{ active: canStart, stop: isWaiting, delete: canDelete },
+};
+
+/** As the firm has them now: a row may be as old as the press. */
+export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] =>
+  rows.flatMap(({ kid }): TradeRow[] => {
+    const order = tradeCacheStore.getConditionOrder().get(textOf(kid));
+    return order ? [order] : [];
+  });
+
+/** Each has its outcome. What was refused, or isn't known, is told together. */
+export async function changeConditions(
+  command: ConditionCommand,
+  orders: readonly TradeRow[],
+): Promise<readonly RowOutcome[]> {
+  const request = (order: TradeRow) => conditionChange(command, order, conditionDesk.nextOperator);
+  const outcomes = await sendConditions(conditionDesk, orders, request);
+  const word = words[command];
+  const counted = (state: RowOutcome['state']) => outcomes.filter((outcome) => outcome.state === state);
+  const [done, refused, unknown] = [counted('done'), counted('refused'), counted('unknown')];
+  if (!refused.length && !unknown.length) {
+    if (done.length) toast({ type: 'success', content: `已${word}${done.length}条条件单` });
+    return outcomes;
+  }
+  const reasons = [...new Set(refused.map(({ reason }) => reason))].slice(0, 5).join('；');
+  const told = [
+    done.length && `成功${done.length}条`,
+    refused.length && `失败${refused.length}条：${reasons}`,
+    unknown.length && `结果未知${unknown.length}条，请以列表中的状态为准`,
+  ];
+  ShowMessageBox(`${word}条件单`, told.filter(Boolean).join('\n'));
+  return outcomes;
+}
+
+const changing = (command: ConditionCommand): ListAction => ({
+  ...{ id: `${command}Condition`, action: command, caption: words[command], takesCurrent: true, isCounted: true },
+  log: [`[ConditionOrder.${command}]`, `[条件单-${words[command]}]`],
+  async run(rows) {
+    const word = words[command];
+    const fitting = ordersOf(rows).filter(fits[command]);
+    if (!fitting.length) {
+      ShowMessageBox('提示', rows.length ? `所选条件单的当前状态不能${word}` : `请选择要${word}的条件单`);
+      return undefined;
+    }
+    const left = rows.length - fitting.length;
+    const message = `确定${word}${fitting.length}条条件单？${left ? `另有${left}条的当前状态不能${word}。` : ''}`;
+    if (!(await confirm({ title: `${word}条件单`, message }))) return undefined;
+    const outcomes = await changeConditions(command, fitting);
+    const done = new Set(outcomes.filter(({ state }) => state === 'done').map(({ row }) => row['kid']));
+    return rows.filter(({ kid }) => done.has(kid));
+  },
+});
+
+export const conditionActions: readonly ListAction[] = [
+  {
+    ...{ id: 'createCondition', action: 'create', caption: '新建条件单' },
+    log: ['[ConditionOrder.create]', '[条件单-新建]'],
+    async run() {
+      openConditionEditor();
+      return undefined;
+    },
+  },
+  ...[changing('active'), changing('stop'), changing('delete')],
+  {
+    ...{ id: 'exportTemplate', action: 'exportTemplate', caption: '导出为模板', isCounted: true },
+    ...{ tip: '所选条件单按导入模板的格式导出，可修改后再导入' },
+    log: ['[ConditionOrder.exportTemplate]', '[条件单-导出为模板]'],
+    async run(rows) {
+      const data = ordersOf(rows).map(templateRow);
+      if (data.length) ExportPopup.show({ files: [{ fileName: '条件单导入模板', columns: templateColumns, data }] });
+      else ShowMessageBox('提示', '请选择要导出的条件单');
+      return undefined;
+    },
+  },
+];

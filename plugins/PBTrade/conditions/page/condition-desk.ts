@@ -1,0 +1,68 @@
+import { CacheStore, CodeList, User, WorkflowStore } from '@ob/renderer';
+import {
+  BusinessType,
+  buildStkid,
+  filterFundsOf,
+  marketType,
+  raceTimeout,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { confirm, openImport } from '@ob/ui';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
+import type { ChosenSecurity } from '../../order-entry/common/order-business';
+import { searchSecurities } from '../../order-entry/page/order-host';
+import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
+
+// Condition orders of this window: for whom they may be placed, and how they reach the firm.
+
+/** Those that the user may place condition orders for. */
+export const conditionAccounts = (): readonly TradeRow[] =>
+  filterFundsOf(tradeCacheStore.getAsset(), CacheStore.data.fund, BusinessType.condition_order).filter(
+    (account) => !User.isFreeAccoutUser() || canTrade(account as unknown as TradeAccount, { isAgency: true }),
+  ) as unknown as TradeRow[];
+
+let allowed: { readonly of: unknown; readonly ids: ReadonlySet<string> } | undefined;
+/** A sheet has thousands of lines, and a user hundreds of accounts. */
+function isAllowed(projectid: string): boolean {
+  const of = tradeCacheStore.getAsset();
+  if (allowed?.of !== of) {
+    allowed = { of, ids: new Set(conditionAccounts().map((account) => textOf(account['projectid']))) };
+  }
+  return allowed.ids.has(projectid);
+}
+
+export const conditionDesk: ConditionImportHost & { accounts(): readonly string[] } = {
+  ...{ cache: tradeCacheStore, clock: systemClock, isAllowed, isFreeUser: () => User.isFreeAccoutUser() },
+  account: (projectid) => tradeCacheStore.asset(projectid),
+  accounts: () => conditionAccounts().map((account) => textOf(account['projectid'])),
+  nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
+  manageConditionOrder: (order) => tradeRequestService.manageConditionOrder(order),
+  agrees: (count) =>
+    confirm({ title: '条件单下达确认', message: `共${count}条条件单，条件满足时系统将自动下达指令。是否确定下达？` }),
+};
+
+/** The rows of a sheet are there as long as the window is. */
+export const conditionSheet = openImport(conditionImport(conditionDesk), conditionLooks);
+
+const INDEX = '9';
+const SEARCH = 1500;
+const markets: Readonly<Record<string, string>> = { sh: marketType.sh, sz: marketType.sz };
+
+/** What prices can be waited for: securities, and indices, which only the quote service knows. */
+export async function searchWatched(text: string): Promise<readonly ChosenSecurity[]> {
+  const found = raceTimeout(CodeList.find(text), SEARCH);
+  const securities = await searchSecurities(text, { admits: ({ market, stkcode }) => hasId(market, stkcode) });
+  const indices = ((await found) ?? []).flatMap(({ market, code, name, type1 }) => {
+    const own = textOf(type1) === INDEX ? markets[market] : undefined;
+    return own ? [{ market: own, stkcode: code, name }] : [];
+  });
+  const isOwn = ({ stkcode }: ChosenSecurity) => stkcode === text;
+  const all = [...indices, ...securities];
+  return [...all.filter(isOwn), ...all.filter((one) => !isOwn(one))];
+}
+
+const hasId = (market: string, stkcode: string) => /(SS|SZ|GG|SG|NT)$/.test(buildStkid(market, stkcode));

@@ -1,0 +1,122 @@
+import {
+  type Ask,
+  type Clock,
+  CoProgressStatus,
+  type Disposable,
+  DisposableStore,
+  Emitter,
+  numberOf,
+  PB_LBM,
+  processLog,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { TradeRecords } from './trade-records';
+
+// Condition orders are not among the records that are loaded at the login, and nobody repeats a push of theirs that was
+// lost. So they are asked for, and their numbers are looked at again and again.
+
+const CHECK = 10_000;
+/** Since the last change, before the firm is asked whether there were others. */
+const QUIET = 30_000;
+
+export interface ConditionLoadsHost {
+  readonly clock: Clock;
+  readonly cache: TradeRecords;
+  readonly ask: Ask;
+}
+
+export class ConditionLoads implements Disposable {
+  private running: DisposableStore | undefined;
+  private changedAt = 0;
+  private loading: Promise<void> | undefined;
+  private isMissing = false;
+  private readonly noting = new Emitter<boolean>();
+  readonly onNote = this.noting.event;
+
+  constructor(private readonly host: ConditionLoadsHost) {}
+
+  /** What lists say while the orders may not be all, or not as they are now. */
+  get note(): string {
+    return this.isMissing ? '条件单未能更新，显示的可能不是最新状态，系统将自动重试' : '';
+  }
+
+  /** For as long as a user is logged in. */
+  start(): void {
+    if (this.running) return;
+    const { clock, cache } = this.host;
+    this.running = new DisposableStore();
+    this.changedAt = clock.passed() - QUIET;
+    this.running.add(
+      cache.on(storeEvent.CalcConditionOrderChange, () => {
+        this.changedAt = clock.passed();
+      }),
+    );
+    this.running.add(clock.every(CHECK, () => void this.check()));
+  }
+
+  dispose(): void {
+    this.running?.dispose();
+    this.running = undefined;
+  }
+
+  /** Asks for all of them. Who asks meanwhile waits for the same answer. */
+  load(): Promise<void> {
+    this.loading ??= this.loadAll().finally(() => {
+      this.loading = undefined;
+    });
+    return this.loading;
+  }
+
+  async check(): Promise<void> {
+    const { clock, cache, ask } = this.host;
+    // a hole in the numbers is one however busy the day is
+    const isWhole = !this.isMissing && isConsecutive(cache.getConditionOrderSno());
+    if (isWhole && clock.passed() - this.changedAt < QUIET) return;
+    this.changedAt = clock.passed();
+    if (isWhole) {
+      const { errcode, errmsg, data } = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
+      if (errcode) processLog.error('[Trade.getConditionOrderVerifyResult]', errcode, errmsg);
+      else if (numberOf(data[0]?.['lastsno']) <= cache.getConditionOrderLastSno()) return;
+    }
+    processLog.warn('conditionData not match with check sno, should reload data');
+    await this.load();
+  }
+
+  private async loadAll(): Promise<void> {
+    const { cache, ask } = this.host;
+    // what is pushed from now on is newer than the answer
+    const pushed = new Set<string>();
+    const listening = cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
+      for (const row of rows) pushed.add(keyOf(row));
+    });
+    const verified = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
+    const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONDITION_ORDER_DATA);
+    listening.dispose();
+    this.setMissing(errcode !== 0);
+    if (errcode) return processLog.error('[queryConditionOrder]', errcode, errmsg);
+    const told = new Set(data.map(keyOf));
+    // the firm has forgotten those that it doesn't tell any more
+    const gone = [...cache.getConditionOrder()].filter(([key]) => !told.has(key) && !pushed.has(key));
+    const rows = [
+      ...data.filter((row) => !pushed.has(keyOf(row))),
+      ...gone.map(([, row]) => ({ ...row, strategy_status: CoProgressStatus.deleted })),
+    ];
+    if (!verified.errcode) cache.resetConditionOrderSno(numberOf(verified.data[0]?.['lastsno']) || 0);
+    if (rows.length) cache.receive({ topic: 'strategy.info', data: rows });
+    else cache.emit(storeEvent.CalcConditionOrderChange, []);
+  }
+
+  private setMissing(isMissing: boolean): void {
+    if (this.isMissing === isMissing) return;
+    this.isMissing = isMissing;
+    this.noting.fire(false);
+  }
+}
+
+const keyOf = ({ kid, strategy_sno }: TradeRow) => textOf(kid || strategy_sno);
+
+/** The newest comes first. */
+const isConsecutive = (numbers: readonly number[]) =>
+  numbers.every((number, at) => at === numbers.length - 1 || number === numbers[at + 1]! + 1);
