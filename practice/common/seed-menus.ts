@@ -139,7 +139,9 @@ const menus: Tree = [
         '账户管理',
         [
           [M.ACCOUNT_ACTIVE, '账户激活'],
-          [M.FUND_TRANSFER, '资金划转'],
+          [M.FUND_TRANSFER, '资金划拨'],
+          [M.BANK_SECURITIES_T, '银证转账'],
+          [M.PASSWORD_MANAGEMENT, '密码修改'],
         ],
       ],
       [
@@ -165,6 +167,7 @@ const menus: Tree = [
           [M.DATAQUERY_DETAILINFO_FIXED, '固收平台'],
           [M.DATAQUERY_DETAILINFO_PROTOCOL, '协议回购'],
           [M.DATAQUERY_DETAILINFO_FUTURES, '期货'],
+          [M.DATAQUERY_DETAILINFO_BANK, '银证转账'],
           [M.DATAQUERY_DETAILINFO_OTCFUND, '场外基金'],
           [M.DATAQUERY_DETAILINFO_OPTIONS, '期权'],
         ],

@@ -34,6 +34,8 @@ export interface Reply {
   sets?: readonly (readonly object[] | Dataset)[];
   /** Instead of sets: what another system of the firm answers. */
   body?: unknown;
+  /** Milliseconds until it is sent. */
+  late?: number;
   /** What follows the answer, pushes for instance. */
   afterwards?: () => void;
 }

@@ -6,6 +6,7 @@ import { Partners } from '../common/bonds/partners';
 import { ConditionOrders } from '../common/condition-orders';
 import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
+import { MoneyDesk } from '../common/exchange/money-desk';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { FundAgreements } from '../common/fund-agreements';
@@ -107,6 +108,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     conditions,
     exportTasks,
     fileService: content.origin,
+    money: new MoneyDesk(exchange),
     files,
     templates,
     baskets,

@@ -14,6 +14,7 @@ import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } 
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
+import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
 import { randomOf } from '../common/random';
 import type { TimerStrategies } from '../common/timer-strategies';
@@ -45,6 +46,8 @@ export interface Practice extends PracticeAddresses {
   exchange: Exchange;
   /** Orders that wait for a price. */
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
+  /** What accounts have elsewhere, and what came from there. */
+  money: MoneyDesk;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What lends idle money by itself. */
@@ -101,6 +104,7 @@ export async function startPractice({
     exchange: firm.exchange,
     timerStrategies: firm.timerStrategies,
     conditions: firm.conditions,
+    money: firm.money,
     workflows: firm.workflows,
     agreements: firm.agreements,
     described: firm.described,

@@ -103,7 +103,8 @@ export async function openTradeSite(
         if (!isMeant(lost)) for (let times = twice ? 2 : 1; times > 0; times--) line.send(call.encode(reply));
         reply.afterwards?.();
       };
-      if (isMeant(late)) firm.clock.after(late?.ms ?? 1000, send);
+      const wait = isMeant(late) ? (late?.ms ?? 1000) : reply.late;
+      if (wait) firm.clock.after(wait, send);
       else send();
     }
   }

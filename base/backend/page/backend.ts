@@ -2,6 +2,7 @@ import type { Client } from '../../../shared/common/procedure-client';
 import type { UtilityProcedures } from '../../../shared/common/procedures';
 import type { Ipc } from '../../../shell/common/types';
 import { systemClock } from '../../core/common/clock';
+import type { CenterName } from '../../core/common/vocabulary/enums';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import type { Api } from '../common/api';
 import { type Backend, type BackendHost, createBackend } from '../common/backend';
@@ -29,6 +30,8 @@ export let MsgManager: Messages;
 export let User: SessionRecord;
 /** Of the trading window alone. */
 export let openFeed: Backend['openFeed'];
+/** The data centre through which this window trades. */
+export let tradeCentre = (): CenterName => 'northCentre';
 
 /** Once, before anything of the page is drawn. */
 export function startBackend(bridge: PageBridge, client: Client<UtilityProcedures>, parts: PageParts): Backend {
@@ -42,6 +45,7 @@ export function startBackend(bridge: PageBridge, client: Client<UtilityProcedure
   });
   offerBackend(backend);
   openFeed = backend.openFeed;
+  tradeCentre = () => backend.pool.centerName;
   return backend;
 }
 

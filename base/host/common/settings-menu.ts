@@ -20,6 +20,8 @@ export interface SettingsEntry<Content, Icon = string> {
   readonly label: string;
   readonly icon: Icon;
   readonly tabs: readonly SettingsTab<Content>[];
+  /** Which tab opens first, where that isn't the first one: the first of these that the user has. */
+  readonly firstTabs?: readonly string[];
 }
 
 /** What the settings dialog of the main window offers. Plugins put their entries in front of those that are there. */
@@ -49,8 +51,8 @@ export class SettingsMenu<Content, Icon = string> {
   }
 
   /** The tab in which an entry opens: the one that is asked for, else the last one. */
-  tabOf({ id, tabs }: SettingsEntry<Content, Icon>, asked?: string): string {
-    const wanted = [asked, this.lastTabs.get(id)].find((tab) => tabs.some((one) => one.id === tab));
+  tabOf({ id, tabs, firstTabs = [] }: SettingsEntry<Content, Icon>, asked?: string): string {
+    const wanted = [asked, this.lastTabs.get(id), ...firstTabs].find((tab) => tabs.some((one) => one.id === tab));
     return wanted ?? tabs[0]?.id ?? '';
   }
 

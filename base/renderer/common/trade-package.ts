@@ -101,6 +101,7 @@ export * from '../../core/common/vocabulary/codes/file-orders';
 export * from '../../core/common/vocabulary/codes/futures';
 export * from '../../core/common/vocabulary/codes/instructions';
 export * from '../../core/common/vocabulary/codes/markets';
+export * from '../../core/common/vocabulary/codes/money';
 export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
 export * from '../../core/common/vocabulary/codes/timer-strategies';

@@ -4,7 +4,7 @@
 export { AgreementFrame, type AgreementQuestion, askToSign } from '../../agreements/page/agreement';
 export { eSignClient, requestSign, type SignAnswer } from '../../agreements/page/e-sign';
 export { TempStore } from '../../backend/common/temp-store';
-export { api, MsgManager, User } from '../../backend/page/backend';
+export { api, MsgManager, tradeCentre, User } from '../../backend/page/backend';
 export { DB } from '../../core/common/log/levels';
 export {
   getBsflagColor,

@@ -3,6 +3,8 @@ import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@
 
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
+  [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
+  [PB_MENU.FUNDS_FLOW]: () => import('../flows/page/fund-flows-page'),
   [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
 };
 

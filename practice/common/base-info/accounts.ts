@@ -2,6 +2,7 @@ import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
   accountBusiFlag,
   asset_fundacctstatus,
+  asset_path_type,
   fund_info_fundswitch,
   marketType,
   QXAlgoType,
@@ -24,6 +25,10 @@ export function algorithmsOf({ projectname }: Project): string[] {
 /** As the counter knows it. */
 export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
 
+/** ATP keeps the money of some accounts in Shanghai and in Shenzhen. */
+export const hasTwoCentres = ({ pathtype, busiflag }: Project): boolean =>
+  pathtype === asset_path_type.ATP && busiflag === accountBusiFlag.stock;
+
 /** Two accounts that follow each other belong to one client. */
 export function clientOf(project: Project): string {
   const isOfOptions = project.busiflag === accountBusiFlag.derivative;
@@ -42,7 +47,7 @@ export function assetRow(project: Project): TradeRow {
     ...{
       mm_status: project.agency === 'frozen' ? '1' : '0',
       mm_flag: project.agency === 'none' ? '0' : '1',
-      is_multi_partitions: '0',
+      is_multi_partitions: hasTwoCentres(project) ? '1' : '0',
       fundtype: '1',
       algoright: algorithmsOf(project).join(),
     },

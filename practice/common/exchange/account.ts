@@ -236,6 +236,11 @@ export class Account {
     this.lent = money(add(this.lent, amount));
   }
 
+  /** Money that comes from a bank or another counter. Less than nothing goes there. */
+  bring(amount: number): void {
+    this.cash = money(add(this.cash, amount));
+  }
+
   /** Money from who lends it. Less than nothing pays it back. */
   borrow(amount: number): void {
     this.cash = money(add(this.cash, amount));

@@ -12,6 +12,7 @@ import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { loginHandlers, openLoginHandlers } from './login';
+import { moneyHandlers } from './money';
 import { optionHandlers } from './options';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -36,4 +37,5 @@ export const handlers: Handlers = {
   ...exportHandlers,
   ...flowHandlers,
   ...timerStrategyHandlers,
+  ...moneyHandlers,
 };

@@ -1,5 +1,7 @@
 import { type MenuPageTable, PB_MENU } from '@ob/renderer';
 
+const fundSettings = () => import('../../money/page/fund-settings-menu');
+
 /** The screen of each trading menu. */
 export const menuPages: MenuPageTable = {
   [PB_MENU.SINGLE_INST]: () => import('../../order-entry/page/instr-order-page'),
@@ -18,6 +20,10 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.CONDITION_ORDER]: () => import('../../conditions/page/condition-page'),
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
+  [PB_MENU.ACCOUNT_ACTIVE]: fundSettings,
+  [PB_MENU.FUND_TRANSFER]: fundSettings,
+  [PB_MENU.BANK_SECURITIES_T]: fundSettings,
+  [PB_MENU.PASSWORD_MANAGEMENT]: fundSettings,
 };
 
 /** Marks behind the captions of new pages, until the day that is named. */

@@ -18,6 +18,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { fundRights } from '../../data/page/trade-data';
 import { ExportSettings } from '../../exports/page/file-order-export-settings';
+import { FundSettingsMenu } from '../../money/page/fund-settings-menu';
 import { AlgoDefaults } from './algo-defaults';
 import { ListSettings } from './list-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
@@ -82,7 +83,7 @@ const exports: Entry = {
 /** What users can set for the trading plugin, in the settings dialog of the window. */
 export function offerSettings(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
-  owned.add(host.settingsMenu.addFirst(exports, quotes, trade));
+  owned.add(host.settingsMenu.addFirst(FundSettingsMenu, exports, quotes, trade));
   owned.add(
     AppDispatcher.register(({ action: { type } }) => {
       if (type === Events.PopupSetting) host.settingsMenu.open({ menuId: trade.id, subMenuId: CONFIRMATIONS });

@@ -29,6 +29,7 @@ export * from './file-orders';
 export * from './futures';
 export * from './instructions';
 export * from './markets';
+export * from './money';
 export * from './notices';
 export * from './orders';
 export * from './timer-strategies';

@@ -1,0 +1,85 @@
+import { type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
+import { type AskOptions, type Callback, isUnknown } from '../../data/common/requests';
+
+// What is asked with a password. It leaves the panel as a cipher text, and nothing goes out once its user was told that
+// time ran out.
+
+/** Milliseconds in which the line still listens for an answer. */
+const HEARD = 60_000;
+
+export interface SecretHost {
+  readonly clock: Clock;
+  commonRquest(funcid: number, options?: AskOptions): (params: TradeRow, callback: Callback) => void;
+  /** The cipher text of a password. */
+  protect(password: string): Promise<string>;
+  /** Milliseconds after which the user is told that nobody has answered. */
+  patience(): number;
+}
+
+export type Told =
+  | { state: 'done'; answer: LbmAnswer }
+  | { state: 'refused'; errcode: number; errmsg: string }
+  /** It never left this machine. */
+  | { state: 'unsent'; errmsg: string }
+  /** The firm may have done it. What comes after all is told as well. */
+  | { state: 'unknown' };
+
+export interface SecretRequest {
+  readonly funcid: number;
+  readonly passwords: readonly string[];
+  /** With the cipher texts in the order of the passwords. */
+  params(...secrets: readonly string[]): TradeRow;
+}
+
+export function askWithSecret(
+  host: SecretHost,
+  { funcid, passwords, params }: SecretRequest,
+  tell: (told: Told) => void,
+): void {
+  const { clock } = host;
+  const limit = host.patience();
+  const begun = clock.passed();
+  let isOver = false;
+  const giveUp = (errmsg: string) => {
+    if (isOver) return;
+    isOver = true;
+    tell({ state: 'unsent', errmsg });
+  };
+  const timer = clock.after(limit, () => giveUp('密码加密超时，请求未发送，请重试'));
+  const send = (secrets: readonly string[]) => {
+    const left = limit - (clock.passed() - begun);
+    if (isOver || left <= 0) return;
+    timer.dispose();
+    if (!secrets.every(Boolean)) return giveUp('密码加密失败，请求未发送，请重试');
+    isOver = true;
+    host.commonRquest(funcid, { givesUpAfter: left, timeout: Math.max(left, HEARD) })(
+      params(...secrets),
+      (error, answer) => hear(error ?? answer ?? {}),
+    );
+  };
+  Promise.all(passwords.map((password) => host.protect(password))).then(send, (reason: unknown) => {
+    processLog.error('[money] the password could not be protected, nothing was sent', funcid, reason);
+    timer.dispose();
+    giveUp('密码加密失败，请求未发送，请重试');
+  });
+
+  let isDoubtful = false;
+  function hear(answer: LbmAnswer): void {
+    if (isUnknown(answer)) {
+      if (!isDoubtful) tell({ state: 'unknown' });
+      isDoubtful = true;
+      void answer.later?.then(hear);
+      return;
+    }
+    const error = errorOf(answer);
+    if (!error) tell({ state: 'done', answer });
+    else if (answer.isUnsent) tell({ state: 'unsent', errmsg: error.errmsg });
+    else tell({ state: 'refused', ...error });
+  }
+}
+
+/** What the firm allows for a question to a bank, in seconds, and one more. */
+export function patienceOf(parameter: unknown): number {
+  const seconds = Number(parameter);
+  return parameter !== undefined && parameter !== '' && Number.isFinite(seconds) ? (seconds + 1) * 1000 : 5000;
+}

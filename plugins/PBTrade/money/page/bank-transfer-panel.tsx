@@ -1,0 +1,162 @@
+import { BankTransferDirection, toFixed } from '@ob/trade';
+import { Button, FormRow, Loader, RadioGroup, Select, TextField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { formatTransferAmount } from '../common/amounts';
+import { directions } from '../common/bank-transfer';
+import { openPanel, bankTransfer as transfer } from './money-host';
+import { Tip } from './tip';
+import './money.css';
+
+export interface BankTransferPanelProps {
+  label: string;
+  closePopup?: (() => void) | undefined;
+}
+
+const shown = (amount: number | undefined) => (amount === undefined ? '--' : formatTransferAmount(toFixed(amount, 2)));
+export const onEnter = (run: () => void) => (event: KeyboardEvent) => {
+  if (event.key === 'Enter' && !event.repeat) run();
+};
+
+/** Money from a bank and back, and what is there. */
+export const BankTransferPanel = observer(function BankTransferPanel({ label, closePopup }: BankTransferPanelProps) {
+  useEffect(() => {
+    openPanel.close = closePopup;
+    void transfer.load();
+    return () => {
+      openPanel.close = undefined;
+      transfer.leave();
+    };
+  }, [closePopup]);
+  if (transfer.isLoading) return <Loader tip="正在查询银行账户..." />;
+  return (
+    <section className="money-panel" aria-label={label}>
+      {transfer.missing > 0 && (
+        <p className="missing" role="alert">
+          {transfer.missing}个账户的银行信息查询失败，未列出
+          <Button kind="link" onClick={() => void transfer.load()}>
+            重新查询
+          </Button>
+        </p>
+      )}
+      <TransferForm />
+      <h3>银行余额查询</h3>
+      <BalanceForm />
+    </section>
+  );
+});
+
+const TransferForm = observer(function TransferForm() {
+  const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
+  const isIn = transfer.direction === BankTransferDirection.toSecurities;
+  const send = () => {
+    const at = transfer.clickTransfer();
+    if (at) fields[at].current?.focus();
+  };
+  const bank = (
+    <FormRow key="bank" label="银行账户">
+      <Select
+        placeholder="请选择银行账户"
+        options={transfer.banks}
+        value={transfer.entryId}
+        onChange={(id) => transfer.chooseBank(id)}
+      />
+    </FormRow>
+  );
+  const product = (
+    <FormRow key="product" label="产品账户" hint={transfer.selectedFund || ' '}>
+      <Select
+        placeholder="请选择产品账户"
+        options={transfer.products}
+        value={transfer.projectid}
+        onChange={(projectid) => transfer.chooseProduct(projectid)}
+      />
+    </FormRow>
+  );
+  return (
+    <div className="setting-rows">
+      <FormRow label="转账方向" group>
+        <RadioGroup
+          joined
+          label="转账方向"
+          options={directions}
+          value={transfer.direction}
+          onChange={(direction) => transfer.turn(direction)}
+        />
+      </FormRow>
+      {isIn ? [bank, product] : [product, bank]}
+      <FormRow label="转账金额" hint={isIn ? ' ' : `可转余额 ${shown(transfer.fetchable)} 元`}>
+        <TextField
+          ref={fields.amount}
+          className="amount"
+          inputMode="decimal"
+          value={transfer.amount}
+          onFocus={(event) => event.target.select()}
+          onChange={({ target }) => transfer.changeAmount(target.value)}
+          suffix="元"
+        />
+        {!isIn && (
+          <Button size="s" disabled={transfer.fetchable === undefined} onClick={() => transfer.takeAll()}>
+            全部
+          </Button>
+        )}
+      </FormRow>
+      <FormRow label={isIn ? '银行密码' : '资金密码'}>
+        <TextField
+          ref={fields.password}
+          type="password"
+          inputMode="numeric"
+          placeholder={isIn ? '6位数字' : '6至8位数字'}
+          value={transfer.password}
+          onChange={({ target }) => transfer.typePassword(target.value)}
+          onKeyDown={onEnter(send)}
+        />
+        <Button kind="main" busy={transfer.isRunning} onClick={send}>
+          {transfer.isRunning ? '转账中' : '转账'}
+        </Button>
+      </FormRow>
+      <Tip text={transfer.tip} />
+    </div>
+  );
+});
+
+const BalanceForm = observer(function BalanceForm() {
+  const password = useRef<HTMLInputElement>(null);
+  const ask = () => {
+    if (transfer.queryBankAcount()) password.current?.focus();
+  };
+  const options = transfer.entries.map(({ id, bankName, fund }) => ({
+    value: id,
+    label: `${bankName}/${fund.projectid}`,
+  }));
+  return (
+    <div className="setting-rows">
+      <FormRow label="查询账户">
+        <Select
+          placeholder="请选择银行账户"
+          options={options}
+          value={transfer.queried}
+          onChange={(id) => transfer.chooseQueried(id)}
+        />
+        <output aria-label="银行余额">
+          {transfer.currency} <b>{shown(transfer.balance)}</b>
+        </output>
+      </FormRow>
+      <FormRow label="查询密码">
+        <TextField
+          ref={password}
+          type="password"
+          inputMode="numeric"
+          placeholder="6位银行密码"
+          value={transfer.queryPassword}
+          onChange={({ target }) => transfer.typeQueryPassword(target.value)}
+          onKeyDown={onEnter(ask)}
+        />
+        <Button busy={transfer.isQuerying} onClick={ask}>
+          {transfer.isQuerying ? '查询中' : '查询余额'}
+        </Button>
+      </FormRow>
+      <Tip text={transfer.queryTip} isSuccess={transfer.isQuerySuccess} />
+    </div>
+  );
+});

@@ -1,0 +1,93 @@
+import {
+  CacheStore,
+  host,
+  type MenuPageProps,
+  PB_MENU,
+  type SettingsEntry,
+  type SettingsTab,
+  User,
+} from '@ob/renderer';
+import { SYS_PARAMS } from '@ob/trade';
+import { Button, Empty, type IconName } from '@ob/ui';
+import { type ReactNode, useState } from 'react';
+import { Activation } from '../../confirm-popups/page/fund-active-popup';
+import { canTrade } from '../../order-entry/common/account-ticks';
+import { BankTransferPanel } from './bank-transfer-panel';
+import { FundTransferTabs } from './fund-transfer-tabs';
+import { checkFundacctActiveParam } from './money-host';
+import { PasswordPanel } from './password-panel';
+
+// What users do with the accounts of their products themselves. Some firms have them do part of it on other pages.
+
+const { ACCOUNT_ACTIVE, FUND_TRANSFER, BANK_SECURITIES_T, PASSWORD_MANAGEMENT, FUND_ESA } = PB_MENU;
+
+interface Service {
+  readonly menuid: number;
+  readonly label: string;
+  panel?(closePopup?: () => void): ReactNode;
+  /** Where it is done when not here. */
+  readonly elsewhere?: string;
+}
+
+const services: readonly Service[] = [
+  { menuid: ACCOUNT_ACTIVE, label: '产品激活', panel: () => <Inactive /> },
+  {
+    ...{ menuid: FUND_TRANSFER, label: '资金划拨', elsewhere: '【运营】->【场内账户管理】->【资金划拨】' },
+    panel: () => <FundTransferTabs />,
+  },
+  {
+    ...{ menuid: BANK_SECURITIES_T, label: '银证转账' },
+    panel: (closePopup) => <BankTransferPanel label="银证转账" closePopup={closePopup} />,
+  },
+  {
+    ...{ menuid: PASSWORD_MANAGEMENT, label: '密码修改', elsewhere: '【运营】->【场内账户管理】->【密码修改】' },
+    panel: () => <PasswordPanel />,
+  },
+  { menuid: FUND_ESA, label: '电签授权', elsewhere: '【运营】->【运营管理】->【账户管理】->【电签授权】' },
+];
+
+function tabOf({ menuid, label, panel, elsewhere }: Service): SettingsTab<ReactNode> {
+  return {
+    ...{ id: String(menuid), label },
+    isShown: () => checkFundacctActiveParam().isShowMenu && User.hasMenu(menuid),
+    content(closePopup) {
+      const isElsewhere = elsewhere && (!panel || CacheStore.sysParamValue(SYS_PARAMS.JUMP_WEB_PAGE) === '1');
+      return isElsewhere ? <Redirect {...{ menuid, elsewhere, closePopup }} /> : panel?.(closePopup);
+    },
+  };
+}
+
+export const FundSettingsMenu: SettingsEntry<ReactNode, IconName> = {
+  ...{ id: 'AccountSettingsIcon', label: '账户', icon: 'fund' },
+  tabs: services.map(tabOf),
+  firstTabs: [ACCOUNT_ACTIVE, BANK_SECURITIES_T, PASSWORD_MANAGEMENT, FUND_TRANSFER, FUND_ESA].map(String),
+};
+
+/** The same as the page of a menu. What was typed there ends when somebody looks at something else. */
+export default function FundSettingsPage({ menuid, isShown }: MenuPageProps) {
+  const service = services.find((one) => one.menuid === menuid);
+  return <div className="money-page">{isShown && service?.panel?.()}</div>;
+}
+
+function Redirect({ menuid, elsewhere, closePopup }: { menuid: number; elsewhere: string; closePopup(): void }) {
+  const go = () => {
+    closePopup();
+    void host.router.navigateTo(menuid);
+  };
+  return (
+    <Empty title={`请前往${elsewhere}菜单进行操作`}>
+      <Button kind="main" onClick={go}>
+        立即前往
+      </Button>
+    </Empty>
+  );
+}
+
+/** Accounts that can't trade before they are activated. Those that are activated here stay in sight. */
+function Inactive() {
+  const [accounts] = useState(() =>
+    checkFundacctActiveParam().fundinfo.filter((account) => !canTrade(account, { isAgency: false })),
+  );
+  if (!accounts.length) return <Empty title="所有产品账户均已激活" />;
+  return <Activation accounts={accounts} />;
+}

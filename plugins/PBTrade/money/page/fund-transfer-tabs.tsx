@@ -1,0 +1,124 @@
+import { FundTransferType, storeEvent } from '@ob/trade';
+import { Button, FormRow, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useReducer, useRef, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { formatTransferAmount } from '../common/amounts';
+import type { TransferType } from '../common/fund-allocation';
+import { onEnter } from './bank-transfer-panel';
+import { fundAllocations } from './money-host';
+import { Tip } from './tip';
+import './money.css';
+
+const tabs = [
+  { id: 0, label: '资金划入', transferType: FundTransferType.in },
+  { id: 1, label: '资金划出', transferType: FundTransferType.out },
+] as const;
+
+/** Money from one counter of an account to another. */
+export function FundTransferTabs({ cache }: { cache?: { tabIdx?: number } }) {
+  const [tab, setTab] = useState(cache?.tabIdx ?? 0);
+  const { label, transferType } = tabs[tab] ?? tabs[0];
+  return (
+    <div className="FundTransfer">
+      <TabStrip label="资金划拨" tabs={tabs} value={tab} onChange={setTab}>
+        <AtpFundTransferPanel key={transferType} {...{ label, transferType }} />
+      </TabStrip>
+    </div>
+  );
+}
+
+export interface AtpFundTransferPanelProps {
+  transferType: TransferType;
+  label: string;
+}
+
+export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props: AtpFundTransferPanelProps) {
+  const { transferType, label } = props;
+  const allocation = fundAllocations[transferType === FundTransferType.in ? 'in' : 'out'];
+  const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    void allocation.open();
+    const hide = () => allocation.hideTip();
+    // before the click that chooses an account shows it
+    document.addEventListener('click', hide, true);
+    // an account may get a second centre meanwhile
+    const listening = tradeCacheStore.on(storeEvent.AssetInfoChange, draw);
+    return () => {
+      document.removeEventListener('click', hide, true);
+      listening.dispose();
+      allocation.leave();
+    };
+  }, [allocation]);
+  const send = () => {
+    const at = allocation.doTransfer();
+    if (at) fields[at].current?.focus();
+  };
+  const available = allocation.balances[allocation.getEnableBalance()];
+  return (
+    <section className="money-panel" aria-label={label}>
+      <div className="setting-rows">
+        <FormRow label="产品账户">
+          <Select
+            placeholder="请选择产品账户"
+            options={allocation.options}
+            value={allocation.projectid}
+            onChange={(projectid) => void allocation.selectedIndex(projectid)}
+          />
+        </FormRow>
+        <FormRow label={transferType === FundTransferType.in ? '转出方' : '转入方'} group>
+          <RadioGroup
+            joined
+            label="对方"
+            options={allocation.counterparts}
+            value={allocation.accountType}
+            onChange={(counterpart) => void allocation.chooseCounterpart(counterpart)}
+          />
+          {allocation.isShowTip && (
+            <span className="centres">双中心账户：上海、深圳中心的资金分别使用，请确认划拨的对方</span>
+          )}
+        </FormRow>
+        <div className="sides">
+          {(['left', 'right'] as const).map((side) => (
+            <dl key={side} aria-label={side === 'left' ? '交易账户' : '对方'}>
+              {allocation.getDetail(side).map((item) => (
+                <div key={item.label}>
+                  <dt>{item.label}</dt>
+                  <dd>{item.text}</dd>
+                </div>
+              ))}
+            </dl>
+          ))}
+        </div>
+        <FormRow
+          label="划转金额"
+          hint={`可划转 ${available === undefined ? '--' : formatTransferAmount(available.toFixed(2))} 元`}
+        >
+          <TextField
+            ref={fields.amount}
+            className="amount"
+            inputMode="decimal"
+            value={allocation.amount}
+            onChange={({ target }) => allocation.changeAmount(target.value)}
+            suffix="元"
+          />
+        </FormRow>
+        <FormRow label="交易密码">
+          <TextField
+            ref={fields.password}
+            type="password"
+            inputMode="numeric"
+            value={allocation.password}
+            onChange={({ target }) => allocation.typePassword(target.value)}
+            onKeyDown={onEnter(send)}
+          />
+          <Button kind="main" busy={allocation.isRunning} onClick={send}>
+            {allocation.isRunning ? '划转中' : '划转'}
+          </Button>
+        </FormRow>
+        <Tip text={allocation.tip} isSuccess={allocation.isSuccess} />
+      </div>
+    </section>
+  );
+});

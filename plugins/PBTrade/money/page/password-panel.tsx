@@ -1,0 +1,62 @@
+import { textOf } from '@ob/trade';
+import { Button, FormRow, RadioGroup, Select, TextField } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { accountLabel } from '../common/bank-transfer';
+import { passwordKinds } from '../common/password-change';
+import { onEnter } from './bank-transfer-panel';
+import { passwordChange as change, checkFundacctActiveParam } from './money-host';
+import { Tip } from './tip';
+import './money.css';
+
+const fields = [
+  { name: 'old', label: '原密码' },
+  { name: 'next', label: '新密码' },
+  { name: 'again', label: '确认新密码' },
+] as const;
+
+export const PasswordPanel = observer(function PasswordPanel() {
+  useEffect(() => () => change.leave(), []);
+  const options = checkFundacctActiveParam().fundinfo.map((account) => ({
+    ...{ value: textOf(account.projectid), label: accountLabel(account) },
+  }));
+  return (
+    <section className="money-panel setting-rows" aria-label="密码修改">
+      <FormRow label="产品账户">
+        <Select
+          placeholder="请选择产品账户"
+          options={options}
+          value={change.projectid}
+          onChange={(projectid) => change.choose({ projectid })}
+        />
+      </FormRow>
+      <FormRow label="密码类型" group>
+        <RadioGroup
+          joined
+          label="密码类型"
+          options={passwordKinds}
+          value={change.kind}
+          onChange={(kind) => change.choose({ kind })}
+        />
+      </FormRow>
+      {fields.map(({ name, label }) => (
+        <FormRow key={name} label={label}>
+          <TextField
+            type="password"
+            inputMode="numeric"
+            placeholder={name === 'old' ? '' : '6至8位数字'}
+            value={change.typed[name]}
+            onChange={({ target }) => change.type(name, target.value)}
+            onKeyDown={name === 'again' ? onEnter(() => change.change()) : undefined}
+          />
+          {name === 'again' && (
+            <Button kind="main" busy={change.isRunning} onClick={() => change.change()}>
+              {change.isRunning ? '修改中' : '修改'}
+            </Button>
+          )}
+        </FormRow>
+      ))}
+      <Tip text={change.tip} isSuccess={change.isSuccess} />
+    </section>
+  );
+});

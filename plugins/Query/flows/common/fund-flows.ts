@@ -1,0 +1,89 @@
+import {
+  accountValues,
+  cellClassOf,
+  columnTable,
+  Dict,
+  PBDicts as F,
+  formatTimeOfDay,
+  type ListDescription,
+  numberOf,
+  PB_LBM,
+  pagedQuery,
+  type SharedFilterKey,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { accountsOf, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
+import type { FundDeliveryHost } from './fund-deliveries';
+
+// What moved the money of accounts: from banks and to them, and between counters.
+
+const sortable = true;
+
+const columns = columnTable([
+  { label: '产品/账户', title: F.FN_FUNDNAME_PROJECTNAME, width: 180, sortable },
+  { label: '发生日期', title: 'init_date', width: 90, sortable },
+  { label: '发生时间', title: 'business_time', width: 90, sortable },
+  { label: '业务名称', title: 'business_name', width: 90 },
+  { label: '币种', title: 'money_type', width: 70 },
+  { label: '发生金额(元)', title: 'occur_balance', width: 130, dataType: 'money', sortable },
+  { label: '后资金额(元)', title: 'post_balance', width: 130, dataType: 'money', sortable },
+  { label: '客户编号', title: 'client_id_s', width: 140, sortable },
+  { label: '资金账号', title: 'fund_account', width: 110, sortable },
+  { label: '备注', title: 'remark', width: 160 },
+  { label: '流水序号', title: 'serial_no', width: 90, sortable },
+]);
+
+const plainClass = cellClassOf(columns);
+const currencies: Readonly<Record<string, string>> = Dict.money_type;
+const isOfBank = ({ business_name }: TradeRow) => textOf(business_name).startsWith('银证');
+
+export const fundFlows = (host: FundDeliveryHost) => flowsOf(host, '资金变动流水', () => true);
+export const bankTransfers = (host: FundDeliveryHost) => flowsOf(host, '银证转账', isOfBank);
+
+function flowsOf(
+  host: FundDeliveryHost,
+  title: string,
+  isMeant: (row: TradeRow) => boolean,
+): ListDescription<SharedFilterKey> {
+  return {
+    name: title === '银证转账' ? 'query.flow.bank' : 'query.flow.funds',
+    ...pagedQuery<FlowQuery, TradeRow>({
+      clock: host.clock,
+      form: flowForm(host),
+      question: ({ accounts, dates, intraday }, isForFile) => {
+        const params = {
+          ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join(), querymode: isForFile ? '1' : '0' },
+          ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
+        };
+        return async (record = {}) => {
+          for (let next: TradeRow | undefined = record; ; ) {
+            const asked = { ...params, ...next };
+            const { errcode, errmsg, data, more } = await host.ask(PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD, asked);
+            if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+            const rows = data.filter(isMeant).map((row) => ({ ...row, kid: keyOf(row) }));
+            next = data.length < PAGE_SIZE ? undefined : more.at(-1)?.[0];
+            // a page of others' is no end
+            if (rows.length || !next) return { rows, next };
+          }
+        };
+      },
+    }),
+    columns,
+    values: {
+      ...accountValues(host),
+      client_id_s: (row) => textOf(row['client_id']).replace(/(.{4})(?=.)/g, '$1 '),
+      business_time: (row) => formatTimeOfDay(numberOf(row['business_time'])),
+      money_type: (row) => currencies[textOf(row['money_type'])] ?? textOf(row['money_type']),
+    },
+    cellClass: (field, row) =>
+      field === 'business_name' ? (numberOf(row['occur_balance']) < 0 ? 'green' : 'red') : plainClass(field),
+    filters: [],
+    sort: [],
+    sums: { balance: (row) => numberOf(row['occur_balance']) || 0 },
+    totals: [{ label: '发生金额合计', sum: 'balance', decimals: 2 }],
+    ...{ empty: `没有${title}流水`, exportName: title },
+  };
+}
+
+const keyOf = (row: TradeRow) => ['serial_no', 'init_date', 'fund_account'].map((name) => textOf(row[name])).join('-');

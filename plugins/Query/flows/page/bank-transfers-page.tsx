@@ -1,0 +1,7 @@
+import { ListPanel } from '@ob/ui';
+import { queryPage } from '../../page/query-host';
+import { bankTransfers } from '../common/fund-flows';
+
+export default function BankTransfersPage() {
+  return <ListPanel page={queryPage('bankTransfers', bankTransfers)} />;
+}

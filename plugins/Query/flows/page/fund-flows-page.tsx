@@ -1,0 +1,7 @@
+import { ListPanel } from '@ob/ui';
+import { queryPage } from '../../page/query-host';
+import { fundFlows } from '../common/fund-flows';
+
+export default function FundFlowsPage() {
+  return <ListPanel page={queryPage('fundFlows', fundFlows)} />;
+}
