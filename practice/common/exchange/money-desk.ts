@@ -25,9 +25,9 @@ export interface Bank {
 }
 
 const banks: readonly Bank[] = [
-  { no: '1', name: '东岭银行' },
-  { no: '2', name: '西隰银行', late: 8000 },
-  { no: '3', name: '南屿银行', refusal: '南屿银行拒绝：超过单日转账限额' },
+  { no: '1', name: '衡江银行' },
+  { no: '2', name: '远岫银行', late: 8000 },
+  { no: '3', name: '止水银行', refusal: '止水银行拒绝：超过单日转账限额' },
 ];
 
 /** Of the bank, and those that clients give their fund accounts. They are digits only. */

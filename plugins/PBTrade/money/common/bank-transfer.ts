@@ -364,7 +364,10 @@ export class BankTransfer {
 }
 
 const isOf = ({ fund }: BankEntry, account: Asset | undefined) => fund.fundacct === account?.fundacct;
-const bankOption = ({ id, bankName, fund }: BankEntry) => ({ value: id, label: `${bankName}/${idOf(fund)}` });
+
+export const bankOption = ({ id, bankName, fund }: BankEntry) => ({
+  ...{ value: id, label: `${bankName}/${idOf(fund)}`, detail: `${fund.fundname}/${fund.projectname}` },
+});
 
 /** An account may have several banks, and a bank several accounts: only all of it names the entry. */
 function entryOf({ bank_name, bank_no, fund_account }: TradeRow, fund: Asset): BankEntry {

@@ -103,7 +103,7 @@ async function expectAgreement(projectid: number): Promise<void> {
 
 test('money comes from a bank and goes back, once however often the button is pressed', async () => {
   const { transfer, notices, choose, fill } = await openTransfer();
-  await choose(toSecurities, '东岭银行');
+  await choose(toSecurities, '衡江银行');
   // the only account of the entry is chosen with it
   expect(transfer.selectedFund).toContain('8810010001');
   fill('2500000.5', BANK);
@@ -117,7 +117,7 @@ test('money comes from a bank and goes back, once however often the button is pr
   expect([account(TRADED).available, atBank(TRADED)]).toEqual([102_500_000.5, 17_499_999.5]);
   await expectAgreement(TRADED);
 
-  await choose(toBank, '东岭银行');
+  await choose(toBank, '衡江银行');
   expect([transfer.fetchable, transfer.amount]).toEqual([102_500_000.5, '102500000.50']);
   fill('102500000.51', OWN);
   expect([transfer.tip, transfer.clickTransfer()]).toEqual(['转出金额大于账户最大可转金额，请确认', 'amount']);
@@ -136,12 +136,12 @@ const doubt = { kind: 'warn', text: '银证转账超时，请与柜台管理员�
 const done = { kind: 'done', text: '银证转账成功' };
 
 test.each<[string, Omit<Fault, 'funcid'> | undefined, string, string, object[], number]>([
-  ['does it', undefined, '东岭银行', BANK, [done], 1000],
-  ['answers late', { kind: 'late', ms: 400 }, '东岭银行', BANK, [doubt, done], 1000],
-  ['is never heard', { kind: 'lose' }, '东岭银行', BANK, [doubt], 1000],
-  ['answers twice', { kind: 'twice' }, '东岭银行', BANK, [done], 1000],
-  ['refuses', undefined, '南屿银行', BANK, [{ kind: 'error', text: '南屿银行拒绝：超过单日转账限额' }], 0],
-  ['knows another password', undefined, '东岭银行', OWN, [{ kind: 'error', text: '银行密码错误' }], 0],
+  ['does it', undefined, '衡江银行', BANK, [done], 1000],
+  ['answers late', { kind: 'late', ms: 400 }, '衡江银行', BANK, [doubt, done], 1000],
+  ['is never heard', { kind: 'lose' }, '衡江银行', BANK, [doubt], 1000],
+  ['answers twice', { kind: 'twice' }, '衡江银行', BANK, [done], 1000],
+  ['refuses', undefined, '止水银行', BANK, [{ kind: 'error', text: '止水银行拒绝：超过单日转账限额' }], 0],
+  ['knows another password', undefined, '衡江银行', OWN, [{ kind: 'error', text: '银行密码错误' }], 0],
 ])('a bank that %s', async (_name, fault, bank, password, told, moved) => {
   const { transfer, notices, choose, fill } = await openTransfer();
   const [before, count] = [account(TRADED).available, firm.practice.money.moves.length];
@@ -169,7 +169,7 @@ test('a transfer whose time ran out before its password was encrypted is never s
   const count = firm.practice.money.moves.length;
   let encrypt = () => {};
   encrypting = new Promise<void>((resolve) => (encrypt = resolve));
-  await choose(toSecurities, '东岭银行');
+  await choose(toSecurities, '衡江银行');
   fill('1000', BANK);
   transfer.clickTransfer();
   clock.advance(5000);

@@ -3,7 +3,7 @@ import { Button, FormRow, Loader, RadioGroup, Select, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { formatTransferAmount } from '../common/amounts';
-import { directions } from '../common/bank-transfer';
+import { bankOption, directions } from '../common/bank-transfer';
 import { openPanel, bankTransfer as transfer } from './money-host';
 import { Tip } from './tip';
 import './money.css';
@@ -64,13 +64,14 @@ const TransferForm = observer(function TransferForm() {
     </FormRow>
   );
   const product = (
-    <FormRow key="product" label="产品账户" hint={transfer.selectedFund || ' '}>
+    <FormRow key="product" label="产品账户">
       <Select
         placeholder="请选择产品账户"
         options={transfer.products}
         value={transfer.projectid}
         onChange={(projectid) => transfer.chooseProduct(projectid)}
       />
+      <span className="beside">{transfer.selectedFund}</span>
     </FormRow>
   );
   return (
@@ -85,7 +86,7 @@ const TransferForm = observer(function TransferForm() {
         />
       </FormRow>
       {isIn ? [bank, product] : [product, bank]}
-      <FormRow label="转账金额" hint={isIn ? ' ' : `可转余额 ${shown(transfer.fetchable)} 元`}>
+      <FormRow label="转账金额">
         <TextField
           ref={fields.amount}
           className="amount"
@@ -96,9 +97,12 @@ const TransferForm = observer(function TransferForm() {
           suffix="元"
         />
         {!isIn && (
-          <Button size="s" disabled={transfer.fetchable === undefined} onClick={() => transfer.takeAll()}>
-            全部
-          </Button>
+          <>
+            <Button size="s" disabled={transfer.fetchable === undefined} onClick={() => transfer.takeAll()}>
+              全部
+            </Button>
+            <span className="beside">可转余额 {shown(transfer.fetchable)}</span>
+          </>
         )}
       </FormRow>
       <FormRow label={isIn ? '银行密码' : '资金密码'}>
@@ -125,16 +129,12 @@ const BalanceForm = observer(function BalanceForm() {
   const ask = () => {
     if (transfer.queryBankAcount()) password.current?.focus();
   };
-  const options = transfer.entries.map(({ id, bankName, fund }) => ({
-    value: id,
-    label: `${bankName}/${fund.projectid}`,
-  }));
   return (
     <div className="setting-rows">
       <FormRow label="查询账户">
         <Select
           placeholder="请选择银行账户"
-          options={options}
+          options={transfer.entries.map(bankOption)}
           value={transfer.queried}
           onChange={(id) => transfer.chooseQueried(id)}
         />

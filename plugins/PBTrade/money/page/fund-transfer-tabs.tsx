@@ -1,4 +1,4 @@
-import { FundTransferType, storeEvent } from '@ob/trade';
+import { FundTransferType, storeEvent, toFixed } from '@ob/trade';
 import { Button, FormRow, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useRef, useState } from 'react';
@@ -91,10 +91,7 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
             </dl>
           ))}
         </div>
-        <FormRow
-          label="划转金额"
-          hint={`可划转 ${available === undefined ? '--' : formatTransferAmount(available.toFixed(2))} 元`}
-        >
+        <FormRow label="划转金额">
           <TextField
             ref={fields.amount}
             className="amount"
@@ -103,6 +100,9 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
             onChange={({ target }) => allocation.changeAmount(target.value)}
             suffix="元"
           />
+          <span className="beside">
+            可划转 {available === undefined ? '--' : formatTransferAmount(toFixed(available, 2))}
+          </span>
         </FormRow>
         <FormRow label="交易密码">
           <TextField

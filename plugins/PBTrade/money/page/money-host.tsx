@@ -44,7 +44,7 @@ function notify({ kind, text, about }: TransferNotice): void {
   const popup = Popup.show({
     ...{ title: '提示', className: 'modal-notice', buttons: ['关闭'], onBtnClick: () => true },
     content: (
-      <div className="tm-info with-icon">
+      <div className={`tm-info with-icon money-notice ${kind}`}>
         <span className="sign">{icons[kind]}</span>
         <div className="tm-info">
           <b>{text}</b>
