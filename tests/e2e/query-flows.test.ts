@@ -12,7 +12,7 @@ import { until } from './terminal';
 logInFirst(100001, { projects: 60 });
 
 const form = () => main.locator('form[name="query.flow.otcFund"]');
-const summary = () => main.locator('[data-plugin=Query] .list-summary').innerText();
+const summary = () => main.locator('[data-plugin=Query] .list-summary:visible').innerText();
 const ask = () => form().getByRole('button', { name: '查询' }).click();
 
 function booked(): ReturnType<typeof fundDeliveries> {
