@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
-import { askWithSecret, type SecretHost, type Told } from './secret-request';
+import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 
 // Moves money between a fund account and a bank, and asks what is there. Only the firm moves it: what it hasn't told is
 // unknown, and whoever presses twice has pressed once.
@@ -35,15 +35,7 @@ export interface BankEntry {
 export interface BankTransferHost extends SecretHost {
   /** Those that the user may trade, without futures. */
   accounts(): readonly Asset[];
-  /** Wherever the user is by then. */
-  notify(notice: TransferNotice): void;
-}
-
-export interface TransferNotice {
-  readonly kind: 'done' | 'warn' | 'error';
-  readonly text: string;
-  /** Which transfer it was. */
-  readonly about: string;
+  readonly notify: Notify;
 }
 
 const { toSecurities, toBank } = BankTransferDirection;
@@ -85,8 +77,6 @@ export class BankTransfer {
   amount = '0.00';
   password = '';
   tip = '';
-  /** The transfer is under way. Nothing that is typed meanwhile ends that. */
-  isRunning = false;
   /** What can leave the account; nothing until the firm has told it. */
   fetchable: number | undefined;
 
@@ -94,12 +84,18 @@ export class BankTransfer {
   queryPassword = '';
   queryTip = '';
   isQuerySuccess = false;
-  isQuerying = false;
   balance: number | undefined;
   currency = '人民币';
+  private readonly querying = new Running();
+  private isAmountTyped = false;
   private loads = 0;
+  private queries = 0;
 
-  constructor(private readonly host: BankTransferHost) {
+  /** `transfers`: those of the whole window, whichever panel began them. */
+  constructor(
+    private readonly host: BankTransferHost,
+    private readonly transfers = new Running(),
+  ) {
     const fields = [
       'entries',
       'isLoading',
@@ -110,9 +106,9 @@ export class BankTransfer {
       'amount',
       'password',
     ] as const;
-    const more = ['tip', 'isRunning', 'fetchable', 'queried', 'queryPassword', 'queryTip', 'isQuerySuccess'] as const;
-    const observed = [...fields, ...more, 'isQuerying', 'balance', 'currency'] as const;
-    makeObservable<this, 'told' | 'toldBalance' | 'showEntries' | 'showFetchable'>(this, {
+    const more = ['tip', 'fetchable', 'queried', 'queryPassword', 'queryTip', 'isQuerySuccess'] as const;
+    const observed = [...fields, ...more, 'balance', 'currency'] as const;
+    makeObservable<this, 'toldBalance' | 'showEntries' | 'showFetchable'>(this, {
       ...(Object.fromEntries(observed.map((name) => [name, observableRef])) as Record<
         (typeof observed)[number],
         typeof observableRef
@@ -121,8 +117,17 @@ export class BankTransfer {
       ...{ load: action, leave: action, turn: action, chooseBank: action, chooseProduct: action },
       ...{ changeAmount: action, takeAll: action, typePassword: action, clickTransfer: action },
       ...{ chooseQueried: action, typeQueryPassword: action, queryBankAcount: action },
-      ...{ told: action, toldBalance: action, showEntries: action, showFetchable: action },
+      ...{ toldBalance: action, showEntries: action, showFetchable: action },
     });
+  }
+
+  /** A transfer is under way. Nothing that is typed meanwhile ends that. */
+  get isRunning(): boolean {
+    return this.transfers.isRunning;
+  }
+
+  get isQuerying(): boolean {
+    return this.querying.isRunning;
   }
 
   /** Whose banks are they? Asked each time that the panel opens. */
@@ -222,6 +227,7 @@ export class BankTransfer {
     }
     this.fetchable = undefined;
     this.amount = '0.00';
+    this.isAmountTyped = false;
     void this.askFetchable(true);
   }
 
@@ -238,10 +244,12 @@ export class BankTransfer {
     const error = errorOf(answer);
     this.fetchable = error ? undefined : toldAmount(getRowValue(answer, 0, 0)['fetch_balance']);
     if (this.fetchable === undefined) this.tip = `可转余额查询失败：${error?.errmsg || '没有余额'}，请重新选择产品`;
+    else if (this.isAmountTyped) this.tip = this.amountFault || this.tip;
     else if (isProposed) this.amount = toFixed(this.fetchable, 2);
   }
 
   changeAmount(text: string): void {
+    this.isAmountTyped = true;
     this.amount = changeAmount(text);
     this.tip = this.amountFault;
   }
@@ -286,7 +294,7 @@ export class BankTransfer {
       this.tip = refusal?.text ?? INCOMPLETE;
       return refusal?.at;
     }
-    this.isRunning = true;
+    const end = this.transfers.begin();
     this.password = '';
     this.tip = '';
     const caption = directions.find(({ value }) => value === direction)!.label;
@@ -296,23 +304,16 @@ export class BankTransfer {
       ...{ fundacct: account.fundacct, bank_no: entry.bankNo, transfer_direction: direction },
       ...{ occur_balance: toFixed(amount, 2), bank_password: isIn ? secret : '', fund_password: isIn ? '' : secret },
     });
+    let takeBack: (() => void) | undefined;
     askWithSecret(this.host, { funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, passwords: [password], params }, (told) => {
-      this.told(told, caption, about);
+      end();
+      // an answer ends the doubt about it
+      takeBack?.();
+      takeBack = this.host.notify({ ...outcomeOf(told, caption), about });
+      // what can leave the account may be less now
+      if (this.direction === toBank) void this.askFetchable();
     });
     return undefined;
-  }
-
-  private told(told: Told, caption: string, about: string): void {
-    this.isRunning = false;
-    const doubt = `银证转账超时，请与柜台管理员确认资金${caption}是否成功`;
-    const notify = (kind: TransferNotice['kind'], text: string) => this.host.notify({ kind, text, about });
-    if (told.state === 'unknown' || (told.state === 'done' && !told.answer.data && !told.answer.results)) {
-      notify('warn', doubt);
-    } else if (told.state === 'done') notify('done', '银证转账成功');
-    else if (told.state === 'unsent') notify('error', told.errmsg);
-    else notify(told.errcode === PENDING ? 'warn' : 'error', told.errmsg || `银证转账失败[${told.errcode}]`);
-    // what can leave the account may be less now
-    if (this.direction === toBank) void this.askFetchable();
   }
 
   chooseQueried(id: string): void {
@@ -337,18 +338,20 @@ export class BankTransfer {
       this.queryTip = INCOMPLETE;
       return entry && 'password';
     }
-    this.isQuerying = true;
+    const end = this.querying.begin();
+    const query = ++this.queries;
     this.queryPassword = '';
     this.queryTip = '';
     const params = (bank_password: string) => ({ fundacct: entry.fund.fundacct, bank_no: entry.bankNo, bank_password });
     askWithSecret(this.host, { funcid: PB_LBM.ACCOUNT_AMOUNT_QUERY, passwords: [password], params }, (told) => {
-      this.toldBalance(told, entry);
+      end();
+      // a late one is older than what was asked since
+      if (query === this.queries) this.toldBalance(told, entry);
     });
     return undefined;
   }
 
   private toldBalance(told: Told, { id }: BankEntry): void {
-    this.isQuerying = false;
     if (id !== this.queried) return;
     const isTold = told.state === 'done' && hasDataSet(told.answer, 0);
     const row = isTold ? getRowValue(told.answer, 0, 0) : {};
@@ -361,6 +364,16 @@ export class BankTransfer {
     } else if ('errmsg' in told) this.queryTip = told.errmsg || '余额查询失败';
     else this.queryTip = '银行查询超时，请重新尝试';
   }
+}
+
+function outcomeOf(told: Told, caption: string): Omit<MoneyNotice, 'about'> {
+  if (told.state === 'unknown' || (told.state === 'done' && !told.answer.data && !told.answer.results)) {
+    return { kind: 'warn', text: `银证转账超时，请与柜台管理员确认资金${caption}是否成功` };
+  }
+  if (told.state === 'done') return { kind: 'done', text: '银证转账成功' };
+  if (told.state === 'unsent') return { kind: 'error', text: told.errmsg };
+  const kind = told.errcode === PENDING ? 'warn' : 'error';
+  return { kind, text: told.errmsg || `银证转账失败[${told.errcode}]` };
 }
 
 const isOf = ({ fund }: BankEntry, account: Asset | undefined) => fund.fundacct === account?.fundacct;

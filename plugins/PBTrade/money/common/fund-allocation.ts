@@ -16,7 +16,7 @@ import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
 import { accountLabel, answerTo } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';
-import { askWithSecret, type SecretHost, type Told } from './secret-request';
+import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 
 // Moves money of one account between its counters: UF20 and the one where it trades, or the two centres that ATP has.
 
@@ -35,6 +35,7 @@ export interface FundAllocationHost extends SecretHost {
   wantsTip(): Promise<boolean>;
   /** Something that has to be read. */
   say(text: string): void;
+  readonly notify: Notify;
 }
 
 const { uft, ATP, hts } = asset_path_type;
@@ -53,24 +54,30 @@ export class FundAllocation {
   tip = '';
   isSuccess = false;
   isShowTip = false;
-  /** The transfer is under way. Nothing that is typed meanwhile ends that. */
-  isRunning = false;
   /** Nothing until the firm has told them. */
   balances: Partial<Record<Balance, number>> = {};
   private hasTip = false;
   private loads = 0;
+  private attempts = 0;
 
+  /** `transfers`: those of the whole window, whichever panel began them. */
   constructor(
     readonly transferType: TransferType,
     private readonly host: FundAllocationHost,
+    private readonly transfers = new Running(),
   ) {
     makeObservable<this, 'showBalances' | 'told' | 'hideTip'>(this, {
       ...{ projectid: observableRef, accountType: observableRef, amount: observableRef, password: observableRef },
-      ...{ tip: observableRef, isSuccess: observableRef, isShowTip: observableRef, isRunning: observableRef },
+      ...{ tip: observableRef, isSuccess: observableRef, isShowTip: observableRef },
       ...{ balances: observableRef, options: computed },
       ...{ selectedIndex: action, chooseCounterpart: action, changeAmount: action, typePassword: action },
       ...{ doTransfer: action, leave: action, showBalances: action, told: action, hideTip: action },
     });
+  }
+
+  /** A transfer is under way. Nothing that is typed meanwhile ends that. */
+  get isRunning(): boolean {
+    return this.transfers.isRunning;
   }
 
   async open(): Promise<void> {
@@ -174,6 +181,7 @@ export class FundAllocation {
     this.accountType = 'uf20';
     this.amount = '';
     this.password = '';
+    this.balances = {};
     this.isShowTip = this.isDoubleCenter && this.hasTip;
     if (this.isShowTip) this.host.clock.after(TIP_TIME, () => this.hideTip());
     this.hasStkholder();
@@ -221,7 +229,7 @@ export class FundAllocation {
     const fault = `资金查询失败：${errmsg || '柜台没有应答'}`;
     if (!row && keepsTip) {
       this.balances = {};
-      this.tip = `${this.tip}；${fault}`;
+      this.tip = [this.tip, fault].filter(Boolean).join('；');
       return;
     }
     if (!row) this.reset();
@@ -258,7 +266,8 @@ export class FundAllocation {
       this.tip = '请输入账户交易密码';
       return 'password';
     }
-    this.isRunning = true;
+    const end = this.transfers.begin();
+    const attempt = ++this.attempts;
     this.password = '';
     const atp_trans_direction = this.getAtpTransDirection();
     const params = (trade_password: string) => ({
@@ -266,22 +275,29 @@ export class FundAllocation {
       ...{ trade_password, atp_trans_direction },
     });
     askWithSecret(this.host, { funcid: PB_LBM.FUND_TRANSFER, passwords: [password], params }, (told) => {
-      this.told(told, account, amount);
+      end();
+      this.told(told, { account, amount, attempt });
     });
     return undefined;
   }
 
-  private told(told: Told, account: Asset, amount: string): void {
-    this.isRunning = false;
-    this.isSuccess = told.state === 'done';
-    const text = 'errmsg' in told ? told.errmsg || '资金划转失败' : this.isSuccess ? '资金划转成功' : DOUBT;
-    if (this.account === account) {
+  private told(told: Told, { account, amount, attempt }: { account: Asset; amount: string; attempt: number }): void {
+    const { kind, text } = outcomeOf(told);
+    if (this.account === account && attempt === this.attempts) {
+      this.isSuccess = kind === 'done';
       this.tip = text;
       void this.getFundInfo(true);
       return;
     }
-    // whoever looks at something else by now has to know whose it was
-    this.isSuccess = false;
-    this.host.say(`${accountLabel(account)}，${formatTransferAmount(amount)}元：${text}`);
+    // whoever looks at something else by now, or has sent another one, has to know which it was
+    if (this.account === account) void this.getFundInfo(true);
+    const caption = this.isIn ? '资金划入' : '资金划出';
+    this.host.notify({ kind, text, about: `${caption} ${formatTransferAmount(amount)}元，${accountLabel(account)}` });
   }
+}
+
+function outcomeOf(told: Told): Omit<MoneyNotice, 'about'> {
+  if (told.state === 'done') return { kind: 'done', text: '资金划转成功' };
+  if (told.state === 'unknown') return { kind: 'warn', text: DOUBT };
+  return { kind: 'error', text: told.errmsg || '资金划转失败' };
 }

@@ -1,7 +1,8 @@
 import { AccountPassword, type Asset, PB_LBM, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { digitsOf } from './amounts';
-import { askWithSecret, type SecretHost, type Told } from './secret-request';
+import { accountLabel } from './bank-transfer';
+import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 
 // Another password for an account: the one that its trades ask for, or the one for its money.
 
@@ -12,28 +13,51 @@ export const passwordKinds = [
 type Kind = (typeof passwordKinds)[number]['value'];
 type Field = 'old' | 'next' | 'again';
 
+export interface PasswordHost extends SecretHost {
+  accounts(): readonly Asset[];
+  readonly notify: Notify;
+}
+
 export class PasswordChange {
   projectid = '';
   kind: Kind = AccountPassword.trade;
   typed: Readonly<Record<Field, string>> = empty;
   tip = '';
   isSuccess = false;
-  isRunning = false;
+  private hasLeft = false;
 
-  constructor(private readonly host: SecretHost & { accounts(): readonly Asset[] }) {
-    makeObservable<this, 'told'>(this, {
+  /** `changes`: those of the whole window, whichever panel began them. */
+  constructor(
+    private readonly host: PasswordHost,
+    private readonly changes = new Running(),
+  ) {
+    makeObservable<this, 'told' | 'clear'>(this, {
       ...{ projectid: observableRef, kind: observableRef, typed: observableRef, tip: observableRef },
-      ...{ isSuccess: observableRef, isRunning: observableRef },
-      ...{ choose: action, type: action, change: action, leave: action, told: action },
+      isSuccess: observableRef,
+      ...{ choose: action, type: action, change: action, leave: action, clear: action, told: action },
     });
+  }
+
+  get isRunning(): boolean {
+    return this.changes.isRunning;
+  }
+
+  get options(): readonly { value: string; label: string }[] {
+    return this.host.accounts().map((account) => ({ value: textOf(account.projectid), label: accountLabel(account) }));
   }
 
   choose(choice: { projectid?: string; kind?: Kind }): void {
     Object.assign(this, choice);
-    this.leave();
+    this.clear();
   }
 
+  /** Nobody sees it any more. */
   leave(): void {
+    this.hasLeft = true;
+    this.clear();
+  }
+
+  private clear(): void {
     this.typed = empty;
     this.tip = '';
     this.isSuccess = false;
@@ -59,21 +83,30 @@ export class PasswordChange {
     this.isSuccess = false;
     this.tip = this.refusal;
     if (this.tip || !account) return;
-    this.isRunning = true;
+    const end = this.changes.begin();
     this.typed = empty;
     const params = (old_password = '', new_password = '') => ({
       ...{ fundacct: account.fundacct, password_type: kind, old_password, new_password },
     });
     const request = { funcid: PB_LBM.ACCOUNT_CHANGE_PASSWORD, passwords: [typed.old, typed.next], params };
-    askWithSecret(this.host, request, (told) => this.told(told, `${account.fundname}/${account.projectname}`));
+    askWithSecret(this.host, request, (told) => {
+      end();
+      this.told(told, `${account.fundname}/${account.projectname}`);
+    });
   }
 
   private told(told: Told, name: string): void {
-    this.isRunning = false;
-    this.isSuccess = told.state === 'done';
-    if ('errmsg' in told) this.tip = `${name}：${told.errmsg || '密码修改失败'}`;
-    else this.tip = this.isSuccess ? `${name}：密码修改成功` : `${name}：密码修改超时，新密码可能已生效，请核对`;
+    const { kind, text } = outcomeOf(told);
+    this.isSuccess = kind === 'done';
+    this.tip = `${name}：${text}`;
+    if (this.hasLeft) this.host.notify({ kind, text, about: name });
   }
+}
+
+function outcomeOf(told: Told): Omit<MoneyNotice, 'about'> {
+  if (told.state === 'done') return { kind: 'done', text: '密码修改成功' };
+  if (told.state === 'unknown') return { kind: 'warn', text: '密码修改超时，新密码可能已生效，请核对' };
+  return { kind: 'error', text: told.errmsg || '密码修改失败' };
 }
 
 const empty = { old: '', next: '', again: '' } as const;

@@ -1,4 +1,5 @@
 import { type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
+import { action, makeObservable, observableRef } from 'mobx';
 import { type AskOptions, type Callback, isUnknown } from '../../data/common/requests';
 
 // What is asked with a password. It leaves the panel as a cipher text, and nothing goes out once its user was told that
@@ -14,6 +15,40 @@ export interface SecretHost {
   protect(password: string): Promise<string>;
   /** Milliseconds after which the user is told that nobody has answered. */
   patience(): number;
+}
+
+/** What became of something that the user may have left long ago. */
+export interface MoneyNotice {
+  readonly kind: 'done' | 'warn' | 'error';
+  readonly text: string;
+  /** What it was. */
+  readonly about: string;
+}
+
+/** Wherever the user is by then. Gives what takes it away. */
+export type Notify = (notice: MoneyNotice) => () => void;
+
+/** Whether something of a kind is under way. Panels that send the same have the same one. */
+export class Running {
+  isRunning = false;
+
+  constructor() {
+    makeObservable<this, 'end'>(this, { isRunning: observableRef, begin: action, end: action });
+  }
+
+  /** Says that it is over, once: what is heard of it later is no word about the next one. */
+  begin(): () => void {
+    this.isRunning = true;
+    let isOver = false;
+    return () => {
+      if (!isOver) this.end();
+      isOver = true;
+    };
+  }
+
+  private end(): void {
+    this.isRunning = false;
+  }
 }
 
 export type Told =

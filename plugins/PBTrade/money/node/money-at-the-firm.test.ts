@@ -16,8 +16,9 @@ import { CONTENT_FILES, type StationFile } from '../../../../base/backend/common
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import type { Fault } from '../../../../practice/common/faults';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
-import { BankTransfer, type TransferNotice } from '../common/bank-transfer';
+import { BankTransfer } from '../common/bank-transfer';
 import { type Centre, FundAllocation } from '../common/fund-allocation';
+import type { MoneyNotice, Notify } from '../common/secret-request';
 
 // Money from banks to accounts and back, and between counters: what the panel says, the firm's books, its flows and the
 // balances that it pushes are held against each other.
@@ -47,6 +48,17 @@ beforeEach(() => {
   encrypting = undefined;
 });
 
+/** Keeps what is told, and what was taken back. */
+function keepNotices() {
+  const notices: MoneyNotice[] = [];
+  const takenBack: MoneyNotice[] = [];
+  const notify: Notify = (notice) => {
+    notices.push(notice);
+    return () => takenBack.push(notice);
+  };
+  return { notices, takenBack, notify };
+}
+
 const secretHost = () => ({
   clock,
   commonRquest: (...given: Parameters<typeof window.requests.commonRquest>) => window.requests.commonRquest(...given),
@@ -60,8 +72,8 @@ const secretHost = () => ({
 });
 
 async function openTransfer() {
-  const notices: TransferNotice[] = [];
-  const transfer = new BankTransfer({ ...secretHost(), notify: (notice) => notices.push(notice) });
+  const { notices, takenBack, notify } = keepNotices();
+  const transfer = new BankTransfer({ ...secretHost(), notify });
   await transfer.load();
   const choose = async (direction: typeof toSecurities | typeof toBank, bank: string, projectid = TRADED) => {
     transfer.turn(direction);
@@ -75,7 +87,7 @@ async function openTransfer() {
     transfer.changeAmount(amount);
     transfer.typePassword(password);
   };
-  return { transfer, notices, choose, fill };
+  return { transfer, notices, takenBack, choose, fill };
 }
 
 const account = (projectid: number) => firm.practice.exchange.accounts.get(projectid)!;
@@ -143,7 +155,7 @@ test.each<[string, Omit<Fault, 'funcid'> | undefined, string, string, object[], 
   ['refuses', undefined, '止水银行', BANK, [{ kind: 'error', text: '止水银行拒绝：超过单日转账限额' }], 0],
   ['knows another password', undefined, '衡江银行', OWN, [{ kind: 'error', text: '银行密码错误' }], 0],
 ])('a bank that %s', async (_name, fault, bank, password, told, moved) => {
-  const { transfer, notices, choose, fill } = await openTransfer();
+  const { transfer, notices, takenBack, choose, fill } = await openTransfer();
   const [before, count] = [account(TRADED).available, firm.practice.money.moves.length];
   if (fault) firm.practice.faults.add({ ...fault, funcid });
   await choose(toSecurities, bank);
@@ -160,6 +172,8 @@ test.each<[string, Omit<Fault, 'funcid'> | undefined, string, string, object[], 
   // nothing comes behind it
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(notices).toHaveLength(told.length);
+  // the answer ends the doubt
+  expect(takenBack).toEqual(notices.slice(0, -1));
   expect([transfer.isRunning, account(TRADED).available]).toEqual([false, before + moved]);
   await expectAgreement(TRADED);
 });
@@ -206,8 +220,47 @@ test('a balance that comes after another account was chosen is dropped', async (
   expect([transfer.balance, transfer.queryPassword]).toEqual([atBank(TRADED), '']);
 });
 
+test('an amount that was typed before the balance came is the one that goes', async () => {
+  const { transfer } = await openTransfer();
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.ACCOUNT_QUICK_QUERY, ms: 100 });
+  transfer.turn(toBank);
+  transfer.chooseProduct(String(TRADED));
+  transfer.changeAmount('1000');
+  await vi.waitFor(() => expect(transfer.fetchable).toBeDefined());
+  expect(transfer.amount).toBe('1000');
+});
+
+test('a late answer is no word about the transfer that was sent since', async () => {
+  const { allocation, notices } = openAllocation(FundTransferType.out, 'atpsz');
+  await allocation.selectedIndex(String(ON_CREDIT));
+  const send = (amount: string) => {
+    allocation.changeAmount(amount);
+    allocation.typePassword(OWN);
+    allocation.doTransfer();
+  };
+  const moves = () => firm.practice.money.moves.length;
+  const count = moves();
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER, ms: 300 });
+  send('1000');
+  await vi.waitFor(() => expect(moves()).toBe(count + 1));
+  clock.advance(5000);
+  await vi.waitFor(() => expect(allocation.isRunning).toBe(false));
+  expect(allocation.tip).toContain('超时');
+  firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER, ms: 600 });
+  send('2000');
+  await vi.waitFor(() => expect(notices).toMatchObject([{ kind: 'done', about: expect.stringContaining('1,000.00') }]));
+  expect([allocation.isRunning, allocation.tip]).toEqual([true, '']);
+  await vi.waitFor(() => expect(allocation.tip).toBe('资金划转成功'));
+  expect([allocation.isRunning, moves()]).toEqual([false, count + 2]);
+
+  // balances are those of the account that is named
+  void allocation.selectedIndex(String(TWO_CENTRES));
+  expect(allocation.balances).toEqual({});
+});
+
 function openAllocation(transferType: '1' | '2', centre: Centre) {
   const said: string[] = [];
+  const { notices, notify } = keepNotices();
   const holders = [
     { projectid: TWO_CENTRES, market: '1' },
     { projectid: TWO_CENTRES, market: '0' },
@@ -215,7 +268,7 @@ function openAllocation(transferType: '1' | '2', centre: Centre) {
   const allocation = new FundAllocation(transferType, {
     ...secretHost(),
     ...{ tradingCentre: () => centre, holders: () => holders, wantsTip: async () => true },
-    say: (text) => said.push(text),
+    ...{ say: (text) => said.push(text), notify },
   });
   const move = async (amount: string) => {
     allocation.changeAmount(amount);
@@ -225,7 +278,7 @@ function openAllocation(transferType: '1' | '2', centre: Centre) {
     await vi.waitFor(() => expect(allocation.isRunning).toBe(false));
     return allocation.tip;
   };
-  return { allocation, said, holders, move };
+  return { allocation, said, notices, holders, move };
 }
 
 test('money of an account with two centres moves between them and UF20, and none is lost', async () => {

@@ -1,10 +1,10 @@
 import { BankTransferDirection, toFixed } from '@ob/trade';
 import { Button, FormRow, Loader, RadioGroup, Select, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { formatTransferAmount } from '../common/amounts';
-import { bankOption, directions } from '../common/bank-transfer';
-import { openPanel, bankTransfer as transfer } from './money-host';
+import { type BankTransfer, bankOption, directions } from '../common/bank-transfer';
+import { createBankTransfer, type PanelPlace } from './money-host';
 import { Tip } from './tip';
 import './money.css';
 
@@ -20,14 +20,18 @@ export const onEnter = (run: () => void) => (event: KeyboardEvent) => {
 
 /** Money from a bank and back, and what is there. */
 export const BankTransferPanel = observer(function BankTransferPanel({ label, closePopup }: BankTransferPanelProps) {
+  const [place] = useState<PanelPlace>(() => ({ isOpen: true }));
+  const [transfer] = useState(() => createBankTransfer(place));
   useEffect(() => {
-    openPanel.close = closePopup;
     void transfer.load();
     return () => {
-      openPanel.close = undefined;
+      place.isOpen = false;
       transfer.leave();
     };
-  }, [closePopup]);
+  }, [transfer, place]);
+  useEffect(() => {
+    place.close = closePopup;
+  }, [place, closePopup]);
   if (transfer.isLoading) return <Loader tip="正在查询银行账户..." />;
   return (
     <section className="money-panel" aria-label={label}>
@@ -39,14 +43,14 @@ export const BankTransferPanel = observer(function BankTransferPanel({ label, cl
           </Button>
         </p>
       )}
-      <TransferForm />
+      <TransferForm {...{ transfer }} />
       <h3>银行余额查询</h3>
-      <BalanceForm />
+      <BalanceForm {...{ transfer }} />
     </section>
   );
 });
 
-const TransferForm = observer(function TransferForm() {
+const TransferForm = observer(function TransferForm({ transfer }: { transfer: BankTransfer }) {
   const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
   const isIn = transfer.direction === BankTransferDirection.toSecurities;
   const send = () => {
@@ -124,7 +128,7 @@ const TransferForm = observer(function TransferForm() {
   );
 });
 
-const BalanceForm = observer(function BalanceForm() {
+const BalanceForm = observer(function BalanceForm({ transfer }: { transfer: BankTransfer }) {
   const password = useRef<HTMLInputElement>(null);
   const ask = () => {
     if (transfer.queryBankAcount()) password.current?.focus();

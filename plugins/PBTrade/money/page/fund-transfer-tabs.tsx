@@ -6,7 +6,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { formatTransferAmount } from '../common/amounts';
 import type { TransferType } from '../common/fund-allocation';
 import { onEnter } from './bank-transfer-panel';
-import { fundAllocations } from './money-host';
+import { createAllocation } from './money-host';
 import { Tip } from './tip';
 import './money.css';
 
@@ -35,7 +35,7 @@ export interface AtpFundTransferPanelProps {
 
 export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props: AtpFundTransferPanelProps) {
   const { transferType, label } = props;
-  const allocation = fundAllocations[transferType === FundTransferType.in ? 'in' : 'out'];
+  const [allocation] = useState(() => createAllocation(transferType));
   const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
   const [, draw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {

@@ -1,14 +1,16 @@
 import { CacheStore, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
-import { type Asset, accountBusiFlag, FundTransferType, getRowValue, SYS_PARAMS, systemClock, textOf } from '@ob/trade';
+import { type Asset, accountBusiFlag, getRowValue, SYS_PARAMS, systemClock, textOf } from '@ob/trade';
 import { Button, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
+import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { BankTransfer, type TransferNotice } from '../common/bank-transfer';
-import { FundAllocation, type FundAllocationHost } from '../common/fund-allocation';
+import { BankTransfer } from '../common/bank-transfer';
+import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
 import { PasswordChange } from '../common/password-change';
-import { patienceOf } from '../common/secret-request';
+import { type MoneyNotice, patienceOf, Running } from '../common/secret-request';
 
-// One of each for the window: what is under way goes on when its panel is closed, and is told wherever the user is.
+// What is under way goes on when its panel is closed, and is told wherever the user is. Until then no other panel of the
+// window sends the same.
 
 /** Whose accounts are looked after here, and whether at all. */
 export function checkFundacctActiveParam(): { isShowMenu: boolean; fundinfo: readonly Asset[] } {
@@ -36,42 +38,60 @@ const moneyHost: FundAllocationHost = {
       );
     }),
   say: (text) => ShowMessageBox('提示', text, '确定'),
+  notify: (notice) => notify(notice, false),
 };
 
 const icons = { done: StandardIcon.success, warn: StandardIcon.warn, error: StandardIcon.error } as const;
 
-function notify({ kind, text, about }: TransferNotice): void {
+/** Where something was sent from. */
+export interface PanelPlace {
+  isOpen: boolean;
+  /** Closes the dialog around it. */
+  close?: (() => void) | undefined;
+}
+
+/** Who waits in front of the panel reads it there; who works elsewhere by then goes on typing. */
+function notify({ kind, text, about }: MoneyNotice, isWaiting: boolean, more?: (close: () => void) => ReactNode) {
   const popup = Popup.show({
     ...{ title: '提示', className: 'modal-notice', buttons: ['关闭'], onBtnClick: () => true },
+    ...(!isWaiting && { modal: false, keepsFocus: true }),
     content: (
       <div className={`tm-info with-icon money-notice ${kind}`}>
         <span className="sign">{icons[kind]}</span>
         <div className="tm-info">
           <b>{text}</b>
           <p>{about}</p>
-          {kind === 'done' && User.hasMenu(PB_MENU.DATAQUERY_DETAILINFO_BANK) && (
-            <Button kind="link" onClick={() => clickQueryBankSecTransfer(() => popup.close())}>
-              查询银证转账流水
-            </Button>
-          )}
+          {more?.(() => popup.close())}
         </div>
       </div>
     ),
   });
+  return () => popup.close();
 }
 
-/** Closes the panel that is open, if there is one. */
-export const openPanel: { close?: (() => void) | undefined } = {};
-
-function clickQueryBankSecTransfer(close: () => void): void {
-  close();
-  openPanel.close?.();
-  void host.router.navigateTo(PB_MENU.DATAQUERY_DETAILINFO_BANK);
+function QueryLink({ place, onLeave }: { place: PanelPlace; onLeave(): void }) {
+  function clickQueryBankSecTransfer(): void {
+    onLeave();
+    if (place.isOpen) place.close?.();
+    void host.router.navigateTo(PB_MENU.DATAQUERY_DETAILINFO_BANK);
+  }
+  return (
+    <Button kind="link" onClick={clickQueryBankSecTransfer}>
+      查询银证转账流水
+    </Button>
+  );
 }
 
-export const bankTransfer = new BankTransfer({ ...moneyHost, notify });
-export const fundAllocations = {
-  in: new FundAllocation(FundTransferType.in, moneyHost),
-  out: new FundAllocation(FundTransferType.out, moneyHost),
-} as const;
-export const passwordChange = new PasswordChange(moneyHost);
+const bankTransfers = new Running();
+const allocations = new Running();
+const passwordChanges = new Running();
+
+export function createBankTransfer(place: PanelPlace): BankTransfer {
+  const hasLink = ({ kind }: MoneyNotice) => kind === 'done' && User.hasMenu(PB_MENU.DATAQUERY_DETAILINFO_BANK);
+  const told = (notice: MoneyNotice) =>
+    notify(notice, place.isOpen, (onLeave) => hasLink(notice) && <QueryLink {...{ place, onLeave }} />);
+  return new BankTransfer({ ...moneyHost, notify: told }, bankTransfers);
+}
+
+export const createAllocation = (type: TransferType) => new FundAllocation(type, moneyHost, allocations);
+export const createPasswordChange = () => new PasswordChange(moneyHost, passwordChanges);

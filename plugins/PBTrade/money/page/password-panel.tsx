@@ -1,11 +1,9 @@
-import { textOf } from '@ob/trade';
 import { Button, FormRow, RadioGroup, Select, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
-import { accountLabel } from '../common/bank-transfer';
+import { useEffect, useState } from 'react';
 import { passwordKinds } from '../common/password-change';
 import { onEnter } from './bank-transfer-panel';
-import { passwordChange as change, checkFundacctActiveParam } from './money-host';
+import { createPasswordChange } from './money-host';
 import { Tip } from './tip';
 import './money.css';
 
@@ -16,16 +14,14 @@ const fields = [
 ] as const;
 
 export const PasswordPanel = observer(function PasswordPanel() {
-  useEffect(() => () => change.leave(), []);
-  const options = checkFundacctActiveParam().fundinfo.map((account) => ({
-    ...{ value: textOf(account.projectid), label: accountLabel(account) },
-  }));
+  const [change] = useState(createPasswordChange);
+  useEffect(() => () => change.leave(), [change]);
   return (
     <section className="money-panel setting-rows" aria-label="密码修改">
       <FormRow label="产品账户">
         <Select
           placeholder="请选择产品账户"
-          options={options}
+          options={change.options}
           value={change.projectid}
           onChange={(projectid) => change.choose({ projectid })}
         />
