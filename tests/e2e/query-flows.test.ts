@@ -6,7 +6,7 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { fundDeliveries, numberOfDay } from '../../practice/common/fund-deliveries';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { press, until } from './terminal';
 
 // Of this user's accounts 1011 has bought funds over the counter: some 400 deliveries in three years.
 logInFirst(100001, { projects: 60 });
@@ -110,4 +110,35 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
     [row['交易日期'], row['证券代码'], row['发生数量(份)'], row['前后收费类型']].map(String),
   );
   expect(told).toEqual(booked().map(({ day, fund, amount }) => [String(day), fund.code, amount.toFixed(2), '前收费']));
+});
+
+it('tells of money from a bank beside what the user does by then, and leads to where it is booked', async () => {
+  const goTo = (menu: string) =>
+    main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+  await goTo('BANK_SECURITIES_T');
+  const panel = main.getByRole('region', { name: '银证转账' });
+  await panel.getByLabel('银行账户').first().fill('衡江银行/1002');
+  await press(main, 'Enter');
+  await panel.getByLabel('转账金额').fill('1234.567');
+  await panel.getByLabel('银行密码').first().fill('123456');
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, ms: 1000 });
+  await press(main, 'Enter', 'Enter');
+  await goTo('OUT_DELVERY_FLOW');
+  await form().getByLabel('账户').fill('88');
+  const notice = main.locator('.money-notice');
+  await notice.getByText('1,234.56元').waitFor();
+  await main.keyboard.type('1011');
+  expect(await form().getByLabel('账户').inputValue()).toBe('881011');
+  // who has to cancel something needn't close it first
+  expect(await main.evaluate("import('@ob/ui').then(({ isHasPopup }) => isHasPopup())")).toBe(false);
+  await notice.getByRole('button').click();
+  const flows = main.locator('form[name="query.flow.bank"]');
+  await flows.getByLabel('账户').fill('8810020001');
+  await press(main, 'Enter', 'Escape');
+  await flows.getByRole('button', { name: '查询' }).click();
+  await until('the transfer', async () => (await summary()).includes('共 1 条'));
+  expect([await summary(), practice.exchange.accounts.get(1002)!.available]).toEqual([
+    expect.stringContaining('1,234.56'),
+    100_001_234.56,
+  ]);
 });

@@ -9,15 +9,19 @@ import { type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/sh
 
 /** The layers of open dialogs, each with the one that was active before. */
 const open = new Map<LayerId, LayerId>();
+/** Those of them that want an answer before anything else is begun. */
+const asking = new Set<LayerId>();
 
 export interface DialogKeys {
   onEnter(): void;
   onEscape(): void;
   /** False leaves the key to whoever is below. */
   accepts?(press: KeyPress): boolean;
+  /** It came by itself beside the user's work, and keeps him from nothing. */
+  isAside?: boolean;
 }
 
-export function takeKeys({ onEnter, onEscape, accepts }: DialogKeys): Disposable {
+export function takeKeys({ onEnter, onEscape, accepts, isAside = false }: DialogKeys): Disposable {
   const before = shortcutUtil.getActiveLayerId();
   TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, before);
   const layer = shortcutUtil.createLayer();
@@ -26,8 +30,10 @@ export function takeKeys({ onEnter, onEscape, accepts }: DialogKeys): Disposable
   bind('enter', onEnter);
   bind('esc', onEscape);
   open.set(layer, before);
+  if (!isAside) asking.add(layer);
   return toDisposable(() => {
     open.delete(layer);
+    asking.delete(layer);
     for (const [other, below] of open) if (below === layer) open.set(other, before);
     shortcutUtil.removeLayer(layer);
   });
@@ -39,7 +45,7 @@ export function layerFor(element: Element | null): LayerId {
   return below === undefined || element?.closest('dialog') ? shortcutUtil.getActiveLayerId() : below;
 }
 
-/** Whether a dialog of any kind is open in this window. */
+/** Whether a dialog is open in this window that has to be answered first. */
 export function isHasPopup(): boolean {
-  return open.size > 0;
+  return asking.size > 0;
 }

@@ -61,4 +61,4 @@ export function accountsOf(chosen: FlowQuery['accounts'], host: Pick<FlowHost, '
   return ids.includes(ALL) ? host.accountIds() : [...new Set(ids)];
 }
 
-const dayText = (date: Date) => date.toLocaleDateString('sv').replaceAll('-', '');
+export const dayText = (date: Date) => date.toLocaleDateString('sv').replaceAll('-', '');

@@ -5,6 +5,7 @@ import {
   Dict,
   PBDicts as F,
   formatTimeOfDay,
+  isRecord,
   type ListDescription,
   numberOf,
   PB_LBM,
@@ -13,10 +14,18 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { accountsOf, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
+import { accountsOf, dayText, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
 import type { FundDeliveryHost } from './fund-deliveries';
 
-// What moved the money of accounts: from banks and to them, and between counters.
+// What moved the money of accounts: from banks and to them, and between counters. What is older than a day that the firm
+// sets is asked of another system, and a question can't reach across that day.
+
+export interface FundFlowHost extends FundDeliveryHost {
+  /** YYYYMMDD; nothing where one system has all. */
+  splitDate(): string;
+  /** What the system that keeps the history has, as it answers. */
+  askHistory(interfaceId: number, params: TradeRow): Promise<unknown>;
+}
 
 const sortable = true;
 
@@ -38,11 +47,11 @@ const plainClass = cellClassOf(columns);
 const currencies: Readonly<Record<string, string>> = Dict.money_type;
 const isOfBank = ({ business_name }: TradeRow) => textOf(business_name).startsWith('银证');
 
-export const fundFlows = (host: FundDeliveryHost) => flowsOf(host, '资金变动流水', () => true);
-export const bankTransfers = (host: FundDeliveryHost) => flowsOf(host, '银证转账', isOfBank);
+export const fundFlows = (host: FundFlowHost) => flowsOf(host, '资金变动流水', () => true);
+export const bankTransfers = (host: FundFlowHost) => flowsOf(host, '银证转账', isOfBank);
 
 function flowsOf(
-  host: FundDeliveryHost,
+  host: FundFlowHost,
   title: string,
   isMeant: (row: TradeRow) => boolean,
 ): ListDescription<SharedFilterKey> {
@@ -51,23 +60,7 @@ function flowsOf(
     ...pagedQuery<FlowQuery, TradeRow>({
       clock: host.clock,
       form: flowForm(host),
-      question: ({ accounts, dates, intraday }, isForFile) => {
-        const params = {
-          ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join(), querymode: isForFile ? '1' : '0' },
-          ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
-        };
-        return async (record = {}) => {
-          for (let next: TradeRow | undefined = record; ; ) {
-            const asked = { ...params, ...next };
-            const { errcode, errmsg, data, more } = await host.ask(PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD, asked);
-            if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-            const rows = data.filter(isMeant).map((row) => ({ ...row, kid: keyOf(row) }));
-            next = data.length < PAGE_SIZE ? undefined : more.at(-1)?.[0];
-            // a page of others' is no end
-            if (rows.length || !next) return { rows, next };
-          }
-        };
-      },
+      question: flowQuestion(host, isMeant),
     }),
     columns,
     values: {
@@ -84,6 +77,50 @@ function flowsOf(
     totals: [{ label: '发生金额合计', sum: 'balance', decimals: 2 }],
     ...{ empty: `没有${title}流水`, exportName: title },
   };
+}
+
+/** Asks page after page, where the days are kept. */
+export function flowQuestion(host: FundFlowHost, isMeant: (row: TradeRow) => boolean) {
+  return ({ accounts, dates, intraday }: FlowQuery) => {
+    const today = dayText(new Date(host.clock.now()));
+    const { begin, end } = intraday ? { begin: today, end: today } : dates;
+    const params = {
+      ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join() },
+      ...{ begin_date: Number(begin), end_date: Number(end) },
+    };
+    const split = host.splitDate();
+    const ask = end < split ? askHistory : askCounter;
+    return async (record: TradeRow = {}) => {
+      if (begin < split && end >= split) throw new Error('请选择正确的日期区间');
+      for (let next: TradeRow | undefined = record; ; ) {
+        const { data, last } = await ask(host, { ...params, ...next });
+        const rows: TradeRow[] = data.filter(isMeant).map((row) => ({ ...row, kid: keyOf(row) }));
+        next = data.length < PAGE_SIZE ? undefined : last;
+        // a page of others' is no end
+        if (rows.length || !next) return { rows, next };
+      }
+    };
+  };
+}
+
+interface Page {
+  data: readonly TradeRow[];
+  /** Goes back in the question for the next page. */
+  last: TradeRow | undefined;
+}
+
+async function askCounter(host: FundFlowHost, params: TradeRow): Promise<Page> {
+  const { errcode, errmsg, data, more } = await host.ask(PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD, params);
+  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+  return { data, last: more.at(-1)?.[0] };
+}
+
+async function askHistory(host: FundFlowHost, params: TradeRow): Promise<Page> {
+  const answer = await host.askHistory(PB_LBM.QUERY_FUND_FLOW, params);
+  const body = isRecord(answer) ? answer : {};
+  if (textOf(body['errorCode']) !== '0') throw new Error(textOf(body['errorMsg'] || body['errmsg']) || '没有应答');
+  const { list, dspPosBasePageInfo: last } = isRecord(body['data']) ? body['data'] : {};
+  return { data: Array.isArray(list) ? list.filter(isRecord) : [], last: isRecord(last) ? last : undefined };
 }
 
 const keyOf = (row: TradeRow) => ['serial_no', 'init_date', 'fund_account'].map((name) => textOf(row[name])).join('-');
