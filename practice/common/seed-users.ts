@@ -46,7 +46,7 @@ const { FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN 
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
 
 export const SEED_USERS: readonly SeedUser[] = [
-  { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 300 },
+  { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 600 },
   { ...trader, uid: 100002, account: '100002', name: '林若溪', mustChangePassword: true },
   { ...trader, uid: 100003, account: '100003', name: '何子墨', loggedInElsewhere: true },
   { ...trader, uid: 100004, account: '100004', name: '沈嘉禾', preLogin: { igninfoload: '1' } },

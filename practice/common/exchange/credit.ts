@@ -1,5 +1,5 @@
 import { formatDate } from '../../../base/core/common/date';
-import { add, mul, round, sub } from '../../../base/core/common/decimal';
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
 import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
   accountBusiFlag,
@@ -11,6 +11,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 import { isCollateral, isFinanced, isLent, lendableOf, reservedRows } from '../base-info/account-data';
+import { type Loan, Loans, type NewLoan } from '../lending/loans';
 import type { Securities, Security } from '../securities';
 import type { Project } from '../seed-projects';
 import type { Change, OrderRow } from './rows';
@@ -24,6 +25,8 @@ export interface Contract extends TradeRow {
   contract_status: string;
   unrepaid_contract_qty: number;
   total_unrepaid_contract_amt: number;
+  /** What was sold short was borrowed with this loan. */
+  loan?: string;
 }
 
 /** A security that the firm keeps for one account alone, which has borrowed it: so much has to be back today. */
@@ -58,6 +61,10 @@ interface Wish {
   compact_id_str?: unknown;
 }
 
+const partOf = ({ qty: whole, price, fee }: Match, qty: number): Match => ({
+  ...{ qty, price, amount: round(mul(price, qty), 2), fee: round(div(mul(fee, qty), whole), 2) },
+});
+
 /** What has to be there of the worth of borrowed securities. */
 const MARGIN = 0.5;
 
@@ -65,7 +72,9 @@ const MARGIN = 0.5;
 export class CreditBook {
   readonly contracts = new Map<string, Contract>();
   /** What the firm keeps to lend it to one account alone. */
-  readonly reserved: ReadonlyMap<string, TradeRow & { enable_qty: number; projectid: number }>;
+  readonly reserved: Map<string, TradeRow & { enable_qty: number; projectid: number }>;
+  /** What it has borrowed for one from others. */
+  readonly loans = new Loans();
   private readonly projects: ReadonlyMap<number, Project>;
   private readonly extended = new Set<string>();
   private last = 0;
@@ -87,12 +96,46 @@ export class CreditBook {
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 600, end_date: today },
       { bsflag: f.ZXRQMC, stkcode: String(first + 10), qty: 400, end_date: end },
     ];
+    const market = marketType.sh;
+    const begin = moved(today, { days: -1 });
     for (const { bsflag, stkcode, qty, end_date } of contracts) {
-      const { close: price, name: stkname } = securities.get(marketType.sh, stkcode)!;
-      const order = { projectid, fundid, market: marketType.sh, stkcode, stkname, bsflag } as unknown as OrderRow;
+      const { close: price, name: stkname } = securities.get(market, stkcode)!;
+      const order = { projectid, fundid, market, stkcode, stkname, bsflag } as unknown as OrderRow;
       const amount = round(mul(price, qty), 2);
-      Object.assign(this.begin(order, { qty, price, amount, fee: 0 }, moved(today, { days: -1 })), { end_date });
+      const terms = { projectid, market, code: stkcode, name: stkname, qty, unsold: 0, price, begin };
+      const loan = bsflag === f.ZXRQMC && this.loans.add({ ...terms, rate: 0.085, days: 182, end: end_date });
+      const contract = this.begin(order, { qty, price, amount, fee: 0 }, begin, loan || undefined);
+      Object.assign(contract, { end_date });
     }
+  }
+
+  /** Securities that were borrowed for one account. It may sell them short from the day on that the loan begins. */
+  lend(project: Project, terms: Omit<NewLoan, 'projectid'>, today: number): TradeRow | undefined {
+    const { projectid, fundid } = project;
+    const { market, code, name: stkname, qty } = this.loans.add({ ...terms, projectid });
+    if (terms.begin > today) return undefined;
+    const kid = keptKey(projectid, { market, code });
+    const row = this.reserved.get(kid) ?? {
+      ...{ kid, fundid, projectid, market, stkcode: code, stkname, marginrate: MARGIN, enable_qty: 0 },
+      ...{ slo_status: '0', today_repaid_amount: 0 },
+    };
+    row.enable_qty = add(row.enable_qty, qty);
+    this.reserved.set(kid, row);
+    return row;
+  }
+
+  /** How much of a loan is back. */
+  returnedOf({ compactId }: Loan): number {
+    const sold = [...this.contracts.values()].filter(({ loan }) => loan === compactId);
+    return add(0, ...sold.map(({ matchqty, unrepaid_contract_qty: left }) => sub(Number(matchqty), left)));
+  }
+
+  /** It ends later, and with it what was sold of it. Gives the contracts that have changed. */
+  extendLoan(loan: Loan, terms: Pick<Loan, 'end' | 'rate' | 'days'>): Contract[] {
+    Object.assign(loan, terms);
+    const sold = [...this.contracts.values()].filter((one) => one.loan === loan.compactId);
+    for (const contract of sold) contract.end_date = terms.end;
+    return sold;
   }
 
   gapsOf(projectid: number, today: number): Gap[] {
@@ -141,12 +184,13 @@ export class CreditBook {
   matched(order: OrderRow, match: Match, orderdate: number): Omit<Change, 'projectid'>[] {
     const { bsflag, projectid } = order;
     const told = (contracts: Contract[]) => contracts.map((row) => ({ topic: 'credit.contract', row }) as const);
-    if (bsflag === f.RZMR || borrowing.includes(bsflag)) {
-      const opened = told([this.begin(order, match, orderdate)]);
-      const kept = this.reserved.get(keptKey(projectid, { market: order.market, code: order.stkcode }));
-      if (bsflag !== f.ZXRQMC || !kept) return opened;
+    if (bsflag === f.RZMR || bsflag === f.RQMC) return told([this.begin(order, match, orderdate)]);
+    if (bsflag === f.ZXRQMC) {
+      const kept = this.reserved.get(keptKey(projectid, { market: order.market, code: order.stkcode }))!;
       kept.enable_qty = sub(kept.enable_qty, match.qty);
-      return [...opened, { topic: 'credit.cash.private', row: kept }];
+      const parts = this.loans.sell(order, match.qty, orderdate);
+      const opened = parts.map(({ loan, qty }) => this.begin(order, partOf(match, qty), orderdate, loan));
+      return [...told(opened), { topic: 'credit.cash.private', row: kept }];
     }
     if (returning.includes(bsflag)) return told(this.settle(this.due(order), 'unrepaid_contract_qty', match.qty));
     if (bsflag !== f.MQHK) return [];
@@ -201,7 +245,7 @@ export class CreditBook {
     return contract;
   }
 
-  private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number): Contract {
+  private begin(order: OrderRow, { qty, price, amount, fee }: Match, orderdate: number, loan?: Loan): Contract {
     const isLoan = order.bsflag === f.RZMR;
     const contract_sno = String(++this.last);
     const { projectid, fundid, market, stkcode, stkname, bsflag } = order;
@@ -211,7 +255,7 @@ export class CreditBook {
       cash_type: bsflag === f.ZXRQMC ? CashType.PRIVATE_CASH : CashType.NORMAL_CASH,
       ...{ contract_status: contractStatus.no, matchprice: price, matchqty: qty, matchamt: amount, fee },
       ...{
-        end_date: moved(orderdate, { months: 6 }),
+        end_date: loan?.end ?? moved(orderdate, { months: 6 }),
         marginrate: isLoan ? 1 : MARGIN,
         premargin: round(mul(amount, isLoan ? 1 : MARGIN), 2),
       },
@@ -219,6 +263,7 @@ export class CreditBook {
       unrepaid_contract_qty: isLoan ? 0 : qty,
       unrepaid_contract_amt: isLoan ? amount : 0,
       total_unrepaid_contract_amt: isLoan ? add(amount, fee) : 0,
+      ...(loan && { loan: loan.compactId }),
     };
     this.contracts.set(contract.kid, contract);
     return contract;

@@ -21,6 +21,7 @@ import { isOfContracts } from '../agreements/declared';
 import { clientOf } from '../base-info/accounts';
 import { describedFlags } from '../described-businesses';
 import { isFundPurchase } from '../fund-agreements';
+import { Lender } from '../lending/lender';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
 import type { Advices, Wish } from './advices';
@@ -55,6 +56,8 @@ export class Exchange extends Books implements Disposable {
   readonly agreedTrades: AgreedTrades;
   /** Repos and loans of bonds: what is declared of them, and answered. */
   readonly agreements: Agreements;
+  /** Lends securities to credit accounts. */
+  readonly lender: Lender;
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
@@ -67,6 +70,7 @@ export class Exchange extends Books implements Disposable {
     this.offMarket = new OffMarket(host.securities, this, this.admission);
     this.agreedTrades = new AgreedTrades(host, this, this.floor);
     this.agreements = new Agreements(host, this, this.floor);
+    this.lender = new Lender(host, this);
     this.floor.receive = (order) =>
       isOfContracts(order.bsflag) ? this.agreements.receive(order) : this.agreedTrades.receive(order);
     this.beginDay();
@@ -75,6 +79,7 @@ export class Exchange extends Books implements Disposable {
       this.floor.match();
       this.agreedTrades.work();
       this.agreements.work();
+      this.lender.work();
       this.publish();
     });
   }

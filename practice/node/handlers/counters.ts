@@ -1,4 +1,4 @@
-import { mul } from '../../../base/core/common/decimal';
+import { mul, sub } from '../../../base/core/common/decimal';
 import { countersMarkets, marketsOfCounters } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
@@ -237,30 +237,38 @@ function atpContract(contract: TradeRow, fund_account_id: string, last_price: nu
   };
 }
 
-/** Of which kind the contracts are, their own words tell: all are listed. `position_str` says where to go on. */
+/**
+ * Of which kind the contracts are, their own words tell: all are listed. What was sold short of a loan is told with the
+ * loan. `position_str` says where to go on.
+ */
 function specialContracts(params: TradeRow, projectid: number, { exchange }: Firm): Reply {
   const { ref_type } = pairs(params['gw_param_list']);
   if (textOf(ref_type) !== '1') return refuse(-1, `参考类型不存在：${textOf(ref_type)}`);
   const project = exchange.accounts.get(projectid)!.project;
-  const borrowed = [...exchange.credit.contracts.values()].filter(
-    (one) => one.projectid === projectid && one.contract_type === contractType.securities,
+  const today = exchange.moment().date;
+  const lent = exchange.credit.loans.of(projectid, today).map((loan) => ({
+    ...{ ...loan, stkcode: loan.code, stkname: loan.name, cash: CashType.PRIVATE_CASH, id: loan.compactId },
+    back: exchange.credit.returnedOf(loan),
+  }));
+  const sold = [...exchange.credit.contracts.values()].filter(
+    (one) => one.projectid === projectid && one.contract_type === contractType.securities && !one.loan,
   );
-  const rows = borrowed.map((contract, index) => {
-    const [qty, amount, price] = [contract['matchqty'], contract['matchamt'], contract['matchprice']].map(
-      (value) => numberOf(value) || 0,
-    ) as [number, number, number];
-    const back = qty - contract.unrepaid_contract_qty;
-    return {
-      ...{ stock_code: contract.stkcode, stock_name: contract['stkname'], cashgroup_prop: contract['cash_type'] },
-      ...{ exchange_type: countersMarkets.get(contract.market), create_date: contract['orderdate'] },
-      ...{ valid_date: contract['end_date'] ?? 0, ref_term: 182, refoccuped_rate: '0.0850' },
-      ...{ compact_amount: qty.toFixed(2), return_amount: back.toFixed(2), compact_balance: amount.toFixed(2) },
-      ...{ return_balance: mul(back, price).toFixed(2), refcompact_status: back === qty ? '2' : back ? '1' : '0' },
-      ...{ pre_occuped_interest: mul(amount, 0.0002).toFixed(2), occuped_interest_back: '0' },
-      ...{ cashcompact_id: contract['contract_sno'], fund_account: fundAccountOf(project) },
-      position_str: String(index + 1),
-    };
-  });
+  const others = sold.map((contract) => ({
+    ...{ market: contract.market, stkcode: contract.stkcode, stkname: contract['stkname'], days: 182, rate: 0.085 },
+    ...{ cash: contract['cash_type'], id: contract['contract_sno'], price: numberOf(contract['matchprice']) || 0 },
+    ...{ begin: contract['orderdate'], end: contract['end_date'] ?? 0, qty: numberOf(contract['matchqty']) || 0 },
+    back: sub(numberOf(contract['matchqty']) || 0, contract.unrepaid_contract_qty),
+  }));
+  const rows = [...lent, ...others].map(({ qty, price, back, ...loan }, index) => ({
+    ...{ stock_code: loan.stkcode, stock_name: loan.stkname, cashgroup_prop: loan.cash },
+    ...{ exchange_type: countersMarkets.get(loan.market), create_date: loan.begin },
+    ...{ valid_date: loan.end, ref_term: loan.days, refoccuped_rate: String(loan.rate) },
+    ...{ compact_amount: qty.toFixed(2), return_amount: back.toFixed(2), compact_balance: mul(qty, price).toFixed(2) },
+    ...{ return_balance: mul(back, price).toFixed(2), refcompact_status: back === qty ? '2' : back ? '1' : '0' },
+    ...{ pre_occuped_interest: mul(qty, price, 0.0002).toFixed(2), occuped_interest_back: '0' },
+    ...{ cashcompact_id: loan.id, fund_account: fundAccountOf(project) },
+    position_str: String(index + 1),
+  }));
   return pageOf(params, rows);
 }
 

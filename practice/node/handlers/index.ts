@@ -11,6 +11,7 @@ import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
+import { lendingHandlers } from './lending';
 import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
 import { optionHandlers } from './options';
@@ -38,4 +39,5 @@ export const handlers: Handlers = {
   ...flowHandlers,
   ...timerStrategyHandlers,
   ...moneyHandlers,
+  ...lendingHandlers,
 };
