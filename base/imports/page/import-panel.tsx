@@ -3,6 +3,7 @@ import { FilterCatalog } from '../../lists/common/filter-catalog';
 import { ListPage } from '../../lists/common/list-page';
 import { ListPanel } from '../../lists/page/list-panel';
 import { confirm } from '../../ui/page/kit/confirm';
+import type { Sheet } from '../../workers/common/sheets';
 import { detailFilters, detailList, type ImportLooks, importFilters, importList } from '../common/import-list';
 import { type ImportDescription, ImportRows, STATE } from '../common/import-rows';
 import { importDesk } from './import-desk';
@@ -31,12 +32,14 @@ export interface ImportPanelProps extends Omit<UploadContentProps, 'handleFile'>
   /** Or an import that is kept elsewhere. */
   spec: ImportDescription | OpenImport;
   looks?: ImportLooks;
+  /** Looks at a file before its rows take the place of those before. It throws what users are to read of another table. */
+  examine?(sheets: readonly Sheet[]): void;
   /** Between the choice of the file and the rows. */
   children?: ReactNode;
 }
 
 /** A file's rows with what is wrong with them, and after they were sent with what became of each. */
-export function ImportPanel({ spec, looks, children, ...upload }: ImportPanelProps) {
+export function ImportPanel({ spec, looks, examine, children, ...upload }: ImportPanelProps) {
   const [{ rows, page, details }] = useState(() => ('rows' in spec ? spec : openImport(spec, looks)));
   // who no longer sees them would take them for rows that never went out
   const mayReplace = async () => {
@@ -49,7 +52,9 @@ export function ImportPanel({ spec, looks, children, ...upload }: ImportPanelPro
       <UploadContent
         {...upload}
         handleFile={async ({ sheets }) => {
-          if (await mayReplace()) rows.read(sheets);
+          if (!(await mayReplace())) return;
+          examine?.(sheets);
+          rows.read(sheets);
         }}
       />
       {children}

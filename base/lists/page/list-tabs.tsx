@@ -3,6 +3,8 @@ import { createPortal } from 'react-dom';
 import { Panel } from '../../core/page/panel';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import { RadioGroup } from '../../ui/page/kit/checks';
+import { Icon } from '../../ui/page/kit/icons';
+import { ToolTip } from '../../ui/page/kit/tooltip';
 import './lists.css';
 
 export interface ListTab {
@@ -10,6 +12,8 @@ export interface ListTab {
   readonly label: string;
   /** How many of its rows need attention. */
   readonly count?: number;
+  /** What its rows are, where the name doesn't tell. */
+  readonly tip?: string;
   /** Gets the place for its filters and buttons; null while another tab is open. */
   content(toolbar: Element | null): ReactNode;
 }
@@ -22,12 +26,14 @@ export interface ListTabsProps {
   /** Opened by others too. */
   value: string;
   onChange(id: string): void;
+  /** Right behind the tabs. */
+  more?: ReactNode;
   /** Leads to the rows, and from there to the tabs. */
   hotkey?: string | undefined;
 }
 
 /** Lists behind tabs, with the tools of the one that is seen beside them. What was opened lives on behind the others. */
-export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey }: ListTabsProps) {
+export function ListTabs({ label, toolbar: place, tabs, value, onChange, more, hotkey }: ListTabsProps) {
   const root = useRef<HTMLElement>(null);
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [opened, setOpened] = useState<readonly string[]>([]);
@@ -43,11 +49,12 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey 
       <RadioGroup
         joined
         label={label}
-        options={tabs.map(({ id, label, count }) => ({ value: id, label: count ? counted(label, count) : label }))}
+        options={tabs.map((tab) => ({ value: tab.id, label: labelOf(tab) }))}
         value={value}
         onChange={onChange}
       />
       {hotkey && <small className="hotkey">{hotkey}</small>}
+      {more}
       <div ref={setToolbar} className="list-toolbar" />
     </>
   );
@@ -65,8 +72,16 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, hotkey 
   );
 }
 
-const counted = (label: string, count: number) => (
-  <>
-    {label} <b className="count">{count}</b>
-  </>
-);
+function labelOf({ label, count, tip }: ListTab): ReactNode {
+  if (!count && !tip) return label;
+  return (
+    <>
+      {label} {count ? <b className="count">{count}</b> : null}
+      {tip && (
+        <ToolTip title={tip} placement="bottom">
+          <Icon name="info" />
+        </ToolTip>
+      )}
+    </>
+  );
+}

@@ -168,4 +168,5 @@ export { type DescribedField, describeForm, shownValue } from '../../ui/common/f
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';
 export { GridSelected } from '../../ui/common/grid/selected';
+export { type SeenRecord, ShownOnce } from '../../ui/common/shown-once';
 export * from '../../workers/common/worker-events';

@@ -8,6 +8,7 @@ export { ErrorBoundary, type ErrorBoundaryProps, withErrorBoundary } from './err
 export { FilterBar } from './filter-bar';
 export { Floating } from './floating';
 export { FormRow } from './form-row';
+export { GuidingCard, type GuidingCardProps, showGuidingCard } from './guiding-card';
 export { Icon, type IconName } from './icons';
 export { MenuList, type MenuOption } from './menu-list';
 export { NoPermission } from './no-permission';
