@@ -39,6 +39,10 @@ export const importTemplates: readonly ImportTemplate[] = [
     'project_id instr_type stk_id bs_flag price_mode price_type offset_type offset_vol price qty effect_time condition valid_period amt',
   ),
   one('篮子导入模板', '交易市场 证券代码 数量 权重 金额'),
+  one(
+    'Stavel批量券源申请模板',
+    '客户编号 证券代码 借入数量 借入期限 可接受最高费率 专项融券日 最迟专项融券日 可接受最小数量',
+  ),
 ];
 
 /** Order files have no captions: programs write them. */

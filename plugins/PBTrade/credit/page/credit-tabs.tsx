@@ -1,8 +1,9 @@
 import { SYNC_ACCT_DATAFILTER } from '@ob/trade';
-import { ListPanel, type ListTab, ListTabs, RefreshBtn } from '@ob/ui';
+import { Button, ListPanel, type ListTab, ListTabs, RefreshBtn } from '@ob/ui';
 import { useState } from 'react';
 import { creditCounterOf } from '../../data/common/credit-counters';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { lendingPlace } from '../../lending/page/lending-place';
 import { tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { ContractPanel } from './contract-panel';
@@ -45,6 +46,11 @@ export function CreditTabs() {
   return (
     <ListTabs
       {...{ label: '信用合约', value: tab, onChange: setTab }}
+      more={
+        <Button size="s" title="借入券源、跟踪申请、展期合约" onClick={() => void lendingPlace.open()}>
+          专项融券
+        </Button>
+      }
       tabs={[
         ...contracts,
         ...counterLists.map(({ id, label, pause, describe }) => ({

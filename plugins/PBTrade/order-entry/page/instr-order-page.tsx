@@ -1,5 +1,7 @@
-import type { MenuPageProps } from '@ob/renderer';
+import { type MenuPageProps, Panel } from '@ob/renderer';
 import { Button } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { lendingPlace } from '../../lending/page/lending-place';
 import { areChosen, contractsOf } from '../common/contract-orders';
 import { collateral } from '../common/credit-orders';
 import { hongKong } from '../common/hong-kong-orders';
@@ -26,7 +28,15 @@ const parts: OrderPageParts = {
   },
 };
 
-/** Single securities. */
-export default function InstrOrderPage({ isShown }: MenuPageProps) {
-  return <OrderPage parts={parts} isShown={isShown} />;
-}
+/** Single securities. Who borrows some has another page in its place, and comes back to this one as he has left it. */
+export default observer(function InstrOrderPage({ isShown }: MenuPageProps) {
+  const { Page: LendingPage } = lendingPlace;
+  return (
+    <>
+      <Panel className="menu-page" hidden={LendingPage !== undefined}>
+        <OrderPage parts={parts} isShown={isShown && !LendingPage} />
+      </Panel>
+      {LendingPage && <LendingPage />}
+    </>
+  );
+});

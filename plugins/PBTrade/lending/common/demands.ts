@@ -1,0 +1,117 @@
+import {
+  applyDetailChannel,
+  applyDetailMode,
+  applyDetailStatus,
+  applyDetailType,
+  type Day,
+  type TradeRow,
+  textOf,
+  writeDay,
+} from '@ob/trade';
+import { type DurationOption, demandDurationList, OTHERS } from './durations';
+import type { LendingDemand } from './lending-service';
+import { fractionOf, isSameRate, listOf } from './rates';
+
+// What is sent to the lender, and what he has already.
+
+const { WAITING, DISPATCHING, PROCESSING } = applyDetailStatus;
+/** Nothing has come of these yet. */
+export const openStatuses: readonly string[] = [WAITING, DISPATCHING, PROCESSING];
+
+export interface Applied {
+  readonly id: string;
+  readonly clientId: string;
+  readonly stkcode: string;
+  readonly demandNum: string;
+  readonly leastNum: string;
+  readonly durations: readonly DurationOption[];
+  readonly beginDate: Day;
+  readonly lastBeginDate: Day;
+}
+
+/**
+ * What is wanted for today alone is asked for term by term, of which each may come or not. Otherwise, and as a change of
+ * what was asked before, it is one demand.
+ */
+export function demandsOf(applied: Applied, today: Day): LendingDemand[] {
+  const { id, clientId, stkcode, demandNum, leastNum, durations, beginDate, lastBeginDate } = applied;
+  const terms = demandDurationList(durations);
+  const demand = {
+    ...{ id, clientId, demandCode: stkcode, demandNum, leastNum, beginDate: writeDay(beginDate) },
+    ...{ lastBeginDate: lastBeginDate && writeDay(lastBeginDate), orderChannel: applyDetailChannel.OBL },
+  };
+  const isForToday = beginDate === today && (lastBeginDate || beginDate) === today;
+  if (id || !isForToday || terms.length < 2) return [{ ...demand, demandDurationList: terms }];
+  return terms.map((term) => ({ ...demand, demandDurationList: [term] }));
+}
+
+export interface Borrowed {
+  readonly clientId: string;
+  readonly demandCode: string;
+  readonly demandNum: string;
+  /** Days. */
+  readonly duration: string;
+  /** Per cent. */
+  readonly rate: string;
+  readonly beginDate: Day;
+  readonly lastBeginDate?: Day;
+  readonly leastNum?: string;
+}
+
+const shared = {
+  ...{ demandType: applyDetailType.BORROW, orderChannel: applyDetailChannel.OBL, demandMode: applyDetailMode.SINGLE },
+} as const;
+
+/** From a sheet. Its fields stand in this order. */
+export function importedDemand(row: Borrowed): LendingDemand {
+  const { clientId, demandCode, demandNum, duration: durationNum, beginDate, lastBeginDate, leastNum = '' } = row;
+  const rate = fractionOf(row.rate);
+  const { demandType, orderChannel, demandMode } = shared;
+  return {
+    ...{ beginDate: writeDay(beginDate), clientId, demandCode },
+    ...{ demandDurationList: [{ durationType: OTHERS, durationNum, rate }], demandNum, demandType, orderChannel },
+    ...{ demandMode, durationType: OTHERS, durationNum, rate },
+    ...{ lastBeginDate: lastBeginDate ? writeDay(lastBeginDate) : null, leastNum, expiredDate: null },
+  };
+}
+
+/** Of a source that the lender offers. */
+export function mergedDemand({ clientId, demandCode, demandNum, duration, rate, beginDate }: Borrowed): LendingDemand {
+  return {
+    ...{ clientId, ...shared, demandCode, demandNum, leastNum: '' },
+    demandDurationList: [{ durationType: OTHERS, durationNum: duration, rate: fractionOf(rate) }],
+    ...{
+      beginDate: writeDay(beginDate),
+      durationNum: '',
+      durationTypeBak: '',
+      durationBakNum: '',
+      rate: '',
+      rateBak: '',
+    },
+    ...{ expiredDate: '', lastBeginDate: '' },
+  };
+}
+
+const isSameNumber = (one: unknown, other: unknown) => Number(textOf(one)) === Number(textOf(other));
+const isOpen = ({ orderStatus }: TradeRow) => openStatuses.includes(textOf(orderStatus));
+const isOfSame = (row: TradeRow, code: unknown, qty: unknown) =>
+  isOpen(row) && isSameNumber(row['demandCode'], code) && isSameNumber(row['demandNum'], qty);
+
+/** The lender has the same already, and hasn't answered it: the same terms at the same rates. */
+export function isRepeated(row: TradeRow, { id, clientId, stkcode, demandNum, durations }: Applied): boolean {
+  if (!isOfSame(row, stkcode, demandNum) || textOf(row['id']) === id || textOf(row['clientId']) !== clientId)
+    return false;
+  const terms = demandDurationList(durations);
+  const [days, rates] = [listOf(row['durations']), listOf(row['rates'])];
+  return (
+    terms.length === days.length &&
+    terms.every(({ durationNum, rate }, at) => isSameNumber(days[at], durationNum) && isSameRate(rates[at], rate))
+  );
+}
+
+/** One of its terms is that of the row. */
+export function isRepeatedTerm(row: TradeRow, { clientId, demandCode, demandNum, duration, rate }: Borrowed): boolean {
+  if (!isOfSame(row, demandCode, demandNum) || textOf(row['clientId']) !== clientId) return false;
+  const [days, rates] = [listOf(row['durations']), listOf(row['rates'])];
+  return rates.some((one, at) => isSameRate(one, fractionOf(rate)) && isSameNumber(days[at], duration));
+}

@@ -1,0 +1,149 @@
+import { CacheStore, firmClock } from '@ob/renderer';
+import { type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
+import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import { type ApplicationsHost, demandList, extensionList, isChangeable, repealFault } from '../common/applications';
+import { outcomeOf } from '../common/connector';
+import { genDurationOptions } from '../common/durations';
+import { listOf, percentOf } from '../common/rates';
+import { handleSourceApply } from './apply-form';
+import { openBatchApply } from './apply-import';
+import { extendAgain } from './contract-desk';
+import { accountOf, count, days, hub, note, rules, searchBorrowed, service } from './lending-desk';
+
+// What was asked of the lender, and what became of it.
+
+const host: ApplicationsHost = {
+  ...{ clock: firmClock, service, hub, days, rules, accountOf },
+  async names(securities) {
+    const stocks = await CacheStore.getStocksAsync(securities);
+    return new Map(
+      stocks.flatMap((stock) => (stock ? [[`${stock.market}:${stock.stkcode}`, stock.name] as const] : [])),
+    );
+  },
+};
+
+/** Takes one back that waits. */
+async function handleRepeal(row: TradeRow | undefined): Promise<void> {
+  if (!row) return void toast({ type: 'warning', content: '请选择需撤销的申请单' });
+  const fault = repealFault(row);
+  if (fault) return void toast({ type: 'warning', content: fault });
+  note('[券源申请明细][撤销弹窗][open]');
+  count('applyDetailRepeal', 'showPopup');
+  await Popup.showAsync({
+    ...{ title: '申请撤销', modal: true, buttons: ['确定', '取消'] },
+    content: (
+      <p>
+        确定撤销此券源申请？
+        <br />
+        {textOf(row['demandName'])} {textOf(row['demandCode'])}，{Number(row['demandNum']).toLocaleString('en')} 股
+      </p>
+    ),
+    async onBtnClick(press) {
+      if (press === 1) return true;
+      count('applyDetailRepeal', 'doOrder');
+      const begun = firmClock.passed();
+      const { state, reason } = outcomeOf(
+        await service.repealLendingDemand({ clientId: textOf(row['clientId']), id: row['id'] }),
+      );
+      count('applyDetailRepeal', 'result', { length: 1, begun });
+      if (state === 'done') toast({ type: 'success', content: '券源申请已撤销' });
+      else toast({ type: state === 'refused' ? 'error' : 'warning', content: reason, duration: 0 });
+      if (state !== 'refused') hub.refreshApplyDetailData.fire();
+      return true;
+    },
+  });
+  note('[券源申请明细][撤销弹窗][close]');
+}
+
+function change(row: TradeRow | undefined): void {
+  if (!row || !isChangeable(row)) return void toast({ type: 'warning', content: '只有本终端录入的待处理申请可以修改' });
+  const { id, clientId, demandCode, demandName, market, demandNum, leastNum, beginDate, lastBeginDate } = row;
+  const rates = listOf(row['rates']).map(percentOf).join();
+  const day = (value: unknown) => textOf(value).replaceAll('-', '');
+  handleSourceApply('T0', {
+    ...{ id: textOf(id), clientId: textOf(clientId), demandNum: textOf(demandNum), leastNum: textOf(leastNum) },
+    stock: { stkcode: textOf(demandCode), market: textOf(market), name: textOf(demandName) },
+    ...{
+      durations: genDurationOptions(row['durations'], rates),
+      beginDate: day(beginDate),
+      lastBeginDate: day(lastBeginDate),
+    },
+  });
+}
+
+const action = (id: string, caption: string, run: (row: TradeRow | undefined) => unknown): ListAction => ({
+  ...{ id, action: id, caption, takesCurrent: true, log: ['[LendingApplyDetail]', `[券源申请-${caption}]`] },
+  async run([row]) {
+    await run(row);
+    return [];
+  },
+});
+
+const demands = (): ListPage =>
+  pageOf('lending.applyDetail', () =>
+    demandList(host, {
+      securities: searchBorrowed,
+      actions: [action('repealDemand', '撤销', handleRepeal), action('changeDemand', '修改', change)],
+    }),
+  );
+
+const extensions = (): ListPage =>
+  pageOf('lending.extendDetail', () =>
+    extensionList(host, (row) =>
+      ['FAIL', 'EXPIRED'].includes(textOf(row['orderStatus'])) || row['orderStatus'] === '申请失败' ? (
+        <Button size="s" kind="link" onClick={() => void extendAgain(textOf(row['compactId']))}>
+          重新申请
+        </Button>
+      ) : undefined,
+    ),
+  );
+
+const tabs = ['demands', 'extensions'] as const;
+
+/** Those that somebody has asked for before. */
+export function askAgain(): void {
+  void demands().form?.submit();
+  if (extensions().hasAsked) void extensions().form?.submit();
+}
+
+export function LendingDetailTabs() {
+  const [tab, setTab] = useState<(typeof tabs)[number]>('demands');
+  useEffect(() => {
+    const switching = hub.detailTabSwitchEvent.event(({ tabIndex }) => setTab(tabs[tabIndex] ?? 'demands'));
+    const refreshing = hub.refreshApplyDetailData.event(askAgain);
+    askAgain();
+    return () => {
+      for (const one of [switching, refreshing]) one.dispose();
+    };
+  }, []);
+  return (
+    <ListTabs
+      label="申请明细"
+      value={tab}
+      onChange={(id) => {
+        setTab(id as typeof tab);
+        if (id === 'extensions' && !extensions().hasAsked) void extensions().form?.submit();
+      }}
+      tabs={[
+        {
+          ...{ id: 'demands', label: '券源申请明细' },
+          content: (toolbar) => (
+            <ListPanel
+              {...{ page: demands(), toolbar, hasTicks: false }}
+              tools={
+                <Button size="s" onClick={openBatchApply}>
+                  批量券源申请
+                </Button>
+              }
+            />
+          ),
+        },
+        {
+          ...{ id: 'extensions', label: '展期申请明细' },
+          content: (toolbar) => <ListPanel {...{ page: extensions(), toolbar, hasTicks: false }} />,
+        },
+      ]}
+    />
+  );
+}
