@@ -247,7 +247,7 @@ export const mostText = (stockNum: unknown): string => (textOf(stockNum) ? `最�
 export const mergeColumns = [
   { title: F.FN_STOCK_CODE, label: '证券代码', width: 84 },
   { title: F.FN_STOCK_NAME, label: '证券名称', width: 104 },
-  { title: 'borrow_duration', label: '借入期限(天)', width: 150 },
-  { title: 'borrow_rate', label: '借入费率(%)', width: 190 },
-  { title: 'borrow_num', label: '借入数量', width: 240 },
+  { title: 'borrow_duration', label: '借入期限(天)', dataType: 'number', width: 150 },
+  { title: 'borrow_rate', label: '借入费率(%)', dataType: 'number', width: 190 },
+  { title: 'borrow_num', label: '借入数量', dataType: 'number', width: 240 },
 ] as const;

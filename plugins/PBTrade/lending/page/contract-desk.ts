@@ -6,7 +6,7 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { contractDetails, extendFault, fetchContractSummary, figuresOf } from '../common/contracts';
 import { openExtend } from './contract-extend';
-import { days, service } from './lending-desk';
+import { days, hub, service } from './lending-desk';
 
 // The contracts of the user's credit accounts, for the figures and for the list: both show the same answer.
 
@@ -84,7 +84,11 @@ async function extend(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
     toast({ type: 'warning', content: `${rows.length - open.length}条合约不能展期（${first}），未列入` });
   }
   const sent = await openExtend(open);
-  if (sent.length) contractPage().reload();
+  if (sent.length) {
+    contractPage().reload();
+    // its applications are told beside the others
+    hub.refreshApplyDetailData.fire();
+  }
   return sent;
 }
 

@@ -78,16 +78,16 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
 }
 
 const columns = [
-  { title: 'clientId_s', label: '产品账户', width: 210 },
+  { title: 'clientId_s', label: '产品账户', width: 180 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
   { title: 'demandNum', label: '展期数量', width: 76 },
   { title: 'dueDate', label: '原到期日', width: 84 },
   { title: 'durationNum', label: '展期期限', width: 92 },
-  { title: 'compactExpiredDate', label: '新到期日', width: 124 },
+  { title: 'compactExpiredDate', label: '新到期日', width: 140 },
   { title: 'acceptAdjustment', label: '服从调剂', width: 72 },
-  { title: 'expiredDate', label: '申请有效期', width: 124 },
+  { title: 'expiredDate', label: '申请有效期', width: 140 },
   { title: 'remark', label: '备注', width: 260 },
 ] as const;
 
@@ -160,6 +160,13 @@ const ForAll = observer(function ForAll({ settings, onChange }: SettingsProps) {
           autoFocus
           value={extendDay}
           onChange={(text) => settings.setTop({ extendDay: text })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.repeat || settings.topFault) return;
+            // it sets the rows, and sends nothing
+            event.preventDefault();
+            event.stopPropagation();
+            void apply();
+          }}
         />
       ) : (
         <DateField
@@ -307,7 +314,7 @@ const Notes = observer(function Notes({ settings, line }: CellProps) {
 
 const resultColumns = [
   { title: 'result', label: '结果', width: 76 },
-  { title: 'clientId_s', label: '产品账户', width: 210 },
+  { title: 'clientId_s', label: '产品账户', width: 180 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },

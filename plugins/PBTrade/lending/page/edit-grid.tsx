@@ -21,17 +21,21 @@ const Grid = extendConfig()({
     const drawn = Object.entries(cells).map(([field, draw]) => [field, draw(String(row['kid']))]);
     return { ...row, ...Object.fromEntries(drawn) };
   },
-  cssClassForCell: ({ label }) => (/name$/i.test(label) ? 'yellow1 text-left' : 'text-left'),
+  cssClassForCell({ label }, grid) {
+    const { numbers } = grid.props.reflection as { numbers: ReadonlySet<string> };
+    return numbers.has(label) ? 'data' : /name$/i.test(label) ? 'yellow1 text-left' : 'text-left';
+  },
 });
 
 export function EditGrid({ name, columns, rows, cells, ticks }: EditGridProps) {
+  const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
   return (
     <PopupRows count={rows.length}>
       <Grid
         name={name}
         headers={columns.map((column) => ({ ...column }))}
         data={rows}
-        reflection={{ cells }}
+        reflection={{ cells, numbers }}
         {...(ticks && { map: { selected: ticks }, checkable: true, autoChecked: true })}
         {...{ flatten: true, selectable: ticks !== undefined, paginationVisible: false }}
       />
