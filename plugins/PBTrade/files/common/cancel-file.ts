@@ -1,30 +1,9 @@
-import { type TradeRow, textOf } from '@ob/trade';
-import { nameByLine, type RowFault } from './instr-file';
+import { textOf } from '@ob/trade';
+import type { RowNumber } from './numbered-file';
 import type { CheckRow, RowContext } from './row-context';
 import { plainChecks, type RowCheck, RowValidator } from './row-validator';
 
-/** The rows of one file of cancels, as they come. */
-export class CancelFile {
-  private readonly linesByNo = new Map<string, number>();
-  readonly data: TradeRow[] = [];
-
-  constructor(private readonly context: RowContext) {}
-
-  get effective(): number {
-    return this.data.length;
-  }
-
-  take(row: TradeRow, line: number): readonly RowFault[] {
-    const number = textOf(row['local_cancel_no']);
-    const first = this.linesByNo.get(number);
-    if (number && !first) this.linesByNo.set(number, line);
-    const repeated = first ? `第${line}行：本地撤单编号“${number}”与第${first}行重复` : '';
-    const message = validateCancelRow(row, line, this.context) || repeated;
-    if (message) return [{ line, row, no: number && !first ? number : nameByLine(number, line), message }];
-    this.data.push(row);
-    return [];
-  }
-}
+export const cancelNumber: RowNumber = { column: 'local_cancel_no', caption: '本地撤单编号' };
 
 /** What is wrong with the row on a line of its file, or ''. Other programs may read the texts: the marks are theirs. */
 export const validateCancelRow: CheckRow = (row, line, context) => {

@@ -11,10 +11,10 @@ import {
 import { BufferQueue } from './buffer-queue';
 import type { FileDesk } from './file-desks';
 import type { FileBatch, FileRecord, LeftFile, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
-import type { Tell } from './file-sending';
 import { notSentRemark, openRemark } from './left-files';
 import { kindOfName } from './order-kinds';
-import { type FileRow, failed, isDone, type RowResult, resultMessage, UNKNOWN_RESULT } from './row-results';
+import { type FileRow, failed, isDone, isInvalid, type RowResult, resultMessage, UNKNOWN_RESULT } from './row-results';
+import type { Tell } from './row-sending';
 
 /** How the rows of files get to the firm. */
 export interface FileSender {
@@ -271,8 +271,12 @@ export class FileMonitor implements Disposable {
 
   private settle(file: FileRecord, results: readonly RowResult[]): void {
     const done = results.filter(isDone).length;
+    const invalid = results.filter(isInvalid).length;
     file.successNum += done;
-    file.failNum += results.length - done;
+    file.failNum += results.length - done - invalid;
+    // only the window could tell
+    file.invalid += invalid;
+    file.effective -= invalid;
     void this.host.bridge.writeFoResult(resultMessage(file, results));
     this.tell();
   }
@@ -281,13 +285,14 @@ export class FileMonitor implements Disposable {
   private changeRowDataMsg(file: FileRecord, failures: readonly RowResult[]): void {
     const { host } = this;
     const lineOf = ({ row: { dataLine, no } }: RowResult) => (dataLine ? `第${dataLine}行：` : no && `${no}：`);
-    const details = failures.map((failure) => `|${lineOf(failure)}${failure.remark}`).join('');
+    const told = (failure: RowResult) => (isInvalid(failure) ? '' : lineOf(failure)) + failure.remark;
+    const details = failures.map((failure) => `|${told(failure)}`).join('');
     const summary = `成功数量${file.successNum}条，失败数量${file.failNum}条。`;
     const text = `${titleOf(file)}文件 指令处理完成，${summary}${details && `具体结果如下：${details}`}`;
     host.log(file, text, failures.length > 0);
     const invalid = file.invalid ? `${file.invalid}条未通过数据校验` : '';
     file.remark = [invalid, remarkOf(failures)].filter(Boolean).join('；');
-    if (file.remark) this.warn(file, file.invalid + failures.length);
+    if (file.remark) this.warn(file, file.invalid + file.failNum);
     this.finish(file, complete);
     // whoever has thousands of them wants to see what went wrong
     if (file.minModeData && !failures.length) this.hasRemoved = this.pageCache.delete(file.kid);

@@ -1,16 +1,5 @@
-import {
-  type Clock,
-  type Disposable,
-  FoType,
-  getDatasetValue,
-  type LbmAnswer,
-  Limiter,
-  processLog,
-  sleep,
-  type TradeRow,
-} from '@ob/trade';
+import { FoType, getDatasetValue, sleep, type TradeRow } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { isUnknown } from '../../data/common/requests';
 import { answerTo, inTurn, outcomesIn } from '../../rules/common/answers';
 import type { FileRecord, InstrData } from './file-orders';
 import {
@@ -24,63 +13,34 @@ import {
   shownOf,
 } from './file-requests';
 import { PlacedRows } from './placed-rows';
-import {
-  codeOf,
-  type ErrorName,
-  type FileRow,
-  failed,
-  isDone,
-  type RowResult,
-  succeeded,
-  unknown,
-} from './row-results';
+import { codeOf, type ErrorName, type FileRow, failed, type RowResult, succeeded } from './row-results';
+import { type Ask, RowSending, type RowSendingHost, type Tell, whyNot } from './row-sending';
 
-export interface SendingHost {
-  readonly clock: Clock;
+export interface SendingHost extends RowSendingHost {
   readonly requests: Pick<TradeRequestService, 'instrOrderMulti' | 'batchCancelFoInstr' | 'instrOrderMultiMin'>;
   readonly records: SentRecords;
-  /** Resolves when no push is missing in the records. */
-  whenCurrent(): Promise<void>;
   readonly errorName: ErrorName;
   mode(): FileMode;
 }
 
-/** Results as they become known. */
-export type Tell = (results: readonly RowResult[]) => void;
-
-type Ask = (begin: () => Promise<LbmAnswer>) => Promise<LbmAnswer>;
-
-/** More would wait at the firm until nobody listens for their answers any more. */
-const AT_ONCE = 50;
-/** After its caller was told that no answer has come, one may still come for so long. */
-const LATE = 50_000;
-const LOOK = 1000;
 /** What was placed shows in the records within this time. */
 const SHOWN = 5000;
 const LOOK_FOR_NEW = 200;
-/** What could not leave for so long had no line. */
-const NO_LINE = 3000;
-export const UNSENT = '未发送：';
 
 /**
  * Sends the rows of files, each once, some dozens side by side. An answer that doesn't come is no refusal: the firm's
  * records decide, or what comes after all.
  */
-export class FileSending {
-  private readonly lane = new Limiter(AT_ONCE);
-  /** What takes instructions back doesn't wait behind new ones. */
-  private readonly cancels = new Limiter(AT_ONCE);
+export class FileSending extends RowSending {
   private readonly placed = new PlacedRows();
-  private readonly freed: (() => void)[] = [];
   private orders = 0;
-  private stops = 0;
 
-  constructor(private readonly host: SendingHost) {}
+  constructor(private readonly host: SendingHost) {
+    super(host);
+  }
 
-  /** How many rows may go out without waiting for others. Resolves when there are any. */
-  async room(): Promise<number> {
-    while (this.lane.size >= AT_ONCE) await new Promise<void>((resolve) => this.freed.push(resolve));
-    return AT_ONCE - this.lane.size;
+  protected shown(file: FileRecord, row: FileRow): TradeRow | undefined {
+    return shownOf(this.host.records, file, row);
   }
 
   /** Resolves when each row has its result. */
@@ -100,30 +60,6 @@ export class FileSending {
         tell(results);
       });
     }
-  }
-
-  /** Nothing more of the files that are on their way. */
-  stop(): void {
-    this.stops++;
-  }
-
-  /** One that waited for a line in vain isn't followed by the rest of its file: prices have changed. */
-  private askerOf(lane: Limiter): Ask {
-    const { clock } = this.host;
-    const { stops } = this;
-    let isCut = false;
-    return async (begin) => {
-      const answer = await lane.queue(async () => {
-        const isStopped = stops !== this.stops;
-        if (isCut || isStopped) return { errcode: -1, errmsg: isStopped ? '用户已退出' : '连接中断', isUnsent: true };
-        const since = clock.passed();
-        const answer = await begin();
-        isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
-        return answer;
-      });
-      for (const resolve of this.freed.splice(0)) resolve();
-      return answer;
-    };
   }
 
   private async place(
@@ -176,25 +112,6 @@ export class FileSending {
     }
   }
 
-  /** An answer that says what became of the request, however late. Nothing when none has come. */
-  private async known(answer: LbmAnswer, isShown: () => boolean): Promise<LbmAnswer | undefined> {
-    if (!isUnknown(answer)) return answer;
-    const shown = this.untilShown(isShown, this.host.clock.passed() + LATE);
-    const next = await (answer.later ? Promise.race([answer.later, shown]) : shown);
-    return next && !isUnknown(next) ? next : undefined;
-  }
-
-  private untilShown(isShown: () => boolean, until: number): Promise<undefined> {
-    const { clock } = this.host;
-    return new Promise((resolve) => {
-      const looking: Disposable = clock.every(LOOK, () => {
-        if (!isShown() && clock.passed() < until) return;
-        looking.dispose();
-        resolve(undefined);
-      });
-    });
-  }
-
   /** What became of instructions that no answer tells of: what complete records don't show stays unknown. */
   checkOrderStatus(file: FileRecord, rows: readonly FileRow[]): Promise<RowResult[]> {
     return this.lookFor(file, rows, ['[doOrder]', 'checkOrderStatus', '报单文件']);
@@ -203,26 +120,4 @@ export class FileSending {
   checkCancelStatus(file: FileRecord, rows: readonly CancelRow[]): Promise<RowResult[]> {
     return this.lookFor(file, rows, ['[doCancel]', 'checkCancelStatus', '撤单文件']);
   }
-
-  private async lookFor(
-    file: FileRecord,
-    rows: readonly FileRow[],
-    [tag, check, caption]: readonly [string, string, string],
-  ): Promise<RowResult[]> {
-    const { records, whenCurrent } = this.host;
-    const name = `${file.start}_${file.name}`;
-    processLog.info(tag, `[${check}.start]`, `[${caption}]`, name, '[resolve]', rows);
-    const find = (row: FileRow) => shownOf(records, file, row);
-    if (!rows.every(find)) await whenCurrent();
-    const results = rows.map((row) => {
-      const instr = find(row);
-      return instr ? succeeded(row, instr) : unknown(row);
-    });
-    const found = results.filter(isDone).length;
-    if (found) processLog.info(tag, `[${check}]`, `[${caption}-缓存找到]`, name, found);
-    if (found < rows.length) processLog.warn(tag, `[${check}]`, `[${caption}-缓存找不到]`, name, rows.length - found);
-    return results;
-  }
 }
-
-const whyNot = ({ isUnsent }: LbmAnswer, reason: string) => `${isUnsent ? UNSENT : ''}${reason}`;

@@ -4,10 +4,11 @@ import { orderDesk } from './file-desks';
 import { FileMonitor, type FileMonitorHost, type FileSender, titleOf } from './file-monitor';
 import type { FileRecord, InstrData } from './file-orders';
 import { type CancelRow, cancelRowOf, rowsIn } from './file-requests';
-import { FileSending, type SendingHost, type Tell } from './file-sending';
+import { FileSending, type SendingHost } from './file-sending';
 import { leftRows } from './left-files';
 import { isAmong } from './placed-rows';
 import type { FileRow, RowResult } from './row-results';
+import type { Tell } from './row-sending';
 import { sendTexts } from './text-sending';
 
 export interface FoMonitorHost extends FileMonitorHost, SendingHost {

@@ -19,7 +19,8 @@ export interface CsvTable {
 
 export function parseOrderCsv(text: string): CsvTable {
   const [heading = '', ...rest] = text.split(/\r\n|\n|\r/);
-  const keys = splitLine(heading).map((key) => key.trim());
+  // sheets have another name for it
+  const keys = splitLine(heading).map((key) => key.trim().replace(/^project_id$/, 'projectid'));
   const lines = rest.flatMap((text, index) => {
     if (!text.trim()) return [];
     const values = splitLine(text);

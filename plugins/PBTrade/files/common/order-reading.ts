@@ -1,11 +1,13 @@
 import { Constants, type TradeRow, textOf } from '@ob/trade';
-import { CancelFile } from './cancel-file';
+import { cancelNumber, validateCancelRow } from './cancel-file';
 import { rowText } from './day-record';
 import type { FileOrderInit, FileRecord, ResultRows, RowNo, ScanStart } from './file-orders';
 import { InstrFile, nameByLine, type RowFault } from './instr-file';
+import { NumberedFile } from './numbered-file';
 import { type CsvLine, parseOrderCsv } from './order-csv';
 import type { OrderKind } from './order-kinds';
 import type { RowContext } from './row-context';
+import { checkTaskRow, taskNumbers } from './task-row';
 
 /** A file's rows, and what is wrong with some of them. */
 export interface ReadOrders {
@@ -17,11 +19,18 @@ export interface ReadOrders {
   readonly faults: readonly RowFault[];
 }
 
+function fileOf({ kind }: OrderKind, context: RowContext): InstrFile | NumberedFile {
+  if (kind === 'instr') return new InstrFile(context);
+  if (kind === 'cancel') return new NumberedFile(context, cancelNumber, validateCancelRow);
+  return new NumberedFile(context, taskNumbers[kind], checkTaskRow(kind));
+}
+
 /** Undefined for a text whose first line isn't that of an order file. */
-export function readOrders({ kind, rowNo }: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
+export function readOrders(kind: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
+  const { rowNo } = kind;
   const { keys, lines, cutOff } = parseOrderCsv(text);
   if (!keys.includes('projectid') && !keys.includes(rowNo)) return undefined;
-  const file = kind === 'instr' ? new InstrFile(context) : new CancelFile(context);
+  const file = fileOf(kind, context);
   const faults = lines.flatMap((one) => (one === cutOff ? cutOffFault(one, rowNo) : file.take(one.row, one.line)));
   const faulty = new Set(faults.map(({ line }) => line));
   const { data, effective } = file;

@@ -10,6 +10,8 @@ export interface ResultText {
   readonly line: string;
   readonly projectid: string;
   readonly isDone: boolean;
+  /** The row was sent, and refused. */
+  readonly isFailed: boolean;
 }
 
 const { foValid, others } = Constants.errlevel;
@@ -27,8 +29,13 @@ export function resultLines({ columns }: Pick<OrderKind, 'columns'>, { keys, row
       const text = textOf(values[places[index] ?? -1]);
       return (column === 'instr_filename' ? nameOf(text) : text).replace(/\r\n|[\r\n,]/g, '，');
     });
-    return { line: cells.join(), projectid: textOf(values[projectid]), isDone: textOf(values[result]) === '0' };
+    return { line: cells.join(), projectid: textOf(values[projectid]), ...outcomeOf(values[result]) };
   });
+}
+
+function outcomeOf(result: unknown): Pick<ResultText, 'isDone' | 'isFailed'> {
+  const isDone = textOf(result) === '0';
+  return { isDone, isFailed: !isDone && textOf(result) !== String(foValid) };
 }
 
 function levelOf(result: unknown, level: unknown): unknown {
@@ -76,18 +83,16 @@ function linesOf(
   { type, nos, texts }: { type: ResultMessage['type']; nos: RowNo[]; texts: ResultText[] },
   { folder, day, split }: ResultPlace,
 ): ResultLine[] {
-  const files = new Map<string, { nos: RowNo[]; lines: string[]; done: number }>();
+  const files = new Map<string, { nos: RowNo[]; lines: string[]; done: number; failed: number }>();
   for (const at of record.withoutResult(kid, nos)) {
-    const { line, projectid, isDone } = texts[at] as ResultText;
+    const { line, projectid, isDone, isFailed } = texts[at] as ResultText;
     const path = `${folder}/result_${type}${split.has(projectid) ? `_${projectid}` : ''}.${day}.csv`;
-    const file = files.get(path) ?? { nos: [], lines: [], done: 0 };
+    const file = files.get(path) ?? { nos: [], lines: [], done: 0, failed: 0 };
     files.set(path, file);
     file.nos.push(nos[at] ?? '');
     file.lines.push(line);
     if (isDone) file.done++;
+    if (isFailed) file.failed++;
   }
-  return [...files].map(([path, { done, ...file }]) => ({
-    ...{ t: 'result', kid, kind: type, path, done, failed: file.lines.length - done },
-    ...file,
-  }));
+  return [...files].map(([path, file]) => ({ t: 'result', kid, kind: type, path, ...file }));
 }

@@ -28,12 +28,15 @@ export interface RowResult {
 export const UNNAMED = '\t';
 export const DONE = '0';
 export const OTHERS = String(errlevel.others);
+/** It was never sent: something is wrong with what the row says. */
+export const INVALID = String(errlevel.foValid);
 export const UNKNOWN_RESULT = '系统处理异常，请在Ombrel前端确认指令信息';
 
 export const failed = (row: FileRow, remark: string, result = OTHERS): RowResult => ({ row, result, remark });
 /** Nobody can tell whether it was carried out. */
 export const unknown = (row: FileRow): RowResult => failed(row, UNKNOWN_RESULT);
 export const isDone = ({ result }: RowResult) => result === DONE;
+export const isInvalid = ({ result }: RowResult) => result === INVALID;
 
 /** With the numbers of the instruction that the firm has made of it. */
 export function succeeded(row: FileRow, instr: TradeRow = {}): RowResult {

@@ -17,9 +17,10 @@ import {
 import { isUnknown } from '../../data/common/requests';
 import type { FileRecord } from './file-orders';
 import { cancelRowOf, shownOf } from './file-requests';
-import { type SendingHost, type Tell, UNSENT } from './file-sending';
+import type { SendingHost } from './file-sending';
 import { parseOrderCsv } from './order-csv';
 import { codeOf, type FileRow, failed, type RowResult, succeeded, UNNAMED, unknown } from './row-results';
+import { type Tell, UNSENT } from './row-sending';
 
 /** After the last answer the records are looked at, again and again until no answer can come any more. */
 const WATCH = 5000;

@@ -82,8 +82,7 @@ export class OrderIntake {
       resultObj: faultResults(kind, file.name, faults),
     });
     const line: FileLine = { t: 'file', record, dir: this.folder, keys, rows, ...(grown && { grown }) };
-    // the counts of the list are those of rows that were sent
-    await this.host.save([line, ...refused.map((one) => ({ ...one, done: 0, failed: 0 }))]);
+    await this.host.save([line, ...refused]);
     this.host.handOver({ ...record, ...(data && { data }), ...(minModeData && { minModeData }) });
     const title = `${kind.caption} ${file.name}`;
     this.host.log('scan', `${title} ${minModeData ? '文件' : ''}读取成功`);

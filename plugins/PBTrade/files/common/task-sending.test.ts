@@ -1,0 +1,151 @@
+import { CoProgressStatus, type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { conditionDesk } from '../../conditions/common/condition-desk.testing';
+import { conditionCommands } from '../../conditions/common/condition-requests';
+import type { Callback } from '../../data/common/request-service';
+import type { FileRecord } from './file-orders';
+import type { RowResult } from './row-results';
+import { TaskSending } from './task-sending';
+
+const status = CoProgressStatus;
+const done: LbmAnswer = { errcode: 0, errmsg: '' };
+const refused = (errmsg: string): LbmAnswer => ({ errcode: -1, errmsg });
+const { create, stop, active } = conditionCommands;
+const names = Object.fromEntries(Object.entries(conditionCommands).map(([name, cmd]) => [cmd, name]));
+
+const words = {
+  ...{ projectid: '1001', stk_id: '600000SS', bs_flag: '0B', price_mode: '2', price: '10.6', qty: '100' },
+  ...{ valid_period: '0', condition: 'LAST(600000SS)>=10.5' },
+};
+
+/** The firm in small. `answers` take the place of its own, by command. */
+function open(answers: Readonly<Record<number, LbmAnswer>> = {}) {
+  const clock = new ManualClock(0);
+  const tasks: TradeRow[] = [];
+  const heard: string[] = [];
+  const carryOut = (cmd: number, info: TradeRow) => {
+    if (cmd === create) tasks.push({ ...info, strategy_sno: tasks.length + 1, strategy_status: status.running });
+    const task = tasks.find(({ strategy_sno }) => strategy_sno === info['strategy_sno']);
+    const next = { stop: status.stoped, active: status.running, delete: status.deleted }[names[cmd] ?? ''];
+    if (task && next) task['strategy_status'] = next;
+  };
+  const sending = new TaskSending({
+    ...{ clock, desk: conditionDesk, nextOperator: () => '', errorName: () => '', whenCurrent: async () => {} },
+    tasksOf: (projectid, no) =>
+      tasks.filter((task) => textOf(task['projectid']) === projectid && task['local_task_no'] === no),
+    requests: {
+      managerCondtionOrderBath([request]: readonly TradeRow[], callback: Callback) {
+        const { cmd, strategy_info } = request as { cmd: number; strategy_info: TradeRow };
+        const price = strategy_info['price'] ? ` ${strategy_info['price']}` : '';
+        clock.after(100, () => {
+          heard.push(`${names[cmd]}${price}`);
+          const answer = answers[cmd] ?? done;
+          if (!answer.errcode) carryOut(cmd, strategy_info);
+          if (answer.errcode) callback(answer);
+          else callback(null, answer);
+        });
+      },
+    },
+  });
+  const send = async (name: string, ...rows: TradeRow[]): Promise<string[]> => {
+    const data = rows.map((row, at) => ({ ...row, dataLine: at + 2 }));
+    const results: RowResult[] = [];
+    const file = { kid: `process_${name}`, name, start: '', data } as unknown as FileRecord;
+    let isOver = false;
+    void sending
+      .send(file, true, (told) => results.push(...told))
+      .then(() => {
+        isOver = true;
+      });
+    for (let step = 0; !isOver && step < 2000; step++) {
+      clock.advance(100);
+      await new Promise((resolve) => setImmediate(resolve));
+    }
+    return results.map(({ row, result, remark }) => [row.no, result, remark].join(' ').trim());
+  };
+  return { clock, tasks, heard, sending, send };
+}
+
+const newTask = (more: object = {}) => ({ ...words, local_task_no: 'T1', ...more });
+const change = (more: object = {}) => ({ ...newTask(), local_modify_no: 'M1', price: '10.7', ...more });
+const stopping = { projectid: '1001', local_cancel_no: 'C1', local_task_no: 'T1' };
+
+test('a task is created once under its number, and what is wrong with it is told before it is sent', async () => {
+  const { send, tasks, heard } = open();
+  const rows = [newTask(), newTask({ local_task_no: 'T2', price: '' }), newTask({ local_task_no: 'T3' })];
+  expect(await send('task_new.1.csv', ...rows)).toEqual(['T2 200 第3行：请填入price字段值', 'T1 0', 'T3 0']);
+  expect(tasks.map(({ local_task_no, strategy_name }) => [local_task_no, strategy_name])).toEqual([
+    ['T1', 'process_task_new.1.csv'],
+    ['T3', 'process_task_new.1.csv'],
+  ]);
+  expect(await send('task_new.2.csv', newTask())).toEqual(['T1 999 本地任务编号T1的任务尚未结束，未重复创建']);
+  tasks[0]!['strategy_status'] = status.done;
+  expect(await send('task_new.3.csv', newTask())).toEqual(['T1 0']);
+  expect(heard.length).toBe(3);
+});
+
+test('a changed task takes the place of one that is stopped already, so that never two can fire', async () => {
+  const { send, tasks, heard } = open();
+  await send('task_new.1.csv', newTask());
+  expect(await send('task_modify.1.csv', change())).toEqual(['M1 0']);
+  expect(heard).toEqual(['create 10.6', 'stop', 'create 10.7', 'delete']);
+  expect(tasks.map(({ strategy_status }) => strategy_status)).toEqual([status.deleted, status.running]);
+  expect(await send('task_cancel.1.csv', stopping)).toEqual(['C1 0']);
+  expect(tasks[1]!['strategy_status']).toBe(status.stoped);
+});
+
+test.each([
+  ['the old one can’t be stopped', { [stop]: refused('已触发') }, ['stop'], 'M1 999 未修改，已触发', status.running],
+  [
+    'the new one is refused',
+    { [create]: refused('资金不足') },
+    ['stop', 'create 10.7', 'active'],
+    'M1 999 未修改，原任务继续运行：资金不足',
+    status.running,
+  ],
+  [
+    'the new one is refused, and the old one can’t go on',
+    { [create]: refused('资金不足'), [active]: refused('已过期') },
+    ['stop', 'create 10.7', 'active'],
+    'M1 999 未修改，原任务已停止，请在条件单列表中确认：资金不足',
+    status.stoped,
+  ],
+  [
+    'nobody knows whether the new one is there',
+    { [create]: { errcode: TIMED_OUT, errmsg: '' } },
+    ['stop', 'create 10.7'],
+    'M1 999 系统处理异常，请在Ombrel前端确认指令信息',
+    status.stoped,
+  ],
+])('a change says what became of the old task when %s', async (_case, answers, asked, result, left) => {
+  const { send, tasks, heard } = open(answers);
+  tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.running });
+  expect(await send('task_modify.1.csv', change())).toEqual([result]);
+  expect([heard, tasks[0]!['strategy_status']]).toEqual([asked, left]);
+});
+
+test('what is done with one task goes out in its order, however fast it comes', async () => {
+  const { send, tasks } = open();
+  const results = await Promise.all([send('task_new.1.csv', newTask()), send('task_cancel.1.csv', stopping)]);
+  expect([results, tasks[0]!['strategy_status']]).toEqual([[['T1 0'], ['C1 0']], status.stoped]);
+});
+
+test('what an earlier run has sent is known by the file that it came from', async () => {
+  const { sending, tasks } = open();
+  const stands = (strategy_name: string, no: string, strategy_status: string = status.running) =>
+    tasks.push({ projectid: 1001, local_task_no: no, strategy_name, strategy_status, strategy_sno: tasks.length });
+  stands('process_task_new.1.csv', 'T1');
+  stands('another', 'T2');
+  stands('another', 'T3', status.stoped);
+  const lookUp = async (name: string, rows: TradeRow[]) => {
+    const file = { kid: `process_${name}`, name, start: '' } as unknown as FileRecord;
+    const results = await sending.lookUp(file, sending.leftRows(file, rows));
+    return results.map(({ row, result, remark }) => [row.no, result, remark.slice(0, 4)].join(' ').trim());
+  };
+  const rows = ['T1', 'T2', 'T3'].map((local_task_no) => ({
+    ...{ projectid: '1001', local_task_no, local_modify_no: local_task_no, local_cancel_no: local_task_no },
+  }));
+  expect(await lookUp('task_new.1.csv', rows)).toEqual(['T1 0', 'T2 999 系统处理', 'T3 999 系统处理']);
+  expect((await lookUp('task_modify.1.csv', rows)).at(-1)).toBe('T3 999 修改中断');
+  expect(await lookUp('task_cancel.1.csv', rows)).toEqual([...['T1 999 系统处理', 'T2 999 系统处理', 'T3 0']]);
+});

@@ -1,0 +1,234 @@
+import { CoProgressStatus, numberOf, processLog, sleep, type TradeRow, textOf } from '@ob/trade';
+import {
+  type ConditionCommand,
+  conditionChange,
+  conditionCreation,
+  type NextOperator,
+} from '../../conditions/common/condition-requests';
+import {
+  type ConditionDesk,
+  type ConditionRow,
+  conditionFault,
+  conditionRowOf,
+} from '../../conditions/common/condition-row';
+import type { TradeRequestService } from '../../data/common/request-service';
+import { answerTo, inTurn, outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import type { FileSender } from './file-monitor';
+import type { FileRecord } from './file-orders';
+import { kindOfName } from './order-kinds';
+import {
+  codeOf,
+  type ErrorName,
+  type FileRow,
+  failed,
+  INVALID,
+  isDone,
+  type RowResult,
+  succeeded,
+  UNKNOWN_RESULT,
+  unknown,
+} from './row-results';
+import { type Ask, RowSending, type RowSendingHost, type Tell, whyNot } from './row-sending';
+import { type TaskRow, taskRowOf } from './task-row';
+
+export interface TaskSendingHost extends RowSendingHost {
+  readonly requests: Pick<TradeRequestService, 'managerCondtionOrderBath'>;
+  readonly desk: ConditionDesk;
+  readonly nextOperator: NextOperator;
+  /** The firm's records of an account's tasks under a number that a file gave them. */
+  tasksOf(projectid: string, local_task_no: string): Iterable<TradeRow>;
+  readonly errorName: ErrorName;
+}
+
+const { starting, started, running, stoping, unconfirm, created, done, deleted, deleting } = CoProgressStatus;
+const isOneOf = (states: readonly string[]) => (task: TradeRow) => states.includes(textOf(task['strategy_status']));
+/** It may still place an instruction. */
+const isAlive = isOneOf([created, starting, started, running, stoping, unconfirm]);
+const runs = isOneOf([starting, started, running, stoping]);
+const isGone = isOneOf([deleted, deleting]);
+const hasFired = isOneOf([done]);
+
+/** What was created shows in the records within this time. */
+const SHOWN = 5000;
+const LOOK_FOR_NEW = 200;
+
+/**
+ * Sends what files say of tasks, each row once, some dozens side by side; what is said of one task goes out in its order. The
+ * firm keeps with a task which reading of which file has made it (`strategy_name`): so nobody has to guess after a kill.
+ */
+export class TaskSending extends RowSending implements FileSender {
+  /** The last thing that is being done with a task. */
+  private readonly busy = new Map<string, Promise<unknown>>();
+  /** Which tasks a file is about, made when somebody asks. */
+  private readonly keys = new WeakMap<FileRecord, ReadonlySet<string>>();
+
+  constructor(private readonly host: TaskSendingHost) {
+    super(host);
+  }
+
+  async send(file: FileRecord, _isAutomatic: boolean, tell: Tell): Promise<void> {
+    const kind = kindOf(file);
+    const ask = this.askerOf(kind === 'task_cancel' ? this.cancels : this.lane);
+    const work = (row: TaskRow) => {
+      if (kind === 'task_cancel') return this.stopTask(row, ask);
+      return kind === 'task_modify' ? this.modify(file, row, ask) : this.create(file, row, ask);
+    };
+    await inTurn(this.host.clock, rowsOf(file), async (row) => {
+      const result = this.after(row).then(() => work(row));
+      // whoever comes next finds it in the records
+      const shown = result.then((told) => (isDone(told) ? this.untilThere(file, row) : undefined));
+      this.hold(row, shown);
+      tell([await result]);
+    });
+  }
+
+  private after(row: TaskRow): Promise<unknown> {
+    return this.busy.get(keyOf(row)) ?? Promise.resolve();
+  }
+
+  private hold(row: TaskRow, until: Promise<unknown>): void {
+    const key = keyOf(row);
+    const settled = until
+      .catch(() => {})
+      .then(() => {
+        if (this.busy.get(key) === settled) this.busy.delete(key);
+      });
+    this.busy.set(key, settled);
+  }
+
+  private async untilThere(file: FileRecord, row: TaskRow): Promise<void> {
+    const { clock } = this.host;
+    const since = clock.passed();
+    while (!this.shown(file, row) && clock.passed() - since < SHOWN) await sleep(clock, LOOK_FOR_NEW);
+  }
+
+  private async create(file: FileRecord, row: TaskRow, ask: Ask): Promise<RowResult> {
+    const { wanted, fault } = this.read(row);
+    if (fault) return fault;
+    // the earlier one would go on where its number means the new one
+    if (this.tasks(row).some(isAlive)) return failed(row, `本地任务编号${row.local_task_no}的任务尚未结束，未重复创建`);
+    return this.place(file, row, wanted, ask);
+  }
+
+  /** The new task stands in the place of the old one only when that can't place anything any more: two could. */
+  private async modify(file: FileRecord, row: TaskRow, ask: Ask): Promise<RowResult> {
+    const { wanted, fault } = this.read(row);
+    if (fault) return fault;
+    const old = this.tasks(row).at(-1);
+    if (!old) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
+    if (hasFired(old)) return failed(row, '任务已触发，未修改');
+    const wasRunning = runs(old);
+    if (wasRunning) {
+      const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
+      if (!isDone(stopped)) return { ...stopped, remark: `未修改，${stopped.remark}` };
+    }
+    const placed = await this.place(file, row, wanted, ask);
+    if (isDone(placed)) {
+      const left = await this.change(row, 'delete', old, ask, () => isGone(old));
+      if (!isDone(left)) processLog.warn('[task_modify] the old task is still there, stopped', old, left);
+      return placed;
+    }
+    // nobody knows whether the new one is there
+    if (!wasRunning || placed.remark === UNKNOWN_RESULT) return placed;
+    const restarted = await this.change(row, 'active', old, ask, () => runs(old));
+    const left = isDone(restarted) ? '原任务继续运行' : '原任务已停止，请在条件单列表中确认';
+    return { ...placed, remark: `未修改，${left}：${placed.remark}` };
+  }
+
+  private async stopTask(row: TaskRow, ask: Ask): Promise<RowResult> {
+    const task = this.tasks(row).at(-1);
+    if (!task) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未停止`);
+    return this.change(row, 'stop', task, ask, () => !isAlive(task));
+  }
+
+  /** What the row asks for, or what is wrong with it. */
+  private read(row: TaskRow): { wanted: ConditionRow; fault?: RowResult } {
+    const { desk } = this.host;
+    const wanted = conditionRowOf(desk.cache, row.words);
+    const fault = conditionFault(desk, wanted);
+    return { wanted, ...(fault && { fault: failed(row, `第${row.dataLine}行：${fault}`, INVALID) }) };
+  }
+
+  private place(file: FileRecord, row: TaskRow, wanted: ConditionRow, ask: Ask): Promise<RowResult> {
+    const request = conditionCreation(wanted, this.host.nextOperator, row.local_task_no);
+    const strategy_info = { ...Object(request['strategy_info']), strategy_name: file.kid };
+    return this.request(row, { ...request, strategy_info }, ask, () => this.made(file, row) !== undefined);
+  }
+
+  private change(
+    row: TaskRow,
+    command: ConditionCommand,
+    task: TradeRow,
+    ask: Ask,
+    isShown: () => boolean,
+  ): Promise<RowResult> {
+    return this.request(row, conditionChange(command, task, this.host.nextOperator), ask, isShown);
+  }
+
+  /** Where no answer comes, the records decide. */
+  private async request(row: TaskRow, params: TradeRow, ask: Ask, isShown: () => boolean): Promise<RowResult> {
+    const { requests, whenCurrent, errorName } = this.host;
+    const answer = await ask(() => answerTo((callback) => requests.managerCondtionOrderBath([params], callback)));
+    const known = await this.known(answer, isShown);
+    if (!known) {
+      if (!isShown()) await whenCurrent();
+      return isShown() ? succeeded(row) : unknown(row);
+    }
+    const [{ state, reason }] = outcomesIn([params], known) as [RowOutcome];
+    return state === 'done' ? succeeded(row) : failed(row, whyNot(known, reason), codeOf(known, errorName));
+  }
+
+  /** The firm's records of it, the newest last. */
+  private tasks({ projectid, local_task_no }: TaskRow): TradeRow[] {
+    const known = [...this.host.tasksOf(projectid, local_task_no)].filter((task) => !isGone(task));
+    return known.sort((a, b) => numberOf(a['strategy_sno']) - numberOf(b['strategy_sno']));
+  }
+
+  private made({ kid }: FileRecord, row: TaskRow): TradeRow | undefined {
+    return [...this.host.tasksOf(row.projectid, row.local_task_no)].find((task) => task['strategy_name'] === kid);
+  }
+
+  protected shown(file: FileRecord, row: FileRow): TradeRow | undefined {
+    const task = row as TaskRow;
+    if (kindOf(file) !== 'task_cancel') return this.made(file, task);
+    const stopped = this.tasks(task).at(-1);
+    return stopped && !isAlive(stopped) ? stopped : undefined;
+  }
+
+  /** What stops a task doesn't wait behind others, unless they are about the same one. */
+  isUrgent(file: FileRecord, others: readonly FileRecord[]): boolean {
+    if (kindOf(file) !== 'task_cancel') return false;
+    const rows = rowsOf(file).map(keyOf);
+    return !others.some((other) => {
+      const keys = this.keys.get(other) ?? new Set(rowsOf(other).map(keyOf));
+      this.keys.set(other, keys);
+      return rows.some((key) => keys.has(key));
+    });
+  }
+
+  leftRows(file: FileRecord, rows: readonly TradeRow[]): FileRow[] {
+    return rowsOf(file, rows);
+  }
+
+  async lookUp(file: FileRecord, rows: readonly FileRow[]): Promise<RowResult[]> {
+    const results = await this.lookFor(file, rows, ['[doOrder]', 'checkOrderStatus', '策略单文件']);
+    if (kindOf(file) !== 'task_modify') return results;
+    return results.map((result) => {
+      const [old] = this.tasks(result.row as TaskRow).slice(-1);
+      const isHalf = !isDone(result) && old && !isAlive(old) && !hasFired(old);
+      return isHalf ? { ...result, remark: '修改中断：原任务已停止，新任务未创建，请在条件单列表中确认' } : result;
+    });
+  }
+
+  isLeftOut(): boolean {
+    return false;
+  }
+}
+
+const kindOf = ({ name }: FileRecord) => kindOfName(name)?.kind;
+const keyOf = ({ projectid, local_task_no }: TaskRow) => `${projectid}:${local_task_no}`;
+
+function rowsOf(file: FileRecord, rows = (file.data ?? []) as readonly TradeRow[]): TaskRow[] {
+  const rowNo = kindOfName(file.name)?.rowNo ?? '';
+  return rows.map((row) => taskRowOf(rowNo, row));
+}
