@@ -2,7 +2,6 @@ import {
   PBDicts as F,
   FoProgressStatus,
   FoProgressStatusToCn,
-  FoTypeToCn,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -12,13 +11,14 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
+import type { FileDesk } from './file-desks';
+import { kindOfName } from './order-kinds';
 
 const { notExec, complete, fail, cancel, process } = FoProgressStatus;
 const colours: Readonly<Record<string, string>> = {
   ...{ [notExec]: 'white', [complete]: 'green', [fail]: 'red', [cancel]: 'red', [process]: 'yellow' },
 };
 const captions: Readonly<Record<string, string>> = FoProgressStatusToCn;
-const types: Readonly<Record<string, string>> = FoTypeToCn;
 
 // the reasons have to fit a small screen, too
 const number = { dataType: 'number', width: 66, sortable: true } as const;
@@ -47,14 +47,15 @@ const doneOf = (row: TradeRow) => {
 
 /** Files with orders, from the moment in which they were read. */
 export function FileReadStatusGrid(
+  name: string,
+  { caption }: FileDesk,
   source: ListSource,
   actions: readonly ListAction[],
 ): ListDescription<SearchFilterKey> {
   return {
-    name: 'fileorder.files',
-    ...{ source, columns, actions },
+    ...{ name, source, columns, actions },
     values: {
-      [F.FN_EX_FO_FILE_TYPE]: (row) => types[textOf(row[F.FN_EX_FO_FILE_TYPE])] ?? '',
+      [F.FN_EX_FO_FILE_TYPE]: (row) => kindOfName(textOf(row[F.FN_EX_FO_FILE_NAME]))?.caption ?? '',
       [F.FN_EX_FO_FILE_PROGRESS]: doneOf,
       [F.FN_EX_FO_FILE_PROGRESSSTATUS]: (row) => captions[textOf(row[F.FN_EX_FO_FILE_PROGRESSSTATUS])] ?? '',
     },
@@ -68,6 +69,6 @@ export function FileReadStatusGrid(
     filters: ['foProgressStatus'],
     sort: { sortKey: F.FN_EX_FO_FILE_START, asc: false },
     empty: '今天还没有读取文件',
-    exportName: '文件单',
+    exportName: caption,
   };
 }

@@ -19,7 +19,7 @@ export interface ScanHost {
   readonly bridge: Pick<
     WorkerTaskBridge,
     | ('readFileOrderStart' | 'readFileOrderManualStart' | 'readFileOrderStop')
-    | ('onScanState' | 'onScanError' | 'onLost' | 'onInit')
+    | ('onScanState' | 'onScanError' | 'onLost' | 'onInit' | 'desk')
   >;
   mode(): FileMode;
   isTradeDate(): boolean;
@@ -37,7 +37,8 @@ export interface ScanHost {
 
 /** "starting" and "stopping" until the thread has confirmed it. */
 export type ScanStatus = 'cease' | 'starting' | 'start' | 'stopping';
-const LOST = '文件单线程意外中断，自动扫描已停止。已读取的文件继续处理，新文件不再读取，请重新启动扫描。';
+const lost = (caption: string) =>
+  `${caption}线程意外中断，自动扫描已停止。已读取的文件继续处理，新文件不再读取，请重新启动扫描。`;
 
 /** Whether the folder is scanned. What the page shows is what the thread has said. */
 export class ScanControl implements Disposable {
@@ -52,10 +53,11 @@ export class ScanControl implements Disposable {
 
   constructor(private readonly host: ScanHost) {
     const { bridge, warn } = host;
+    const { caption } = bridge.desk;
     this.owned.add(bridge.onScanState(({ status }) => this.set({ status })));
     this.owned.add(
       bridge.onScanError(({ FoScanError: fault }) => {
-        if (fault && fault !== this.fault) warn(`文件单：${fault}`);
+        if (fault && fault !== this.fault) warn(`${caption}：${fault}`);
         this.set({ fault });
       }),
     );
@@ -68,8 +70,8 @@ export class ScanControl implements Disposable {
     this.owned.add(
       bridge.onLost(() => {
         if (this.status === 'cease') return;
-        this.set({ status: 'cease', fault: LOST });
-        warn(LOST);
+        this.set({ status: 'cease', fault: lost(caption) });
+        warn(lost(caption));
       }),
     );
   }
@@ -86,9 +88,10 @@ export class ScanControl implements Disposable {
   async fileOrderScanControl(config: FoScanConfig): Promise<void> {
     const { host } = this;
     const { bridge } = host;
+    const { caption } = bridge.desk;
     const who = host.userName();
     if (config.handle === 'cease') {
-      host.log(`${who}用户停止文件单自动扫描`);
+      host.log(`${who}用户停止${caption}自动扫描`);
       if (this.isRunning) this.set({ status: 'stopping' });
       return bridge.readFileOrderStop();
     }
@@ -100,7 +103,7 @@ export class ScanControl implements Disposable {
       ...(isSingleFileMode && { maxReadSize: host.maxReadSize() }),
     };
     const isAutomatic = config.handle === 'start';
-    host.log(`${who}用户启动文件单${isAutomatic ? '自动' : '手动'}扫描`);
+    host.log(`${who}用户启动${caption}${isAutomatic ? '自动' : '手动'}扫描`);
     host.report(isAutomatic ? 'autoScanStart' : 'manualScanStart', mode);
     if (isAutomatic) this.set({ status: 'starting', fault: '' });
     const fault = isAutomatic

@@ -1,22 +1,27 @@
-import { AppDispatcher, useEvents } from '@ob/renderer';
-import { ActionTypes } from '@ob/trade';
+import { useEvents } from '@ob/renderer';
 import { Checkbox, Empty, TextField } from '@ob/ui';
 import { useState } from 'react';
-import { logLines } from './file-orders';
-import { scanConfig } from './file-settings';
+import type { LogLines } from '../common/log-lines';
 
 const SHOWN = 500;
 
+export interface FileLogProps {
+  log: LogLines;
+  /** Each file has a log of its own besides. */
+  isKeptNow: boolean;
+  onKeep(isOn: boolean): void;
+}
+
 /** What happened to the day's files since the terminal was started. */
-export function FileLog() {
+export function FileLog({ log, isKeptNow, onKeep }: FileLogProps) {
   const [words, setWords] = useState('');
-  const [isKept, setKept] = useState(scanConfig().enableProcessLog === true);
-  useEvents(logLines.onChange);
-  const keep = (params: boolean) => {
-    setKept(params);
-    AppDispatcher.handleViewAction({ type: ActionTypes.SWITCH_FOLDER_PROCESS_LOG, params });
+  const [isKept, setKept] = useState(isKeptNow);
+  useEvents(log.onChange);
+  const keep = (isOn: boolean) => {
+    setKept(isOn);
+    onKeep(isOn);
   };
-  const lines = logLines.find(words, SHOWN);
+  const lines = log.find(words, SHOWN);
   return (
     <section className="file-log" aria-label="日志查询">
       <header>

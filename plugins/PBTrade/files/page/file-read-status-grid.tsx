@@ -1,29 +1,40 @@
-import { type ListAction, liveSource, type TradeRow, textOf } from '@ob/trade';
+import { type ListAction, type ListSource, liveSource, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, toast } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { tradePage } from '../../lists/page/list-host';
+import type { FileDesk } from '../common/file-desks';
 import { FileReadStatusGrid } from '../common/file-list';
-import { foMonitor } from './file-orders';
+import type { FileMonitor } from '../common/file-monitor';
 
-const files = () => [...foMonitor.pageCache.values()] as unknown as TradeRow[];
-const source = liveSource({
-  all: files,
-  onChange: (listener) => foMonitor.onChange(() => listener(files())),
-  onNote: (listener) => foMonitor.onRemoved(() => listener(true)),
-});
+export interface FileListProps {
+  /** Under which its user's choices are kept. */
+  name: string;
+  desk: FileDesk;
+  monitor: FileMonitor;
+  children: ReactNode;
+}
 
-const execute: ListAction = {
-  ...{ id: 'execFileOrder', action: 'exec', caption: '手工执行', log: ['[FileReadStatusGrid]', '[文件单-手工执行]'] },
-  ...{ tip: '下达勾选的未处理文件', isCounted: true },
+/** The day's files, and what has become of them. */
+export function FileList({ name, desk, monitor, children }: FileListProps) {
+  const page = tradePage(name, () => FileReadStatusGrid(name, desk, sourceOf(monitor), [executeOf(desk, monitor)]));
+  return <ListPanel page={page} tools={children} />;
+}
+
+function sourceOf(monitor: FileMonitor): ListSource {
+  const files = () => [...monitor.pageCache.values()] as unknown as TradeRow[];
+  return liveSource({
+    all: files,
+    onChange: (listener) => monitor.onChange(() => listener(files())),
+    onNote: (listener) => monitor.onRemoved(() => listener(true)),
+  });
+}
+
+const executeOf = ({ caption }: FileDesk, monitor: FileMonitor): ListAction => ({
+  ...{ id: 'execFileOrder', action: 'exec', caption: '手工执行' },
+  ...{ log: ['[FileReadStatusGrid]', `[${caption}-手工执行]`], tip: '下达勾选的未处理文件', isCounted: true },
   async run(rows) {
-    const isBegun = foMonitor.doFoMonitorExec(new Set(rows.map(({ kid }) => textOf(kid))));
+    const isBegun = monitor.doFoMonitorExec(new Set(rows.map(({ kid }) => textOf(kid))));
     if (!isBegun) toast({ type: 'warning', content: '请勾选未处理的文件' });
     return isBegun ? rows : undefined;
   },
-};
-
-/** The day's files, and what has become of them. */
-export function FileList({ children }: { children: ReactNode }) {
-  const page = tradePage('fileorder.files', () => FileReadStatusGrid(source, [execute]));
-  return <ListPanel page={page} tools={children} />;
-}
+});

@@ -1,5 +1,13 @@
 import { CacheStore, host, User } from '@ob/renderer';
-import { FileCodeEvent, FileModeEvent, fileModeType, isRecord, SYS_PARAMS, textOf } from '@ob/trade';
+import {
+  FileCodeConditionOrderEvent,
+  FileCodeEvent,
+  FileModeEvent,
+  fileModeType,
+  isRecord,
+  SYS_PARAMS,
+  textOf,
+} from '@ob/trade';
 import type { FileConfig } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
 import type { FoScanConfig } from '../common/scan-control';
@@ -51,6 +59,33 @@ export const fileConfig = (): FileConfig => ({
   exportFileCode: fileSettings.exportFileCode.init(),
   exportFileMode: fileSettings.exportFileMode.init(),
 });
+
+/** What the user has set for the folders of his task files. */
+export interface ConditionScanConfig extends Pick<FoScanConfig, 'scanInterval' | 'handle' | 'enableProcessLog'> {
+  importFilePath: string;
+  exportFilePath: string;
+  fileCode: string;
+}
+
+const TASK_KEY = 'ConditionScanConfig';
+const taskSettings = () => host.configs.getInstance('conditionImport_fileOrder', true);
+/** One encoding for what is read and what is written. */
+export const conditionImportFileCode = {
+  ...{ ...fileOrderFileCode('conditionImport'), event: FileCodeConditionOrderEvent.change },
+};
+
+export function conditionScanConfig(): ConditionScanConfig {
+  const stored = taskSettings().get(TASK_KEY);
+  const { scanInterval, ...config } = (isRecord(stored) ? stored : {}) as Partial<ConditionScanConfig>;
+  return {
+    ...{ importFilePath: '', exportFilePath: '', handle: 'cease', ...config },
+    ...{ scanInterval: textOf(scanInterval) || `${usualInterval()}`, fileCode: conditionImportFileCode.init() },
+  };
+}
+
+export function saveConditionScanConfig(config: Partial<ConditionScanConfig>): void {
+  taskSettings().set(TASK_KEY, config, true);
+}
 
 const modeKey = () => `Settings:PBTrade:modeFileIdKey:FoMonitor_${User.PB_USERINFO.uid}`;
 

@@ -1,4 +1,5 @@
-import { filterFileFunc } from '@ob/trade';
+import { AppDispatcher } from '@ob/renderer';
+import { ActionTypes, filterFileFunc } from '@ob/trade';
 import { Button, HGROUP, VGROUP, View } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { monitorTab } from '../../query-panels/page/account-monitor';
@@ -7,8 +8,9 @@ import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs } from '../../workflow/page/list-actions';
 import { FileLog } from './file-log';
-import { fileBridge } from './file-orders';
+import { fileBridge, fileLogs, foMonitor } from './file-orders';
 import { FileList } from './file-read-status-grid';
+import { scanConfig } from './file-settings';
 import { FoSetting } from './fo-setting';
 import './files.css';
 
@@ -28,14 +30,20 @@ export function FoMainLayout({ isShown }: { isShown: boolean }) {
       <View className="files-above" height={330} minHeight={230}>
         <FoSetting />
         <HGROUP id="fileOrderPage:files">
-          <FileList>
+          <FileList name="fileorder.files" desk={fileBridge.desk} monitor={foMonitor}>
             <Button size="s" aria-expanded={hasLog} onClick={() => setLog(!hasLog)}>
               日志查询
             </Button>
           </FileList>
           {hasLog && (
             <View width={420}>
-              <FileLog />
+              <FileLog
+                log={fileLogs.lines}
+                isKeptNow={scanConfig().enableProcessLog === true}
+                onKeep={(params) =>
+                  AppDispatcher.handleViewAction({ type: ActionTypes.SWITCH_FOLDER_PROCESS_LOG, params })
+                }
+              />
             </View>
           )}
         </HGROUP>

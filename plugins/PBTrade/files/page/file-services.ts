@@ -1,0 +1,111 @@
+import { CacheStore, recordLoads, serverClock, User, userLogs } from '@ob/renderer';
+import { formatDate, raceTimeout, SYS_PARAMS, sleep, storeEvent, systemClock, textOf } from '@ob/trade';
+import { TradeErrorLogger, TradeFileLogger } from '../../data/common/trade-loggers';
+import { tellTrouble } from '../../data/page/tell-trouble';
+import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import type { ConnectionLogHost } from '../common/connection-log';
+import type { FileMonitor } from '../common/file-monitor';
+import type { FileOrderInit, FileRecord } from '../common/file-orders';
+import { LogLines } from '../common/log-lines';
+import type { WorkerTaskBridge } from '../common/worker-task-bridge';
+
+// What files of orders and files of tasks both need of this window.
+
+export const parameter = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS]) => CacheStore.sysParamValue(id);
+const numberIn = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: number) =>
+  Number(parameter(id)) || otherwise;
+
+export const userName = () => textOf(User.PB_USERINFO['uname']);
+
+/** Accounts whose products may do it, where the firm has switched it on. */
+export const accountsFor = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS]): string[] => {
+  const allowed = new Map<unknown, boolean>();
+  return tradeCacheStore.getAsset().flatMap(({ fundid, projectid }) => {
+    if (!allowed.has(fundid)) allowed.set(fundid, fundRights.checkSysAndFundAuth(id, fundid));
+    return allowed.get(fundid) ? [textOf(projectid)] : [];
+  });
+};
+
+/** For the thread that reads them. */
+export const commonInit = (): Omit<FileOrderInit, 'permitCancelProjectIds' | 'algoComp'> => ({
+  asset: tradeCacheStore
+    .getAsset()
+    .map(({ projectid, combid }) => ({ projectid: textOf(projectid), combid: textOf(combid) })),
+  PB_USERINFO: { uname: userName() },
+  bfCacheDequeueNum: numberIn(SYS_PARAMS.FILE_ORDER_MAX_SEND_FILE_COUNTS, 10),
+  bfCacheDequeueTime: numberIn(SYS_PARAMS.FILE_ORDER_SEND_TIME, 100),
+  userDirPath: `${userLogs.folder}/${User.PB_USERINFO.uid}`,
+});
+
+/** So long after the records have come, what is made of them is there too. */
+const INDEXED = 1000;
+
+/** For the monitor of their files. */
+export const monitorParts = {
+  ...{ clock: systemClock, requests: tradeRequestService, warn: tellTrouble },
+  serverTime: () => serverClock.now(),
+  whenCurrent: () =>
+    new Promise<void>((resolve) => {
+      // they may have become so a moment ago
+      const goOn = () => void systemClock.after(INDEXED, resolve);
+      if (recordLoads?.isCurrent) return goOn();
+      const listening = recordLoads!.onCurrent(() => {
+        listening.dispose();
+        goOn();
+      });
+    }),
+  errorName: (errno: unknown) => textOf(tradeCacheStore.getBusinessErrorInfo(errno)?.['errname']),
+  pace: () => ({
+    count: numberIn(SYS_PARAMS.FILE_ORDER_MAX_EXEC_FILE_COUNTS, 10),
+    ms: numberIn(SYS_PARAMS.FILE_ORDER_EXEC_TIME, 100),
+  }),
+};
+
+/** What happened to the day's files, for who looks for the reason of something. */
+export class FileLogs {
+  readonly lines = new LogLines(systemClock);
+
+  constructor(
+    /** Logs for all files; each file has one of its own besides, where the user wants that. */
+    private readonly common: readonly string[],
+    private readonly business: string,
+  ) {}
+
+  readonly write = (tag: string, text: string, isError = false): void => {
+    this.lines.add({ time: formatDate('hh:mm:ss', serverClock.now()), text, isError });
+    const level = isError ? 'error' : undefined;
+    if (this.common.includes(tag)) TradeFileLogger.getLogger(tag).log(text, level);
+    else TradeFileLogger.getFileProcessLogger(tag, this.business).processLog(text, level);
+  };
+
+  readonly ofFile = ({ kid }: FileRecord, text: string, isError?: boolean): void => this.write(kid, text, isError);
+
+  keepEach(isOn: boolean): void {
+    if (isOn) TradeFileLogger.enabledWriteProcessLog(this.business);
+    else TradeFileLogger.disabledWriteProcessLog(this.business);
+  }
+}
+
+/** For the log that tells who drops files into a folder whether the terminal has a line. */
+export const lineLog: Pick<ConnectionLogHost, 'onLine' | 'write'> = {
+  onLine: (listener) =>
+    tradeCacheStore.on(storeEvent.LoadingProgress, () => {
+      const state = tradeCacheStore.recordsState;
+      if (state === 'behind' || state === 'complete') listener(state === 'complete');
+    }),
+  write: (folder, text) => TradeErrorLogger.getLogger(folder).log(text),
+};
+
+const HELD_BACK = 200;
+const WRITING = 2600;
+
+/** Waits for results that are on their way to their files. What is not written, or ''. */
+export async function endFiles(monitor: FileMonitor, bridge: WorkerTaskBridge): Promise<string> {
+  const { processing } = monitor.unfinished;
+  monitor.stop();
+  // rows that are held back get their results
+  if (processing) await sleep(systemClock, HELD_BACK);
+  const late = () => `${bridge.unwrittenRows}条${bridge.desk.caption}反馈未写入`;
+  return raceTimeout(bridge.finishWrite(), WRITING, late, systemClock);
+}
