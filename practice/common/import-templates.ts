@@ -53,6 +53,16 @@ export const orderFileTemplates: Readonly<Record<string, string>> = {
 };
 export const ORDER_FILES = '文件单导入模板';
 
+const taskColumns =
+  'stk_id,bs_flag,instr_type,price_mode,price_type,offset_type,offset_vol,price,qty,amt,effect_time,valid_period,condition';
+/** Files that create, change and stop orders that wait for a price. */
+export const taskFileTemplates: Readonly<Record<string, string>> = {
+  'task_new.模板.csv': `projectid,local_task_no,${taskColumns}`,
+  'task_modify.模板.csv': `projectid,local_modify_no,local_task_no,${taskColumns}`,
+  'task_cancel.模板.csv': 'projectid,local_cancel_no,local_task_no',
+};
+export const TASK_FILES = '策略单导入模板';
+
 /** What terminals write for other programs. */
 export const exportFileTemplates: Readonly<Record<string, string>> = {
   'asset.csv': 'projectid,instravl,hkinstravl,netasset,stkasset,ftmargin,creditmargin,assurebalance,allasset',

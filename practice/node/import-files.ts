@@ -9,6 +9,8 @@ import {
   importTemplates,
   ORDER_FILES,
   orderFileTemplates,
+  TASK_FILES,
+  taskFileTemplates,
 } from '../common/import-templates';
 import type { ContentServer } from './content-server';
 
@@ -20,6 +22,7 @@ const LINES = 200;
 export async function importFiles(content: ContentServer): Promise<() => readonly TradeRow[]> {
   const archives = [
     { name: ORDER_FILES, path: '/templates/order-files.zip', body: await archiveOf(orderFileTemplates) },
+    { name: TASK_FILES, path: '/templates/task-files.zip', body: await archiveOf(taskFileTemplates) },
     { name: EXPORT_FILES, path: '/templates/export-files.zip', body: await archiveOf(exportFileTemplates) },
   ];
   let rows: readonly TradeRow[] | undefined;

@@ -8,17 +8,21 @@ import { until } from './terminal';
 
 const running = logInFirst(100014, { projects: 12 });
 
+async function choose(label: string, folder: string): Promise<void> {
+  await main.locator('.menu-page:visible').getByRole('button', { name: label }).click();
+  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
+  await path.fill(folder);
+  await path.press('Enter');
+  await main.getByRole('button', { name: '选择该文件夹' }).click();
+}
+
 it('sends what is dropped, shows and writes what became of it, and asks before its scan ends', async () => {
   const folder = join(running.terminal.userData, 'orders');
   mkdirSync(folder);
   await main.getByRole('tab', { name: '文件交易' }).click();
   await main.getByRole('button', { name: '启动扫描' }).click();
   await main.getByRole('alert').getByText('请输入合法的文件导入路径').waitFor();
-  await main.getByRole('button', { name: '导入文件夹' }).click();
-  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
-  await path.fill(folder);
-  await path.press('Enter');
-  await main.getByRole('button', { name: '选择该文件夹' }).click();
+  await choose('导入文件夹', folder);
   await main.getByRole('button', { name: '启动扫描' }).click();
   await main.getByRole('status').getByText('自动扫描中').waitFor();
 
@@ -40,4 +44,40 @@ it('sends what is dropped, shows and writes what became of it, and asks before i
   await main.keyboard.press('Escape');
   await main.getByRole('button', { name: '停止扫描' }).click();
   await main.getByRole('status').getByText('未启动自动扫描').waitFor();
+});
+
+it('creates tasks that are dropped, and writes what becomes of them', async () => {
+  const [folder, details] = ['tasks', 'details'].map((name) => join(running.terminal.userData, name)) as [
+    string,
+    string,
+  ];
+  mkdirSync(folder);
+  mkdirSync(details);
+  await main.getByRole('tab', { name: '条件单' }).click();
+  await main.getByRole('button', { name: '稍后处理' }).click();
+  await main.getByRole('tab', { name: '条件单导入' }).click();
+  const page = main.locator('.menu-page:visible');
+  await choose('导入文件夹', folder);
+  await choose('导出文件夹', details);
+  await page.getByRole('button', { name: '启动扫描' }).click();
+  await page.getByRole('status').getByText('自动扫描中').waitFor();
+
+  const heading = 'projectid,local_task_no,stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition';
+  const rows = ['T1,600000SS', 'T2,123456SS'].map((begin) => `1001,${begin},0B,3,A,100,1,LAST(600000SS)>=0.01`);
+  writeFileSync(join(folder, 'task_new.20270101093000.csv'), [heading, ...rows, ''].join('\n'));
+  await page.getByRole('row', { name: /task_new.*处理完成.*第3行：请填入正确的 stk_id/ }).waitFor();
+  const [name = ''] = readdirSync(folder).filter((one) => one.startsWith('result_task_new'));
+  const results = readFileSync(join(folder, name), 'latin1').trimEnd().split('\n');
+  expect(results.map((line) => line.split(',').slice(0, 3).join()).toSorted()).toEqual([
+    ...['1001,T1,0', '1001,T2,200', 'projectid,local_task_no,result'],
+  ]);
+  const detail = () => {
+    const [file] = readdirSync(details).filter((one) => one.startsWith('task_detail'));
+    const lines = file ? readFileSync(join(details, file), 'latin1').split('\n') : [];
+    return lines.find((line) => line.startsWith('1001,T1,8'));
+  };
+  const instr = [...practice.exchange.instrs.values()].find(({ instrsource }) => instrsource === 'T');
+  expect((await until('the task has placed its order', detail)).split(',')[5]).toBe(String(instr?.['instrsno']));
+  await page.getByRole('button', { name: '停止扫描' }).click();
+  await page.getByRole('status').getByText('未启动自动扫描').waitFor();
 });

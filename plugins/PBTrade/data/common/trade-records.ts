@@ -67,6 +67,7 @@ const ofHedges = [FN_ISHEDGESTATEGY, PBDicts.FN_HEDGEUUID, PBDicts.FN_HEDGEPARAM
 const FILE_ORDER = 'F';
 const SCHEME_DELETED = '9';
 const NO_SCHEME = '无组合';
+const taskKey = ({ projectid, local_task_no }: TradeRow) => `${projectid}:${local_task_no}`;
 
 /** "behind": the line to the firm is gone, so they may be old. "failed": the user was told that they don't come. */
 export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed' | 'ended';
@@ -100,6 +101,7 @@ export class TradeRecords {
   private readonly fileOrders = new RecordIndex((row) => textOf(row[PBDicts.FN_LOCAL_REPORT_NO]));
   /** Under which condition orders were pushed. */
   private conditionNumbers: number[] = [];
+  private readonly tasksByNumber = new RecordIndex(taskKey);
   protected calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
 
@@ -163,9 +165,11 @@ export class TradeRecords {
       this.instrsByNumber.add(row);
       if (textOf(row[FN_INSTRSOURCE]) === FILE_ORDER) this.fileOrders.add(row);
     }
-    // what an order is for never changes; baskets have no code
-    if (kind === 'condition') Object.assign(row, parseStkid(textOf(row['stkid'])));
-    if (kind === 'order') this.ordersByInstr.add(row);
+    if (kind === 'condition') {
+      // what an order is for never changes; baskets have no code
+      Object.assign(row, parseStkid(textOf(row['stkid'])));
+      this.tasksByNumber.add(row);
+    } else if (kind === 'order') this.ordersByInstr.add(row);
     else if (kind === 'match') this.matchesByInstr.add(row);
     else if (kind === 'privateStk') this.reservedBySecurity.add(row);
     else if (kind === 'stkhold') {
@@ -206,7 +210,7 @@ export class TradeRecords {
     const tables = [...Object.values(this.tables), this.combs];
     const indexes = [
       ...[this.matchesByInstr, this.ordersByInstr, this.instrsByNumber, this.fileOrders],
-      ...[this.holdingsBySecurity, this.holdingsByProject, this.reservedBySecurity],
+      ...[this.holdingsBySecurity, this.holdingsByProject, this.reservedBySecurity, this.tasksByNumber],
     ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
     this.calcFlow?.forget();
@@ -303,6 +307,11 @@ export class TradeRecords {
   /** All up to this one are known. */
   resetConditionOrderSno(known: number): void {
     this.conditionNumbers = [known, ...this.conditionNumbers.filter((number) => number > known)];
+  }
+
+  /** Condition orders of an account from files, by the number that a file gave them. */
+  getTasks(projectid: unknown, local_task_no: unknown): Iterable<TradeRow> {
+    return this.tasksByNumber.get(taskKey({ projectid, local_task_no }));
   }
 
   /** Everything that an account holds. */

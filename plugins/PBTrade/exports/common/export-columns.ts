@@ -99,6 +99,13 @@ export const exportColumns = {
     ...{ projectid: F.FN_PROJECTID, stkcode: F.FN_STKCODE, market: F.FN_MARKET, convrate: F.FN_PLEDGERATE },
     ...{ datadate: F.FN_UPDATETIME },
   },
+  task_detail: {
+    ...{ projectid: F.FN_PROJECTID, local_task_no: F.FN_LOCAL_TASK_NO, status: F.FN_TASK_STATUS },
+    ...{ recv_time: F.FN_TASK_RECV_TIME, triggle_time: F.FN_TRIGGLE_TIME, local_report_no: F.FN_LOCAL_REPORT_NO },
+    ...{ order_msg: F.FN_ORDER_MSG, trade_time: F.FN_TRADE_TIME, trade_amount: F.FN_TRADE_AMOUNT },
+    ...{ stkcode: F.FN_STKCODE, market: F.FN_MARKET, trggle_type: F.FN_TRGGLE_TYPE },
+    ...{ trggle_amount: F.FN_TRGGLE_AMOUNT, buy_amount: F.FN_BUY_AMOUNT },
+  },
 } satisfies Record<string, Readonly<Record<string, string>>>;
 
 export type FileKind = keyof typeof exportColumns;

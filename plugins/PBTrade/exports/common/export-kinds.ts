@@ -61,6 +61,7 @@ const flags: Readonly<Record<FileKind, ExportFlag>> = {
   ...{ asset: 'assetFlag', hold: 'holdFlag', order: 'orderFlag', match: 'matchFlag', newstk: 'newstkFlag' },
   ...{ 'credit.contract': 'credit.contractFlag', algo: 'algoFlag', credit_asset: 'assetFlag' },
   ...{ stk_position_gap: 'special.contractFlag', spec_stk: 'special.contractFlag', col_stk: 'collateralFlag' },
+  ...{ task_detail: 'orderFlag' },
 };
 
 /** The user's accounts whose products have the kind. No other has a file, or a row in one. */

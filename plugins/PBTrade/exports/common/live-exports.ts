@@ -5,14 +5,15 @@ import type { ApiQueryExportName, ExportCVSStatus, ExportSource, TradeRow } from
 // The window hands over settings, and gets one answer to each: what runs now, or what became of a full export once it is
 // written. Records come to the thread from the push side and the local tables, never by way of the window.
 
-/** The thread that keeps the files up to date. */
+/** The thread that keeps the files up to date. Another one of the same program writes what has become of tasks. */
 export const LIVE_EXPORTS = 'WKExportCVS';
+export const TASK_EXPORTS = 'WKConditionExport';
 
 type Values<T> = T[keyof T];
 export type ExportState = Values<typeof ExportCVSStatus>;
 export type Source = Values<typeof ExportSource>;
 /** Files whose rows the window asks the firm for. */
-export type QueriedFile = Values<typeof ApiQueryExportName>;
+export type QueriedFile = Values<typeof ApiQueryExportName> | 'task_detail';
 
 export type ExportFlag =
   | 'assetFlag'
@@ -93,6 +94,8 @@ export interface QueriedData {
   readonly data: readonly TradeRow[];
   /** Its closing time was over when exports began: a file that is there stays as it is. */
   readonly isLate?: boolean;
+  /** A file that has these rows already stays as it is. */
+  readonly isKept?: boolean;
 }
 
 /** `WKExportCVS.ErrorMsg`, pushed: what the user has to see to while files wait for it; "" when it is over. */

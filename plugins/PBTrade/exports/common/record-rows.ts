@@ -48,7 +48,7 @@ const fixed = (value: unknown, places: number) =>
 const amount = (value: unknown, places = 2) => fixed(value, places) || toFixed(0, places);
 
 /** 93015 and 93015123 as 09:30:15. */
-function clockText(value: unknown): string {
+export function clockText(value: unknown): string {
   const digits = textOf(value);
   if (!/^\d{5,9}$/.test(digits)) return digits;
   return digits.length > 6 ? formatMilliisecondToTime(digits, false) : formatSecondToTime(digits);

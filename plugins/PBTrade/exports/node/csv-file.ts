@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { type FileHandle, mkdir, open, rename, rm, utimes } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
@@ -23,6 +23,8 @@ export class CsvFile {
   private turn: Promise<unknown> = Promise.resolve();
   /** Where its last whole row ends, while a part of another may stand behind that. */
   private whole: number | undefined;
+  /** Its content, where somebody wants to know whether it has changed. */
+  private kept: Buffer | undefined;
 
   constructor(
     readonly path: string,
@@ -32,22 +34,26 @@ export class CsvFile {
     private readonly openFile: OpenCsv = open,
   ) {}
 
-  /** Whoever reads it finds the old content or the new. */
-  replace(lines: readonly string[], form: CsvForm): Promise<void> {
+  /** Whoever reads it finds the old content or the new. With `isKept` nothing is written where that is the same: false. */
+  replace(lines: readonly string[], form: CsvForm, isKept = false): Promise<boolean> {
     return this.next(async () => {
       await this.holdOwn();
+      const bytes = this.textOf([this.heading, ...lines], form);
+      if (isKept && this.kept?.equals(bytes) && existsSync(this.path)) return false;
       // the same name each time: what a kill leaves is used again
       const part = `${this.path}.part`;
       await mkdir(dirname(this.path), { recursive: true });
       try {
         const handle = await this.openFile(part, O_RDWR | O_CREAT | O_TRUNC);
         try {
-          await writeBytes(handle, this.textOf([this.heading, ...lines], form));
+          await writeBytes(handle, bytes);
         } finally {
           await handle.close();
         }
         await rename(part, this.path);
         this.whole = undefined;
+        this.kept = isKept ? bytes : undefined;
+        return true;
       } catch (error) {
         await rm(part, { force: true }).catch(() => {});
         throw error;

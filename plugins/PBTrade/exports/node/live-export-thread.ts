@@ -110,7 +110,7 @@ export class LiveExportThread {
 
   /** `Export.ApiQuery` */
   async writeQueried(queried: QueriedData): Promise<LiveExportAnswer> {
-    const { exportSource: source, exportFileName: kind, isLate } = queried;
+    const { exportSource: source, exportFileName: kind, isLate, isKept } = queried;
     const status = this.live.size ? start : cease;
     const { given } = this;
     // this thread was started again, and its settings are on their way
@@ -118,7 +118,7 @@ export class LiveExportThread {
     if (!given.exportConfig.filePath) return { status, errmsg: '' };
     const parts = partsOf(given, kind, source === ExportSource.after);
     const errors = parts.map((part) =>
-      this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate),
+      this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate, isKept),
     );
     const errmsg = await joined(errors);
     this.leaveFiles();
@@ -265,13 +265,15 @@ export class LiveExportThread {
     linesNow: () => string[],
     source: Source,
     isArrival = true,
+    isKept = false,
   ): Promise<string> {
     const isTimed = source === ExportSource.after;
     const file = this.fileAt(given, part, isTimed);
     if (isTimed && !isArrival && existsSync(file.path)) return '';
     try {
       const lines = linesNow();
-      await file.replace(lines, this.formOf(part.kind));
+      const isWritten = await file.replace(lines, this.formOf(part.kind), isKept);
+      if (!isWritten) return '';
       processLog.info(`${TranslateExportSource[source]},${file.path}新增${lines.length}条`);
       return '';
     } catch (error) {

@@ -51,9 +51,10 @@ export function FileReadStatusGrid(
   { caption }: FileDesk,
   source: ListSource,
   actions: readonly ListAction[],
+  open: (row: TradeRow) => void,
 ): ListDescription<SearchFilterKey> {
   return {
-    ...{ name, source, columns, actions },
+    ...{ name, source, columns, actions, open },
     values: {
       [F.FN_EX_FO_FILE_TYPE]: (row) => kindOfName(textOf(row[F.FN_EX_FO_FILE_NAME]))?.caption ?? '',
       [F.FN_EX_FO_FILE_PROGRESS]: doneOf,

@@ -98,7 +98,7 @@ export class FileMonitor implements Disposable {
   private readonly failing: { name: string; count: number; reason: string }[] = [];
 
   constructor(
-    private readonly desk: FileDesk,
+    readonly desk: FileDesk,
     private readonly host: FileMonitorHost,
     private readonly sender: FileSender,
   ) {

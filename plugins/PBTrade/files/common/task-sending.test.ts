@@ -2,7 +2,6 @@ import { CoProgressStatus, type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow
 import { expect, test } from 'vitest';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
 import { conditionCommands } from '../../conditions/common/condition-requests';
-import type { Callback } from '../../data/common/request-service';
 import type { FileRecord } from './file-orders';
 import type { RowResult } from './row-results';
 import { TaskSending } from './task-sending';
@@ -34,17 +33,16 @@ function open(answers: Readonly<Record<number, LbmAnswer>> = {}) {
     tasksOf: (projectid, no) =>
       tasks.filter((task) => textOf(task['projectid']) === projectid && task['local_task_no'] === no),
     requests: {
-      managerCondtionOrderBath([request]: readonly TradeRow[], callback: Callback) {
-        const { cmd, strategy_info } = request as { cmd: number; strategy_info: TradeRow };
-        const price = strategy_info['price'] ? ` ${strategy_info['price']}` : '';
-        clock.after(100, () => {
-          heard.push(`${names[cmd]}${price}`);
-          const answer = answers[cmd] ?? done;
-          if (!answer.errcode) carryOut(cmd, strategy_info);
-          if (answer.errcode) callback(answer);
-          else callback(null, answer);
-        });
-      },
+      manageConditionOrder: ({ cmd: command, strategy_info }) =>
+        new Promise((resolve) => {
+          const [cmd, info] = [command as number, strategy_info as TradeRow];
+          clock.after(100, () => {
+            heard.push([names[cmd], info['price']].filter(Boolean).join(' '));
+            const answer = answers[cmd] ?? done;
+            if (!answer.errcode) carryOut(cmd, info);
+            resolve(answer);
+          });
+        }),
     },
   });
   const send = async (name: string, ...rows: TradeRow[]): Promise<string[]> => {
@@ -91,7 +89,9 @@ test('a changed task takes the place of one that is stopped already, so that nev
   expect(heard).toEqual(['create 10.6', 'stop', 'create 10.7', 'delete']);
   expect(tasks.map(({ strategy_status }) => strategy_status)).toEqual([status.deleted, status.running]);
   expect(await send('task_cancel.1.csv', stopping)).toEqual(['C1 0']);
-  expect(tasks[1]!['strategy_status']).toBe(status.stoped);
+  // of a folder's files those that stop tasks are read first
+  expect(await send('task_modify.0.csv', change())).toEqual(['M1 999 任务已停止或结束，未修改']);
+  expect(tasks.slice(1).map(({ strategy_status }) => strategy_status)).toEqual([status.stoped]);
 });
 
 test.each([

@@ -12,7 +12,7 @@ import {
   conditionRowOf,
 } from '../../conditions/common/condition-row';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { answerTo, inTurn, outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import { inTurn, outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import type { FileSender } from './file-monitor';
 import type { FileRecord } from './file-orders';
 import { kindOfName } from './order-kinds';
@@ -32,7 +32,7 @@ import { type Ask, RowSending, type RowSendingHost, type Tell, whyNot } from './
 import { type TaskRow, taskRowOf } from './task-row';
 
 export interface TaskSendingHost extends RowSendingHost {
-  readonly requests: Pick<TradeRequestService, 'managerCondtionOrderBath'>;
+  readonly requests: Pick<TradeRequestService, 'manageConditionOrder'>;
   readonly desk: ConditionDesk;
   readonly nextOperator: NextOperator;
   /** The firm's records of an account's tasks under a number that a file gave them. */
@@ -116,7 +116,8 @@ export class TaskSending extends RowSending implements FileSender {
     if (fault) return fault;
     const old = this.tasks(row).at(-1);
     if (!old) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
-    if (hasFired(old)) return failed(row, '任务已触发，未修改');
+    // what was stopped stays so: a file that stops it may be read before one that was written earlier
+    if (!isAlive(old)) return failed(row, `任务已${hasFired(old) ? '触发' : '停止或结束'}，未修改`);
     const wasRunning = runs(old);
     if (wasRunning) {
       const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
@@ -168,7 +169,7 @@ export class TaskSending extends RowSending implements FileSender {
   /** Where no answer comes, the records decide. */
   private async request(row: TaskRow, params: TradeRow, ask: Ask, isShown: () => boolean): Promise<RowResult> {
     const { requests, whenCurrent, errorName } = this.host;
-    const answer = await ask(() => answerTo((callback) => requests.managerCondtionOrderBath([params], callback)));
+    const answer = await ask(() => requests.manageConditionOrder(params));
     const known = await this.known(answer, isShown);
     if (!known) {
       if (!isShown()) await whenCurrent();

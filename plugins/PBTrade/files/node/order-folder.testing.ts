@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -23,6 +23,12 @@ export class OrderFolder {
   /** As most programs do: under another name first. */
   drop(name: string, text: string | Buffer): void {
     writeFileSync(join(this.path, name), text);
+  }
+
+  /** Written elsewhere first, and whole when it comes. */
+  move(name: string, text: string): void {
+    writeFileSync(join(this.path, 'new'), text);
+    renameSync(join(this.path, 'new'), join(this.path, name));
   }
 
   names(folder = ''): string[] {

@@ -9,6 +9,7 @@ import type { FileMode } from '../common/file-requests';
 import { AutoFoMonitor } from '../common/fo-monitor';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
 import { smallDisk } from './order-folder.testing';
+import { tellTest } from './shown-files.testing';
 import { type FirmTask, openTerminal } from './terminal.testing';
 import { threadWorkers } from './thread-workers.testing';
 
@@ -19,17 +20,6 @@ export interface TerminalTask extends FirmTask {
   readonly mode: FileMode;
   readonly init: FileOrderInit;
   readonly scan: ScanStart;
-}
-
-/** What it tells of its list. */
-export interface ShownFile {
-  readonly kid: string;
-  readonly name: string;
-  readonly progressStatus: string;
-  readonly sum: number;
-  readonly successNum: number;
-  readonly failNum: number;
-  readonly remark: string;
 }
 
 const quiet = () => {};
@@ -73,17 +63,4 @@ bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
 const { errmsg } = await bridge.sendWKFileOrderInitData();
 if (errmsg) throw new Error(errmsg);
 await bridge.readFileOrderStart(task.scan);
-process.on('message', (message) => {
-  const { isFull } = Object(message);
-  if (isFull !== undefined) {
-    recordDisk.isFull = isFull;
-    resultDisk.isFull = isFull;
-  }
-  const files: ShownFile[] = [...monitor.pageCache.values()].map(
-    ({ kid, name, progressStatus, sum, successNum, failNum, remark }) => ({
-      ...{ kid, name, progressStatus, sum, successNum, failNum, remark },
-    }),
-  );
-  process.send?.({ files, unwritten: bridge.unwrittenRows });
-});
-process.send?.('ready');
+tellTest(monitor, bridge, [recordDisk, resultDisk]);

@@ -1,38 +1,42 @@
-import { Emitter, systemClock, WK_SUBTOPIC } from '@ob/trade';
+import { Emitter, systemClock } from '@ob/trade';
+import { type FileDesk, orderDesk } from '../common/file-desks';
 import type { FileOrderInit, MonitorMessage, ResultMessage, ScanStart } from '../common/file-orders';
 import type { BridgeHost } from '../common/worker-task-bridge';
 import { type FileOrderHost, FileOrderThread } from './file-order-thread';
 
-const { WKFileOrder, finishWriteToFileMonitor } = WK_SUBTOPIC;
 const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
 
 /** The thread that reads order files, but for its worker. */
-export function threadWorkers(host: Partial<FileOrderHost> = {}) {
+export function threadWorkers(host: Partial<FileOrderHost> = {}, desk: FileDesk = orderDesk) {
+  const { topics } = desk;
   const pushes = new Emitter<{ subTopic: string; data: unknown }>();
   const lost = new Emitter<never>();
   let thread: FileOrderThread | undefined;
   const start = () =>
-    (thread ??= new FileOrderThread({
-      ...{ clock: systemClock, now: () => new Date() },
-      push: (subTopic, data) => pushes.fire(copy({ subTopic, data })),
-      ...host,
-    }));
+    (thread ??= new FileOrderThread(
+      {
+        ...{ clock: systemClock, now: () => new Date() },
+        push: (subTopic, data) => pushes.fire(copy({ subTopic, data })),
+        ...host,
+      },
+      desk,
+    ));
   const handle = (subTopic: string, data: unknown): unknown => {
     const running = start();
     switch (subTopic) {
-      case WKFileOrder.InitData:
+      case topics.InitData:
         return running.begin(data as FileOrderInit);
-      case WKFileOrder.ReadFilesStart:
+      case topics.ReadFilesStart:
         return running.start(data as ScanStart, true);
-      case WKFileOrder.ManualStart:
+      case topics.ManualStart:
         return running.start(data as ScanStart, false);
-      case WKFileOrder.ReadFilesStop:
+      case topics.ReadFilesStop:
         return running.stop();
-      case WKFileOrder.sendMonitorMsg:
+      case topics.sendMonitorMsg:
         return running.monitor(data as MonitorMessage);
-      case WKFileOrder.WriteResult:
+      case topics.WriteResult:
         return running.writeResult(data as ResultMessage);
-      case finishWriteToFileMonitor:
+      case desk.finish:
         return running.finish();
       default:
         throw new Error(`nobody hears ${subTopic}`);

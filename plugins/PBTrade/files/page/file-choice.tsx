@@ -5,7 +5,10 @@ import type { FileConfig } from '../common/file-orders';
 import { changeFileSetting } from './file-orders';
 import { fileConfig } from './file-settings';
 
-const codes = FoFileCode.map((value) => ({ value: value as string, label: value === 'utf8' ? 'UTF-8' : 'GB2312' }));
+export const codes = FoFileCode.map((value) => ({
+  value: value as string,
+  label: value === 'utf8' ? 'UTF-8' : 'GB2312',
+}));
 const choices = {
   importFileCode: codes,
   exportFileCode: codes,

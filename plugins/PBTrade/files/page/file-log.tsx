@@ -7,14 +7,16 @@ const SHOWN = 500;
 
 export interface FileLogProps {
   log: LogLines;
+  /** What its lines have to say. */
+  words: string;
+  setWords(words: string): void;
   /** Each file has a log of its own besides. */
   isKeptNow: boolean;
   onKeep(isOn: boolean): void;
 }
 
 /** What happened to the day's files since the terminal was started. */
-export function FileLog({ log, isKeptNow, onKeep }: FileLogProps) {
-  const [words, setWords] = useState('');
+export function FileLog({ log, words, setWords, isKeptNow, onKeep }: FileLogProps) {
   const [isKept, setKept] = useState(isKeptNow);
   useEvents(log.onChange);
   const keep = (isOn: boolean) => {

@@ -1,22 +1,28 @@
-import { type ListAction, type ListSource, liveSource, type TradeRow, textOf } from '@ob/trade';
+import { type ListAction, type ListSource, liveSource, PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, toast } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { tradePage } from '../../lists/page/list-host';
 import type { FileDesk } from '../common/file-desks';
 import { FileReadStatusGrid } from '../common/file-list';
 import type { FileMonitor } from '../common/file-monitor';
+import type { FileLogs } from './file-services';
 
 export interface FileListProps {
   /** Under which its user's choices are kept. */
   name: string;
-  desk: FileDesk;
   monitor: FileMonitor;
+  /** Tells what has happened to a file that is opened. */
+  logs: FileLogs;
   children: ReactNode;
 }
 
 /** The day's files, and what has become of them. */
-export function FileList({ name, desk, monitor, children }: FileListProps) {
-  const page = tradePage(name, () => FileReadStatusGrid(name, desk, sourceOf(monitor), [executeOf(desk, monitor)]));
+export function FileList({ name, monitor, logs, children }: FileListProps) {
+  const { desk } = monitor;
+  const open = (row: TradeRow) => logs.ask(textOf(row[PBDicts.FN_EX_FO_FILE_NAME]));
+  const page = tradePage(name, () =>
+    FileReadStatusGrid(name, desk, sourceOf(monitor), [executeOf(desk, monitor)], open),
+  );
   return <ListPanel page={page} tools={children} />;
 }
 

@@ -1,5 +1,5 @@
 import { CacheStore, recordLoads, serverClock, User, userLogs } from '@ob/renderer';
-import { formatDate, raceTimeout, SYS_PARAMS, sleep, storeEvent, systemClock, textOf } from '@ob/trade';
+import { Emitter, formatDate, raceTimeout, SYS_PARAMS, sleep, storeEvent, systemClock, textOf } from '@ob/trade';
 import { TradeErrorLogger, TradeFileLogger } from '../../data/common/trade-loggers';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
@@ -65,12 +65,19 @@ export const monitorParts = {
 /** What happened to the day's files, for who looks for the reason of something. */
 export class FileLogs {
   readonly lines = new LogLines(systemClock);
+  private readonly asked = new Emitter<string>();
+  /** Somebody wants to read what has these words. */
+  readonly onAsk = this.asked.event;
 
   constructor(
     /** Logs for all files; each file has one of its own besides, where the user wants that. */
     private readonly common: readonly string[],
     private readonly business: string,
   ) {}
+
+  ask(words: string): void {
+    this.asked.fire(words);
+  }
 
   readonly write = (tag: string, text: string, isError = false): void => {
     this.lines.add({ time: formatDate('hh:mm:ss', serverClock.now()), text, isError });

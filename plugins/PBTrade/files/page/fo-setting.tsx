@@ -1,6 +1,6 @@
 import { AppDispatcher, api, host, useEvents } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
-import { Button, FolderSelect, FormRow, Icon, Select, TextField, toast } from '@ob/ui';
+import { Button, FolderSelect, FormRow, Icon, Select, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -10,12 +10,7 @@ import { showFileHelp } from './file-help';
 import { chosenMode, modes, switchMode } from './file-mode';
 import { fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
 import { fileConfig, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
-import { RunState } from './run-state';
-
-const states = {
-  ...{ cease: '未启动自动扫描', starting: '正在启动自动扫描', start: '自动扫描中' },
-  stopping: '正在停止自动扫描',
-} as const;
+import { ScanLine } from './scan-line';
 
 const FolderScanStart = (params: FoScanConfig) => {
   AppDispatcher.handleViewAction({ type: ActionTypes.FOLDER_SCAN_START, params });
@@ -28,7 +23,7 @@ export function FoSetting() {
   const [config, setConfig] = useState(scanConfig);
   const [fault, setFault] = useState('');
   useEvents(scanControl.onChange);
-  const { status, isRunning } = scanControl;
+  const { isRunning } = scanControl;
   const change = (part: Partial<FoScanConfig>) => {
     setConfig({ ...config, ...part });
     saveScanConfig(part);
@@ -38,7 +33,7 @@ export function FoSetting() {
     const next: FoScanConfig = { ...config, handle, fileConfig: fileConfig() };
     const wrong = handle === 'cease' ? '' : scanFault(next, handle === 'start' ? shortestInterval() : 0);
     setFault(wrong);
-    if (wrong) return;
+    if (wrong) return false;
     saveScanConfig({ handle });
     fileOrderConnectionLog.setLogPath(next.filePath);
     if (handle === 'start') {
@@ -47,10 +42,8 @@ export function FoSetting() {
       api.writeOBLog(`[start.FoSetting], ${JSON.stringify(told)}`);
     }
     FolderScanStart(next);
-    if (handle === 'manual') toast({ type: 'info', content: '正在扫描，找到的文件显示在列表中' });
+    return true;
   };
-  const told = fault || scanControl.fault;
-  const isHeld = status === 'start' && scanControl.fault !== '';
   return (
     <section className="file-settings" aria-label="文件单设置">
       <FormRow label="导入文件夹">
@@ -86,22 +79,7 @@ export function FoSetting() {
           onChange={(mode) => void switchMode(mode).then(() => setConfig(scanConfig()))}
         />
       </FormRow>
-      <div className="scan">
-        {mayScan() && (
-          <Button
-            kind={isRunning ? 'danger' : 'main'}
-            busy={status === 'starting' || status === 'stopping'}
-            onClick={() => run(isRunning ? 'cease' : 'start')}
-          >
-            {isRunning ? '停止扫描' : '启动扫描'}
-          </Button>
-        )}
-        <Button disabled={isRunning} onClick={() => run('manual')}>
-          手动扫描
-        </Button>
-        <RunState state={isHeld ? 'held' : status === 'start' ? 'on' : 'off'}>
-          {isHeld ? '自动扫描受阻' : states[status]}
-        </RunState>
+      <ScanLine scan={scanControl} fault={fault} isAutomatic={mayScan()} onRun={run}>
         {fundRights.canAutoExport() && (
           <Button kind="link" onClick={() => host.settingsMenu.open({ menuId: 'ExportSettingsIcon' })}>
             导出设置
@@ -116,12 +94,7 @@ export function FoSetting() {
         >
           <Icon name="info" />
         </button>
-      </div>
-      {told && (
-        <p className="fault" role="alert">
-          {told}
-        </p>
-      )}
+      </ScanLine>
     </section>
   );
 }

@@ -1,10 +1,10 @@
-import { checkBondInfo, type MenuPageProps, Panel } from '@ob/renderer';
+import { checkBondInfo, type MenuPageProps } from '@ob/renderer';
 import { PB_MENU } from '@ob/trade';
-import { Empty, Loader, TabStrip } from '@ob/ui';
+import { Loader } from '@ob/ui';
 import type { ComponentType } from 'react';
+import { MenuPanels } from '../../data/page/menu-panels';
 import { useLoaded } from '../../data/page/use-loaded';
 import { useMenus } from '../../data/page/use-menus';
-import { menuCaption } from '../../data/page/user';
 import { checkAllowAutoScan } from '../../files/page/file-orders';
 import { FoMainLayout } from '../../files/page/fo-main-layout';
 import { AgreedRepoLists, FixedIncomeLists, OrdinaryLists } from './import-lists';
@@ -25,28 +25,8 @@ const allowed = () =>
 const load = () => checkBondInfo();
 
 export default function FileTradePage({ isShown }: MenuPageProps) {
-  const { menus, menu, setMenu, opened } = useMenus(allowed(), isShown);
+  const chosen = useMenus(allowed(), isShown);
   const isReady = useLoaded(load);
-  if (menu === undefined) return <Empty title="您无此菜单权限" />;
-  if (!isReady) return <Loader tip="债券信息加载中" />;
-  return (
-    <>
-      {menus.length > 1 && (
-        <TabStrip
-          className="order-tabs"
-          label="交易类型"
-          tabs={menus.map((id) => ({ id, label: menuCaption(id) }))}
-          value={menu}
-          onChange={setMenu}
-        />
-      )}
-      {pages
-        .filter(([menuid]) => opened.includes(menuid))
-        .map(([menuid, Page]) => (
-          <Panel key={menuid} className="import-page" hidden={menuid !== menu}>
-            <Page isShown={isShown && menuid === menu} />
-          </Panel>
-        ))}
-    </>
-  );
+  if (chosen.menu !== undefined && !isReady) return <Loader tip="债券信息加载中" />;
+  return <MenuPanels label="交易类型" {...{ chosen, pages, isShown }} />;
 }

@@ -17,7 +17,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.FUTURES_INST]: () => import('../../futures/page/futures-page'),
   [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
   [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),
-  [PB_MENU.CONDITION_ORDER]: () => import('../../conditions/page/condition-page'),
+  [PB_MENU.CONDITION_ORDER]: () => import('../../conditions/page/condition-menus'),
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
   [PB_MENU.ACCOUNT_ACTIVE]: fundSettings,

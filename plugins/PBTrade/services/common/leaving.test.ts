@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { leaveQuestion } from './leaving';
 
-const idle = { hedges: 0, chases: 0, pieces: 0, imports: { waiting: 0, processing: 0, isScanning: false } };
+const none = { waiting: 0, processing: 0, isScanning: false };
+const idle = { hedges: 0, chases: 0, pieces: 0, imports: none, tasks: none };
 
 it('asks who has agreed already only about what still runs', () => {
   const agreed = { closeSystem: false, isAgreed: true };

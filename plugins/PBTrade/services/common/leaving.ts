@@ -11,8 +11,15 @@ export interface RunningWork {
   readonly chases: number;
   /** Pieces of large orders in options that are still to go out. */
   readonly pieces: number;
-  /** Files of orders. */
-  readonly imports: { readonly waiting: number; readonly processing: number; readonly isScanning: boolean };
+  /** Files of orders, and of tasks. */
+  readonly imports: FileWork;
+  readonly tasks: FileWork;
+}
+
+export interface FileWork {
+  readonly waiting: number;
+  readonly processing: number;
+  readonly isScanning: boolean;
 }
 
 export interface LeaveQuestion {
@@ -25,18 +32,16 @@ export interface LeaveQuestion {
 /** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
   { closeSystem, isAgreed }: Leaving,
-  { hedges, chases, pieces, imports }: RunningWork,
+  { hedges, chases, pieces, imports, tasks }: RunningWork,
 ): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
     { name: '期权拆单', counts: pieces ? [`待发送${pieces}笔`] : [] },
     { name: '文件单扫描', counts: imports.isScanning ? ['自动扫描中'] : [] },
-    {
-      name: '委托导入',
-      counts:
-        imports.waiting || imports.processing ? [`未处理${imports.waiting}条`, `正在处理${imports.processing}条`] : [],
-    },
+    { name: '委托导入', counts: countsOf(imports) },
+    { name: '策略单扫描', counts: tasks.isScanning ? ['自动扫描中'] : [] },
+    { name: '策略单导入', counts: countsOf(tasks) },
   ].filter(({ counts }) => counts.length);
   if (isAgreed && !rows.length) return undefined;
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
@@ -46,3 +51,6 @@ export function leaveQuestion(
     rows,
   };
 }
+
+const countsOf = ({ waiting, processing }: FileWork) =>
+  waiting || processing ? [`未处理${waiting}条`, `正在处理${processing}条`] : [];

@@ -4,6 +4,7 @@ import { Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { endFileOrders, foMonitor, scanControl } from '../../files/page/file-orders';
+import { endTaskFiles, taskMonitor, taskScan } from '../../files/page/task-files';
 import { hedgeService } from '../../hedges/page/hedge-service';
 import { splitRunner } from '../../options/page/option-desk';
 import { type LeaveQuestion, type Leaving, leaveQuestion } from '../common/leaving';
@@ -60,6 +61,7 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   const question = leaveQuestion(leaving, {
     ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
     ...{ pieces: splitRunner.taskSize, imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning } },
+    tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
   });
   if (question && !(await agrees(question))) return false;
   const left = await StopStrategyAndLogout(leaving);
@@ -73,16 +75,18 @@ export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQues
   const waiting = () => ['终止未得到应答'];
   const reason = leaving.closeSystem ? '用户关闭系统, 已强制终止' : '用户退出登录, 已强制终止';
   splitRunner.runnerEnd('用户已退出');
-  const [chases, hedges, unwritten] = await Promise.all([
+  const [chases, hedges, unwritten, untold] = await Promise.all([
     autoAddOrderService.stopAllChases(),
     raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, waiting, systemClock),
     endFileOrders(),
+    endTaskFiles(),
   ]);
   processLog.info(leaving.closeSystem ? '[StopStrategy Close System]' : '[StopStrategy Reload Start]');
   return [
     ...chases.map(({ row, reason }) => ({ name: `自动追单 ${nameOf(row)}`, counts: [reason || '原因未知'] })),
     ...hedges.map((hedge) => ({ name: `期现单 ${hedge}`, counts: ['未能终止'] })),
     ...(unwritten ? [{ name: '文件单', counts: [unwritten] }] : []),
+    ...(untold ? [{ name: '策略单', counts: [untold] }] : []),
   ];
 }
 

@@ -5,7 +5,9 @@ import { textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { startExports } from '../../exports/page/export-service';
+import { startTaskExport } from '../../exports/page/task-export';
 import { startFileOrders } from '../../files/page/file-orders';
+import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
@@ -25,6 +27,8 @@ export function startServices(): void {
   startFileOrders();
   startExports();
   startReverseRepo();
+  startTaskExport();
+  startTaskFiles();
   guardWayOut();
   const warn = () => {
     checkFixUserFilter();

@@ -3,7 +3,7 @@ import { Popup, StandardIcon } from '@ob/ui';
 
 const captions: Readonly<Record<string, string>> = {
   ...{ WKFileOrder: '文件单扫描', WKBasisMonitor: '期现差监控', WKHedgeManager: '期现对冲监控' },
-  WKExportCVS: '文件导出',
+  ...{ WKExportCVS: '文件导出', WKConditionOrder: '策略单扫描', WKConditionExport: '策略单导出' },
 };
 
 /** A task of the background does not start. */

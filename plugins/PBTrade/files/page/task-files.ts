@@ -1,0 +1,135 @@
+import { AppDispatcher, atQuit, host, MsgManager, startTaskWorkers, User } from '@ob/renderer';
+import {
+  ActionTypes,
+  ConditionFoLogType,
+  fileModeType,
+  PB_MENU,
+  processLog,
+  systemClock,
+  toDisposable,
+} from '@ob/trade';
+import { conditionDesk } from '../../conditions/page/condition-desk';
+import { tellTrouble } from '../../data/page/tell-trouble';
+import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
+import { taskExport } from '../../exports/page/task-export';
+import { onWorkerFailReload } from '../../services/page/worker-failure';
+import { ConnectionLog } from '../common/connection-log';
+import { taskDesk } from '../common/file-desks';
+import { ScanControl } from '../common/scan-control';
+import { AutoFoConditionOrderMonitor } from '../common/task-monitor';
+import { WorkerTaskBridge } from '../common/worker-task-bridge';
+import { commonInit, endFiles, FileLogs, lineLog, monitorParts, userName } from './file-services';
+import {
+  type ConditionScanConfig,
+  conditionImportFileCode,
+  conditionScanConfig,
+  saveConditionScanConfig,
+} from './file-settings';
+
+// Tasks from files, in this window, for as long as it lives.
+
+const { conditionScan, conditionOutput } = ConditionFoLogType;
+
+const workers = startTaskWorkers({ WKConditionOrder: { program: 'condition-order', description: '策略单线程' } });
+
+const fileConfig = (code = conditionImportFileCode.init()) => ({
+  ...{ importFileCode: code, exportFileCode: code, exportFileMode: 'merge' },
+});
+
+export const taskBridge = new WorkerTaskBridge(
+  {
+    ...{ clock: systemClock, workers },
+    init: () => ({ ...commonInit(), permitCancelProjectIds: [], algoComp: undefined, fileConfig: fileConfig() }),
+  },
+  taskDesk,
+);
+
+export function changeTaskFileCode(code: string): void {
+  conditionImportFileCode.change(code);
+  taskBridge.changeSetting(conditionImportFileCode.event, code);
+}
+
+export const taskLogs = new FileLogs([conditionScan, conditionOutput], 'condition_order_import');
+
+export const taskMonitor = new AutoFoConditionOrderMonitor({
+  ...{ ...monitorParts, bridge: taskBridge, log: taskLogs.ofFile, isAutomatic: () => true, desk: conditionDesk },
+  nextOperator: conditionDesk.nextOperator,
+  tasksOf: (projectid, no) => tradeCacheStore.getTasks(projectid, no),
+  async whenCurrent() {
+    await monitorParts.whenCurrent();
+    // they don't come with the others
+    do await conditionLoads.load();
+    while (conditionLoads.note);
+  },
+});
+
+export const taskScan = new ScanControl({
+  ...{ bridge: taskBridge, warn: tellTrouble, userName },
+  ...{ mode: () => fileModeType.normalMode, isTradeDate: () => true, autoScanProjectIds: () => [] },
+  ...{ maxReadSize: () => 0, report() {} },
+  log: (text) => taskLogs.write(conditionScan, text),
+});
+
+const exportFile = () => {
+  const { exportFilePath: filePath, fileCode } = conditionScanConfig();
+  return { filePath, fileCode };
+};
+
+function scanTasks({ importFilePath: filePath, fileCode, ...config }: ConditionScanConfig): void {
+  void taskScan.fileOrderScanControl({ ...config, filePath, fileConfig: fileConfig(fileCode) });
+  const { handle } = config;
+  const done = { start: '启动策略单自动导出', cease: '停止策略单自动导出', manual: '启动策略单手动导出' }[handle];
+  taskLogs.write(conditionOutput, `${userName()}用户${done}`);
+  if (handle === 'manual') void taskExport.writeOnce(exportFile());
+}
+
+export const conditionImportConnectionLog = new ConnectionLog({
+  ...lineLog,
+  onRecordsLost: () => toDisposable(() => {}),
+  onRecordsBack: () => toDisposable(() => {}),
+  writeErrorLogToDB() {},
+});
+
+export function endTaskFiles(): Promise<string> {
+  if (taskScan.isRunning) scanTasks({ ...conditionScanConfig(), handle: 'cease' });
+  return endFiles(taskMonitor, taskBridge);
+}
+
+function begin(): void {
+  if (!User.hasMenu(PB_MENU.CONDITION_ORDER_IMPORT)) return;
+  const { importFilePath, enableProcessLog } = conditionScanConfig();
+  taskLogs.keepEach(enableProcessLog === true);
+  conditionImportConnectionLog.init(importFilePath);
+  if (importFilePath) void taskBridge.sendWKFileOrderInitData();
+}
+
+export function keepTaskLogs(enableProcessLog: boolean): void {
+  saveConditionScanConfig({ enableProcessLog });
+  taskLogs.keepEach(enableProcessLog);
+}
+
+export function startTaskFiles(): void {
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  for (const part of [taskMonitor, taskScan, taskBridge]) owned.add(part);
+  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
+  // what becomes of tasks is written for as long as their files are read
+  owned.add(taskScan.onChange(() => taskExport.follow(taskScan.status === 'start' ? exportFile() : undefined)));
+  owned.add(taskBridge.onInit(({ files }) => taskMonitor.initFoMonitorOBLogData(files)));
+  owned.add(
+    taskBridge.onLog(({ tag, text, isError }) => taskLogs.write(tag === 'scan' ? conditionScan : tag, text, isError)),
+  );
+  owned.add(
+    AppDispatcher.register(({ action }) => {
+      if (action.type === ActionTypes.CONDITION_SCAN_START) {
+        scanTasks(structuredClone(action['params']) as ConditionScanConfig);
+      }
+    }),
+  );
+  taskMonitor.addListenerEvent();
+  atQuit(async () => {
+    const unwritten = await endTaskFiles();
+    if (unwritten) processLog.error('[closeConditionOrderWrite]', unwritten);
+  });
+  owned.add(MsgManager.on(MsgManager.event.loginFinish, begin));
+  if (host.loginInfo.getTradeLoginId()) begin();
+}
