@@ -58,6 +58,8 @@ const waiting = new Set<string>([status.started, status.running]);
 const resting = new Set<string>([status.created, status.stoped, status.unconfirm]);
 
 const STEP_MS = 500;
+/** The firm has others to serve. */
+const AT_ONCE = 100;
 
 export class ConditionOrders implements Disposable {
   private readonly kept = new Map<number, Kept>();
@@ -169,9 +171,12 @@ export class ConditionOrders implements Disposable {
   /** Looks at all prices since the last time: one that has jumped past a condition has met it. */
   private work(): void {
     const now = this.host.clock.now();
+    let left = AT_ONCE;
     for (const kept of this.kept.values()) {
       const { record, condition, watched, seen } = kept;
       if (!waiting.has(record.strategy_status)) continue;
+      // the others' prices are looked at from where it was left
+      if (!left) return;
       kept.seen = now;
       if (this.isPast(record)) this.change(record, status.expired);
       else if (!this.isTime(record)) this.change(record, status.started);
@@ -179,7 +184,9 @@ export class ConditionOrders implements Disposable {
         this.change(record, status.running);
         const { highest, lowest } = this.host.prices.quote(watched);
         const day = { close: watched.close, highest, lowest };
-        if (isConditionMet(condition, day, this.host.prices.range(watched, seen, now))) this.fire(kept);
+        if (!isConditionMet(condition, day, this.host.prices.range(watched, seen, now))) continue;
+        this.fire(kept);
+        left--;
       }
     }
   }

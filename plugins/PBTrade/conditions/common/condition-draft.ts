@@ -39,6 +39,16 @@ const beginning: ConditionTerms = {
   ...{ valid_period: conditionOrderValidPeriod.once, begin: '', end: '' },
 };
 
+/** What the checks call by the names of a sheet's columns, as the form calls it. */
+const labels: Readonly<Record<string, string>> = {
+  ...{ project_id: '产品/账户', stk_id: '证券', bs_flag: '买卖方向', price_mode: '价格模式', price_type: '价格类型' },
+  ...{ offset_type: '偏移单位', offset_vol: '偏移量', price: '价格', qty: '数量', amt: '金额' },
+  ...{ effect_time: '生效时间', valid_period: '有效时长' },
+};
+const names = new RegExp(` ?\\b(${Object.keys(labels).join('|')})\\b ?(字段值|值(?=不))?`, 'g');
+export const inWordsOfForm = (fault: string): string =>
+  fault.replace(/（(代码\+后缀|篮子模板代码)）$/, '').replace(names, (_, name: string) => labels[name] ?? name);
+
 export const isLimitKind = (kind: ConditionKind): boolean => kind === 'TPAMT' || kind === 'TPDOWN';
 
 export class ConditionDraft {
@@ -94,7 +104,7 @@ export class ConditionDraft {
   faultOf(row: EditedOrder): string {
     const outcome = this.outcomes.get(row.kid);
     if (outcome) return outcome.state === 'done' ? '' : outcome.reason;
-    return this.isAsked ? this.check(row) : '';
+    return this.isAsked ? inWordsOfForm(this.check(row)) : '';
   }
 
   stateOf(row: EditedOrder): RowOutcome['state'] | undefined {

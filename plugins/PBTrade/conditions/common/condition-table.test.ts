@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, test } from 'vitest';
 import { conditionDesk as desk } from './condition-desk.testing';
+import { inWordsOfForm } from './condition-draft';
 import { conditionFault, conditionRowOf } from './condition-row';
 import { type ChosenStock, ConditionTable, formatPriceText, formatQuantityText } from './condition-table';
 
@@ -105,4 +106,14 @@ it.each([
 
 it('takes whole quantities alone', () => {
   expect(['0120', '1e3', '一百'].map(formatQuantityText)).toEqual(['120', '13', '']);
+});
+
+it.each([
+  ['请填入 stk_id 字段值', '请填入证券'],
+  ['project_id 值不在条件单允许的产品范围内', '产品/账户不在条件单允许的产品范围内'],
+  ['请填入price字段值', '请填入价格'],
+  ['请填入正确的 stk_id 字段值（代码+后缀）', '请填入正确的证券'],
+  ['请设置offset_vol', '请设置偏移量'],
+])('%s reads in the form: %s', (fault, words) => {
+  expect(inWordsOfForm(fault)).toBe(words);
 });

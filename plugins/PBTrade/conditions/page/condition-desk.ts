@@ -48,7 +48,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
 /** The rows of a sheet are there as long as the window is. */
 export const conditionSheet = openImport(conditionImport(conditionDesk), conditionLooks);
 
-const INDEX = '9';
+const INDEX = '13';
 const SEARCH = 1500;
 const markets: Readonly<Record<string, string>> = { sh: marketType.sh, sz: marketType.sz };
 

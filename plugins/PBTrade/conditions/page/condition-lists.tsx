@@ -98,7 +98,11 @@ function Instruction({ order }: { order: TradeRow }) {
     return newList(list, createCatalog({ tabIndex: list.name }));
   });
   useEffect(() => () => page.dispose(), [page]);
-  return <ListPanel page={page} />;
+  return (
+    <div className="triggered-instruction">
+      <ListPanel page={page} />
+    </div>
+  );
 }
 
 const tabs: readonly DayTab[] = [

@@ -1,7 +1,7 @@
 import { type MenuPageProps, PB_MENU } from '@ob/renderer';
 import { BusinessType } from '@ob/trade';
 import { Button, HGROUP, ImportPanel, ListPanel, ListTabs, View } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
@@ -9,7 +9,7 @@ import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-pag
 import { conditionTips } from '../common/condition-import';
 import { conditionSheet } from './condition-desk';
 import { ConditionLists, conditionPage } from './condition-lists';
-import { followUnfinished, remindOfUnfinished } from './unfinished-popup';
+import { followUnfinished, remindOfUnfinished, tellNews } from './unfinished-popup';
 import './conditions.css';
 
 type Tab = 'orders' | 'sheet';
@@ -17,12 +17,17 @@ type Tab = 'orders' | 'sheet';
 let areAccountsShown = true;
 
 /** The firm's condition orders, or a sheet of new ones, beside the accounts that they are for. */
-function Desk() {
+function Desk({ isShown }: { isShown: boolean }) {
   const [tab, setTab] = useState<Tab>('orders');
   const [hasAccounts, setAccounts] = useState(areAccountsShown);
+  const isSeen = useRef(isShown);
+  useEffect(() => {
+    isSeen.current = isShown;
+    if (isShown) tellNews();
+  }, [isShown]);
   useEffect(() => {
     void remindOfUnfinished();
-    const following = followUnfinished();
+    const following = followUnfinished(() => isSeen.current);
     return () => following.dispose();
   }, []);
   const toggle = (
@@ -48,7 +53,7 @@ function Desk() {
             label: '条件单',
             content: (toolbar) => <ListPanel page={conditionPage()} toolbar={toolbar} tools={toggle} />,
           },
-          { id: 'sheet', label: '文件导入', content: () => <Sheet /> },
+          { id: 'sheet', label: '导入条件单', content: () => <Sheet /> },
         ]}
       />
     </View>
@@ -56,7 +61,7 @@ function Desk() {
   return hasAccounts ? (
     <HGROUP id="conditionPage:order">
       {orders}
-      <View width={420}>
+      <View width={380}>
         <Accounts />
       </View>
     </HGROUP>

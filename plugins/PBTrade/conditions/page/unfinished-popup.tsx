@@ -23,7 +23,7 @@ import { changeConditions, ordersOf } from './condition-actions';
 const { popupKey, settingHandler } = Config.pageConf.conditionOrder;
 const CHANGES = 100;
 let opened: OpenPopup | undefined;
-/** More of them have come while he looks at others. */
+/** More of them have come while he looked at others, or at another page. */
 let hasNews = false;
 
 const unfinished = () => unfinishedOrders(tradeCacheStore.getConditionOrder().values());
@@ -39,13 +39,16 @@ export async function remindOfUnfinished(): Promise<void> {
   showUnfinished(unfinished());
 }
 
-/** The firm says that some of them have changed, as after a dividend. */
-export function followUnfinished(): Disposable {
+/**
+ * The firm says that some of them have changed, as after a dividend. Who works on another page isn't interrupted: his next
+ * key would be taken for an answer.
+ */
+export function followUnfinished(isSeen: () => boolean): Disposable {
   let soon: Disposable | undefined;
   const renew = async () => {
     await conditionLoads.load();
-    if (opened) hasNews = true;
-    else showUnfinished(unfinished());
+    hasNews = true;
+    if (isSeen()) tellNews();
   };
   const listening = tradeCacheStore.on(storeEvent.ConditionOrderInstrChange, () => {
     soon?.dispose();
@@ -59,11 +62,18 @@ export function followUnfinished(): Disposable {
   };
 }
 
+/** What has come meanwhile, for who sees the page. */
+export function tellNews(): void {
+  if (!hasNews || opened) return;
+  hasNews = false;
+  showUnfinished(unfinished(), true);
+}
+
 const keyOf = (order: TradeRow) => textOf(order['kid']);
 
-function showUnfinished(orders: readonly TradeRow[]): void {
+/** One that comes by itself takes no Enter that was meant for something else. */
+function showUnfinished(orders: readonly TradeRow[], disableEnter = false): void {
   if (!orders.length || opened) return;
-  const shown = new Set(orders.map(keyOf));
   // whose price has changed with a dividend waits for the wrong one
   let chosen: ReadonlySet<string> = new Set(orders.filter((order) => !isOfDividend(order)).map(keyOf));
   const buttons = () => {
@@ -72,7 +82,7 @@ function showUnfinished(orders: readonly TradeRow[]): void {
     return [parts.filter(Boolean).join('，'), { label: `全部删除`, kind: 'danger' }, '稍后处理'] as const;
   };
   const popup = Popup.show({
-    ...{ title: '未完成条件单', modal: true, className: 'unfinished-conditions', style: { width: 900 } },
+    ...{ title: '未完成条件单', modal: true, disableEnter, className: 'unfinished-conditions', style: { width: 900 } },
     buttons: [...buttons()],
     content: (
       <Unfinished
@@ -96,9 +106,7 @@ function showUnfinished(orders: readonly TradeRow[]): void {
     },
     popupWillClose() {
       opened = undefined;
-      if (!hasNews) return;
-      hasNews = false;
-      showUnfinished(unfinished().filter((order) => !shown.has(keyOf(order))));
+      tellNews();
     },
   });
   opened = popup.isClosed ? undefined : popup;

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { press, until } from './terminal';
+
+// An order that waits for a price, from the hands of its user to its trade.
+
+logInFirst(100001, { projects: 60 });
+
+const orders = () => practice.conditions.of(new Set([1001]));
+const desk = () => main.locator('.condition-desk');
+const rows = () => desk().locator('.GridRow');
+
+it('an order is written by keys, fires and shows its trade; those of yesterday stay until their user says what becomes of them', async () => {
+  await main.getByText('条件单', { exact: true }).first().click();
+  const unfinished = main.getByRole('dialog', { name: '未完成条件单' });
+  await unfinished.waitFor();
+  // who closes it has decided nothing
+  await press(main, 'Escape');
+  await until('the list', async () => (await rows().filter({ hasText: '待确认' }).count()) === 2);
+  expect(orders().map(({ strategy_status }) => strategy_status)).toEqual(['b', 'b']);
+
+  await desk().getByRole('button', { name: '新建条件单' }).click();
+  const form = main.getByRole('dialog', { name: '新建条件单' });
+  await form.waitFor();
+  // its kind, whose price, at least or at most, and how much
+  await press(main, 'Tab', 'Tab', 'Tab');
+  await main.keyboard.type('0.5');
+  await form.getByLabel('证券', { exact: true }).focus();
+  await main.keyboard.type('600020');
+  await press(main, 'Enter');
+  await form.getByText('请填入价格').waitFor();
+  expect(orders()).toHaveLength(2);
+  await form.getByLabel('价格', { exact: true }).focus();
+  await main.keyboard.type('99');
+  await press(main, 'Tab');
+  await main.keyboard.type('100');
+  await press(main, 'Enter');
+  await form.waitFor({ state: 'detached' });
+  await until('its end', async () => (await rows().filter({ hasText: '已完成' }).count()) === 1);
+  const [fired] = orders().filter(({ instr_sno }) => instr_sno);
+  expect(fired).toMatchObject({ stkid: '600020SS', param_value: 'LAST(600020SS)>=0.5', qty: 100 });
+  await main
+    .locator('.GridRow')
+    .filter({ hasText: `${fired!.instr_sno}` })
+    .last()
+    .waitFor();
+});
