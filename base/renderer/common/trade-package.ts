@@ -129,6 +129,7 @@ export {
   STATE as IMPORT_STATE,
 } from '../../imports/common/import-rows';
 export * from '../../lists/common/account-filters';
+export * from '../../lists/common/atp-day';
 export {
   columnsOf,
   columnTable,

@@ -6,6 +6,7 @@ import { AlgoStrategyType } from '../../../base/core/common/vocabulary/enums';
 import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
+import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { fundDictionaries } from './funds';
 
@@ -92,6 +93,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   stock_type: stockTypes,
   ...fundDictionaries,
   ...bondDictionaries,
+  ...atpDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

@@ -32,6 +32,21 @@ export const conditionHandlers: Handlers = {
     sets: [conditions.of(new Set(projectIds(session.user.projects)))],
   }),
 
+  /** How far the instructions have got that they placed. */
+  [PB_LBM.LIMIT_UP_TRADE_MONITOR_DATA]: ({ session }, { conditions, exchange }) => {
+    const placed = new Map([...exchange.instrs.values()].map((instr) => [instr.instrsno, instr]));
+    return {
+      sets: [
+        conditions.of(new Set(projectIds(session.user.projects))).flatMap(({ strategy_sno, instr_sno }) => {
+          const instr = placed.get(numberOf(instr_sno));
+          if (!instr) return [];
+          const { orderqty, matchqty, avg_matchprice: avgmatchprice } = instr;
+          return [{ strategy_sno, pendingqty: orderqty - matchqty, matchqty, avgmatchprice }];
+        }),
+      ],
+    };
+  },
+
   [PB_LBM.VERIFY_CONDITION_ORDER_DATA]: ({ session }, { pushes }) => ({
     sets: [[{ lastsno: pushes.lastConditionChange(session) }]],
   }),

@@ -23,6 +23,7 @@ import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
+import { atpDay } from './atp-day';
 import { bondQuestions, type CounterAnswer } from './bonds';
 
 // Questions to the counters that keep the accounts. They answer from the same books as everything else, in columns and
@@ -161,11 +162,13 @@ export const counterHandlers: Handlers = {
     return { sets: [[{ real_time_balance: debt.toFixed(2), unpay_interest: '0', unpay_penalty: '0' }]] };
   }),
 
-  [PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP]({ params, session }, firm) {
+  [PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP](call, firm) {
+    const { params, session } = call;
     const own = new Set(projectIds(session.user.projects));
     const fundacct = textOf(params['fundacct']);
     const project = firm.projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
-    return project ? specialGaps(params, project.projectid, firm) : refuse(-1, '资金账户不存在');
+    if (!project) return refuse(-1, '资金账户不存在');
+    return atpDay(call, project, firm) ?? specialGaps(params, project.projectid, firm);
   },
 
   /** Of several accounts at once, by commas. */

@@ -16,7 +16,7 @@ export const askedPopups = [
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
   ...['bondDoOrder', 'bondCancel', 'putBack', 'convertible', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
   'stockMinstrAutoAddition',
-  'conditionOrderCancel',
+  ...['conditionOrder', 'conditionOrderCancel'],
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
   ...['intentionDoOrder', 'intentionCancelOrder', 'intentionQXAlgoBatchStop', 'intentionQXAlgoBatchRestart'],
