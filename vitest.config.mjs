@@ -27,14 +27,13 @@ export default defineConfig({
     // a line that is lost when its test has ended may still log that
     disableConsoleIntercept: true,
     sequence: { sequencer: LongestFirst },
+    // what files load and compile is most of their time: they share it, and leave nothing behind in their worker
+    isolate: false,
+    setupFiles: ['./scripts/own-modules.mjs'],
     projects: [
       {
         extends: true,
-        // they touch nothing outside themselves, so that many files can share a worker
-        test: {
-          ...{ ...unit, name: 'common', include: ['**/common/**/*.test.ts'], exclude: ignored },
-          ...{ isolate: false, setupFiles: ['./scripts/own-modules.mjs'] },
-        },
+        test: { ...unit, name: 'common', include: ['**/common/**/*.test.ts'], exclude: ignored },
       },
       {
         extends: true,
