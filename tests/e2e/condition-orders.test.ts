@@ -27,7 +27,8 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
   await main.keyboard.type('0.5');
   await form.getByLabel('证券', { exact: true }).focus();
   await main.keyboard.type('600020');
-  await press(main, 'Enter');
+  // the first one is still the code's
+  await press(main, 'Enter', 'Enter');
   await form.getByText('请填入价格').waitFor();
   expect(orders()).toHaveLength(2);
   await form.getByLabel('价格', { exact: true }).focus();

@@ -2,13 +2,14 @@ import {
   type ConditionKind,
   type ConditionSign,
   conditionOrderValidPeriod,
+  type Disposable,
   readCondition,
   type TradeRow,
   textOf,
   writeCondition,
 } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import type { RowOutcome } from '../../rules/common/answers';
+import { type RowOutcome, untilKnown } from '../../rules/common/answers';
 import { conditionChange, conditionCreation, conditionWordsOf, type NextOperator } from './condition-requests';
 import { type ConditionDesk, conditionFault, conditionRowOf } from './condition-row';
 import { type ConditionSender, sendConditions } from './condition-sending';
@@ -32,6 +33,8 @@ export interface ConditionTerms {
 
 export interface DraftHost extends ConditionDesk, ConditionSender, ConditionTableHost {
   readonly nextOperator: NextOperator;
+  /** It takes no part as the firm has it now. */
+  isIdle(order: TradeRow): boolean;
 }
 
 const beginning: ConditionTerms = {
@@ -51,7 +54,7 @@ export const inWordsOfForm = (fault: string): string =>
 
 export const isLimitKind = (kind: ConditionKind): boolean => kind === 'TPAMT' || kind === 'TPDOWN';
 
-export class ConditionDraft {
+export class ConditionDraft implements Disposable {
   terms = beginning;
   readonly table: ConditionTable;
   /** What became of the orders that went out, by `kid`. */
@@ -61,6 +64,8 @@ export class ConditionDraft {
   isSending = false;
   /** Faults are told once the user has wanted to send. */
   private isAsked = false;
+  private isReplaced = false;
+  private following: Disposable | undefined;
 
   /** `original`: an order that takes no part any more, and goes once the new one stands. */
   constructor(
@@ -129,39 +134,51 @@ export class ConditionDraft {
   async send(): Promise<boolean> {
     if (this.isSending) return false;
     const open = this.table.rows.filter((row) => !this.isSettled(row));
-    const faulty = open.filter((row) => this.check(row));
+    const isFaulty = open.some((row) => this.check(row));
+    const running = this.original && !this.host.isIdle(this.original);
     runInAction(() => {
       this.isAsked = true;
-      this.message = open.length ? '' : '没有可以提交的条件单';
+      this.message = running ? '原条件单的状态已改变，请先停止后再修改' : '';
       this.outcomes = new Map([...this.outcomes].filter(([, { state }]) => state === 'done' || state === 'unknown'));
     });
-    if (!open.length || faulty.length) return false;
-    runInAction(() => (this.isSending = true));
-    const sent = await sendConditions(this.host, open, (row) =>
-      conditionCreation(
-        this.rowOf(row as EditedOrder),
-        this.host.nextOperator,
-        textOf(this.original?.['local_task_no']),
-      ),
-    );
-    const all = new Map([...this.outcomes, ...sent.map((outcome) => [textOf(outcome.row['kid']), outcome] as const)]);
-    const isDone = [...all.values()].every(({ state }) => state === 'done');
-    const left = isDone && this.original ? await this.removeOriginal(this.original) : '';
-    runInAction(() => {
-      this.outcomes = all;
-      this.isSending = false;
-      this.message = left;
-    });
-    return isDone && !left;
+    if (!open.length || isFaulty || running) return false;
+    this.setSending(true);
+    const { nextOperator, clock } = this.host;
+    const taskNo = textOf(this.original?.['local_task_no']);
+    const request = (row: TradeRow) => conditionCreation(this.rowOf(row as EditedOrder), nextOperator, taskNo);
+    const sent = await sendConditions(this.host, open, request);
+    // what was unknown may be heard of later
+    this.following?.dispose();
+    this.following = untilKnown(clock, [...this.outcomes.values(), ...sent], (news) => void this.settle(news));
+    const isDone = await this.settle([...this.outcomes.values(), ...sent]);
+    this.setSending(false);
+    return isDone;
   }
 
-  /** Why the old order is still there, or ''. */
-  private async removeOriginal(original: TradeRow): Promise<string> {
+  dispose(): void {
+    this.following?.dispose();
+  }
+
+  private setSending(isSending: boolean): void {
+    runInAction(() => (this.isSending = isSending));
+  }
+
+  /** The old order goes once the new one stands. */
+  private async settle(outcomes: readonly RowOutcome[]): Promise<boolean> {
+    runInAction(() => {
+      this.outcomes = new Map(outcomes.map((outcome) => [textOf(outcome.row['kid']), outcome]));
+    });
+    if (!outcomes.every(({ state }) => state === 'done')) return false;
+    if (!this.original || this.isReplaced) return true;
+    this.isReplaced = true;
     const request = (order: TradeRow) => conditionChange('delete', order, this.host.nextOperator);
-    const [outcome] = await sendConditions(this.host, [original], request);
-    if (outcome?.state === 'done') return '';
+    const [outcome] = await sendConditions(this.host, [this.original], request);
+    if (outcome?.state === 'done') return true;
     const what = outcome?.state === 'unknown' ? '原条件单是否已删除未知' : '原条件单未能删除';
-    return `新条件单已提交；${what}，请在列表中核对：${outcome?.reason ?? ''}`;
+    runInAction(() => {
+      this.message = `新条件单已提交；${what}，请在列表中核对：${outcome?.reason ?? ''}`;
+    });
+    return false;
   }
 
   private check(row: EditedOrder): string {

@@ -13,6 +13,7 @@ import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { ConditionDraft, isLimitKind } from '../common/condition-draft';
+import { isEditable } from '../common/condition-list';
 import { ConditionOrderCreateTable } from './condition-create-table';
 import { conditionDesk, searchWatched } from './condition-desk';
 import './conditions.css';
@@ -30,9 +31,14 @@ const moves: typeof signs = [
 ];
 const periods = Object.entries(Dict.conditionOrderValidPeriod).map(([value, label]) => ({ value, label }));
 
+const isIdle = ({ kid }: TradeRow) => {
+  const now = tradeCacheStore.getConditionOrder().get(textOf(kid));
+  return now !== undefined && isEditable(now);
+};
+
 /** With an order the user writes that one anew. */
 export function openConditionEditor(original?: TradeRow): void {
-  const draft = new ConditionDraft(conditionDesk, original);
+  const draft = new ConditionDraft({ ...conditionDesk, isIdle }, original);
   const popup = Popup.show({
     ...{ title: original ? '修改条件单' : '新建条件单', modal: true, className: 'condition-editor' },
     ...{ buttons: ['提交', '取消'], style: { width: 1180 } },
@@ -45,7 +51,10 @@ export function openConditionEditor(original?: TradeRow): void {
     },
     // who leaves while they are on their way wouldn't learn what became of them
     popupClosing: () => draft.isSending,
-    popupWillClose: () => stop(),
+    popupWillClose() {
+      stop();
+      draft.dispose();
+    },
   });
   const stop = autorun(() =>
     popup.setOkBtnDisabled(draft.isSending || draft.table.rows.every((row) => draft.isSettled(row))),

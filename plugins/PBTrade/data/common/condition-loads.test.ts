@@ -52,6 +52,13 @@ test('a push that was lost is found by the next one, however busy the day is', a
   expect([stateOf('7'), cache.getConditionOrderLastSno()]).toEqual(['8', 7]);
 });
 
+test('a firm that counts anew is asked once, not again and again', async () => {
+  lastsno = 1;
+  push(1, { kid: '7', strategy_status: '8' });
+  await clock.advanceAsync(60 * SECOND);
+  expect(asked.filter((funcid) => funcid === PB_LBM.QUERY_CONDITION_ORDER_DATA)).toHaveLength(1);
+});
+
 test('the last push of the day is missed, too, and orders that the firm has forgotten go', async () => {
   orders = [];
   lastsno = 6;

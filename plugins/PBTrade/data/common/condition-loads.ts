@@ -91,6 +91,8 @@ export class ConditionLoads implements Disposable {
     const listening = cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
       for (const row of rows) pushed.add(keyOf(row));
     });
+    // a firm that has restarted counts anew
+    cache.resetConditionOrderSno();
     const verified = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
     const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONDITION_ORDER_DATA);
     listening.dispose();

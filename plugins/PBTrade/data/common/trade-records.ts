@@ -304,9 +304,10 @@ export class TradeRecords {
     return this.conditionNumbers.at(-1) ?? 0;
   }
 
-  /** All up to this one are known. */
-  resetConditionOrderSno(known: number): void {
-    this.conditionNumbers = [known, ...this.conditionNumbers.filter((number) => number > known)];
+  /** All up to this one are known. Without: none is, and they begin anew. */
+  resetConditionOrderSno(known?: number): void {
+    if (known === undefined) this.conditionNumbers = [];
+    else this.conditionNumbers = [known, ...this.conditionNumbers.filter((number) => number > known)];
   }
 
   /** Condition orders of an account from files, by the number that a file gave them. */

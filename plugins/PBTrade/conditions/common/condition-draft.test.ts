@@ -1,0 +1,76 @@
+import { type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { conditionDesk } from './condition-desk.testing';
+import { ConditionDraft } from './condition-draft';
+
+const clock = new ManualClock();
+let sent: TradeRow[];
+let answers: LbmAnswer[];
+let isIdle: boolean;
+beforeEach(() => {
+  [sent, answers, isIdle] = [[], [], true];
+});
+
+const open = (original?: TradeRow) =>
+  new ConditionDraft(
+    {
+      ...{ ...conditionDesk, clock, accounts: () => ['1001'], nextOperator: () => '', isIdle: () => isIdle },
+      async manageConditionOrder(order) {
+        sent.push(order);
+        return answers.shift() ?? { errcode: 0 };
+      },
+    },
+    original,
+  );
+const original = {
+  ...{ kid: '7', strategy_sno: 7, projectid: 1001, instr_type: '1', stkid: '600000SS', bsflag: '0B', qty: 100 },
+  ...{ price_mode: '2', price_type: '9', price: 10.6, valid_period: '1', begin_time: 93_000, end_time: 150_000 },
+  ...{ param_value: 'REF(600000SS,10)<=-3%', offset: 0, offsettype: '' },
+};
+const commands = () => sent.map(({ cmd }) => cmd);
+
+test('who saves an order untouched places the same one, and the old one goes behind it', async () => {
+  const draft = open(original);
+  expect(await draft.send()).toBe(true);
+  expect(commands()).toEqual([41001, 41004]);
+  const { kid: _, strategy_sno: __, ...same } = original;
+  expect(sent[0]?.strategy_info).toMatchObject({ ...same, offset: '', valid_period: 49 });
+  expect(sent[1]?.strategy_info).toMatchObject({ strategy_sno: 7 });
+});
+
+test('the old order stays while the new one is refused, and one that runs again is not replaced', async () => {
+  const draft = open(original);
+  answers = [{ errcode: -1, errmsg: '没有权限' }];
+  expect(await draft.send()).toBe(false);
+  expect([commands(), draft.faultOf(draft.table.rows[0]!)]).toEqual([[41001], '没有权限']);
+  isIdle = false;
+  expect(await draft.send()).toBe(false);
+  expect([sent.length, draft.message]).toEqual([1, '原条件单的状态已改变，请先停止后再修改']);
+});
+
+test('what nobody answers for is not sent again; the old order goes when it is heard of', async () => {
+  const draft = open(original);
+  let hear = (_answer: LbmAnswer) => {};
+  answers = [{ errcode: TIMED_OUT, errmsg: '未收到应答', later: new Promise((resolve) => (hear = resolve)) }];
+  expect(await draft.send()).toBe(false);
+  expect(await draft.send()).toBe(false);
+  expect(commands()).toEqual([41001]);
+  hear({ errcode: 0 });
+  await clock.advanceAsync(1000);
+  await vi.waitFor(() => expect(commands()).toEqual([41001, 41004]));
+});
+
+test('each order waits for its own security unless another price is named', async () => {
+  const draft = open();
+  const stock = { stkid: '600000SS', stkcode: '600000', market: '1', stkname: '' };
+  draft.table.handleChangeStock(0, stock, draft.table.rows[0]!);
+  draft.table.save(0, { ...draft.table.rows[0]!, price: '10', qty: '100' });
+  expect(await draft.send()).toBe(false);
+  expect(draft.faultOf(draft.table.rows[0]!)).toBe('请填写触发价格');
+  draft.change({ value: '9.5', sign: '<=' });
+  const textOfFirst = () => draft.conditionOf(draft.table.rows[0]!).text;
+  expect(textOfFirst()).toBe('LAST(600000SS)<=9.5');
+  draft.change({ stkid: '000300SS' });
+  expect(textOfFirst()).toBe('LAST(000300SS)<=9.5');
+  expect(await draft.send()).toBe(true);
+});
