@@ -46,6 +46,11 @@ export const UniversalTradeForm = observer(function UniversalTradeForm(props: Un
             </Button>
           </p>
         )}
+        {lost && (
+          <p className="price-cage" role="status">
+            {lost}
+          </p>
+        )}
         <FormView
           {...{ name: type, form, controls }}
           steps={form.fields.map(({ name }) => name)}
@@ -60,7 +65,6 @@ export const UniversalTradeForm = observer(function UniversalTradeForm(props: Un
         </FormView>
         <footer>
           <WorkflowButton {...handled} room={beside} />
-          <span className="remark">{lost}</span>
         </footer>
       </div>
     </WatchedForm>

@@ -24,9 +24,11 @@ export const sendUniversal =
     const [{ bsflag, market } = {}] = rows;
     const assets = rows.map(({ projectid }) => ({ projectid }));
     if (!(await vaildNextFlow(assets, textOf(bsflag), textOf(market)))) return keep(rows, '已取消');
-    const entry = withColumns(type === 'universal_vote' ? universalVote : universalCommon, (columns) =>
+    const asked = withColumns(type === 'universal_vote' ? universalVote : universalCommon, (columns) =>
       columns.filter(({ title }) => !fieldsOf[title] || figures.includes(fieldsOf[title])),
     );
+    // who wants no question is asked nevertheless when the firm won't get all that he has filled in
+    const entry = tips ? { ...asked, hasRemind: false } : asked;
     const sending = universalSending(orderRulesRegistry.universal, faultNow);
     const send = sendOrderBy({
       ...{ ...withoutCompliance, ...sending, entry, confirm: askedIn(entry, { topInfo: [told] }) },
