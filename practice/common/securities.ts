@@ -163,7 +163,7 @@ export class Securities {
     const random = randomOf(seed);
     const spot = series.flatMap((one) => listed(one, random));
     this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments, ...orderCodes];
-    for (const security of [...this.all, ...standardBonds, ...severalBonds])
+    for (const security of [...this.all, ...standardBonds, ...severalBonds, passwordService])
       this.byKey.set(`${security.market}:${security.code}`, security);
   }
 
@@ -273,6 +273,12 @@ const severalBonds: readonly Security[] = [sh, sz].map((market) => ({
   ...{ ...common, market, code: MULTI_PLEDGED_BOND_CODE, name: '多只质押券', spell: 'DZZYQ', stktype: '1' },
   ...{ tick: 0.001, unit: 10, minimum: 10, close: 100, limit: 0 },
 }));
+
+/** No security: under this code investors ask Shenzhen's exchange to make their password valid, or void. */
+export const passwordService: Security = {
+  ...{ ...common, market: sz, code: '369999', name: '密码服务', spell: 'MMFW', stktype: kind.gp },
+  ...{ unit: 1, minimum: 1, close: 1, limit: 0 },
+};
 
 /** Exchanges that count bonds as standard bonds. */
 export const standardOf = (market: string): Security | undefined => standardBonds.find((one) => one.market === market);

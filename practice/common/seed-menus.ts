@@ -148,6 +148,7 @@ const menus: Tree = [
         M.COMPOSITE_TRADE,
         '综合交易',
         [
+          [M.COMPOSITE_TRADE_PASSWORD_SERVICE, '密码服务'],
           [M.COMPOSITE_TRADE_UNIVERSAL, '议案投票'],
           [M.COMPOSITE_TRADE_COMMON, '通用交易'],
         ],

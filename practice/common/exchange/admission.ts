@@ -23,6 +23,7 @@ import type { InstrLine, PriceChoice } from './rows';
 import { heldFor } from './standard-bonds';
 import { subscriptionRefusal } from './subscriptions';
 import { isTransfer, transferRefusal } from './transfers';
+import { passwordRefusal } from './voting-passwords';
 
 // What the firm takes, and why it refuses the rest.
 
@@ -35,7 +36,7 @@ export interface Asked {
 }
 
 /** What each kind of business asks for besides. The first answer that isn't empty refuses the line. */
-const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, fundRefusal];
+const businesses: readonly ((asked: Asked) => string)[] = [optionRefusal, futuresRefusal, fundRefusal, passwordRefusal];
 
 export class Admission {
   constructor(

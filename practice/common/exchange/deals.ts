@@ -85,8 +85,8 @@ const agreed: ReadonlySet<string> = new Set([
   ...[f.XQBXSSB, f.XQSXSSB, f.XQBXSQR, f.XQSXSQR, f.XQBDJSB, f.XQSDJSB, f.XQBDJQR, f.XQSDJQR],
 ]);
 
-/** Intentions cost nothing yet, and who wants to release a trade, or to have a declaration refused, pays nothing. */
-const isFree: ReadonlySet<string> = new Set([f.YXB, f.YXS, f.XSWTJJ, f.XQBJYJCSB, f.XQSJYJCSB]);
+/** Nothing is paid for intentions, requests for passwords, or wishes to release a trade or to have a declaration refused. */
+const isFree: ReadonlySet<string> = new Set([f.YXB, f.YXS, f.XSWTJJ, f.XQBJYJCSB, f.XQSJYJCSB, f.MMFWJH]);
 
 /** Waits for the other side of the trade. */
 const isDeclared = (bsflag: string) => isAgreementTrade(bsflag) || isPreferredStockAssign(bsflag);

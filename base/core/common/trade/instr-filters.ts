@@ -116,13 +116,14 @@ function schemeKeyOf(row: TradeRow): string {
   return row[FN_PROJECTID] && numberOf(row[FN_SCHEMEID]) ? `${row[FN_PROJECTID]}_${row[FN_SCHEMEID]}` : '';
 }
 
-const neverReissued = new Set<string>([
-  ...bondPledge,
-  ...collaTransfer,
-  bsFlagConst.ZQSD,
-  bsFlagConst.ZQJS,
-  bsFlagConst.MMFWJH,
-]);
+const neverReissued = new Set<string>([...bondPledge, ...collaTransfer, bsFlagConst.ZQSD, bsFlagConst.ZQJS]);
+
+/**
+ * Forms that the firm describes may call a motion a price and the vote on it a quantity, and requests for passwords do. Nobody
+ * but the form that they come from can say it otherwise, or in parts.
+ */
+export const isSaidInFigures = (instr: TradeRow): boolean =>
+  textOf(instr[FN_INSTRSOURCE]) === instrSource.universal || textOf(instr[FN_BSFLAG]) === bsFlagConst.MMFWJH;
 
 /** What a cancelled instruction left unmatched can be placed again, once, by the one who placed it. */
 export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRow, operId: number): boolean {
@@ -133,8 +134,7 @@ export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRo
     !isReissued(instr) &&
     stock?.trdid === StockTradeType.ZCJY &&
     isAuctionTrade(instr) &&
-    // only the form that the firm describes knows what it wants
-    textOf(instr[FN_INSTRSOURCE]) !== instrSource.universal &&
+    !isSaidInFigures(instr) &&
     !neverReissued.has(textOf(instr[FN_BSFLAG])) &&
     operId === Number.parseInt(textOf(instr[FN_DIRECTOPERID]), 10)
   );

@@ -32,7 +32,7 @@ export function getBsflagColor(row: Shown, kind: RecordKind): string {
 }
 
 /** Requests for a voting password have no price: the field says what is asked. */
-const passwordServices: Readonly<Record<string, Pick<BusinessProps, 'text' | 'direction' | 'color'>>> = {
+export const passwordServices: Readonly<Record<string, Pick<BusinessProps, 'text' | 'direction' | 'color'>>> = {
   1: { text: '激活', direction: '', color: 'red' },
   2: { text: '挂失或重置', direction: '', color: 'green' },
 };

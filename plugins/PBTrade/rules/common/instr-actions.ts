@@ -6,11 +6,11 @@ import {
   filterCancelData,
   instr_status_const,
   instr_sub_type_const,
-  instrSource,
   isAlgoInstr,
   isAuctionTrade,
   isGroupRow,
   isInstrFinalState,
+  isSaidInFigures,
   numberOf,
   storedAlgoStatus,
   type TradeRow,
@@ -40,8 +40,7 @@ export function canChase(cache: Pick<RulesCache, 'stock'>, uid: unknown) {
     inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
     numberOf(instr[F.FN_ORDER_COUNTS]) > 0 &&
     isAuctionTrade(instr) &&
-    // its price is no bid
-    textOf(instr[F.FN_INSTRSOURCE]) !== instrSource.universal &&
+    !isSaidInFigures(instr) &&
     !isAlgoInstr(instr) &&
     !canStopChase(instr) &&
     filterAddOrderTargetNum(cache, instr, chaseQuantity(cache, instr));

@@ -1,5 +1,7 @@
 import { type LbmAnswer, risk_precalc, type TradeRow, textOf } from '@ob/trade';
 import { keep, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
+import { tickKeyOf } from '../../order-entry/common/account-ticks';
+import type { AccountSelection, RowOutcome } from '../../order-entry/common/contracts';
 import type { UniversalForm, UniversalRules } from '../../rules/common/universal';
 
 // From a described form to the firm: one instruction an account, and none by a description that isn't the firm's any more.
@@ -28,4 +30,15 @@ function sendForm(
   params: TradeRow,
 ): Promise<LbmAnswer[]> {
   return rules.instrOrderMulti(form as UniversalForm, textOf(params['investstrategy']), params['risk_precalc']);
+}
+
+/**
+ * Whoever presses again means what did not go out: accounts whose instructions did, or may have, lose their ticks, unless
+ * all of them went well. Answers whether they did.
+ */
+export function untickServed(accounts: Pick<AccountSelection, 'untick'>, outcomes: readonly RowOutcome[]): boolean {
+  const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
+  const isAll = gone.length > 0 && outcomes.every(({ state }) => state === 'done');
+  if (!isAll) accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+  return isAll;
 }

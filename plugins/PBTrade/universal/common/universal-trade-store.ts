@@ -19,12 +19,12 @@ import {
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { tickKeyOf } from '../../order-entry/common/account-ticks';
 import type { AccountSelection, RowOutcome } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { SelectedAccount } from '../../rules/common/order-form';
 import { type Description, readDescription } from './description';
 import type { UniversalConfig, UniversalConfigs } from './universal-configs';
+import { untickServed } from './universal-requests';
 
 // The form of businesses that the firm describes: a security, its market and the business are always in it, and whatever
 // else the description of the chosen business asks for.
@@ -131,6 +131,24 @@ export class UniversalTradeStore {
 
   private get markets(): readonly string[] {
     return this.host.optionMarkets().map(({ value }) => value);
+  }
+
+  get market(): string {
+    return this.chosen?.market ?? '';
+  }
+
+  /** What the buttons of the form say, once it is described. */
+  get buttons(): readonly string[] | undefined {
+    return this.config?.buttons;
+  }
+
+  /** Why the firm's descriptions aren't there. */
+  get fault(): string {
+    return this.host.configs.fault;
+  }
+
+  retry(): void {
+    void this.host.configs.load();
   }
 
   get bsflagOption(): readonly Choice[] {
@@ -281,7 +299,7 @@ export class UniversalTradeStore {
       rows,
       told: config.fields.map((field) => ({ label: field.label, value: shownValue(field, value[field.name]) })),
       figures: config.fields.flatMap(({ name, kind }) => (kind === 'select' ? [] : [name])),
-      tips: this.lost,
+      tips: this.notice,
       faultNow,
     });
     this.sent(outcomes, config.fields, value);
@@ -297,18 +315,14 @@ export class UniversalTradeStore {
   }
 
   /** What the description asks for, and the firm won't get to see. */
-  get lost(): string {
+  get notice(): string {
     const { lost = [] } = this.config ?? {};
     return lost.length ? `“${lost.join('”、“')}”不能随指令发送` : '';
   }
 
-  /** Whoever presses again means what did not go out: accounts whose instructions did, or may have, lose their ticks. */
   private sent(outcomes: readonly RowOutcome[], fields: readonly DescribedField[], value: TradeRow): void {
-    const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
-    if (!gone.length) return;
-    const isAll = outcomes.every(({ state }) => state === 'done');
-    if (!isAll) return this.host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
-    const { form } = this;
+    const { form, host } = this;
+    if (!untickServed(host.accounts, outcomes)) return;
     // what was typed meanwhile is meant for the next one
     const isAsSent = compareShallow({ ...form.values }, { ...form.values, ...pick(value, fields) });
     if (isAsSent) for (const { name } of fields) if (form.has(name)) form.$(name).reset('');

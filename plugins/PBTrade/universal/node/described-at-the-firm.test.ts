@@ -1,14 +1,17 @@
 import { bsFlagConst, ManualClock, PB_LBM, type TradeRow, toDisposable } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { sendRows } from '../../confirm-popups/common/send-order';
 import { inTheEnd, type RowOutcome } from '../../rules/common/answers';
+import { tabRequests } from '../../rules/common/order-request';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { PasswordServiceStore } from '../common/password-service';
 import { UniversalConfigs } from '../common/universal-configs';
 import { universalSending } from '../common/universal-requests';
 import { type UniversalOrder, UniversalTradeStore } from '../common/universal-trade-store';
 
 // Businesses that the firm describes: from the chosen business to the books, also when the firm thinks again meanwhile.
 
-const { YSYY, ZTG, YATP } = bsFlagConst;
+const { YSYY, ZTG, YATP, MMFWJH } = bsFlagConst;
 const ACCOUNTS = [1001, 1004, 1013];
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
@@ -118,7 +121,7 @@ test('what the form does not ask for is refused by its name, and what it asks fo
   described.describe(YATP, (form) => ({ ...form, children: [...form.children!, strange] }));
   const { form, store, fill } = await openForm(YATP);
   fill('600000', YATP, { price: '2', instrqty: '3', moon: '1' });
-  expect(store.lost).toBe('“月相”不能随指令发送');
+  expect(store.notice).toBe('“月相”不能随指令发送');
   const funds = [{ asset: window.cache.asset(1001)! }];
   const sendMore = (extra: TradeRow) =>
     window.rules.universal.instrOrderMulti({ ...form.values, ...extra, stkcode: '600000', funds } as TradeRow);
@@ -203,4 +206,36 @@ test('a form of a button alone goes out once', async () => {
   expect(await form.submit()).toBe(false);
   expect(sent).toHaveLength(1);
   taken.mockRestore();
+});
+
+test('a password is made valid with the number of the exchange, and void without one', async () => {
+  const { cache, rules } = window;
+  const accounts = ACCOUNTS.slice(0, 2).map((projectid) => ({ asset: cache.asset(projectid)! }));
+  const service = new PasswordServiceStore({
+    accounts: { accounts, untick() {} },
+    send: (rows) =>
+      sendRows(
+        { send: (request) => rules.instr.common.instrOrderMulti(request) },
+        rows,
+        (row) => tabRequests([row])[0]!,
+      ),
+  });
+  const { form } = service;
+  for (const code of ['', '12', '0000', '12a4']) {
+    form.set({ code });
+    expect(await form.submit()).toBe(false);
+  }
+  form.set({ code: '0734' });
+  expect(await form.submit()).toBe(true);
+  expect(await form.submit()).toBe(false);
+  form.set({ operation: '2' });
+  expect(await form.submit()).toBe(true);
+  expect(await form.submit()).toBe(false);
+  const asked = booked(MMFWJH).map(({ projectid, instrprice, instrqty }) => [projectid, instrprice, instrqty]);
+  expect(asked).toEqual([
+    [1001, 1, 734],
+    [1004, 1, 734],
+    [1001, 2, 2],
+    [1004, 2, 2],
+  ]);
 });

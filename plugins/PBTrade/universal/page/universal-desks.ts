@@ -5,9 +5,10 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { searchSecurities } from '../../order-entry/page/order-host';
+import { PasswordServiceStore } from '../common/password-service';
 import { UniversalConfigs } from '../common/universal-configs';
 import { UniversalTradeStore } from '../common/universal-trade-store';
-import { sendUniversal } from './universal-send';
+import { sendPasswordService, sendUniversal } from './universal-send';
 
 // What the user has filled in on the tabs of businesses that the firm describes.
 
@@ -37,9 +38,17 @@ export const universalDesks = perUser(
       });
     const common = new TradeAccounts('composite_trade_common');
     const universal = new TradeAccounts('composite_trade_universal');
+    const passwords = new TradeAccounts('composite_trade_password_service', {
+      admits: (account) => !account.isCreditAsset(),
+    });
     return {
       configs,
-      accounts: { composite_trade_common: common, composite_trade_universal: universal },
+      accounts: {
+        composite_trade_common: common,
+        composite_trade_universal: universal,
+        composite_trade_password_service: passwords,
+      },
+      passwordService: new PasswordServiceStore({ accounts: passwords, send: sendPasswordService }),
       universal_trade: open('universal_trade', common),
       universal_behavior: open('universal_behavior', common),
       universal_vote: open('universal_vote', universal),

@@ -1,5 +1,5 @@
 import { Panel } from '@ob/renderer';
-import { type BusinessType, instrSource, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { type BusinessType, bsFlagConst, instrSource, PBDicts, type TradeRow, textOf } from '@ob/trade';
 import { useState } from 'react';
 import { monitorTab } from '../../query-panels/page/account-monitor';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
@@ -13,7 +13,13 @@ import './universal-lists.css';
 const isMeant = (isOfVotes: boolean) => (row: TradeRow) =>
   textOf(row[PBDicts.FN_INSTRSOURCE]) === instrSource.universal && isVote(row[PBDicts.FN_BSFLAG]) === isOfVotes;
 
+const isOfPasswords = (row: TradeRow) => textOf(row[PBDicts.FN_BSFLAG]) === bsFlagConst.MMFWJH;
+
 const tabs: Readonly<Partial<Record<BusinessType, readonly DayTab[]>>> = {
+  composite_trade_password_service: [
+    ...dayTabsOf('passwordService', isOfPasswords, { actions: [] }),
+    ...[monitorTab, messageTab('MsgQry')],
+  ],
   composite_trade_common: [
     // no market follows them, so there is nothing to chase
     ...dayTabsOf('universal', isMeant(false), { actions: [cancelInstructions] }),

@@ -59,6 +59,27 @@ const UniversalDesk = observer(function UniversalDesk({ menu, forms, isShown }: 
   );
 });
 
+/** Nothing is traded here, so there is no book. */
+function PasswordService({ isShown }: DeskProps) {
+  const { passwordService, accounts } = universalDesks();
+  const type = 'composite_trade_password_service';
+  return (
+    <HGROUP id={`${type}:order`}>
+      <View width={330}>
+        <section className="order-panel" aria-label="下单">
+          <header className="transfer">
+            <b>深交所服务密码</b>
+          </header>
+          <UniversalTradeForm {...{ type, isShown }} store={passwordService} />
+        </section>
+      </View>
+      <View className="beside-form">
+        <AccountsPanel accounts={accounts[type]} order={undefined} />
+      </View>
+    </HGROUP>
+  );
+}
+
 const Common = (props: DeskProps) => (
   <UniversalDesk
     menu="composite_trade_common"
@@ -76,10 +97,15 @@ const Votes = (props: DeskProps) => (
 const parts: OrderPageParts = {
   catalog: 'universal',
   tabs: [
+    { type: 'composite_trade_password_service', menuid: PB_MENU.COMPOSITE_TRADE_PASSWORD_SERVICE, forms: [] },
     { type: 'composite_trade_universal', menuid: PB_MENU.COMPOSITE_TRADE_UNIVERSAL, forms: [] },
     { type: 'composite_trade_common', menuid: PB_MENU.COMPOSITE_TRADE_COMMON, forms: [] },
   ],
-  panels: { composite_trade_universal: Votes, composite_trade_common: Common },
+  panels: {
+    composite_trade_password_service: PasswordService,
+    composite_trade_universal: Votes,
+    composite_trade_common: Common,
+  },
   noAlgorithms: true,
   Lists: UniversalTradePanels,
 };

@@ -7,6 +7,7 @@ import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/pa
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import type { PasswordServiceHost } from '../common/password-service';
 import { universalSending } from '../common/universal-requests';
 import type { UniversalOrder } from '../common/universal-trade-store';
 import type { UniversalType } from './universal-desks';
@@ -15,6 +16,20 @@ const { universalCommon, universalVote } = Config.pageConf;
 /** Columns that say something only where the form asks for it. */
 const fieldsOf: Readonly<Record<string, string>> = {
   ...{ [F.FN_INSTRPRICE]: 'price', [F.FN_INSTRQTY]: 'instrqty', [F.FN_INSTRAMT]: 'instramt' },
+};
+
+/** What is asked stands above the rows: nothing about it is bought or sold, a price or a quantity. */
+export const sendPasswordService: PasswordServiceHost['send'] = async (rows, params, told) => {
+  const [{ bsflag, market } = {}] = rows;
+  const assets = rows.map(({ projectid }) => ({ projectid }));
+  if (!(await vaildNextFlow(assets, textOf(bsflag), textOf(market)))) return keep(rows, '已取消');
+  const entry = withColumns(universalCommon, (columns) =>
+    columns.filter(({ title }) => !fieldsOf[title] && title !== F.FN_BSFLAG_S),
+  );
+  const send = sendOrderBy({ ...withoutCompliance, entry, confirm: askedIn(entry, { topInfo: [told] }) });
+  const outcomes = await send({ datas: rows, params }, { businessType: 'composite_trade_password_service', tips: '' });
+  tellOutcomes('下单', outcomes);
+  return outcomes;
 };
 
 /** Asks about a described form as it was filled in, and tells what became of each account's instruction. */

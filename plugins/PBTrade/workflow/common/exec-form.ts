@@ -6,6 +6,7 @@ import {
   instr_status_const,
   instrSource,
   isRepoTrade,
+  isSaidInFigures,
   mul,
   notOrdered,
   numberOf,
@@ -57,15 +58,12 @@ const isOfProgram = (row: TradeRow) => comesFrom(row, instrSource.autoOrder) || 
 /** Securities that are locked or unlocked. */
 const locks = new Set(['7H', '7I']);
 
-/**
- * Programs know their prices, and who takes something back changes nothing about it. What the firm's own forms call a price
- * and a quantity may be a motion and the vote on it.
- */
+/** Programs know their prices, and who takes something back changes nothing about it. */
 export function mayChange(row: TradeRow): boolean {
   const type = operationOf(row);
   return (
     !isOfProgram(row) &&
-    textOf(row[F.FN_INSTRSOURCE]) !== instrSource.universal &&
+    !isSaidInFigures(row) &&
     type !== operation.Cancel &&
     type !== operation.AddOrder &&
     !locks.has(textOf(row[F.FN_BSFLAG]))
