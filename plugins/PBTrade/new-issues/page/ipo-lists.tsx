@@ -32,6 +32,8 @@ import { issueDesks } from './issue-desks';
 
 const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 
+const mayApprove = () => posts().isAssessor || posts().isOA;
+
 const answering = (caption: string, isShown: () => boolean): ListAction => ({
   ...{ id: 'doOrder', action: 'do-order', caption, isShown },
   log: ['[IPOInstrDetail.doOrder]', `[新股指令-申购指令-${caption}]`],
@@ -39,8 +41,8 @@ const answering = (caption: string, isShown: () => boolean): ListAction => ({
 });
 
 const actions: readonly ListAction[] = [
-  answering('审批', () => posts().isAssessor),
-  answering('执行', () => posts().isDealer && !posts().isAssessor),
+  answering('审批', mayApprove),
+  answering('执行', () => posts().isDealer && !mayApprove()),
   {
     ...cancelAs('ipoCancelInstr'),
     log: ['[IPOInstrDetail.cancelInstrStock]', '[新股指令-申购指令-撤单]'],
@@ -75,9 +77,14 @@ interface IpoListsProps {
 export function IpoLists({ isShown, tab }: IpoListsProps) {
   const kind: IssueKind = tab === 'ipo_bond' ? 'ipo_bond' : 'ipo';
   const tabs = useMemo((): readonly DayTab[] => {
-    const answered = (id: string, label: string, describe: () => ListDescription<SearchFilterKey>): DayTab => ({
+    const answered = (
+      id: string,
+      label: string,
+      describe: () => ListDescription<SearchFilterKey>,
+      hasTicks = false,
+    ): DayTab => ({
       ...{ id, label },
-      content: (toolbar) => <Answered {...{ id, describe, toolbar, isShown }} />,
+      content: (toolbar) => <Answered {...{ id, describe, toolbar, isShown, hasTicks }} />,
     });
     return [
       {
@@ -92,7 +99,7 @@ export function IpoLists({ isShown, tab }: IpoListsProps) {
         ...{ id: 'IPOQueryOrder', label: '申购委托' },
         describe: () => subscriptionOrders(dayLists.orders(), records),
       },
-      answered('IPOQueryChecked', '中签查询', wonIssues),
+      answered('IPOQueryChecked', '中签查询', wonIssues, true),
       answered('IssueToBeListed', '发行待上市', unlistedIssues),
       messageTab('MsgQry'),
     ];
@@ -105,15 +112,16 @@ interface AnsweredProps {
   describe(): ListDescription<SearchFilterKey>;
   toolbar: Element | null;
   isShown: boolean;
+  hasTicks: boolean;
 }
 
 /** Asked anew whenever it is seen again: the page lives on behind its tab. */
-function Answered({ id, describe, toolbar, isShown }: AnsweredProps) {
+function Answered({ id, describe, toolbar, isShown, hasTicks }: AnsweredProps) {
   const page = tradePage(id, describe);
   useEffect(() => {
     if (isShown) page.reload();
   }, [page, isShown]);
-  return <ListPanel page={page} toolbar={toolbar} hasTicks={false} />;
+  return <ListPanel {...{ page, toolbar, hasTicks }} />;
 }
 
 const FOLLOWS = 500;

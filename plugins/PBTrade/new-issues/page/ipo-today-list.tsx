@@ -1,4 +1,4 @@
-import { WorkflowButton } from '@ob/renderer';
+import { useShortcuts, WorkflowButton } from '@ob/renderer';
 import {
   bsFlagConst,
   captionText,
@@ -25,9 +25,10 @@ import {
   startOperation,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { newIssues } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
+import { CODE_KEY } from '../../order-entry/page/code-field';
 import { followedSource } from '../../order-entry/page/followed-rows';
 import { type IssueDesk, type IssueKind, isNewBond, issueWords } from '../common/issue-desk';
 import { inOrder, issueDecimals, todaysIssues } from '../common/issue-lists';
@@ -72,10 +73,11 @@ export const IpoTodayList = observer(function IpoTodayList({ tabIndex, isShown }
   }, [isShown]);
   const grid = useRef<HTMLDivElement>(null);
   const isListed = Boolean(rows?.length);
+  const goToRows = useEffectEvent(() => grid.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
+  useShortcuts(isShown && isListed ? { [CODE_KEY]: goToRows } : {});
   useEffect(() => {
     // who goes along the tabs by keys is still on his way
-    if (!isShown || !isListed || document.activeElement?.matches(':focus-visible')) return;
-    grid.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
+    if (isShown && isListed && !document.activeElement?.matches(':focus-visible')) goToRows();
   }, [isShown, isListed]);
   const hasTicks = desk.ticked.size > 0;
   useEffect(() => {
@@ -106,6 +108,7 @@ export const IpoTodayList = observer(function IpoTodayList({ tabIndex, isShown }
     <section className="new-issues tm-section" aria-label={`今日${word}`}>
       <header>
         <b>今日{word}</b>
+        <small className="hotkey">{CODE_KEY}</small>
         {rows && newIssues.fault && (
           <em role="status">
             {newIssues.fault}，以下可能不是最新 <Retry />
