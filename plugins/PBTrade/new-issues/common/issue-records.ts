@@ -1,6 +1,7 @@
 import { bsFlagConst, businessProps, PBDicts as F, type ListDescription, type TradeRow, textOf } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { isNewBond } from './issue-desk';
+import { issueDecimals } from './issue-lists';
 
 // What has become of subscriptions: the day's instructions and orders, as this page shows them.
 
@@ -17,6 +18,7 @@ export interface RecordsHost {
   securityOf(market: string, stkcode: string): object | undefined;
 }
 
+const prices: ReadonlySet<string> = new Set([F.FN_INSTRPRICE, F.FN_ORDERPRICE_S]);
 const { text, subText = text } = businessProps[bsFlagConst.XGSG]!;
 
 /** New bonds are told from new shares by today's list, or by what else is known of the security. */
@@ -28,16 +30,21 @@ function bondsIn({ issues, securityOf }: RecordsHost) {
   };
 }
 
-const named = (host: RecordsHost) => {
+/** What bonds are called, and how exactly they are priced. */
+function issued(list: List, host: RecordsHost): Pick<List, 'values' | 'columns'> {
   const isBond = bondsIn(host);
-  return { [F.FN_BSFLAG_S]: (row: TradeRow) => (isBond(row) ? subText : text) };
-};
+  const dataTypeParam = (row: TradeRow) => issueDecimals(isBond(row));
+  return {
+    values: { ...list.values, [F.FN_BSFLAG_S]: (row) => (isBond(row) ? subText : text) },
+    columns: list.columns.map((column) => (prices.has(column.title) ? { ...column, dataTypeParam } : column)),
+  };
+}
 
 export function subscriptions(list: List, host: RecordsHost): List {
   return {
     ...{ ...list, name: 'IPOInstrDetail_DataInfoGridEx', exportName: '申购指令', empty: '今天还没有申购指令' },
     accepts: (row) => isSubscription(row) && (list.accepts?.(row) ?? true),
-    values: { ...list.values, ...named(host) },
+    ...issued(list, host),
     filters: ['stFunds', 'exInstrStatus', 'instrNo', 'stock', 'allowCancelOrder'],
   };
 }
@@ -47,7 +54,7 @@ export function subscriptionOrders(list: List, host: RecordsHost, instrType: rea
   return {
     ...{ ...list, name: 'IPOQueryOrderDataGridEx', exportName: '申购委托', empty: '今天还没有申购委托' },
     accepts: (row) => isSubscription(row) && isAllowed(row) && (list.accepts?.(row) ?? true),
-    values: { ...list.values, ...named(host) },
+    ...issued(list, host),
     filters: ['stFunds', 'ipoOrderStatus'],
   };
 }
