@@ -283,6 +283,9 @@ export const passwordService: Security = {
 /** Exchanges that count bonds as standard bonds. */
 export const standardOf = (market: string): Security | undefined => standardBonds.find((one) => one.market === market);
 
+/** Whoever holds soybean meal has to close it by the next trading day. */
+const ENDING = 'm';
+
 /** The next four contracts of each kind. */
 function futuresOf(now: number): Security[] {
   return futures.flatMap(([market, product, name, spell, price, tick, multiplier]) =>
@@ -293,7 +296,7 @@ function futuresOf(now: number): Security[] {
       name: name + month,
       spell: spell + month,
       close: toTick(price * (1 + index * 0.002), tick),
-      contract: { expires: `20${month}15` },
+      contract: { expires: product === ENDING && !index ? nextTradingDay(now) : `20${month}15` },
     })),
   );
 }
@@ -338,6 +341,13 @@ function optionsOf(now: number, spot: readonly Security[]): Security[] {
       }),
     );
   });
+}
+
+function nextTradingDay(now: number): string {
+  const day = new Date(now);
+  do day.setDate(day.getDate() + 1);
+  while (day.getDay() % 6 === 0);
+  return formatDate('yyyyMMdd', day);
 }
 
 /** The coming months as YYMM. */

@@ -121,6 +121,7 @@ const menus: Tree = [
       [M.AUTO_INST, '自动追单'],
       [M.QXALGO, '算法交易'],
       [M.SMARTINFO, '智能资讯'],
+      [M.QXRESEARCHId, '投研'],
       [M.ETF_ARBITRAGE, 'ETF套利'],
       [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
@@ -224,16 +225,25 @@ const menus: Tree = [
     ],
   ],
   [M.L2_QUOTE, '行情', [[M.L2_COMMON_QUOTE, '普通行情']]],
+  [M.QUANTID, '量化'],
 ];
 
 /** A user who holds one of these sees the terminal in another form, so only some users do. */
 const special: readonly number[] = [
   ...[M.FAST_INST, M.T0_TRADE, M.T0_TRADE_STANDARD_LENDING, M.T0_TRADE_STANDARD_ALLIN],
+  ...[M.QUANTID, M.QXRESEARCHId],
 ];
 
-export function menusFor(extra: readonly number[] = []): LoginMenu[] {
+/** Menus that are web pages of the firm, by their path on its content server. */
+export const menuSites: Readonly<Record<number, string>> = {
+  [M.QUANTID]: '/sites/quant',
+  [M.QXRESEARCHId]: '/sites/research',
+};
+
+export function menusFor(extra: readonly number[] = [], origin = ''): LoginMenu[] {
   return place(menus, '').map((menu) => ({
     ...menu,
+    targeturl: menuSites[menu.menuid] ? origin + menuSites[menu.menuid] : '',
     granted: special.includes(menu.menuid) && !extra.includes(menu.menuid) ? '0' : '1',
   }));
 }

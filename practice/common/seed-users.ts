@@ -43,6 +43,7 @@ const colleague = { centres: north, orgid: '1001', projects: 300 };
 const trader = { centres: north, orgid: '1001', projects: 12 };
 
 const { FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN } = PB_MENU;
+const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId];
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
 
 export const SEED_USERS: readonly SeedUser[] = [
@@ -58,7 +59,7 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...colleague, uid: 100010, account: '100010', name: '许观澜', posts: 'assessor' },
   { ...colleague, uid: 100011, account: '100011', name: '温如玉', posts: 'assessor', presence: 'busy' },
   { ...colleague, uid: 100012, account: '100012', name: '程万里', posts: 'dealer', presence: 'offline' },
-  { ...colleague, uid: 100013, account: '100013', name: '宋时雨', posts: 'ia' },
+  { ...colleague, uid: 100013, account: '100013', name: '宋时雨', posts: 'ia', extraMenus: research },
   { ...trader, uid: 100014, account: '100014', name: '江一帆', projects: 24, posts: 'im,assessor,dealer' },
   { ...trader, uid: 100015, account: '100015', name: '白露霜', projects: 24, preLogin: { flashpush: '1' } },
   { ...trader, uid: 100016, account: '100016', name: '白若川', isAgent: true },

@@ -10,6 +10,7 @@ import { MoneyDesk } from '../common/exchange/money-desk';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { FundAgreements } from '../common/fund-agreements';
+import { News } from '../common/news';
 import { Prices } from '../common/prices';
 import { KeptStocks } from '../common/quotes/kept-stocks';
 import { Listing } from '../common/quotes/listing';
@@ -29,6 +30,7 @@ import { importFiles } from './import-files';
 import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
 import { Pushes } from './pushes';
+import { publishSites } from './sites';
 
 /** As the firm's list of quote servers has them. */
 export interface QuoteSite {
@@ -85,6 +87,10 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const templates = await importFiles(content);
   const settings = new ClientSettings(folder);
   const plugin = await publishPlugin(content);
+  const shares = securities.of(({ market, code }) => market === '1' && code.startsWith('600'));
+  const news = new News(clock, shares, content.origin);
+  const sites = publishSites(content, news);
+  news.onItem(({ infoid }) => pushes.tellAll('smartinfo', [{ infoid }]));
   /** Where terminals get live quotes; known once the servers listen. */
   const quoteSites: QuoteSite[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
@@ -124,6 +130,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
       return kept;
     },
     quoteSites,
+    ...{ news, sites },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
   };
 }

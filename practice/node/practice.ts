@@ -16,6 +16,7 @@ import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
+import type { News } from '../common/news';
 import { randomOf } from '../common/random';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
@@ -56,6 +57,8 @@ export interface Practice extends PracticeAddresses {
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Forms that the firm describes, and may describe anew. */
   described: DescribedBusinesses;
+  /** What the firm's research says of companies; `tell` has more of it. */
+  news: Pick<News, 'tell'>;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -108,6 +111,7 @@ export async function startPractice({
     workflows: firm.workflows,
     agreements: firm.agreements,
     described: firm.described,
+    news: firm.news,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
@@ -118,6 +122,7 @@ export async function startPractice({
       firm.exchange.dispose();
       firm.timerStrategies.dispose();
       firm.conditions.dispose();
+      firm.news.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },

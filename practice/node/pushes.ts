@@ -122,6 +122,11 @@ export class Pushes {
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
   }
 
+  /** Something that is about no project. */
+  tellAll(topic: string, data: unknown): void {
+    for (const [session] of this.sessions()) this.sendJson(session, topic, data);
+  }
+
   /** Wherever he is logged in. */
   tellUser(uid: number, topic: string, data: unknown): void {
     for (const session of this.sessions().keys()) if (session.user.uid === uid) this.sendJson(session, topic, data);

@@ -1,6 +1,9 @@
 // Runs in every document of a window, also in those of sites from elsewhere. A browser's own keys, its menu and a file
 // that is dropped beside its aim would load the terminal anew, close it or open a browser window.
 import { keepBrowserOut } from './browser-keys';
+import { keepWindows } from './own-windows';
+
+keepWindows();
 
 // last of all, whoever listens since: a key that the page has a use for is the page's
 addEventListener(

@@ -108,7 +108,8 @@ it('in Shenzhen a declaration is found by its number and bond, and confirmed', a
 it('a trade there is taken back once the other side wants that too', async () => {
   const traded = placed().at(-1)!;
   await until('the trade', () => traded.matchqty === 1000);
-  await main.locator('.bond-lists .GridRow:visible .check_box').first().click();
+  const row = main.locator('.bond-lists .GridRow:visible', { hasText: String(traded.stkcode) });
+  await row.locator('.check_box').click();
   await main.getByRole('button', { name: '交易解除' }).click();
   await until('the question', () => question('交易解除确认').getByRole('button', { name: '确定' }).isEnabled());
   // its number is what is typed first

@@ -1,15 +1,27 @@
+import { KEEPS_WINDOWS } from '../../../shell/page/own-windows';
 import { siteFreedoms } from '../../../shell/page/site-freedoms';
 
-/** A plugin that is a web site. */
-export function ExternalPage({ url }: { url: string }) {
+export interface ExternalPageProps {
+  url: string;
+  /** What would open a window loads in the frame. */
+  keepsWindows?: boolean;
+}
+
+/** A web site as a page. It never gets the terminal's bridge. */
+export function ExternalPage({ url, keepsWindows }: ExternalPageProps) {
   return (
     <div className="external">
       <iframe
         title={url}
-        src={/^https?:\/\//.test(url) ? url : undefined}
+        name={keepsWindows ? KEEPS_WINDOWS : undefined}
+        src={isWebAddress(url) ? url : undefined}
         sandbox={siteFreedoms}
         allow="clipboard-write; fullscreen"
       />
     </div>
   );
+}
+
+export function isWebAddress(url: string): boolean {
+  return URL.canParse(url) && /^https?:$/.test(new URL(url).protocol);
 }

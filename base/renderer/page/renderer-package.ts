@@ -40,6 +40,7 @@ export { ViewGroup } from '../../host/common/view-group';
 export type { ViewOptions } from '../../host/common/view-manager';
 export { baseTopics, logTopicFilterSet, type ViewMessage } from '../../host/common/view-messages';
 export { WatcherBase } from '../../host/common/watcher';
+export { ExternalPage, type ExternalPageProps, isWebAddress } from '../../host/page/external-page';
 export { type Host, host } from '../../host/page/host';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';

@@ -14,6 +14,7 @@ import { flowHandlers } from './flows';
 import { lendingHandlers } from './lending';
 import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
+import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -34,6 +35,7 @@ export const handlers: Handlers = {
   ...conditionHandlers,
   ...counterHandlers,
   ...optionHandlers,
+  ...newsHandlers,
   ...extensionHandlers,
   ...exportHandlers,
   ...flowHandlers,

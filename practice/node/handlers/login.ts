@@ -95,7 +95,7 @@ function preLoginRow(user: SeedUser): PreLoginRow {
   };
 }
 
-function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins }: Firm): LoginAnswer {
+function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sites }: Firm): LoginAnswer {
   const today = new Date(clock.now());
   const before = new Date(clock.now() - 24 * 3600 * 1000);
   const pids = projectIds(user.projects);
@@ -118,7 +118,7 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins }: F
       pwdmustmod: logins.mustChangePassword(user) ? '1' : '0',
       pwdmodrule: '',
     },
-    menus: menusFor(user.extraMenus),
+    menus: menusFor(user.extraMenus, sites),
     rights: [],
     projects: pids.map((pid) => ({ pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),

@@ -47,6 +47,8 @@ export function lastLoginNotice(clock: Clock, loginInfo: unknown): TopicMessage 
 export function completeNotice(message: TopicMessage, securities: Securities): void {
   for (const row of message.data) {
     row['NOTICE_ISREAD'] = false;
+    // it is kept among all notices, too
+    row['topic'] ||= message.topic;
     row['NOTICE_DATE'] = message.mtime;
     if (message.msubtype) row['NOTICESUBTYPE'] = message.msubtype;
     if (row['stkcode']) row['stkname'] = securities.nameOf(row);

@@ -136,7 +136,7 @@ it('only the side that carried the login reports and makes notices', async () =>
   for (const { clock } of [thread, process]) clock.advance(9000);
   await settle();
   expect(thread.rows('notice')).toEqual([]);
-  expect(process.rows('notice')).toMatchObject([{ title: '提醒' }]);
+  expect(process.rows('notice')).toMatchObject([{ title: '提醒', topic: 'notice.tips' }]);
   // the process at the end of the load and at its one check since, the thread never
   expect(thread.told.filter(({ type }) => type === 'PBMSG_FIXED')).toHaveLength(2);
 });

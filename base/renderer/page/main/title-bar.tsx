@@ -33,7 +33,7 @@ export function TitleBar() {
       <b>Ombrel</b>
       <div id="toolbar-login" />
       {grade && <img className="grade" src={grade} alt="" />}
-      <span className="gap" />
+      <div id="reminders" className="gap" />
       <div id="toolbar" />
       {host.loginInfo.getTradeLoginId() && <DownloadCenter />}
       <Appearance />

@@ -18,6 +18,8 @@ export interface AssetPushCheckHost {
   readonly reloading: Record<string, unknown>;
   load(projects: readonly string[]): unknown;
   emit(event: StoreEvent, projects: readonly string[]): void;
+  /** Asking didn't help. */
+  giveUp(projects: readonly string[]): void;
 }
 
 const PAUSE = 300_000;
@@ -58,7 +60,8 @@ export class AssetPushCheck implements Disposable {
     if (lost.length) emit(storeEvent.PIDLoseMsgReloadChange, lost);
     if (!missing.length) return processLog.info('[checkAssetPush] 资产单元对应的流水都已推送完成，检查完成');
     if (this.tries > RELOADS) {
-      return processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
+      processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
+      return this.host.giveUp(missing);
     }
     processLog.warn('[checkAssetPush]', this.tries, missing);
     this.tries++;

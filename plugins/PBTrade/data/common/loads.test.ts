@@ -22,11 +22,11 @@ const told = (data: TradeRow[] = [], errcode = 0): Told => ({ errcode, errmsg: '
 
 it('asks up to three times for accounts whose records do not come, with longer and longer pauses', () => {
   const clock = new ManualClock(0);
-  const [reloading, load, emit] = [{}, vi.fn(), vi.fn()];
+  const [reloading, load, emit, giveUp] = [{}, vi.fn(), vi.fn(), vi.fn()];
   const here = new Set<unknown>([1]);
   const accounts = () => [1, 2, 3].map((projectid) => ({ projectid }));
   const balances = (projectid: unknown) => (here.has(Number(projectid)) ? {} : undefined);
-  new AssetPushCheck({ clock, accounts, balances, reloading, load, emit }).start();
+  new AssetPushCheck({ clock, accounts, balances, reloading, load, emit, giveUp }).start();
   clock.advance(299_999);
   expect(load).not.toHaveBeenCalled();
   clock.advance(1);
@@ -42,6 +42,7 @@ it('asks up to three times for accounts whose records do not come, with longer a
     [storeEvent.PIDLoseMsgReloadChange, ['2', '3']],
     [storeEvent.PIDLoseMsgRecoverChange, ['2']],
   ]);
+  expect(giveUp.mock.calls).toEqual([[['3']]]);
 });
 
 it('is ready when the lists are there that it can not do without; one that fails is asked for once more', async () => {

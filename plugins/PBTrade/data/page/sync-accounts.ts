@@ -1,11 +1,13 @@
 import { User } from '@ob/renderer';
+import type { TradeRow } from '@ob/trade';
 import { syncRequests } from '../common/synced-accounts';
 import { tradeCacheStore } from './trade-data';
 import { tradeRequestService } from './trade-requests';
 
-/** Has the firm fetch accounts' records from its counters. What is new there comes as pushes. */
-export function syncAccounts({ tradeType, datafilter }: { tradeType?: string; datafilter?: number } = {}): void {
-  for (const request of syncRequests(tradeCacheStore.getAsset(), User.VELTA_SERVER_GROUP, tradeType)) {
-    tradeRequestService.syncData(datafilter === undefined ? request : { ...request, datafilter });
-  }
+/** Has the firm fetch accounts' records from its counters, and ends when all have answered. What is new comes as pushes. */
+export async function syncAccounts({ tradeType, datafilter }: { tradeType?: string; datafilter?: number } = {}) {
+  const requests = syncRequests(tradeCacheStore.getAsset(), User.VELTA_SERVER_GROUP, tradeType);
+  const ask = (request: TradeRow) =>
+    new Promise<void>((resolve) => tradeRequestService.syncData(request, () => resolve()));
+  await Promise.all(requests.map((request) => ask(datafilter === undefined ? request : { ...request, datafilter })));
 }

@@ -40,6 +40,7 @@ import {
   WsErrMsg,
 } from '@ob/trade';
 import { toast } from '@ob/ui';
+import { scanConfig } from '../../files/page/file-settings';
 import { AccountLoads } from '../common/account-loads';
 import { AgentLine } from '../common/agent-line';
 import { AssetPushCheck } from '../common/asset-push-check';
@@ -55,6 +56,7 @@ import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/ga
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { NewIssues } from '../common/new-issues';
+import { PidDataReloader } from '../common/pid-data-reloader';
 import { PriceUnits } from '../common/price-units';
 import { QuoteWatch } from '../common/quote-watch';
 import { TradeCacheStore } from '../common/trade-cache-store';
@@ -138,6 +140,15 @@ export const basketTemplateCache = new BasketTemplateCache({
 
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
+/** Those whose records the firm doesn't send by itself. */
+export const pidDataReloader = new PidDataReloader({
+  clock,
+  hasCome: (projectid) => tradeCacheStore.getFundProjectComb(projectid) !== undefined,
+  load: (projects) => recordLoads?.loadProjects(projects),
+  isAutoReload: () => scanConfig().isAutoReload === true,
+  emit: (event, value) => tradeCacheStore.emit(event, value),
+});
+
 const assetCheck = new AssetPushCheck({
   clock,
   accounts: () => tradeCacheStore.getAsset(),
@@ -148,6 +159,7 @@ const assetCheck = new AssetPushCheck({
     void recordLoads?.loadProjects(projects);
   },
   emit: (event, projects) => tradeCacheStore.emit(event, projects),
+  giveUp: (projects) => pidDataReloader.miss(projects),
 });
 
 const loginStream = new LoginStream({
@@ -235,7 +247,7 @@ function logMemory(): void {
 export function startTradeData(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
   const { dataType, event } = MsgManager;
-  for (const part of [calcFlow, line, quoteWatch, assetCheck, loginStream]) owned.add(part);
+  for (const part of [calcFlow, line, quoteWatch, assetCheck, pidDataReloader, loginStream]) owned.add(part);
   owned.add(MsgManager.addDataHandler(dataType.FINAL, takeRecords));
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));

@@ -91,7 +91,7 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
       const now = systemClock.passed();
       if (now - synced.current >= SYNC_EVERY) {
         synced.current = now;
-        syncAccounts({ datafilter: SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH });
+        void syncAccounts({ datafilter: SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH });
       }
       focusOrders(false);
     },

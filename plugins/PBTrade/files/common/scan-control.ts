@@ -13,6 +13,8 @@ export interface FoScanConfig {
   enableProcessLog?: boolean;
   /** In speed mode: one file that grows all day, in place of many. */
   isSingleFile?: boolean;
+  /** Accounts whose records don't come are asked for again without the user. */
+  isAutoReload?: boolean;
 }
 
 export interface ScanHost {

@@ -1,6 +1,6 @@
 import { AppDispatcher, api, host, useEvents } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
-import { Button, FolderSelect, FormRow, Icon, Select, TextField } from '@ob/ui';
+import { Button, Checkbox, FolderSelect, FormRow, Icon, Select, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -38,7 +38,13 @@ export function FoSetting() {
     fileOrderConnectionLog.setLogPath(next.filePath);
     if (handle === 'start') {
       const { filePath: path, scanInterval: scan_lag } = next;
-      const told = { type: 'import', enc_type: next.fileConfig?.importFileCode, scan_lag, path };
+      const told = {
+        type: 'import',
+        enc_type: next.fileConfig?.importFileCode,
+        reload: next.isAutoReload === true,
+        scan_lag,
+        path,
+      };
       api.writeOBLog(`[start.FoSetting], ${JSON.stringify(told)}`);
     }
     FolderScanStart(next);
@@ -78,6 +84,11 @@ export function FoSetting() {
           disabled={isRunning}
           onChange={(mode) => void switchMode(mode).then(() => setConfig(scanConfig()))}
         />
+      </FormRow>
+      <FormRow label="数据缺失">
+        <Checkbox checked={config.isAutoReload === true} onChange={(isAutoReload) => change({ isAutoReload })}>
+          自动重载
+        </Checkbox>
       </FormRow>
       <ScanLine scan={scanControl} fault={fault} isAutomatic={mayScan()} onRun={run}>
         {fundRights.canAutoExport() && (

@@ -14,7 +14,7 @@ export interface SyncButtonProps {
 export function SyncButton(props: SyncButtonProps) {
   const { datafilter = SYNC_ACCT_DATAFILTER.FILTER_ORDER_AND_MATCH, refreshSource, onRefresh } = props;
   const refresh = () => {
-    syncAccounts({ datafilter });
+    void syncAccounts({ datafilter });
     onRefresh?.();
   };
   return <RefreshBtn onClick={refresh} {...(refreshSource && { refreshSource })} />;

@@ -28,6 +28,7 @@ export function MarqueeRunner({ speed = 30, onClick, onPoint, children }: Marque
       ref={box}
       type="button"
       className="marquee"
+      aria-label="查看消息"
       onClick={onClick}
       onPointerEnter={() => onPoint?.(true)}
       onPointerLeave={() => onPoint?.(false)}

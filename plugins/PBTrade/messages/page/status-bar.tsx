@@ -4,6 +4,7 @@ import { ErrorBoundary, Icon } from '@ob/ui';
 import { type ComponentType, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { hasOwnLine } from '../common/reminders';
 import { MarqueeRunner } from './marquee';
 import './status-bar.css';
 
@@ -39,7 +40,8 @@ export function PBTradeStatusBar() {
   useEffect(() => {
     const listening = [
       tradeCacheStore.on<readonly TradeRow[]>(storeEvent.NoticeChange, (changed) => {
-        const fresh = changed.filter((row) => notices.isNews(textOf(row[PBDicts.FN_KID]))).slice(-MOST);
+        const isNews = (kid: string) => notices.isNews(kid) && !hasOwnLine(kid);
+        const fresh = changed.filter((row) => isNews(textOf(row[PBDicts.FN_KID]))).slice(-MOST);
         setLines((before) => (fresh.length ? withMore(before, 'new', fresh.map(lineOf)) : withoutRead(before)));
       }),
       tradeCacheStore.on<number>(storeEvent.NoticeUnreadNum, setUnread),

@@ -28,11 +28,13 @@ interface PanelProps {
 /** How many contracts accounts may have. */
 export function StockOptionLimitHoldPanel({ toolbar }: PanelProps) {
   const page = tradePage('LimitHold', () => limitHoldings(hostFor(PB_LBM.STOCKOPTION_LIMITHOLD)));
-  const refresh = () => {
-    syncAccounts({ tradeType: 'stockOption', datafilter: SYNC_ACCT_DATAFILTER.FILTER_QQ_LIMITHOLD });
+  const refresh = async () => {
+    await syncAccounts({ tradeType: 'stockOption', datafilter: SYNC_ACCT_DATAFILTER.FILTER_QQ_LIMITHOLD });
     page.reload();
   };
-  return <ListPanel {...{ page, toolbar }} tools={<RefreshBtn refreshSource="HoldQry" onClick={refresh} />} />;
+  return (
+    <ListPanel {...{ page, toolbar }} tools={<RefreshBtn refreshSource="HoldQry" onClick={() => void refresh()} />} />
+  );
 }
 
 const lists: readonly { id: string; label: string; describe(): ListDescription<SearchFilterKey> }[] = [

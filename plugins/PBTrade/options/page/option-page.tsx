@@ -2,6 +2,7 @@ import type { MenuPageProps } from '@ob/renderer';
 import { checkStockOption, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
+import { useEffect } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { OrderBook } from '../../order-entry/page/book/order-book';
@@ -11,6 +12,7 @@ import { optionTrade } from '../common/option-trade';
 import { searchContracts } from './contracts';
 import { sendExercise } from './exercise-send';
 import { optionDesk, waitingPieces } from './option-desk';
+import { stockOptionNoticeService } from './option-notices';
 import { FollowButton, OptionPanes } from './option-panes';
 import { sendOptionOrder } from './option-send';
 import { StockOptionQueryTabs } from './option-tabs';
@@ -44,5 +46,9 @@ const parts: OrderPageParts = {
 /** Options on funds and shares. Their contracts have to be there before anybody orders one. */
 export default function OptionPage({ isShown }: MenuPageProps) {
   const isReady = useLoaded(checkStockOption);
+  useEffect(() => {
+    if (isShown) void stockOptionNoticeService.queryNoticeInfo();
+  }, [isShown]);
+  useEffect(() => void stockOptionNoticeService.showBulletinBoard(), []);
   return isReady ? <OrderPage parts={parts} isShown={isShown} /> : <Loader tip="期权信息加载中" />;
 }

@@ -19,6 +19,8 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),
   [PB_MENU.CONDITION_ORDER]: () => import('../../conditions/page/condition-menus'),
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
+  [PB_MENU.SMARTINFO]: () => import('../../news/page/smart-info-panel'),
+  [PB_MENU.QXRESEARCHId]: () => import('./web-panels'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
   [PB_MENU.ACCOUNT_ACTIVE]: fundSettings,
   [PB_MENU.FUND_TRANSFER]: fundSettings,

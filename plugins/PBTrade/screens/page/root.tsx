@@ -14,11 +14,13 @@ import {
   useActions,
 } from '@ob/renderer';
 import { ActionTypes, processLog, SYS_PARAMS } from '@ob/trade';
+import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { smartInfoStore } from '../../news/page/smart-info-store';
 import { menuPages, menuTags } from './menu-pages';
 
 /** One tab for each trading menu of the user. */
-export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
+export const PBTradeIndex: PluginPage = observer(({ route, isShown }) => {
   /** For users who trade on one screen alone. */
   const [onlyMenu, setOnlyMenu] = useState(0);
   const top = host.menus.findParentMenu(host.menus.findSysMenu(undefined, route.moduleId)?.menuId ?? PB_MENU.PBTrade);
@@ -37,8 +39,11 @@ export const PBTradeIndex: PluginPage = ({ route, isShown }) => {
   });
 
   const only = onlyMenu ? host.menus.find(onlyMenu) : undefined;
-  return <MenuPages top={top} pages={menuPages} route={route} {...{ isShown, only }} tab={tabOf} />;
-};
+  const { unread } = smartInfoStore;
+  const news = { showTag: { tagName: `${unread}` } };
+  const tab = (menu: MenuNode) => ({ ...tabOf(menu), ...(menu.menuid === PB_MENU.SMARTINFO && unread && news) });
+  return <MenuPages top={top} pages={menuPages} route={route} {...{ isShown, only, tab }} />;
+});
 
 /** Orders for many accounts: one page, which users like to have several times. */
 const COPIED = 't0MutiTrade';

@@ -1,30 +1,24 @@
-import { AppDispatcher, CacheStore, Events, host, PB_MENU, User } from '@ob/renderer';
-import {
-  buildStkid,
-  Dict,
-  formatMoneyDefault,
-  isRecord,
-  PB_LBM,
-  PBDicts,
-  processLog,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { AppDispatcher, CacheStore, Events, host, PB_MENU } from '@ob/renderer';
+import { buildStkid, Dict, formatMoneyDefault, PB_LBM, PBDicts, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { ask, newIssues, tradeCacheStore } from '../../data/page/trade-data';
+import type { SystemTips as Tips } from '../../messages/common/msg-popup-manager';
+import { remind } from '../../messages/page/remind-settings';
+import { reminderStrip } from '../../messages/page/reminder-strip';
 import { issuesOfToday, putOptions } from '../common/system-tips';
 import './system-tips.css';
 
 // A drawer with what can be done today and is easily forgotten.
 
-const settings = () => host.configs.getInstance(`SysSettingStore_${User.PB_USERINFO.uid}`);
-const KEY = 'MsgRemind';
-const isBoundToHoldings = () => {
-  const stored = settings().get(KEY);
-  return !isRecord(stored) || stored['isPutOptionBindHold'] !== false;
-};
+const isBoundToHoldings = () => remind.get()['isPutOptionBindHold'] !== false;
+const heldNumbers = () =>
+  new Set(
+    [...tradeCacheStore.getStkhold().values()].map((row) =>
+      buildStkid(textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])),
+    ),
+  );
 
 const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
   const [isBound, setBound] = useState(isBoundToHoldings);
@@ -38,10 +32,7 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
   }, []);
   const { shares, bonds } = issuesOfToday(newIssues.today ?? []);
   const all = Array.isArray(rows) ? rows : [];
-  const holdings = [...tradeCacheStore.getStkhold().values()];
-  const numbers = holdings.map((row) => buildStkid(textOf(row[PBDicts.FN_MARKET]), textOf(row[PBDicts.FN_STKCODE])));
-  const held = isBound ? new Set(numbers) : undefined;
-  const options = putOptions(all, held);
+  const options = putOptions(all, isBound ? heldNumbers() : undefined);
   const go = (menuid: number) => {
     close();
     void host.router.navigateTo(menuid);
@@ -64,7 +55,7 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
           <Checkbox
             checked={isBound}
             onChange={(next) => {
-              settings().set(KEY, { isPutOptionBindHold: next }, true);
+              remind.set({ isPutOptionBindHold: next });
               setBound(next);
             }}
           >
@@ -162,6 +153,8 @@ let drawer: OpenPopup | undefined;
 
 function showSystemTips(): void {
   if (drawer && !drawer.isClosed) return;
+  reminderStrip.close(CARD);
+  remind.set({ isReadNewStock: true, isReadNewBond: true, isReadPutOption: true });
   const today = new Date();
   const popup = Popup.show({
     at: { x: innerWidth - WIDTH, y: TOP },
@@ -173,10 +166,34 @@ function showSystemTips(): void {
   drawer = popup;
 }
 
+const CARD = 'system-tips';
+
+/**
+ * What of today's he hasn't seen. The drawer would lie over the page on which he begins to work, so a card says what is
+ * in it, and he opens it.
+ */
+function announce({ newStockList, newBondList, putOptionList }: Tips): void {
+  const options = putOptions(putOptionList, isBoundToHoldings() ? heldNumbers() : undefined);
+  const read = remind.get();
+  const parts = [
+    ['新股申购', newStockList, 'isReadNewStock'],
+    ['新债申购', newBondList, 'isReadNewBond'],
+    ['回售转股', options, 'isReadPutOption'],
+  ] as const;
+  const unread = parts.filter(([, rows, mark]) => rows.length && !read[mark]);
+  if (!unread.length) return;
+  reminderStrip.show({
+    ...{ id: CARD, icon: 'bell', title: '今日提醒', rank: 1, stays: 20_000, onOpen: showSystemTips },
+    text: unread.map(([title, rows]) => `${title} ${rows.length} 只`).join('，'),
+    onClose: () => remind.set(Object.fromEntries(unread.map(([, , mark]) => [mark, true]))),
+  });
+}
+
 /** Whoever asks for it: the window's menus, other plugins. */
 export function offerSystemTips(): void {
   const listening = AppDispatcher.register(({ action }) => {
     if (action.type === Events.ShowSystemTips) showSystemTips();
+    if (action.type === Events.GetSystemTips) announce(action['data'] as Tips);
   });
   host.pluginStore.ownedBy('PBTrade').add(listening);
 }

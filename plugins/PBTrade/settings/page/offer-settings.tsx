@@ -18,6 +18,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { fundRights } from '../../data/page/trade-data';
 import { ExportSettings } from '../../exports/page/file-order-export-settings';
+import { ReminderSettings } from '../../messages/page/reminder-settings';
 import { FundSettingsMenu } from '../../money/page/fund-settings-menu';
 import { AlgoDefaults } from './algo-defaults';
 import { ListSettings } from './list-settings';
@@ -59,6 +60,7 @@ const trade: Entry = {
       content: () => <PopupSettingsPanel {...confirmations} />,
     },
     { id: 'shortcuts', label: '快捷键', content: () => <ShortcutSettings /> },
+    { id: 'reminders', label: '消息提醒', content: () => <ReminderSettings /> },
     { id: 'lists', label: '列表设置', content: () => <ListSettings /> },
     { id: 'algorithms', label: '参数设置', isShown: mayTurnOff, content: () => <AlgoDefaults /> },
     { id: 'risk', label: '风控设置', isShown: mayTurnOff, content: () => <RiskSetting /> },

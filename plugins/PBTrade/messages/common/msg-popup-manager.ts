@@ -1,0 +1,305 @@
+import {
+  type Clock,
+  Dict,
+  type Disposable,
+  DisposableStore,
+  PBDicts as F,
+  formatDate,
+  isRecord,
+  notice_sub_type_to_type,
+  notice_type_level,
+  PB_MENU,
+  PB_MSG,
+  processLog,
+  storeEvent,
+  type Told,
+  type TradeRow,
+  textOf,
+  type UserPosts,
+} from '@ob/trade';
+import type { TradeCacheStore } from '../../data/common/trade-cache-store';
+import { type IssuesOfToday, issuesOfToday } from '../../screens/common/system-tips';
+import {
+  expiringOf,
+  expiryLine,
+  expiryNotice,
+  getPayAmountFundInfo,
+  heldFutures,
+  paymentLine,
+  paymentNotice,
+  waitingAs,
+  waitingNotice,
+} from './reminders';
+
+type Rows = readonly TradeRow[];
+
+/** What can be done today. */
+export interface SystemTips {
+  readonly newStockList: Rows;
+  readonly newBondList: Rows;
+  readonly putOptionList: Rows;
+}
+
+/** How a user wants to hear of a type of messages. */
+export interface Reminding {
+  readonly ispopup: boolean;
+  readonly sound: string;
+}
+
+export interface PopupManagerHost {
+  readonly clock: Clock;
+  /** The firm's: it says which day it is. */
+  readonly firmClock: Pick<Clock, 'now'>;
+  readonly cache: Pick<TradeCacheStore, 'on' | 'notices' | 'recordsState' | 'getStkhold' | 'getAsset'>;
+  userId(): unknown;
+  posts(): UserPosts;
+  hasMenu(menuid: number): boolean;
+  reminding(type: string): Reminding | undefined;
+  /** What the user has read today, and how he wants to see it. */
+  readonly remind: { get(): unknown; set(value: object): void };
+
+  calendar(): Promise<Told>;
+  loadFutures(): Promise<boolean>;
+  expiryOf(market: string, stkcode: string): string | undefined;
+  loadAllotments(): Promise<Rows>;
+  loadIssues(): Promise<Rows>;
+  queryPutBackInfo(): Promise<Told>;
+
+  /** To the user's messages. */
+  sendNotice(topic: string, subType: string, rows: Rows): void;
+  sendMarqueeMsg(msg: string, msgType: 'hitIPO' | 'hitFutures', fnKid: string): void;
+  showMsgPopup(kind: PopupKind, messages: Rows): void;
+  /** He has read them, or they are over. */
+  hideMsgPopup(kind: PopupKind): void;
+  playSound(name: string): void;
+  tellTips(tips: SystemTips): void;
+}
+
+/** What is urgent, what waits for the user, and what he only wants to hear. */
+export type PopupKind = 'urgent' | 'waiting' | 'other';
+
+/** Messages that come so close to each other are shown as one, in ms. */
+const TOGETHER = 20;
+/** However many come, each popup can be read, in ms. */
+const READABLE = 1000;
+/** Whether it is another day, and what the firm didn't answer, is looked at so often, in ms. */
+const ROUND = 60_000;
+const EMERGENCY = Object.keys(Dict.notice_level)[0];
+const { ERROR, INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC, IPO_PAY_AMOUNT } = PB_MSG.NOTICE_SUB_TYPE;
+const waiting = new Set<string>([INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC, IPO_PAY_AMOUNT]);
+
+/** Whatever tells users something outside the panels comes from here, while one is logged in. */
+export class PBMsgPopupManager implements Disposable {
+  private session = new DisposableStore();
+  private day = '';
+  private duties = new Set<() => Promise<boolean>>();
+  private readonly told = new Set<string>();
+  private fresh: TradeRow[] = [];
+  private showing: Disposable | undefined;
+  private shownAt = Number.NEGATIVE_INFINITY;
+  /** The message of each instruction that waits for him, and '' of those that did. */
+  private readonly waits = new Map<string, string>();
+  private readonly over = new Set<string>();
+  private returns = 0;
+  private readonly popups = new Map<PopupKind, Rows>();
+
+  constructor(private readonly host: PopupManagerHost) {}
+
+  init(): void {
+    this.close();
+    const { cache, clock } = this.host;
+    const session = new DisposableStore();
+    this.session = session;
+    session.add(cache.on(storeEvent.LoadingProgress, () => this.work()));
+    session.add(cache.on<Rows>(storeEvent.NoticeChange, (changed) => this.noticeHandler(changed)));
+    session.add(
+      cache.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => this.instrData(changed)),
+    );
+    session.add(clock.every(ROUND, () => this.work()));
+    this.work();
+  }
+
+  close(): void {
+    this.session.dispose();
+    this.showing?.dispose();
+    this.showing = undefined;
+    this.popups.clear();
+    this.waits.clear();
+    this.over.clear();
+    this.duties.clear();
+    this.told.clear();
+    this.fresh = [];
+    this.day = '';
+  }
+
+  dispose(): void {
+    this.close();
+  }
+
+  /** Once a day, when the records are there. What the firm doesn't answer is asked again a round later. */
+  private work(): void {
+    if (this.host.cache.recordsState !== 'complete') return;
+    const today = formatDate('yyyyMMdd', new Date(this.host.firmClock.now()));
+    if (today !== this.day) {
+      this.day = today;
+      this.setToday();
+      this.duties = new Set([() => this.showExpireFtContract(), () => this.getSystemTips()]);
+      if (this.host.hasMenu(PB_MENU.IPO_INST)) this.duties.add(() => this.validateIPOPayAmount());
+    }
+    const { duties, session } = this;
+    for (const duty of [...duties]) {
+      duties.delete(duty);
+      void duty()
+        .catch((error) => {
+          processLog.error('[PBMsgPopupManager] a reminder failed and is tried again', error);
+          return false;
+        })
+        .then((isDone) => !isDone && session === this.session && duties.add(duty));
+    }
+  }
+
+  // Messages
+
+  noticeHandler(changed: Rows): void {
+    const { notices } = this.host.cache;
+    for (const [kind, rows] of this.popups) {
+      if (rows.some((row) => notices.isNews(textOf(row[F.FN_KID])))) continue;
+      this.popups.delete(kind);
+      this.host.hideMsgPopup(kind);
+    }
+    const fresh = changed.filter((row) => {
+      const kid = textOf(row[F.FN_KID]);
+      if (!notices.isNews(kid) || this.told.has(kid)) return false;
+      this.told.add(kid);
+      const isEmpty = textOf(row[F.FN_NOTICE_SUB_TYPE]) === ERROR && !row[F.FN_REMARK];
+      return !isEmpty && row['topic'] !== 'notice.timeout';
+    });
+    // a message takes a moment to come
+    const past = fresh.map((row) => textOf(row[F.FN_KID])).filter((kid) => this.over.delete(kid));
+    if (past.length) notices.read(past);
+    if (fresh.length === past.length) return;
+    this.fresh.push(...fresh);
+    const { clock } = this.host;
+    const pause = Math.max(TOGETHER, this.shownAt + READABLE - clock.passed());
+    this.showing ??= clock.after(pause, () => this.showFresh());
+  }
+
+  private showFresh(): void {
+    const { cache, reminding, showMsgPopup, playSound } = this.host;
+    const fresh = this.fresh.filter((row) => cache.notices.isNews(textOf(row[F.FN_KID])));
+    this.fresh = [];
+    this.showing = undefined;
+    this.shownAt = this.host.clock.passed();
+    let heard: TradeRow | undefined;
+    for (const kind of ['urgent', 'waiting', 'other'] as const) {
+      const rows = fresh.filter((row) => kindOf(row) === kind);
+      heard ??= rows[0];
+      const wanted = kind === 'urgent' ? rows : rows.filter((row) => reminding(typeOf(row))?.ispopup);
+      if (!wanted.length) continue;
+      this.popups.set(kind, wanted);
+      showMsgPopup(kind, wanted);
+    }
+    const sound = heard && reminding(typeOf(heard))?.sound;
+    if (sound) playSound(sound);
+  }
+
+  // Instructions
+
+  instrData(changed: ReadonlyMap<string, TradeRow>): void {
+    const [uid, posts] = [this.host.userId(), this.host.posts()];
+    const notices: TradeRow[] = [];
+    const over: string[] = [];
+    for (const row of changed.values()) {
+      const waitsAs = waitingAs(row, uid, posts);
+      for (const subType of [INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC]) {
+        const key = `${textOf(row[F.FN_KID])}-${subType}`;
+        const kid = this.waits.get(key);
+        // it changes with each of its orders, and waits all the time
+        if ((subType === waitsAs) === Boolean(kid)) continue;
+        if (kid) {
+          over.push(kid);
+          this.waits.set(key, '');
+        } else {
+          // approved, sent back and approved by others, it may wait for him again
+          const notice = waitingNotice(row, subType, this.waits.has(key) ? `${key}-${++this.returns}` : key);
+          this.waits.set(key, textOf(notice[F.FN_KID]));
+          notices.push(notice);
+        }
+      }
+    }
+    for (const subType of [INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC]) {
+      const rows = notices.filter((notice) => notice[F.FN_NOTICE_SUB_TYPE] === subType);
+      if (rows.length) this.host.sendNotice('instr', subType, rows);
+    }
+    // it is no news that something waits when it doesn't any more
+    for (const kid of over) this.over.add(kid);
+    if (over.length) this.host.cache.notices.read(over);
+  }
+
+  // What falls due. Each answers whether the firm has told everything that it takes.
+
+  async showExpireFtContract(): Promise<boolean> {
+    const { cache, calendar, loadFutures, expiryOf } = this.host;
+    const { session, day } = this;
+    const held = heldFutures(cache.getStkhold().values());
+    if (!held.length) return true;
+    const [isLoaded, { errcode, data }] = await Promise.all([loadFutures(), calendar()]);
+    if (session !== this.session) return true;
+    if (!isLoaded || errcode) return false;
+    const expiring = expiringOf(held, expiryOf, data, day);
+    if (!expiring.length) return true;
+    const rows = expiring.map((one) => expiryNotice(one, day));
+    this.tip(rows);
+    this.host.sendMarqueeMsg(expiryLine(expiring), 'hitFutures', textOf(rows.at(-1)![F.FN_KID]));
+    return true;
+  }
+
+  async validateIPOPayAmount(): Promise<boolean> {
+    const { session, day } = this;
+    const won = await this.host.loadAllotments();
+    if (session !== this.session) return true;
+    const due = getPayAmountFundInfo(won, this.host.cache.getAsset());
+    if (!due.length) return true;
+    const rows = due.map((one) => paymentNotice(one, day));
+    this.tip(rows);
+    // several are read in the list
+    this.host.sendMarqueeMsg(paymentLine(due), 'hitIPO', due.length === 1 ? textOf(rows[0]![F.FN_KID]) : '');
+    return true;
+  }
+
+  private tip(rows: Rows): void {
+    this.host.sendNotice('tips', PB_MSG.NOTICE_SUB_TYPE.IPO_PAY_AMOUNT, rows);
+  }
+
+  async getSystemTips(): Promise<boolean> {
+    const { session } = this;
+    const [issues, putOptionList] = await Promise.all([this.host.loadIssues(), this.getPutOptionList()]);
+    if (session !== this.session) return true;
+    const { shares, bonds }: IssuesOfToday = issuesOfToday(issues);
+    this.host.tellTips({ newStockList: shares, newBondList: bonds, putOptionList });
+    return true;
+  }
+
+  async getPutOptionList(): Promise<Rows> {
+    const { errcode, errmsg, data } = await this.host.queryPutBackInfo();
+    if (errcode) throw new Error(`回售转股信息加载失败 ${errcode} ${errmsg}`);
+    return data;
+  }
+
+  /** What was read yesterday is news today. */
+  setToday(): void {
+    const { remind } = this.host;
+    const stored = remind.get();
+    if (isRecord(stored) && textOf(stored['today']) === this.day) return;
+    remind.set({ today: Number(this.day), isReadNewStock: false, isReadNewBond: false, isReadPutOption: false });
+  }
+}
+
+const typeOf = (row: TradeRow) =>
+  textOf((notice_sub_type_to_type as Readonly<Record<string, unknown>>)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
+
+function kindOf(row: TradeRow): PopupKind {
+  const level = (notice_type_level as Readonly<Record<string, unknown>>)[typeOf(row)];
+  if (textOf(level) === EMERGENCY) return 'urgent';
+  return waiting.has(textOf(row[F.FN_NOTICE_SUB_TYPE])) ? 'waiting' : 'other';
+}

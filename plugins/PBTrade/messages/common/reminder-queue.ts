@@ -1,0 +1,76 @@
+import { type Clock, type Disposable, Emitter } from '@ob/trade';
+
+export interface Reminder {
+  /** A new one takes the place of the one that has it. */
+  readonly id: string;
+  /** What is urgent (2) goes before what waits for the user (1), and that before what he only wants to hear. */
+  readonly rank?: 1 | 2;
+  /** In ms. Without it the reminder stays until somebody closes it. */
+  readonly stays?: number;
+}
+
+/** So many are seen at once. */
+const MOST = 2;
+
+/** What users are reminded of: a few at a time, the weightiest first, each for as long as it takes to read it. */
+export class ReminderQueue<One extends Reminder> {
+  private all: readonly One[] = [];
+  private pointed = '';
+  private readonly ends = new Map<string, Disposable>();
+  private readonly changed = new Emitter<void>();
+  readonly onChange = this.changed.event;
+
+  constructor(private readonly clock: Clock) {}
+
+  /** In the order in which they came: what somebody is about to press keeps its place. */
+  get seen(): readonly One[] {
+    const first = [...this.all].sort((a, b) => (b.rank ?? 0) - (a.rank ?? 0)).slice(0, MOST);
+    return this.all.filter((one) => first.includes(one));
+  }
+
+  get waiting(): number {
+    return Math.max(0, this.all.length - MOST);
+  }
+
+  show(one: One): void {
+    const isThere = this.all.some(({ id }) => id === one.id);
+    this.stop(one.id);
+    this.change(isThere ? this.all.map((other) => (other.id === one.id ? one : other)) : [...this.all, one]);
+  }
+
+  close(id: string): void {
+    this.change(this.all.filter((one) => one.id !== id));
+  }
+
+  clear(): void {
+    this.change([]);
+  }
+
+  /** Somebody reads it, or none any more: meanwhile its time stands still. */
+  point(id: string): void {
+    this.pointed = id;
+    this.goOn();
+  }
+
+  /** Only what is seen grows old. */
+  private goOn(): void {
+    const ageing = this.seen.filter(({ id, stays }) => stays && id !== this.pointed);
+    for (const id of [...this.ends.keys()]) if (!ageing.some((one) => one.id === id)) this.stop(id);
+    for (const { id, stays = 0 } of ageing) {
+      if (this.ends.has(id)) continue;
+      const end = this.clock.after(stays, () => this.close(id));
+      this.ends.set(id, end);
+    }
+  }
+
+  private stop(id: string): void {
+    this.ends.get(id)?.dispose();
+    this.ends.delete(id);
+  }
+
+  private change(all: readonly One[]): void {
+    this.all = all;
+    this.goOn();
+    this.changed.fire();
+  }
+}

@@ -1,0 +1,197 @@
+import { PBDicts as F, ManualClock, type StoreEvent, storeEvent, type Told, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { Notices } from '../../data/common/notices';
+import { StoreEvents } from '../../data/common/store-events';
+import { PBMsgPopupManager, type PopupManagerHost } from './msg-popup-manager';
+import { ReminderQueue } from './reminder-queue';
+import { getPayAmountFundInfo, paymentLine, tradingDaysLeft } from './reminders';
+
+const told = (data: TradeRow[] = [], errcode = 0): Told => ({ errcode, errmsg: '', data, more: [] });
+/** Friday to the Friday after. */
+const calendar = ['01', '02', '03', '04', '05', '06', '07', '08'].map((day, index) => ({
+  phydate: `202701${day}`,
+  markets: index === 1 || index === 2 ? '' : '0,1,D,F',
+}));
+
+test.each([
+  ['today', '20270101', 1],
+  ['on Monday, the next trading day', '20270104', 1],
+  ['on the second next', '20270105', 2],
+  ['on the third', '20270106', 3],
+  ['yesterday', '20261231', undefined],
+  ['beyond the calendar', '20270115', undefined],
+])('a contract that ends %s', (_when, expiry, days) => {
+  expect(tradingDaysLeft(calendar, '20270101', expiry)).toBe(days);
+});
+
+test('an account owes what it has won less what is paid and given up, over all issues', () => {
+  const won = { fundacct: 'A', payamt: 1, hitqty: 500, orderprice: 10.1, settlepayamt: 50, giveupamt: 0 };
+  const accounts = [
+    { fundacct: 'A', projectid: 1, projectname: '一号' },
+    { fundacct: 'B', projectid: 2, projectname: '二号' },
+  ];
+  const rows = [won, { ...won, settlepayamt: 0, giveupamt: 50 }, { ...won, fundacct: 'B', settlepayamt: 5050 }];
+  const due = getPayAmountFundInfo([...rows, { ...won, fundacct: 'nobody’s' }], accounts);
+  expect(due).toMatchObject([{ projectid: 1, payAmount: 10_000 }]);
+  expect(paymentLine([...due, ...due])).toBe('2个账户新股中签，应缴款共20,000.00元');
+});
+
+function running(calendarOf = async () => told(calendar)) {
+  const clock = new ManualClock(new Date(2027, 0, 1, 9).getTime());
+  const events = new StoreEvents();
+  const notices = new Notices(events);
+  const holding = { baseqty: 5, stkholdqty: 5, schemeid: 0, market: 'F' };
+  const holdings = [
+    { ...holding, kid: 'h1', projectid: 1, stkcode: 'IF2701' },
+    { ...holding, kid: 'h2', projectid: 2, stkcode: 'IF2701' },
+    { ...holding, kid: 'h3', projectid: 2, stkcode: 'IF2702' },
+    { ...holding, kid: 'h4', projectid: 2, stkcode: 'IF2701', schemeid: 7 },
+  ];
+  const stored: TradeRow = {};
+  const cache = {
+    on: (event: StoreEvent, listener: (value: never) => void) => events.on(event, listener),
+    ...{ notices, recordsState: 'complete', getStkhold: () => new Map(holdings.map((row) => [row.kid, row])) },
+    getAsset: () => [],
+  };
+  const host = {
+    ...{ clock, firmClock: clock, cache: cache as unknown as PopupManagerHost['cache'] },
+    ...{ userId: () => 9, posts: () => ({ isAssessor: true, isDealer: true }), hasMenu: () => false },
+    reminding: () => ({ ispopup: true, sound: 'notify_1' }),
+    remind: { get: () => stored, set: (value: object) => Object.assign(stored, value) },
+    calendar: calendarOf,
+    ...{ loadFutures: async () => true, loadAllotments: async () => [], loadIssues: async () => [] },
+    expiryOf: (_market: string, code: string) => (code === 'IF2701' ? '20270105' : '20270219'),
+    queryPutBackInfo: async () => told(),
+    ...{
+      sendNotice: vi.fn(),
+      sendMarqueeMsg: vi.fn(),
+      showMsgPopup: vi.fn(),
+      hideMsgPopup: vi.fn(),
+      playSound: vi.fn(),
+      tellTips: vi.fn(),
+    },
+  };
+  const manager = new PBMsgPopupManager(host as unknown as PopupManagerHost);
+  manager.init();
+  return { manager, clock, events, notices, host, stored };
+}
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test('one question to the calendar serves all holdings; each has its message, and each contract one place in the line', async () => {
+  const calendarFails = vi.fn(async () => told(calendar)).mockResolvedValueOnce(told([], 7));
+  const { clock, host } = running(calendarFails);
+  await settle();
+  expect(host.sendNotice).not.toHaveBeenCalled();
+  clock.advance(60_000);
+  await settle();
+  clock.advance(600_000);
+  await settle();
+  expect(calendarFails).toHaveBeenCalledTimes(2);
+  expect(host.sendNotice.mock.calls.map(([topic, , rows]) => [topic, rows.length])).toEqual([['tips', 2]]);
+  expect(host.sendMarqueeMsg.mock.calls.map(([text]) => text)).toEqual([
+    '持仓期货合约[IF2701] 到期日为20270105，请注意进行平仓。',
+  ]);
+});
+
+test('what was read yesterday is news today, also in a terminal that runs on', async () => {
+  const { clock, host, stored } = running();
+  await settle();
+  stored['isReadNewStock'] = true;
+  clock.advance(3_600_000);
+  expect(stored).toMatchObject({ today: 20270101, isReadNewStock: true });
+  clock.advance(86_400_000);
+  await settle();
+  expect(stored).toMatchObject({ today: 20270102, isReadNewStock: false });
+  expect(host.tellTips).toHaveBeenCalledTimes(2);
+});
+
+test('who approves and trades hears once of each instruction that waits for him, and no longer than it does', () => {
+  const { clock, events, notices, host } = running();
+  host.sendNotice.mockImplementation((_topic, _subType, rows) => notices.receive(rows));
+  const change = (state: string, userid = 9) =>
+    events.emit(
+      storeEvent.CalcInstrChange,
+      new Map([['i', { kid: 'i', [F.FN_EX_INSTRSTATUS]: state, [F.FN_AWAIT_LIST]: [{ userid }] }]]),
+    );
+  const sent = () => host.sendNotice.mock.calls.splice(0).map(([, subType]) => subType);
+  change('03', 8);
+  for (const state of ['03', '03', '04', '04']) change(state);
+  expect([sent(), notices.unread]).toEqual([['gg', 'hh'], 1]);
+  clock.advance(1000);
+  expect(host.showMsgPopup.mock.calls.map(([kind, rows]) => [kind, rows.length])).toEqual([['waiting', 1]]);
+  // somebody else carries it out, and it comes back
+  change('04', 8);
+  expect([notices.unread, host.hideMsgPopup.mock.calls]).toEqual([0, [['waiting']]]);
+  change('04');
+  expect([sent(), notices.unread]).toEqual([['hh'], 1]);
+});
+
+test('what was done before its message came is no news', () => {
+  const { clock, events, notices, host } = running();
+  const change = (state: string) =>
+    events.emit(
+      storeEvent.CalcInstrChange,
+      new Map([['i', { kid: 'i', [F.FN_EX_INSTRSTATUS]: state, [F.FN_AWAIT_LIST]: [{ userid: 9 }] }]]),
+    );
+  change('03');
+  change('05');
+  notices.receive(host.sendNotice.mock.calls[0]![2]);
+  clock.advance(1000);
+  expect([notices.unread, host.showMsgPopup.mock.calls]).toEqual([0, []]);
+});
+
+test('messages that come together are one popup of their kind, an error without a text is none, and nothing is shown twice', () => {
+  const { manager, clock, notices, host } = running();
+  const row = (kid: string, NOTICESUBTYPE: string, remark = '') => ({ kid, NOTICESUBTYPE, remark });
+  const shown = () => host.showMsgPopup.mock.calls.splice(0).map(([kind, rows]) => [kind, rows.length]);
+  notices.receive([row('a', 'b', '成交')]);
+  notices.receive([row('b', 'b', '成交'), row('c', 'jj'), row('d', 'gg')]);
+  clock.advance(20);
+  notices.receive([row('a', 'b', '成交')]);
+  clock.advance(1000);
+  expect(shown()).toEqual([
+    ['waiting', 1],
+    ['other', 2],
+  ]);
+  notices.read(['d']);
+  expect(host.hideMsgPopup.mock.calls).toEqual([['waiting']]);
+  // a second login doesn't double them
+  manager.init();
+  notices.receive([row('e', 'dd', '涨停')]);
+  clock.advance(1000);
+  expect(shown()).toEqual([['urgent', 1]]);
+});
+
+test('in a rain of trades what is urgent comes through, and each popup can be read', () => {
+  const { clock, notices, host } = running();
+  for (let turn = 0; turn < 300; turn++) {
+    notices.receive([{ kid: `${turn}`, NOTICESUBTYPE: turn === 50 ? 'dd' : 'b', remark: '成交' }]);
+    clock.advance(10);
+  }
+  const kinds = host.showMsgPopup.mock.calls.map(([kind]) => kind);
+  expect(kinds).toEqual(['other', 'urgent', 'other', 'other']);
+});
+
+test('a few reminders are seen at once, the weightiest first, and each for as long as it takes to read it', () => {
+  const clock = new ManualClock(0);
+  const queue = new ReminderQueue(clock);
+  const seen = () => queue.seen.map(({ id }) => id).join();
+  for (const id of ['a', 'b', 'c']) queue.show({ id, stays: 1000 });
+  queue.show({ id: 'urgent', rank: 2 });
+  expect([seen(), queue.waiting]).toEqual(['a,urgent', 2]);
+  queue.point('a');
+  clock.advance(5000);
+  expect(seen()).toBe('a,urgent');
+  queue.point('');
+  clock.advance(1000);
+  expect(seen()).toBe('b,urgent');
+  clock.advance(500);
+  // it has something new to say
+  queue.show({ id: 'b', stays: 1000 });
+  clock.advance(999);
+  expect(seen()).toBe('b,urgent');
+  queue.close('urgent');
+  expect(seen()).toBe('b,c');
+  clock.advance(1000);
+  expect([seen(), clock.pending]).toEqual(['', 0]);
+});

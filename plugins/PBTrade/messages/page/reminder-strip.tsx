@@ -1,0 +1,93 @@
+import { useEvents } from '@ob/renderer';
+import { type Disposable, systemClock } from '@ob/trade';
+import { classes, Icon, type IconName } from '@ob/ui';
+import { type ReactNode, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { type Reminder, ReminderQueue } from '../common/reminder-queue';
+import './reminder-strip.css';
+
+// What comes by itself while the user works stands in the title bar, where nobody works: it covers no row, and takes
+// neither the focus nor a key.
+
+export interface ReminderCard extends Reminder {
+  readonly icon: IconName;
+  readonly title: string;
+  /** One line. What doesn't fit is read under the pointer. */
+  readonly text: string;
+  readonly action?: ReactNode;
+  /** It closes then. */
+  onOpen?(): void;
+  /** Without it there is no cross. */
+  onClose?(): void;
+}
+
+export const reminderStrip = new ReminderQueue<ReminderCard>(systemClock);
+
+function Strip() {
+  useEvents(reminderStrip.onChange);
+  const { seen, waiting } = reminderStrip;
+  return (
+    // a press here leaves the focus where it is
+    <div className="reminder-strip" role="status" onMouseDown={(event) => event.preventDefault()}>
+      {waiting > 0 && <span title={`另有 ${waiting} 条提醒`}>+{waiting}</span>}
+      {seen.map((card) => (
+        <Card key={card.id} card={card} />
+      ))}
+    </div>
+  );
+}
+
+function Card({ card: latest }: { card: ReminderCard }) {
+  // what opens is what he has read, whatever comes meanwhile
+  const [held, setHeld] = useState<ReminderCard>();
+  const card = held ?? latest;
+  const { id, icon, title, text, action, rank, onOpen, onClose } = card;
+  const close = (then: (() => void) | undefined) => {
+    reminderStrip.close(id);
+    then?.();
+  };
+  const line = (
+    <>
+      <Icon name={icon} size={14} />
+      <b>{title}</b>
+      <span>{text}</span>
+    </>
+  );
+  return (
+    <section
+      data-card={id}
+      className={classes(rank === 2 && 'urgent')}
+      title={`${title} ${text}`}
+      onPointerEnter={() => {
+        reminderStrip.point(id);
+        if (onOpen) setHeld(latest);
+      }}
+      onPointerLeave={() => {
+        reminderStrip.point('');
+        setHeld(undefined);
+      }}
+    >
+      {onOpen ? (
+        <button type="button" className="line" aria-label="查看提醒" onClick={() => close(onOpen)}>
+          {line}
+        </button>
+      ) : (
+        <div className="line">{line}</div>
+      )}
+      {action}
+      {onClose && (
+        <button type="button" className="tm-icon-button" aria-label="关闭" onClick={() => close(onClose)}>
+          <Icon name="close" size={12} />
+        </button>
+      )}
+    </section>
+  );
+}
+
+/** In the place that the window's title bar keeps for it. */
+export function offerReminderStrip(): Disposable {
+  const place = document.getElementById('reminders');
+  const root = place && createRoot(place);
+  root?.render(<Strip />);
+  return { dispose: () => root?.unmount() };
+}

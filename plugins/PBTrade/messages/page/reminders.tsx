@@ -1,0 +1,81 @@
+import { AppDispatcher, CacheStore, Events, firmClock, host, MsgManager, User } from '@ob/renderer';
+import {
+  ActionTypes,
+  accountNameOf,
+  PBDicts as F,
+  PB_LBM,
+  systemClock,
+  type TradeRow,
+  textOf,
+  toldOf,
+  userPostsOf,
+} from '@ob/trade';
+import { ask, newIssues, pidDataReloader, tradeCacheStore } from '../../data/page/trade-data';
+import { PBMsgPopupManager, type PopupKind } from '../common/msg-popup-manager';
+import { offerMissingRecords } from './reload-card';
+import { remind, remindingOf } from './remind-settings';
+import { offerReminderStrip, reminderStrip } from './reminder-strip';
+import { playSound } from './sounds';
+
+/** How long each kind of message is seen, in ms. What is urgent stays until somebody has read it. */
+const looks = {
+  urgent: { icon: 'warning', rank: 2 },
+  waiting: { icon: 'bell', rank: 1, stays: 30_000 },
+  other: { icon: 'mail', stays: 6000 },
+} as const;
+const cardOf = (kind: PopupKind) => `messages-${kind}`;
+
+const manager = new PBMsgPopupManager({
+  ...{ clock: systemClock, firmClock, cache: tradeCacheStore, remind, playSound, showMsgPopup },
+  hideMsgPopup: (kind) => reminderStrip.close(cardOf(kind)),
+  userId: () => User.PB_USERINFO.uid,
+  posts: () => userPostsOf(textOf(User.PB_USERINFO['utype'])),
+  hasMenu: (menuid) => User.hasMenu(menuid),
+  reminding: remindingOf,
+  calendar: async () => toldOf(await CacheStore.qryTradeCalendar()),
+  loadFutures: () => CacheStore.queryFuturesInfoAll(),
+  expiryOf: (market, stkcode) => CacheStore.futuresInfo.get(market, stkcode)?.expiredate,
+  loadAllotments: () => newIssues.loadAllotments(),
+  loadIssues: async () => (await newIssues.getNewStkcodeQry()).datas,
+  queryPutBackInfo: () => ask(PB_LBM.QUERY_PUT_BACK_INFO),
+  sendNotice: (topic, subType, rows) => MsgManager.sendNotice(topic, subType, rows),
+  sendMarqueeMsg: (msg, msgType, fnKid) =>
+    AppDispatcher.handleViewAction({ type: ActionTypes.STATUSBAR_SEND_MARQUEE_MSG, msg, msgType, fnKid }),
+  tellTips: (data) => AppDispatcher.handleViewAction({ type: Events.GetSystemTips, data }),
+});
+
+/** The last of them, and how many there are. */
+function showMsgPopup(kind: PopupKind, messages: readonly TradeRow[]): void {
+  const last = messages.at(-1)!;
+  const account = tradeCacheStore.asset(last[F.FN_PROJECTID]);
+  const text = textOf(last[F.FN_NOTICE_REMARK]) || textOf(last[F.FN_REMARK]);
+  const more = messages.length > 1 && `另有 ${messages.length - 1} 条`;
+  reminderStrip.show({
+    ...{ id: cardOf(kind), ...looks[kind], title: textOf(last[F.FN_TITLE]) || '消息' },
+    text: [more, text, account && accountNameOf(account)].filter(Boolean).join(' · '),
+    onOpen: () => void open(messages),
+    onClose() {},
+  });
+}
+
+async function open(messages: readonly TradeRow[]): Promise<void> {
+  const { openMessages, showMessage } = await import('./messages');
+  if (messages.length === 1) showMessage(messages[0]!);
+  else openMessages();
+}
+
+/** They run as long as somebody is logged in. */
+export function startReminders(): void {
+  const follow = () => {
+    if (host.loginInfo.getTradeLoginId()) return manager.init();
+    manager.close();
+    pidDataReloader.clear();
+    reminderStrip.clear();
+  };
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(offerReminderStrip());
+  owned.add(manager);
+  owned.add(offerMissingRecords());
+  owned.add(host.loginInfo.onTradeLoginChange(follow));
+  follow();
+}
