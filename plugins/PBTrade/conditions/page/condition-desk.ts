@@ -49,7 +49,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
 export const conditionSheet = openImport(conditionImport(conditionDesk), conditionLooks);
 
 const INDEX = '13';
-const SEARCH = 1500;
+const SEARCH = 4000;
 const markets: Readonly<Record<string, string>> = { sh: marketType.sh, sz: marketType.sz };
 
 /** What prices can be waited for: securities, and indices, which only the quote service knows. */

@@ -53,7 +53,7 @@ function Desk({ isShown }: { isShown: boolean }) {
             label: '条件单',
             content: (toolbar) => <ListPanel page={conditionPage()} toolbar={toolbar} tools={toggle} />,
           },
-          { id: 'sheet', label: '导入条件单', content: () => <Sheet /> },
+          { id: 'sheet', label: '表格导入', content: () => <Sheet /> },
         ]}
       />
     </View>

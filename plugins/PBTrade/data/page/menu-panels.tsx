@@ -3,6 +3,7 @@ import { Empty, TabStrip } from '@ob/ui';
 import type { ComponentType } from 'react';
 import type { useMenus } from './use-menus';
 import { menuCaption } from './user';
+import './menu-panels.css';
 
 export interface MenuPanelsProps {
   label: string;
