@@ -47,5 +47,8 @@ export class TopicRows {
 
 function keyOf(topic: string, row: TradeRow, otherwise: string): string {
   const fields = miniKeys[topic];
-  return fields ? fields.map((field) => textOf(row[field])).join('') : otherwise;
+  if (!fields) return otherwise;
+  const key = fields.map((field) => textOf(row[field])).join('');
+  // the part of a holding that belongs to a scheme would take the place of the whole
+  return Number(row['schemeid']) ? `${key}_${row['schemeid']}` : key;
 }
