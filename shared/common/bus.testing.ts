@@ -6,7 +6,8 @@ import type { Ipc } from '../../shell/common/types';
 /** A bus in memory for tests. `leave` is the sudden end of a place. */
 export function testBus() {
   const hub = new Hub();
-  const copy = (frame: Frame) => JSON.parse(JSON.stringify(frame)) as Frame;
+  // a relayed message is a text already, and may be long
+  const copy = (frame: Frame): Frame => (frame.k === 'relay' ? { ...frame } : JSON.parse(JSON.stringify(frame)));
   return {
     place(id: number): { ipc: Ipc; leave(): void } {
       let here = true;

@@ -50,12 +50,16 @@ export function toRelayText(message: string | Uint8Array): string {
   if (typeof message === 'string') return `t${message}`;
   let binary = '';
   for (let at = 0; at < message.length; at += 0x8000) {
-    binary += String.fromCharCode(...message.subarray(at, at + 0x8000));
+    // spread, they would be taken one by one
+    binary += String.fromCharCode.apply(null, message.subarray(at, at + 0x8000) as unknown as number[]);
   }
   return `b${btoa(binary)}`;
 }
 
 export function fromRelayText(text: string): string | Uint8Array {
   if (text.startsWith('t')) return text.slice(1);
-  return Uint8Array.from(atob(text.slice(1)), (char) => char.charCodeAt(0));
+  const binary = atob(text.slice(1));
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
 }

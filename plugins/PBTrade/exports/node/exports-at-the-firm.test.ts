@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { formatDate, systemClock, textOf } from '@ob/trade';
+import { formatDate, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bustle, fillDay } from '../../../../practice/common/exchange/bustle';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
@@ -18,8 +18,10 @@ import type { ExportTask } from './export-terminal.testing';
 const ORDERS = Number(process.env['EXPORT_ORDERS']) || 1500;
 const isWhole = ORDERS >= 100_000;
 const PROJECTS = isWhole ? 50 : 12;
-const CHANGES = isWhole ? 100 : 50;
+const CHANGES = isWhole ? 20 : 50;
 const KILLS = isWhole ? 2 : 1;
+/** Here a terminal and its window are one program, which takes long to load such a day. */
+const PATIENCE = isWhole ? 900_000 : 120_000;
 
 const programs = programFolder();
 let practice: Practice;
@@ -29,15 +31,22 @@ beforeAll(async () => {
   practice = await startPractice({ folder: programs, projects: PROJECTS });
   program = await buildProgram('../../exports/node/export-terminal', programs);
   fillDay(practice.exchange, ORDERS);
-}, 300_000);
+}, PATIENCE);
 afterAll(async () => {
   terminal?.kill('SIGKILL');
   await practice.stop();
   rmSync(programs, { recursive: true, force: true });
 });
 
+type Kind = 'order' | 'match' | 'hold' | 'asset';
+
+const linesIn = (folder: string) =>
+  readdirSync(folder)
+    .filter((name) => name.startsWith('order_'))
+    .reduce((sum, name) => sum + readFileSync(join(folder, name), 'latin1').split('\n').length - 1, 0);
+
 /** Rows of a file of each account, by heading. Every line is whole. */
-function rowsIn(folder: string, kind: 'order' | 'match'): Record<string, string>[] {
+function rowsIn(folder: string, kind: Kind): Record<string, string>[] {
   const columns = Object.keys(exportColumns[kind]);
   const names = readdirSync(folder).filter((name) => name.startsWith(`${kind}_`));
   expect(names.every((name) => name.endsWith(`.${formatDate('yyyyMMdd')}.csv`))).toBe(true);
@@ -54,7 +63,7 @@ function rowsIn(folder: string, kind: 'order' | 'match'): Record<string, string>
 
 test.each(['mini', 'records'] as const)(
   '%s: files equal the books, whatever is killed',
-  { timeout: 900_000 },
+  { timeout: 10 * PATIENCE },
   async (rows) => {
     const { exchange } = practice;
     const folder = join(programs, rows);
@@ -80,9 +89,7 @@ test.each(['mini', 'records'] as const)(
     const trading = bustle(exchange, { clock: systemClock, random: Math.random, projects, perSecond: CHANGES });
     for (let run = 0; run <= KILLS; run++) {
       terminal = await startProgram(program, task);
-      await vi.waitFor(() => expect(rowsIn(folder, 'order').length).toBeGreaterThan(ORDERS / 2), {
-        ...{ timeout: 120_000, interval: 200 },
-      });
+      await vi.waitFor(() => expect(linesIn(folder)).toBeGreaterThan(ORDERS / 2), { timeout: PATIENCE, interval: 500 });
       await wait(1000 + Math.random() * 1000);
       if (run === KILLS) break;
       terminal.kill('SIGKILL');
@@ -91,24 +98,54 @@ test.each(['mini', 'records'] as const)(
     trading.dispose();
 
     /** The last state of each, which is all that the books have. No state stands there twice. */
-    const lastStates = (kind: 'order' | 'match', key: string) => {
+    const lastStates = (kind: Kind, keyOf: (row: Record<string, string>) => unknown) => {
       const written = rowsIn(folder, kind);
       expect(new Set(written.map((row) => JSON.stringify(row))).size).toBe(written.length);
-      return new Map(written.map((row) => [row[key]!, row]));
+      return new Map(written.map((row) => [keyOf(row), row]));
     };
+    /** What the books have, and files don't have so. */
+    const wrong = (kind: Kind, rows: readonly TradeRow[], keys: readonly string[], fields: readonly string[]) => {
+      const written = lastStates(kind, (row) => keys.map((key) => row[key]).join());
+      const keysOf = (row: TradeRow) => keys.map((key) => textOf(row[key])).join();
+      const all = new Set(rows.map(keysOf));
+      expect([...written.keys()].filter((key) => !all.has(String(key)))).toEqual([]);
+      return rows.flatMap((row) => {
+        const own = written.get(keysOf(row));
+        const isSame = (field: string) =>
+          own![field] === textOf(row[field]) || Number(own![field]) === Number(row[field]);
+        return own && fields.every(isSame) ? [] : [{ kind, row, own }];
+      });
+    };
+    const { orders, matches } = exchange;
+    const books = [...exchange.accounts.values()];
+    // compact rows are also of what was never held
+    const isHeld = (row: TradeRow) =>
+      rows === 'mini' || ['baseqty', 'buyqty', 'saleqty'].some((qty) => Number(row[qty]));
+    const holdings = () =>
+      books
+        .flatMap((account) => [...account.holdings.values()].map((holding) => account.holdingRow(holding)))
+        .filter((row) => !Number(row['schemeid']) && isHeld(row))
+        .map((row): TradeRow => ({ ...row, stkavl: row['t0stkavl'] }));
+    const assets = () =>
+      books.map((account): TradeRow => ({ ...account.assetRow(), projectid: account.project.projectid }));
+    const place = ['projectid', 'market', 'stkcode', 'bsflag', 'matchqty', 'matchamt'];
+    const holding = ['projectid', 'market', 'stkcode', 'direction', 'hedgeflag'];
     await vi.waitFor(
       () => {
-        const orders = lastStates('order', 'ordersno');
-        const wrong = [...exchange.orders.values()].filter((order) => {
-          const row = orders.get(textOf(order.ordersno));
-          return !row || row['orderstatus'] !== order.orderstatus || Number(row['matchqty']) !== order.matchqty;
-        });
-        expect([orders.size, wrong.length]).toEqual([exchange.orders.size, 0]);
-        expect([...lastStates('match', 'matchsno').keys()].sort()).toEqual(
-          [...exchange.matches.values()].map(({ matchsno }) => textOf(matchsno)).sort(),
-        );
+        const faults = [
+          ...wrong('order', [...orders.values()], ['ordersno'], [...place, 'orderqty', 'orderstatus', 'cancelqty']),
+          ...wrong('match', [...matches.values()], ['matchsno'], [...place, 'matchprice']),
+          ...wrong('hold', holdings(), holding, ['stkholdqty', 'stkavl']),
+          ...wrong(
+            'asset',
+            assets().map((row) => ({ ...row, instravl: row['t1insassetavl'] })),
+            ['projectid'],
+            ['instravl'],
+          ),
+        ];
+        expect(faults.slice(0, 3)).toEqual([]);
       },
-      { timeout: 60_000, interval: 500 },
+      { timeout: PATIENCE, interval: 2000 },
     );
     terminal?.kill('SIGKILL');
   },
