@@ -233,4 +233,6 @@ it('idle money is lent at the time that was set, after its client has signed, an
   await question.getByRole('button', { name: '下单' }).click();
   await until('the instruction', () => placed().length > before);
   expect(placed().at(-1)).toMatchObject({ projectid: ACCOUNT, stkcode: REPO, bsflag: '0Q', instrqty: 500 });
+  await main.getByRole('button', { name: '今日提醒' }).click();
+  await main.locator('.system-tips').getByRole('row').filter({ hasText: REPO }).getByText('已下单').waitFor();
 });

@@ -1,6 +1,10 @@
 import {
   buildStkid,
+  div,
   PBDicts as F,
+  formatMilliisecondToTime,
+  formatMoneyDefault,
+  instr_sub_type_const,
   numberOf,
   opTypeConst,
   PriceMode,
@@ -11,6 +15,8 @@ import {
 } from '@ob/trade';
 import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/algo-store';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
+import { accountNames, priceTypeText, sideText } from '../../confirm-popups/common/row-values';
+import type { RulesCache } from '../../rules/common/order-form';
 import { algorithmTerms, lotOf, offStep, type Repo } from './reverse-repo';
 
 // What strategies wanted lent today, on its way to the firm. The firm keeps what became of each: it goes out once, whoever
@@ -25,6 +31,26 @@ export const orderStates: Readonly<Record<string, string>> = {
   [TimerOrderState.ordered]: '已下单',
   [TimerOrderState.failed]: '下单失败',
 };
+
+/** An order of the day as its user is reminded of it, in texts. */
+export function remindedOrder(order: TradeRow, cache: RulesCache) {
+  const { projectid, pricetype, subpricetype, price, amt, strategy_status } = order;
+  const { fundname, projectname } = accountNames(cache, projectid);
+  const isFollowing = textOf(pricetype) === PriceMode.FOLLOW_PRICE;
+  return {
+    key: textOf(order['logsno']),
+    isOfAlgorithm: textOf(order['instrsubtype']).startsWith(instr_sub_type_const.algo),
+    time: formatMilliisecondToTime(textOf(order['logtime']), false),
+    account: projectname && `${fundname}/${projectname}`,
+    ...{ stkcode: textOf(order['stkcode']), side: sideText(order['bsflag']) },
+    price: isFollowing
+      ? priceTypeText({ pricemode: pricetype, pricetype: textOf(subpricetype) || PriceType.LAST_PRICE })
+      : formatMoneyDefault(price, 3),
+    amount: formatMoneyDefault(div(numberOf(amt) || 0, 10_000)),
+    state: orderStates[textOf(strategy_status)] ?? textOf(strategy_status),
+    fault: textOf(strategy_status) === TimerOrderState.failed ? textOf(order['remark']) || '下单失败' : '',
+  };
+}
 
 /** The rows of a confirmation, from the firm's records. */
 export function repoRowsOf(orders: readonly TradeRow[], repos: readonly Repo[]): TradeRow[] {

@@ -4,7 +4,7 @@ import { AlgoSelectionStore } from '../../algorithms/common/algo-store';
 import { Confirmation } from '../../confirm-popups/common/confirmation';
 import { reverseRepoOrder } from '../../confirm-popups/common/reverse-repo-order';
 import { type ReverseRepoHost, ReverseRepoStore, type ReverseRepoValues, triggerSummary } from './reverse-repo';
-import { RepoOrderTerms, reckonRepo, repoFault, repoOrderOf, repoRowsOf } from './reverse-repo-orders';
+import { RepoOrderTerms, reckonRepo, remindedOrder, repoFault, repoOrderOf, repoRowsOf } from './reverse-repo-orders';
 
 const clock = new ManualClock(new Date(2024, 0, 5, 15, 5).getTime());
 const algorithm = () =>
@@ -138,4 +138,23 @@ test('orders of strategies go out as their user changed them, but for those that
   ]);
   confirmation.edit(line!, 'money', '999');
   expect(confirmation.refusal).toBe('请输入正确的金额');
+});
+
+test.each([
+  [
+    { logtime: '93000123', amt: '1234567' },
+    { time: '09:30:00', price: '1.500', amount: '123.46', state: '待确认' },
+  ],
+  [
+    { logtime: 143000000, pricetype: '3', subpricetype: 'M' },
+    { time: '14:30:00', price: '最新价', isOfAlgorithm: false },
+  ],
+  [
+    { instrsubtype: 'a', strategy_status: '5', remark: '资金不足', projectid: 9 },
+    { isOfAlgorithm: true, fault: '资金不足', account: '' },
+  ],
+])('an order of the day is told in texts: %j', (over, told) => {
+  const cache = { asset: (id: unknown) => (id === 1001 ? { fundname: '一号', projectname: '普通' } : undefined) };
+  const order = { ...{ projectid: 1001, logtime: 0, pricetype: '2', price: 1.5, strategy_status: '1' }, ...over };
+  expect(remindedOrder(order, cache as never)).toMatchObject({ account: '一号/普通', ...told });
 });

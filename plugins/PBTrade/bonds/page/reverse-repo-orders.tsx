@@ -1,5 +1,6 @@
 import { firmClock, firmToday, host, PB_MENU, User } from '@ob/renderer';
 import {
+  type Disposable,
   formatDate,
   type LbmAnswer,
   opTypeConst,
@@ -45,6 +46,9 @@ const SILENT = 'reverseRepoSilentOn';
 const PATIENCE = 1000;
 const isSilent = () => host.privateStorage.getItem(SILENT) === firmToday();
 
+/** A second question would be about the same orders. */
+let isAsking = false;
+
 /** The user reviews, changes and sends them. What he leaves stays unconfirmed. */
 export async function ReverseRepoOrderPopup({
   list,
@@ -53,6 +57,7 @@ export async function ReverseRepoOrderPopup({
   list: readonly TradeRow[];
   comesByItself?: boolean;
 }) {
+  if (isAsking) return;
   const open = list.filter(isUnconfirmed);
   if (!open.length) return ShowMessageBox(CAPTION, '没有待确认的逆回购委托');
   const begun = textOf(open[0]!['algo_strategy_id']);
@@ -61,6 +66,7 @@ export async function ReverseRepoOrderPopup({
     orderAlgorithm.algorithms.span = spanFrom(formatDate('hhmmss', new Date(firmClock.now())));
   });
   const terms = new RepoOrderTerms(orderAlgorithm, algoAuthFault);
+  isAsking = true;
   const outcomes = await openConfirmation({
     ...{ config: Config.pageConf.reverseRepoOrder, title: `${CAPTION}确认`, label: '下单', terms, comesByItself },
     rows: repoRowsOf(open, repos()),
@@ -78,7 +84,7 @@ export async function ReverseRepoOrderPopup({
       void sent.finally(tellOrders);
       return sent;
     },
-  });
+  }).finally(() => (isAsking = false));
   if (outcomes) tellOutcomes(CAPTION, outcomes);
 }
 
@@ -119,12 +125,19 @@ function SilentToday() {
 const offered = new Set<string>();
 const keyOf = ({ busidate, logsno }: TradeRow) => `${textOf(busidate)}_${textOf(logsno)}`;
 
+let waiting: Disposable | undefined;
+
 async function offerNew(): Promise<void> {
   await ordersOfToday.load();
+  offer();
+}
+
+function offer(): void {
+  waiting?.dispose();
   const list = (ordersOfToday.rows ?? []).filter((row) => isUnconfirmed(row) && !offered.has(keyOf(row)));
   if (!list.length || isSilent()) return;
-  if (isHasPopup()) {
-    systemClock.after(PATIENCE, () => void offerNew());
+  if (isAsking || isHasPopup()) {
+    waiting = systemClock.after(PATIENCE, offer);
     return;
   }
   for (const row of list) offered.add(keyOf(row));

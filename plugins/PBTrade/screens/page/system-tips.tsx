@@ -3,6 +3,9 @@ import { buildStkid, Dict, formatMoneyDefault, PB_LBM, PBDicts, processLog, type
 import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
+import { ordersOfToday } from '../../bonds/page/reverse-repo-desk';
+import { ReverseRepoOrderPopup } from '../../bonds/page/reverse-repo-orders';
+import { ReverseRepoTipsTable } from '../../bonds/page/reverse-repo-tips';
 import { ask, newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import type { SystemTips as Tips } from '../../messages/common/msg-popup-manager';
 import { remind } from '../../messages/page/remind-settings';
@@ -20,11 +23,14 @@ const heldNumbers = () =>
     ),
   );
 
+const mayLend = () => User.hasMenu(PB_MENU.REVERSERREPO);
+
 const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
   const [isBound, setBound] = useState(isBoundToHoldings);
   const [rows, setRows] = useState<readonly TradeRow[] | 'failed'>();
   useEffect(() => {
     void newIssues.load();
+    if (mayLend()) void ordersOfToday.load();
     void ask(PB_LBM.QUERY_PUT_BACK_INFO).then(({ errcode, errmsg, data }) => {
       if (errcode) processLog.error('[SystemTips]', errcode, errmsg);
       setRows(errcode ? 'failed' : data);
@@ -37,8 +43,10 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
     close();
     void host.router.navigateTo(menuid);
   };
-  const isKnown = newIssues.today !== undefined && rows !== undefined && rows !== 'failed';
-  if (isKnown && !shares.length && !bonds.length && !all.length) return <Empty title="暂无通知" />;
+  const { rows: lent, fault } = ordersOfToday;
+  const hasOrders = Boolean(lent?.length || fault);
+  const isKnown = newIssues.today !== undefined && rows !== undefined && rows !== 'failed' && (lent || !mayLend());
+  if (isKnown && !shares.length && !bonds.length && !all.length && !hasOrders) return <Empty title="暂无通知" />;
   return (
     <>
       {newIssues.fault && <p className="fault">{newIssues.fault}，请重新打开</p>}
@@ -89,6 +97,20 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
             </tbody>
           </table>
         )}
+      </Section>
+      <Section
+        {...{ title: '盘后逆回购', count: lent?.length ?? 0, action: '一键下单', isKept: hasOrders }}
+        onAction={() => {
+          close();
+          void ReverseRepoOrderPopup({ list: lent ?? [] });
+        }}
+        more={
+          <Button size="s" onClick={() => void ordersOfToday.load()}>
+            刷新
+          </Button>
+        }
+      >
+        <ReverseRepoTipsTable />
       </Section>
     </>
   );
