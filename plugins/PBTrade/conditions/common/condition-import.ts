@@ -80,7 +80,7 @@ export interface ConditionImportHost extends ConditionDesk, ConditionSender {
   account(projectid: unknown): RowAccount | undefined;
   readonly nextOperator: NextOperator;
   /** Asks the user whether all this shall be ordered. */
-  agrees(count: number): Promise<boolean>;
+  agrees(rows: readonly TradeRow[]): Promise<boolean>;
 }
 
 export function conditionImport(host: ConditionImportHost): ImportDescription {
@@ -96,7 +96,7 @@ export function conditionImport(host: ConditionImportHost): ImportDescription {
     checks: conditionChecks.map((check) => (row: TradeRow) => check(row as ConditionRow, host)),
     async send(rows, heard) {
       processLog.info(`[importFile][addConditionOrder] girdLength:${rows.length} datasLength: ${rows.length}`);
-      if (!(await host.agrees(rows.length))) return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
+      if (!(await host.agrees(rows))) return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
       return sendConditions(host, rows, (row) => conditionCreation(row as ConditionRow, nextOperator), heard);
     },
   };

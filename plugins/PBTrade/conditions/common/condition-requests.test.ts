@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { conditionWords, conditionDesk as desk } from './condition-desk.testing';
 import { conditionChange, conditionCreation, conditionWordsOf, getexPriceType } from './condition-requests';
 import { conditionRowOf } from './condition-row';
+import { countPlacedBefore } from './placed-before';
 
 const rowOf = (words: object) => conditionRowOf(desk.cache, { ...conditionWords, ...words });
 const next = () => 100_009;
@@ -45,6 +46,15 @@ it('buys for the amount alone at the upper limit', () => {
 it('names an order that is there by its number', () => {
   const order = { strategy_sno: 7, projectid: 1001, bsflag: '0B', market: '1', qty: 5 };
   expect(conditionChange('delete', order, next).strategy_info).toEqual({ strategy_sno: 7, transferoperid: 100_009 });
+});
+
+it('knows a row that stands among the orders already, unless that one has ended', () => {
+  const row = rowOf({ price: '10.60' });
+  const order = { ...(conditionCreation(row, next).strategy_info as object), strategy_status: '4' };
+  const count = (over: object) => countPlacedBefore([row], [{ ...order, ...over }]);
+  expect([count({}), count({ strategy_status: '8' }), count({ strategy_status: '5' }), count({ qty: 200 })]).toEqual([
+    1, 1, 0, 0,
+  ]);
 });
 
 it.each([

@@ -16,6 +16,7 @@ import { canTrade, type TradeAccount } from '../../order-entry/common/account-ti
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
+import { countPlacedBefore } from '../common/placed-before';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -41,8 +42,12 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   accounts: () => conditionAccounts().map((account) => textOf(account['projectid'])),
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   manageConditionOrder: (order) => tradeRequestService.manageConditionOrder(order),
-  agrees: (count) =>
-    confirm({ title: '条件单下达确认', message: `共${count}条条件单，条件满足时系统将自动下达指令。是否确定下达？` }),
+  agrees(rows) {
+    const before = countPlacedBefore(rows, tradeCacheStore.getConditionOrder().values());
+    const again = before ? `其中${before}条与已有的条件单相同，可能重复下达。` : '';
+    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${again}是否确定下达？`;
+    return confirm({ title: before ? '重复提示' : '条件单下达确认', message });
+  },
 };
 
 /** The rows of a sheet are there as long as the window is. */

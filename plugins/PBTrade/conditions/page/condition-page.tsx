@@ -61,7 +61,7 @@ function Desk({ isShown }: { isShown: boolean }) {
   return hasAccounts ? (
     <HGROUP id="conditionPage:order">
       {orders}
-      <View width={380}>
+      <View width={420}>
         <Accounts />
       </View>
     </HGROUP>
