@@ -1,4 +1,4 @@
-import { AppDispatcher, CacheStore, Events, host, PB_MENU } from '@ob/renderer';
+import { AppDispatcher, CacheStore, Events, host, PB_MENU, User } from '@ob/renderer';
 import { buildStkid, Dict, formatMoneyDefault, PB_LBM, PBDicts, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
