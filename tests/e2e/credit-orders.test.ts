@@ -1,7 +1,7 @@
-import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
+import { order, placed, submit, tick } from './type-orders';
 
 // Orders on credit and for Hong Kong, typed as a trader does, and held against the books of the exchange.
 
@@ -12,45 +12,7 @@ logInFirst(100001, {
   },
 });
 
-const dialog = () => main.getByRole('dialog', { name: '下单确认' });
-const submit = () => main.locator('.order-form button[type=submit]');
-const placed = () => [...practice.exchange.instrs.values()];
 const contracts = () => [...practice.exchange.credit.contracts.values()].filter(({ projectid }) => projectid === 1034);
-
-/** Also where an earlier try has left it otherwise. */
-async function tick(account: string, isWanted = true): Promise<void> {
-  await main.getByLabel('搜索账户').fill(account);
-  const row = main.locator('.accounts-panel .GridRow');
-  await until('the account', async () => (await row.count()) === 1 && (await row.innerText()).includes(account));
-  const isTicked = !(await row.locator('.check_box .uncheck').count());
-  if (isTicked !== isWanted) await row.locator('.check_box').click();
-}
-
-/** From the code to the last Enter of the confirmation. The price is so far from the market's that it is matched at once. */
-async function order(stkcode: string, quantity: string, better: number): Promise<void> {
-  const before = placed().length;
-  await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
-  await main.getByLabel('证券代码').focus();
-  await main.keyboard.press('ControlOrMeta+A');
-  await main.keyboard.type(stkcode);
-  const price = main.getByLabel('委托价格');
-  const enter = (what: string, field: Locator) =>
-    until(what, async () => {
-      if (await field.evaluate((input) => input === document.activeElement)) return true;
-      await main.keyboard.press('Enter');
-      return false;
-    });
-  await enter('the price', price);
-  await until('a quote', async () => Number(await price.inputValue()) > 0);
-  await main.keyboard.type((Number(await price.inputValue()) * better).toFixed(2));
-  await enter('the quantity', main.locator('[data-field=num] input'));
-  await main.keyboard.type(quantity);
-  await main.keyboard.press('Enter');
-  await dialog().waitFor();
-  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
-}
 
 it('sells short, and gives back the contract that was picked', async () => {
   await tick('8810340001');

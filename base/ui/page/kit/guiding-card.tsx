@@ -32,10 +32,15 @@ export function GuidingCard(props: GuidingCardProps) {
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const isOver = useRef(false);
   useLayoutEffect(() => {
-    const { offsetWidth: width = 0, offsetHeight: height = 0 } = card.current ?? {};
-    const box = anchor ? document.querySelector(anchor)?.getBoundingClientRect() : undefined;
-    if (coordinate) setPlace({ left: coordinate.x - width / 2, top: coordinate.y - height + MARK });
-    else if (box) setPlace({ left: box.left + (box.width - width) / 2, top: box.top - height - GAP });
+    const stand = () => {
+      const { offsetWidth: width = 0, offsetHeight: height = 0 } = card.current ?? {};
+      const box = anchor ? document.querySelector(anchor)?.getBoundingClientRect() : undefined;
+      if (coordinate) setPlace({ left: coordinate.x - width / 2, top: coordinate.y - height + MARK });
+      else if (box) setPlace({ left: box.left + (box.width - width) / 2, top: box.top - height - GAP });
+    };
+    stand();
+    addEventListener('resize', stand);
+    return () => removeEventListener('resize', stand);
   }, [anchor, coordinate]);
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { CacheStore, firmClock } from '@ob/renderer';
-import { type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
+import { Dict, type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
 import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { type ApplicationsHost, demandList, extensionList, isChangeable, repealFault } from '../common/applications';
@@ -88,10 +88,13 @@ const demands = (): ListPage =>
     }),
   );
 
+/** As their rows say it. */
+const cameToNothing = new Set<unknown>([Dict.applyDetailStatusCn.FAIL, Dict.applyDetailStatusCn.EXPIRED]);
+
 const extensions = (): ListPage =>
   pageOf('lending.extendDetail', () =>
     extensionList(host, (row) =>
-      ['FAIL', 'EXPIRED'].includes(textOf(row['orderStatus'])) || row['orderStatus'] === '申请失败' ? (
+      cameToNothing.has(row['orderStatus']) ? (
         <Button size="s" kind="link" onClick={() => void extendAgain(textOf(row['compactId']))}>
           重新申请
         </Button>

@@ -1,6 +1,15 @@
-import { AssetSelect, Button, Checkbox, type FormControls, type FormLine, FormView, NumberField } from '@ob/ui';
+import {
+  AssetSelect,
+  Button,
+  Checkbox,
+  type FormControls,
+  type FormLine,
+  FormView,
+  NumberField,
+  ToolTip,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useMemo } from 'react';
+import { type ComponentProps, type ReactNode, useMemo, useState } from 'react';
 import type { ApplyValues, LendingApplyForm } from '../common/apply-form';
 import { type DurationOption, OTHERS } from '../common/durations';
 import { hub } from './lending-desk';
@@ -105,7 +114,7 @@ function Term({ apply, option }: { apply: LendingApplyForm; option: DurationOpti
         {!(isTyped && checked) && label}
       </Checkbox>
       {isTyped && checked && (
-        <NumberField
+        <LendingNumberInput
           aria-label="其他借入期限"
           className="days"
           value={duration}
@@ -114,11 +123,11 @@ function Term({ apply, option }: { apply: LendingApplyForm; option: DurationOpti
           unit="天"
           autoFocus
           onChange={(days) => apply.type(value, { duration: days })}
-          onBlur={() => void apply.handleOtherRateQuery()}
+          onLeave={() => void apply.handleOtherRateQuery()}
         />
       )}
       {(!isTyped || checked) && (
-        <NumberField
+        <LendingNumberInput
           aria-label={`${name}费率`}
           className="rate"
           value={rate}
@@ -127,9 +136,44 @@ function Term({ apply, option }: { apply: LendingApplyForm; option: DurationOpti
           placeholder="0.000"
           readOnly={!checked}
           tabIndex={checked ? 0 : -1}
+          isKept
           onChange={(text) => apply.type(value, { rate: text })}
         />
       )}
     </div>
+  );
+}
+
+type NumberInputProps = Omit<ComponentProps<typeof NumberField>, 'onFocus' | 'onBlur'> & {
+  /** Left empty, it has what it had before. */
+  isKept?: boolean;
+  onLeave?(): void;
+};
+
+/** What is typed into such a narrow field stands above it in full. */
+function LendingNumberInput({ isKept, onLeave, className, ...field }: NumberInputProps) {
+  const { value, unit, readOnly, onChange } = field;
+  const [before, setBefore] = useState<string>();
+  return (
+    <span className={className}>
+      <ToolTip
+        trigger="event"
+        open={before !== undefined && !readOnly && value !== ''}
+        title={`${value}${String(unit)}`}
+      >
+        <NumberField
+          {...field}
+          onFocus={({ target }) => {
+            setBefore(value);
+            target.select();
+          }}
+          onBlur={() => {
+            if (isKept && !value && before) onChange(before);
+            setBefore(undefined);
+            onLeave?.();
+          }}
+        />
+      </ToolTip>
+    </span>
   );
 }

@@ -20,12 +20,18 @@ export function openBatchApply(): void {
   const mayGo = () => rows.rows.some((row) => ['ready', 'refused'].includes(String(row[IMPORT_STATE])));
   const isUnderWay = () => rows.rows.some((row) => row[IMPORT_STATE] === 'sending');
   let isLeaving = false;
+  function update(): void {
+    popup.setOkBtnDisabled(!mayGo() || isUnderWay());
+    // who has chosen a file goes on with Enter
+    const isDone = mayGo() && document.activeElement?.closest('.upload-content');
+    if (isDone) popup.popupRef?.querySelector<HTMLElement>('footer .main')?.focus();
+  }
   note('[批量券源借入申请弹窗][open]');
   count('import', 'showPopup');
   const popup = Popup.show({
     ...{ title: NAME, modal: true, className: 'lending-popup lending-import', style: { width: 1180, height: 600 } },
     ...{ buttons: ['提交', '取消'], isButtonDisabled: true },
-    content: <BatchApply {...{ batch, open }} onChange={() => popup.setOkBtnDisabled(!mayGo() || isUnderWay())} />,
+    content: <BatchApply {...{ batch, open }} onChange={update} />,
     async onBtnClick(press) {
       note(`[批量券源借入申请][click]${isUnderWay() ? '重复提交' : ''}`);
       if (press === 1) return true;
@@ -64,12 +70,15 @@ const BatchApply = observer(function BatchApply({ batch, open, onChange }: Batch
   const { rows } = open;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
-    const changes = rows.onChange(() => {
+    const follow = () => {
       redraw();
       onChange();
-    });
-    return () => changes.dispose();
-  }, [rows, onChange]);
+    };
+    const following = [rows.onChange(follow), open.page.rows.onUpdate(follow)];
+    return () => {
+      for (const one of following) one.dispose();
+    };
+  }, [rows, open, onChange]);
   const summary = sentSummary(rows.rows);
   return (
     <>

@@ -3,6 +3,7 @@ import { type ListPage, queriedSource, type SourceTarget, shiftDay, type TradeRo
 import { ShowMessageBox, toast } from '@ob/ui';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { perUser } from '../../data/page/user';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { contractDetails, extendFault, fetchContractSummary, figuresOf } from '../common/contracts';
 import { openExtend } from './contract-extend';
@@ -46,10 +47,10 @@ class LendingContracts {
   }
 }
 
-export const contracts = new LendingContracts();
+export const contracts = perUser(() => new LendingContracts());
 
 const source = {
-  open: (target: SourceTarget) => queriedSource(() => contracts.fetchContractSummary(), firmClock).open(target),
+  open: (target: SourceTarget) => queriedSource(() => contracts().fetchContractSummary(), firmClock).open(target),
 };
 
 export const contractPage = (): ListPage =>
@@ -94,7 +95,7 @@ async function extend(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
 
 /** Another try for a contract whose extension came to nothing. */
 export async function extendAgain(compactId: string): Promise<void> {
-  const { rows } = await contracts.fetchContractSummary();
+  const { rows } = await contracts().fetchContractSummary();
   const row = rows.find((one) => textOf(one['cashcompact_id']) === compactId);
   if (row) await extend([row]);
   else ShowMessageBox('提示', `未找到合约${compactId}，可能已了结`);

@@ -7,6 +7,8 @@ import { contractPage, contracts } from './contract-desk';
 /** What has been borrowed: in figures, and contract by contract. */
 export function LendingContractTabs() {
   const [tab, setTab] = useState('management');
+  // what was told before may have been sold or given back since
+  useEffect(() => contractPage().reload(), []);
   /** By its place among the terms that the list can be filtered by. */
   const show = (term: number) => {
     const { catalog } = contractPage();
@@ -39,8 +41,8 @@ export function LendingContractTabs() {
 const [ALL, TODAY, WEEK] = [0, 1, 3];
 
 const Management = observer(function Management({ show }: { show(term: number): void }) {
-  const { figures, queryAsyncState: state, summaryList } = contracts;
-  useEffect(() => void contracts.fetchContractSummary(), []);
+  const { figures, queryAsyncState: state, summaryList } = contracts();
+  useEffect(() => void contracts().fetchContractSummary(), []);
   const { count, qty, amount, today, week, waiting } = figures;
   // what was told before stays while it is asked for anew
   if (state.status !== 'normal' && !summaryList.length) return renderLendingAsyncState(state.status, state.errmsg);
@@ -49,7 +51,7 @@ const Management = observer(function Management({ show }: { show(term: number): 
       {state.errmsg && (
         <p className="lending-message fault" role="alert">
           {state.errmsg}
-          <Button size="s" kind="link" onClick={() => void contracts.fetchContractSummary()}>
+          <Button size="s" kind="link" onClick={() => void contracts().fetchContractSummary()}>
             重试
           </Button>
         </p>
@@ -105,13 +107,16 @@ export function NumCard({ title = '-', value, precision = 0, unit, tips, isUrgen
 }
 
 /** In place of figures that aren't there. */
-export function renderLendingAsyncState(status: typeof contracts.queryAsyncState.status, errmsg: string): ReactNode {
+export function renderLendingAsyncState(
+  status: ReturnType<typeof contracts>['queryAsyncState']['status'],
+  errmsg: string,
+): ReactNode {
   if (status === 'loading') return <Loader className="AsyncState" tip="查询中..." />;
   if (status === 'normal') return null;
   if (status === 'empty') return <Empty title="没有找到匹配的结果" />;
   return (
     <Empty title={errmsg || '查询失败'}>
-      <Button size="s" onClick={() => void contracts.fetchContractSummary()}>
+      <Button size="s" onClick={() => void contracts().fetchContractSummary()}>
         重试
       </Button>
     </Empty>

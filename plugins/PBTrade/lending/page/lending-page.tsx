@@ -1,7 +1,8 @@
-import { firmClock, useShortcuts } from '@ob/renderer';
+import { firmClock, isTextField, useShortcuts } from '@ob/renderer';
 import { Button, HGROUP, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
+import { useUser } from '../../data/page/user';
 import { askAgain, LendingDetailTabs } from './applications';
 import { ApplyPanel } from './apply-form';
 import { contractPage, contracts } from './contract-desk';
@@ -26,7 +27,7 @@ const SecuritiesLendingPage = observer(function SecuritiesLendingPage() {
       later = firmClock.after(SETTLING, () => {
         askAgain();
         contractPage().reload();
-        void contracts.fetchContractSummary();
+        void contracts().fetchContractSummary();
       });
     });
     return () => {
@@ -37,9 +38,18 @@ const SecuritiesLendingPage = observer(function SecuritiesLendingPage() {
     };
   }, []);
   const back = () => lendingPlace.close();
-  useShortcuts({ [BACK]: back });
+  useShortcuts({
+    [BACK]() {
+      const { activeElement: field } = document;
+      // who was typing leaves his field first
+      if (field instanceof HTMLElement && isTextField(field)) field.blur();
+      else back();
+    },
+  });
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => page.current?.querySelector<HTMLElement>('.lending-supply input')?.focus(), []);
   return (
-    <div className="securitiesLending">
+    <div ref={page} className="securitiesLending">
       <header className="lending-head">
         <b>专项融券</b>
         <span>借入券源、跟踪申请、展期合约</span>
@@ -48,8 +58,8 @@ const SecuritiesLendingPage = observer(function SecuritiesLendingPage() {
         </Button>
       </header>
       <div className="lending-body">
-        {!sources.isExpand && <FoldedSupply />}
-        <HGROUP id="lendingPage" className={sources.isExpand ? 'order-page' : 'order-page folded'}>
+        {!sources().isExpand && <FoldedSupply />}
+        <HGROUP id="lendingPage" className={sources().isExpand ? 'order-page' : 'order-page folded'}>
           <View width={500}>
             <VGROUP id="lendingPage:sources" className="SecuritySourceManager">
               <SourceDemandPanel />
@@ -67,4 +77,8 @@ const SecuritiesLendingPage = observer(function SecuritiesLendingPage() {
     </div>
   );
 });
-export default SecuritiesLendingPage;
+
+/** Another user begins anew. */
+export default function LendingPage() {
+  return <SecuritiesLendingPage key={String(useUser())} />;
+}

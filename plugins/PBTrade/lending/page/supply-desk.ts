@@ -4,6 +4,7 @@ import { pageOf, storedChoices } from '@ob/ui';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { ask } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { perUser } from '../../data/page/user';
 import { contentOf, faultOf } from '../common/connector';
 import { type SupplyDay, type SupplyTab, supplyFilters, supplyList, supplyTabs } from '../common/supply';
 import { hub, note, service } from './lending-desk';
@@ -30,7 +31,7 @@ class LendingSourceList {
     this.tabIndex = tab;
   }
 
-  /** Other clients may be offered other sources. */
+  /** Other clients may be offered other sources(). */
   choose(clientId: string): void {
     if (clientId === this.clientId) return;
     this.clientId = clientId;
@@ -52,7 +53,8 @@ class LendingSourceList {
   }
 }
 
-export const sources = new LendingSourceList();
+/** What one user has chosen says nothing about another. */
+export const sources = perUser(() => new LendingSourceList());
 
 export const supplyPage = (tab: SupplyTab): ListPage =>
   pageOf(
@@ -60,13 +62,13 @@ export const supplyPage = (tab: SupplyTab): ListPage =>
     () =>
       supplyList(
         {
-          ...{ service, hub, clock: firmClock, clientId: () => sources.clientId },
+          ...{ service, hub, clock: firmClock, clientId: () => sources().clientId },
           quotes: (securities) => tradeRequestService.queryQuote([...securities]),
           actions: [
             {
               ...{ id: 'mergeSource', action: 'mergeSource', caption: '券源融入', takesCurrent: true, isCounted: true },
               log: ['[LendingSourceGrid]', '[券源融入]'],
-              run: (rows) => openMerge(rows, tab.id, sources.clientId),
+              run: (rows) => openMerge(rows, tab.id, sources().clientId),
             },
           ],
         },
@@ -74,23 +76,26 @@ export const supplyPage = (tab: SupplyTab): ListPage =>
       ),
     (place) =>
       new FilterCatalog(
-        supplyFilters(() => sources.industries),
+        supplyFilters(() => sources().industries),
         storedChoices(place),
       ),
   );
 
 const SETTING = 'securities_lending_source_guide';
 /** That a double click takes a source into the form. */
-export const guide = new ShownOnce({
-  async read() {
-    const params = { action_type: '2', userid: User.PB_USERINFO.uid, config_list: [{ paramname: SETTING }] };
-    const { errcode, errmsg, data } = await ask(PB_LBM.CLIENT_SETTING, params);
-    if (errcode) throw new Error(errmsg);
-    return data.find(({ paramname }) => paramname === SETTING)?.['paramvalue'];
-  },
-  write: () =>
-    tradeRequestService.queryOrSaveClientSetting({
-      type: 1,
-      config_list: [{ paramname: SETTING, paramvalue: 'true' }],
+export const guide = perUser(
+  () =>
+    new ShownOnce({
+      async read() {
+        const params = { action_type: '2', userid: User.PB_USERINFO.uid, config_list: [{ paramname: SETTING }] };
+        const { errcode, errmsg, data } = await ask(PB_LBM.CLIENT_SETTING, params);
+        if (errcode) throw new Error(errmsg);
+        return data.find(({ paramname }) => paramname === SETTING)?.['paramvalue'];
+      },
+      write: () =>
+        tradeRequestService.queryOrSaveClientSetting({
+          type: 1,
+          config_list: [{ paramname: SETTING, paramvalue: 'true' }],
+        }),
     }),
-});
+);

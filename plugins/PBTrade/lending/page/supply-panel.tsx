@@ -11,26 +11,26 @@ import { guide, sources, supplyPage } from './supply-desk';
 
 /** What the lender has, today and tomorrow. It folds to a strip, for whom the lists beside it matter more. */
 export const SourceDemandPanel = observer(function SourceDemandPanel() {
-  useEffect(() => void sources.initIndtData(), []);
+  useEffect(() => void sources().initIndtData(), []);
   return (
     <section className="lending-supply" aria-label="券源需求行情">
       <header className="list-bar">
         <b>券源需求行情</b>
-        <LendingAccountSelect value={sources.clientId} onChange={(clientId) => sources.choose(clientId)} />
+        <LendingAccountSelect value={sources().clientId} onChange={(clientId) => sources().choose(clientId)} />
         <button
           type="button"
           className="tm-icon-button"
           aria-label="收起"
           title="收起"
-          onClick={() => sources.toggleShow()}
+          onClick={() => sources().toggleShow()}
         >
           <Icon name="bar" />
         </button>
       </header>
       <ListTabs
         label="券源供给"
-        value={sources.tabIndex}
-        onChange={(id) => sources.open(id as SupplyTab['id'])}
+        value={sources().tabIndex}
+        onChange={(id) => sources().open(id as SupplyTab['id'])}
         tabs={supplyTabs.map((tab) => ({
           ...{ id: tab.id, label: tab.label, tip: tab.tip },
           content: (toolbar) => <Supply {...{ tab, toolbar }} />,
@@ -42,7 +42,7 @@ export const SourceDemandPanel = observer(function SourceDemandPanel() {
 
 /** The strip that is left of it. */
 export const FoldedSupply = () => (
-  <button type="button" className="lending-strip" title="展开券源需求行情" onClick={() => sources.toggleShow()}>
+  <button type="button" className="lending-strip" title="展开券源需求行情" onClick={() => sources().toggleShow()}>
     <Icon name="more" />
     券源需求行情
   </button>
@@ -70,7 +70,7 @@ const NoSource = observer(function NoSource({ page, tab }: { page: ListPage; tab
     // what is wanted for tomorrow is wanted for the next day of trade
     const day = tab.id === 'T0' && days.isTradeDay(today) ? today : days.nextTradeDay(today);
     const wanted = stock?.stkcode && { stock, beginDate: day, lastBeginDate: day };
-    handleSourceApply(tab.id, { clientId: sources.clientId, ...(wanted || {}) });
+    handleSourceApply(tab.id, { clientId: sources().clientId, ...(wanted || {}) });
   };
   return (
     <Empty title={NO_SOURCE}>
@@ -93,7 +93,8 @@ function useHasRows(page: ListPage): boolean {
   return page.rows.some((row) => page.search.onFilter(row));
 }
 
-const PLACE = { x: 240, y: 304 };
+/** The card stands above it: the first rows, which it is about, stay in reach. */
+const FORM = '.lending-form';
 
 /** Tells whoever sees sources what a double click does, until he knows. */
 function useGuide(isShown: boolean): void {
@@ -101,19 +102,21 @@ function useGuide(isShown: boolean): void {
     if (!isShown) return;
     let hide = () => {};
     let isGone = false;
-    void guide.isWanted().then((isWanted) => {
-      if (!isWanted || isGone) return;
-      hide = showGuidingCard({
-        ...{ title: '快捷操作小技巧', coordinate: PLACE, confirmText: '我知道了', onClose: () => guide.settle() },
-        content: (
-          <>
-            <em>双击列表</em>即可将列表数据带入到【券源申请】进行申请, 快双击试试吧~
-          </>
-        ),
+    void guide()
+      .isWanted()
+      .then((isWanted) => {
+        if (!isWanted || isGone) return;
+        hide = showGuidingCard({
+          ...{ title: '快捷操作小技巧', anchor: FORM, confirmText: '我知道了', onClose: () => guide().settle() },
+          content: (
+            <>
+              <em>双击列表</em>即可将列表数据带入到【券源申请】进行申请, 快双击试试吧~
+            </>
+          ),
+        });
       });
-    });
     const using = hub.lendingStockCode.event(() => {
-      guide.settle();
+      guide().settle();
       hide();
     });
     return () => {
