@@ -219,6 +219,7 @@ const menus: Tree = [
           [M.DATAQUERY_OPTION, '期权统计'],
         ],
       ],
+      [M.RECEIPT_SENDING_SETTING_WEB, '回单自动发送'],
       [M.INSTR_FLOW_LOG, '指令流程日志'],
       [M.DATAQUERY_LOG, '日志查询'],
       [M.INVESTMENT_CALENDAR, '投资日历'],

@@ -18,6 +18,7 @@ import { MarketData } from '../common/quotes/market-data';
 import { Rankings } from '../common/quotes/rankings';
 import { WholeMarket } from '../common/quotes/whole-market';
 import { randomOf } from '../common/random';
+import { ReceiptTasks } from '../common/receipts';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
 import { TimerStrategies } from '../common/timer-strategies';
@@ -119,6 +120,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     templates,
     baskets,
     partners: new Partners(),
+    receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
     listing,
     market,

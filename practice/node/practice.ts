@@ -18,6 +18,7 @@ import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
 import type { News } from '../common/news';
 import { randomOf } from '../common/random';
+import type { ReceiptTasks } from '../common/receipts';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { type ContentServer, openContentServer } from './content-server';
@@ -53,6 +54,7 @@ export interface Practice extends PracticeAddresses {
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What lends idle money by itself. */
   timerStrategies: TimerStrategies;
+  receipts: ReceiptTasks;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Forms that the firm describes, and may describe anew. */
@@ -106,6 +108,7 @@ export async function startPractice({
     faults,
     exchange: firm.exchange,
     timerStrategies: firm.timerStrategies,
+    receipts: firm.receipts,
     conditions: firm.conditions,
     money: firm.money,
     workflows: firm.workflows,

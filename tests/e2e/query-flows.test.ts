@@ -142,3 +142,23 @@ it('tells of money from a bank beside what the user does by then, and leads to w
     100_001_234.56,
   ]);
 });
+
+it('mails receipts once the user has said so, and shows what the firm has when that fails', async () => {
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.RECEIPT_SENDING_SETTING_WEB))",
+  );
+  const task = main.getByRole('switch').nth(1);
+  const isOn = () => practice.receipts.find({}, new Set(['1003']))[0]?.receipt_status;
+  await task.click();
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.RECEIPT_SENDING_SENTING_MANAGE_INTERFACE, text: '服务忙' });
+  await press(main, 'Enter');
+  await main.getByText('启用失败').waitFor();
+  await press(main, 'Enter');
+  await until('the switch as it was', async () => !(await task.isChecked()));
+  expect(isOn()).toBe('0');
+  await task.click();
+  await press(main, 'Enter');
+  await main.getByText('启用成功').waitFor();
+  await press(main, 'Enter');
+  expect([await task.isChecked(), isOn()]).toEqual([true, '1']);
+});

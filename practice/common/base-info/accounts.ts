@@ -10,6 +10,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
 import { seatOf, traderCodes } from '../bonds/participants';
+import { extendedTypeOf } from '../receipts';
 import { coveringProject, type Project } from '../seed-projects';
 
 // Products, their accounts and shareholder cards as terminals load them.
@@ -49,6 +50,7 @@ export function assetRow(project: Project): TradeRow {
       mm_flag: project.agency === 'none' ? '0' : '1',
       is_multi_partitions: hasTwoCentres(project) ? '1' : '0',
       fundtype: '1',
+      ext_fundtype: extendedTypeOf(fundid),
       algoright: algorithmsOf(project).join(),
     },
     ...traderCodes(project),

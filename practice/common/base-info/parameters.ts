@@ -8,6 +8,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
+import { receiptDictionaries, receiptFundTypes } from '../receipts';
 import { fundDictionaries } from './funds';
 
 // The firm's settings, dictionaries and calendar.
@@ -71,6 +72,7 @@ const parameters: Readonly<Record<number, string>> = {
   [P.ZCZ]: '1',
   [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',
   [P.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION]: '3000',
+  [P.RECEIPT_FUND_TYPES]: receiptFundTypes,
   [P.TRADE_POPUP_MONITOR_STOCK_CONFIG]: JSON.stringify({ 2001: [{ exchange_type: '1', key_monitor_stock_type: '1' }] }),
 };
 
@@ -94,6 +96,9 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...fundDictionaries,
   ...bondDictionaries,
   ...atpDictionaries,
+  ...receiptDictionaries,
+  // what a delivery is
+  203027: { 4001: '证券买入', 4002: '证券卖出' },
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

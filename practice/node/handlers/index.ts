@@ -16,6 +16,7 @@ import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
+import { receiptHandlers } from './receipts';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 
@@ -40,6 +41,7 @@ export const handlers: Handlers = {
   ...exportHandlers,
   ...flowHandlers,
   ...timerStrategyHandlers,
+  ...receiptHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
 };

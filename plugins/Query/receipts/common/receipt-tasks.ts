@@ -1,0 +1,163 @@
+import { isEmail, isRecord, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
+import type { ReceiptRequest } from './receipt-service';
+
+// Task flows: receipts of chosen products, mailed to chosen addresses as soon as there are any. A mail can't be called
+// back, so a task is switched on by a word of its own, and is changed only while it is off.
+
+/** What is asked for, as the query bar tells it. */
+export interface ReceiptQuestion {
+  readonly projectids: string;
+  readonly voucher_type: string;
+}
+
+export interface ReceiptHost {
+  call(request: ReceiptRequest): Promise<TradeRow>;
+  /** The user's word. */
+  agrees(title: string, message: string): Promise<boolean>;
+  show(title: string, message: string, isDone: boolean): void;
+}
+
+/** What a task is about. */
+export interface ReceiptSettings {
+  readonly projectids: string;
+  /** Separated by commas; all of them when it is empty. */
+  readonly voucher_type: string;
+  readonly emails: string;
+}
+
+const [ON, OFF] = ['1', '0'];
+const EDIT = '编辑任务流';
+const DELETE = '删除任务流';
+export const lockedTip = '需取消启用才可编辑此任务，取消启用将自动取消此任务流发送';
+
+export const isOn = ({ receipt_status }: TradeRow): boolean => textOf(receipt_status) === ON;
+
+const switching = {
+  on: {
+    question: '启用后将根据设置条件进行回单自动发送，发送的文件不可撤回，请确认是否启用此任务',
+    ...{ done: '启用成功', failed: '启用失败' },
+  },
+  off: {
+    question: '取消启用后,将不进行回单自动发送,是否取消该任务',
+    ...{ done: '已取消任务流发送', failed: '取消任务流发送失败' },
+  },
+} as const;
+
+export class ReceiptTasks {
+  rows: readonly TradeRow[] = [];
+  isLoading = false;
+  /** Why the rows may not be what the service has. */
+  fault = '';
+  /** Tasks whose switch stands where its user has put it, until that is decided. */
+  private readonly turned = observable.map<string, boolean>();
+  private question: ReceiptQuestion = { projectids: '', voucher_type: '' };
+  private asked = 0;
+
+  constructor(private readonly host: ReceiptHost) {
+    makeObservable(this, { rows: observableRef, isLoading: observableRef, fault: observableRef, keyed: computed });
+  }
+
+  /** The rows as a grid keeps them apart. */
+  get keyed(): readonly TradeRow[] {
+    return this.rows.map((row) => ({ ...row, kid: textOf(row['receiptno']) }));
+  }
+
+  /** The last question again, unless another is given. */
+  async query(question = this.question): Promise<void> {
+    this.question = question;
+    const asked = ++this.asked;
+    runInAction(() => {
+      this.isLoading = true;
+    });
+    const told = await this.told({
+      interface_id: PB_LBM.RECEIPT_SENDING_SENTING_QUERY_INTERFACE,
+      urlParams: { ...question },
+    });
+    if (asked !== this.asked) return;
+    runInAction(() => {
+      this.isLoading = false;
+      this.fault = told.fault;
+      if (!told.fault) this.rows = Array.isArray(told.data) ? told.data.filter(isRecord) : [];
+    });
+  }
+
+  /** Where the switch of a task stands. */
+  isShownOn(row: TradeRow): boolean {
+    return this.turned.get(textOf(row['receiptno'])) ?? isOn(row);
+  }
+
+  isTurning(row: TradeRow): boolean {
+    return this.turned.has(textOf(row['receiptno']));
+  }
+
+  async turn(row: TradeRow, isNowOn: boolean): Promise<void> {
+    const no = textOf(row['receiptno']);
+    if (this.turned.has(no)) return;
+    runInAction(() => this.turned.set(no, isNowOn));
+    const { question, done, failed } = switching[isNowOn ? 'on' : 'off'];
+    const receipt_status = isNowOn ? ON : OFF;
+    const isAgreed = await this.host.agrees(EDIT, question);
+    const fault = isAgreed ? await this.manage('U', { ...row, receipt_status }) : undefined;
+    runInAction(() => {
+      this.turned.delete(no);
+      if (fault !== '') return;
+      this.rows = this.rows.map((one) => (textOf(one['receiptno']) === no ? { ...one, receipt_status } : one));
+    });
+    if (fault === undefined) return;
+    this.host.show(EDIT, fault ? failed : done, !fault);
+    // it may have been taken all the same
+    if (fault) await this.query();
+  }
+
+  async remove(row: TradeRow): Promise<void> {
+    const message = isOn(row) ? '删除将自动取消此任务流发送，是否确认删除此任务' : '是否确认删除此任务';
+    if (!(await this.host.agrees(DELETE, message))) return;
+    const fault = await this.manage('D', { receiptno: row['receiptno'] });
+    void this.query();
+    this.host.show(DELETE, fault ? '删除失败' : '删除成功', !fault);
+  }
+
+  /** A new task, or other settings for one. Why that failed, or ''. */
+  async save(settings: ReceiptSettings, row?: TradeRow): Promise<string> {
+    const fault = await this.manage(row ? 'U' : 'A', { ...row, ...settings, ...(!row && { receipt_status: OFF }) });
+    void this.query();
+    return fault;
+  }
+
+  /** Why it failed, or ''. */
+  private async manage(action: 'A' | 'U' | 'D', { kid: _, ...task }: TradeRow): Promise<string> {
+    const interface_id = PB_LBM.RECEIPT_SENDING_SENTING_MANAGE_INTERFACE;
+    return (await this.told({ interface_id, method: 'POST', body: { ...task, action } })).fault;
+  }
+
+  private async told(request: ReceiptRequest): Promise<{ fault: string; data?: unknown }> {
+    try {
+      const { errorCode, errorMsg, data } = await this.host.call(request);
+      if (textOf(errorCode) === '0') return { fault: '', data };
+      return { fault: textOf(errorMsg) || `错误码${textOf(errorCode) || '未知'}` };
+    } catch (error) {
+      processLog.error('[Query][receipts]', request.interface_id, error);
+      return { fault: error instanceof Error ? error.message : String(error) };
+    }
+  }
+}
+
+/** What is wrong with the settings of a task, or ''. */
+export function settingsFault({ projectids, emails }: ReceiptSettings): string {
+  const addresses = emails.split(',').filter(Boolean);
+  if (!projectids) return '请选择产品账户';
+  if (!addresses.length) return '请填写接收邮箱';
+  const wrong = addresses.find((address) => !isEmail(address));
+  if (wrong) return `邮箱格式有误：${wrong}`;
+  return new Set(addresses).size < addresses.length ? '接收邮箱重复' : '';
+}
+
+export const listed = (text: unknown): string[] => textOf(text).split(',').filter(Boolean);
+
+/** A task as its list shows it. An id whose name isn't known stays as it is. */
+export function namesIn(ids: unknown, nameOf: (id: string) => string | undefined): string {
+  return listed(ids)
+    .map((id) => nameOf(id) || id)
+    .join();
+}

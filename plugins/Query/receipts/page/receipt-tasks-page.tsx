@@ -1,0 +1,101 @@
+import { CacheStore, MsgManager, PB_MENU, systemDict, User } from '@ob/renderer';
+import { accountNameOf, type TradeRow } from '@ob/trade';
+import { Button, confirm, Empty, extendConfig, Popup, StandardIcon, Switch, toast, Veil } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { callReceiptInterface } from '../common/receipt-service';
+import { isOn, lockedTip, namesIn, ReceiptTasks } from '../common/receipt-tasks';
+import { editTask } from './task-editor';
+import { type VoucherQuery, VoucherQueryPanel } from './voucher-query-panel';
+import './receipts.css';
+
+const tasks = new ReceiptTasks({
+  call: (request) => callReceiptInterface((...call) => MsgManager.callConnector(...call), request),
+  agrees: (title, message) => confirm({ title, message, confirmText: '是', cancelText: '否' }),
+  show: (title, message, isDone) =>
+    void Popup.standardNotice({
+      ...{ title, buttons: ['确定'], contentTitle: message, icon: StandardIcon[isDone ? 'success' : 'error'] },
+      onBtnClick: () => true,
+    }),
+});
+
+const edit = (row?: TradeRow) => editTask((settings) => tasks.save(settings, row), row);
+
+const TaskSwitch = observer(function TaskSwitch({ row }: { row: TradeRow }) {
+  const isShownOn = tasks.isShownOn(row);
+  return (
+    <Switch checked={isShownOn} disabled={tasks.isTurning(row)} onChange={(isNowOn) => void tasks.turn(row, isNowOn)}>
+      {isShownOn ? '已启用' : '未启用'}
+    </Switch>
+  );
+});
+
+function Operations({ row }: { row: TradeRow }) {
+  const isLocked = isOn(row);
+  return (
+    <>
+      <Button
+        size="s"
+        className={isLocked ? 'locked' : ''}
+        onClick={() => (isLocked ? toast({ type: 'warning', content: lockedTip }) : edit(row))}
+      >
+        编辑
+      </Button>
+      <Button size="s" kind="danger" onClick={() => void tasks.remove(row)}>
+        删除
+      </Button>
+    </>
+  );
+}
+
+function productName(projectid: string): string | undefined {
+  const account = CacheStore.asset(projectid);
+  return account && accountNameOf(account);
+}
+
+const columns = [
+  { title: 'status', label: '状态', width: 110 },
+  { title: 'receiptno', label: '任务编号', width: 90 },
+  { title: 'projectids_s', label: '产品账户', width: 320 },
+  { title: 'types', label: '凭证类型', width: 200 },
+  { title: 'emails', label: '接收邮箱', width: 300 },
+  { title: 'operation', label: '操作', width: 130 },
+];
+const Grid = extendConfig()({
+  dataForRow: (row) => ({
+    ...row,
+    projectids_s: namesIn(row['projectids'], productName),
+    types: namesIn(row['voucher_type'], (type) => systemDict.nameOf('920074', type)) || '全部凭证类型',
+    status: <TaskSwitch row={row} />,
+    operation: <Operations row={row} />,
+  }),
+  cssClassForCell: () => 'text-left',
+});
+
+/** Task flows that mail the receipts of products by themselves. */
+const ReceiptAutoSendTasks = observer(function ReceiptAutoSendTasks() {
+  const hasAuth = User.hasMenu(PB_MENU.RECEIPT_SENDING_SETTING_WEB);
+  const panel = useRef<VoucherQuery>(null);
+  const { keyed: data, isLoading, fault } = tasks;
+  useEffect(() => {
+    if (hasAuth) panel.current?.query();
+  }, [hasAuth]);
+  if (!hasAuth) return <Empty title="非授权用户，无权限查看" />;
+  return (
+    <section className="receipt-tasks">
+      <VoucherQueryPanel ref={panel} onQuery={(question) => void tasks.query(question)} onAdd={() => edit()} />
+      <Veil loading={isLoading} stale={fault && `任务流查询失败：${fault}`}>
+        {data.length ? (
+          <Grid name="ReceiptAutoSendTasks" headers={columns} data={data} flatten {...{ keySupport: true }} />
+        ) : (
+          !isLoading && (
+            <Empty title="暂无已启用任务，点击新增可设置本机构的回单自动发送任务流">
+              <Button onClick={() => edit()}>新增</Button>
+            </Empty>
+          )
+        )}
+      </Veil>
+    </section>
+  );
+});
+export default ReceiptAutoSendTasks;
