@@ -59,11 +59,19 @@ const LOOK_FOR_NEW = 200;
 export class TaskSending extends RowSending implements FileSender {
   /** The last thing that is being done with a task. */
   private readonly busy = new Map<string, Promise<unknown>>();
+  private begun: Promise<void> | undefined;
   /** Which tasks a file is about, made when somebody asks. */
   private readonly keys = new WeakMap<FileRecord, ReadonlySet<string>>();
 
   constructor(private readonly host: TaskSendingHost) {
     super(host);
+  }
+
+  /** Whether a number is used already can't be told before all tasks are known. */
+  override async room(): Promise<number> {
+    this.begun ??= this.host.whenCurrent();
+    await this.begun;
+    return super.room();
   }
 
   async send(file: FileRecord, _isAutomatic: boolean, tell: Tell): Promise<void> {
@@ -99,7 +107,10 @@ export class TaskSending extends RowSending implements FileSender {
   private async untilThere(file: FileRecord, row: TaskRow): Promise<void> {
     const { clock } = this.host;
     const since = clock.passed();
-    while (!this.shown(file, row) && clock.passed() - since < SHOWN) await sleep(clock, LOOK_FOR_NEW);
+    while (!this.shown(file, row)) {
+      if (clock.passed() - since >= SHOWN) return this.host.whenCurrent();
+      await sleep(clock, LOOK_FOR_NEW);
+    }
   }
 
   private async create(file: FileRecord, row: TaskRow, ask: Ask): Promise<RowResult> {
@@ -114,7 +125,7 @@ export class TaskSending extends RowSending implements FileSender {
   private async modify(file: FileRecord, row: TaskRow, ask: Ask): Promise<RowResult> {
     const { wanted, fault } = this.read(row);
     if (fault) return fault;
-    const old = this.tasks(row).at(-1);
+    const old = await this.newest(row);
     if (!old) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
     // what was stopped stays so: a file that stops it may be read before one that was written earlier
     if (!isAlive(old)) return failed(row, `任务已${hasFired(old) ? '触发' : '停止或结束'}，未修改`);
@@ -137,7 +148,7 @@ export class TaskSending extends RowSending implements FileSender {
   }
 
   private async stopTask(row: TaskRow, ask: Ask): Promise<RowResult> {
-    const task = this.tasks(row).at(-1);
+    const task = await this.newest(row);
     if (!task) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未停止`);
     return this.change(row, 'stop', task, ask, () => !isAlive(task));
   }
@@ -183,6 +194,12 @@ export class TaskSending extends RowSending implements FileSender {
   private tasks({ projectid, local_task_no }: TaskRow): TradeRow[] {
     const known = [...this.host.tasksOf(projectid, local_task_no)].filter((task) => !isGone(task));
     return known.sort((a, b) => numberOf(a['strategy_sno']) - numberOf(b['strategy_sno']));
+  }
+
+  private async newest(row: TaskRow): Promise<TradeRow | undefined> {
+    // the records may lack a push, or be on their way
+    if (!this.tasks(row).length) await this.host.whenCurrent();
+    return this.tasks(row).at(-1);
   }
 
   private made({ kid }: FileRecord, row: TaskRow): TradeRow | undefined {

@@ -1,7 +1,9 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CoProgressStatus } from '@ob/trade';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
+import { UNKNOWN_RESULT } from '../common/row-results';
 import { expectAgreement, harm, resultsIn, Sender } from './harm.testing';
 import { ACCOUNT, OrderFolder } from './order-folder.testing';
 import { buildProgram, programFolder } from './program.testing';
@@ -16,7 +18,6 @@ const KILLS = isWhole ? 4 : 2;
 const [NOW, NEVER] = ['0.01', '99999'];
 
 const programs = programFolder();
-const folder = new OrderFolder();
 let practice: Practice;
 let program: string;
 beforeAll(async () => {
@@ -25,27 +26,24 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await practice.stop();
-  for (const path of [programs, folder.root]) rmSync(path, { recursive: true, force: true });
+  rmSync(programs, { recursive: true, force: true });
 });
 
-test('no task is created twice or told wrongly, and each fires once, whatever breaks', async () => {
-  const heading = 'projectid,local_task_no,stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition';
-  const sender = new Sender(
-    TASKS,
-    10,
-    KILLS + 3,
-    (at, row) => `T${at}-${row}`,
-    (nos, at) => {
-      const name = `task_new.${String(at).padStart(6, '0')}.csv`;
-      const rows = nos.map((no, row) => {
-        const price = row % 2 ? NOW : NEVER;
-        return `${ACCOUNT},${no},600000SS,0B,3,A,100,1,LAST(600000SS)>=${price}`;
-      });
-      folder.move(name, [heading, ...rows, ''].join('\n'));
-      return name;
-    },
-  );
-  const task = join(programs, 'tasks.json');
+const heading =
+  'projectid,local_task_no,local_modify_no,stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition';
+const rowOf = (no: string, qty: number, price: string) =>
+  `${ACCOUNT},${no},M-${no},600000SS,0B,3,A,${qty},1,LAST(600000SS)>=${price}`;
+
+/** Drops files of a kind while everything breaks, a row for each number. */
+async function drop(kind: string, numberOf: (file: number, row: number) => string, textOf: (no: string) => string) {
+  const folder = new OrderFolder();
+  onTestFinished(() => folder.remove());
+  const sender = new Sender(TASKS, 10, KILLS + 3, numberOf, (nos, at) => {
+    const name = `${kind}.${String(at).padStart(6, '0')}.csv`;
+    folder.move(name, [heading, ...nos.map(textOf), ''].join('\n'));
+    return name;
+  });
+  const task = join(programs, `${kind}.json`);
   const asked: TaskTerminalTask = {
     ...{ practice: { origin: practice.origin, sites: practice.sites }, folder: programs, account: '100001' },
     ...{ init: folder.init(), scan: folder.scan() },
@@ -53,13 +51,52 @@ test('no task is created twice or told wrongly, and each fires once, whatever br
   writeFileSync(task, JSON.stringify(asked));
   const shown = await harm({
     ...{ practice, program, task, kills: KILLS, isWhole, sender },
-    waiting: () => folder.names().filter((name) => /task_new\.\d/.test(name) && !name.startsWith('result_')).length,
+    waiting: () => folder.names().filter((name) => name.includes(`${kind}.0`) && !name.startsWith('result_')).length,
   });
-
   const kept = practice.conditions.of(new Set([Number(ACCOUNT)]));
+  return { sender, shown, kept, results: resultsIn(folder, kind) };
+}
+
+test('no task is created twice or told wrongly, and each fires once, whatever breaks', {
+  timeout: 600_000,
+}, async () => {
+  const { sender, shown, kept, results } = await drop(
+    'task_new',
+    (at, row) => `T${at}-${row}`,
+    (no) => rowOf(no, 100, Number(no.at(-1)) % 2 ? NOW : NEVER),
+  );
   const booked = kept.map((one) => String(one['local_task_no']));
-  expectAgreement(sender, booked, resultsIn(folder, 'task_new'), shown);
+  expectAgreement(sender, booked, results, shown);
   const fired = kept.filter(({ param_value }) => String(param_value).endsWith(`=${NOW}`));
   const instrs = new Set(fired.map(({ instr_sno }) => instr_sno));
   expect([instrs.size, practice.exchange.instrs.size]).toEqual([fired.length, fired.length]);
-}, 600_000);
+});
+
+test('of a task that is changed there are never two that could fire, whatever breaks', {
+  timeout: 600_000,
+}, async () => {
+  const info = {
+    ...{ projectid: Number(ACCOUNT), param_value: `LAST(600000SS)>=${NEVER}`, stkid: '600000SS', bsflag: '0B' },
+    ...{ instr_type: '1', price_mode: '3', price_type: 'A', qty: 100, valid_period: '1' },
+  };
+  const numberOf = (at: number, row: number) => `C${at}-${row}`;
+  for (let at = 0; at < TASKS; at++) {
+    const local_task_no = numberOf(Math.floor(at / 10), at % 10);
+    practice.conditions.create({ ...info, local_task_no }, { uid: 1, name: '' });
+  }
+  const { sender, kept, results } = await drop('task_modify', numberOf, (no) => rowOf(no, 200, NEVER));
+  const alive = new Map<string, unknown[]>();
+  for (const { local_task_no, qty, strategy_status } of kept) {
+    if (strategy_status !== CoProgressStatus.running) continue;
+    const no = String(local_task_no);
+    alive.set(no, [...(alive.get(no) ?? []), qty]);
+  }
+  const outcomes = sender.numbers.map((no) => {
+    const { isDone, remark = '' } = results.get(`M-${no}`) ?? {};
+    // it says that the old one is stopped, or that it doesn't know
+    const isLost = remark === UNKNOWN_RESULT || remark.includes('原任务已停止');
+    return [no, isLost ? 'lost' : isDone ? [200] : [100], isLost ? 'lost' : alive.get(no), remark] as const;
+  });
+  expect(outcomes.filter(([, told, is]) => String(told) !== String(is))).toEqual([]);
+  expect([...alive.values()].filter((tasks) => tasks.length > 1)).toEqual([]);
+});
