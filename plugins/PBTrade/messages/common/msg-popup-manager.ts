@@ -69,6 +69,8 @@ export interface PopupManagerHost {
   sendNotice(topic: string, subType: string, rows: Rows): void;
   sendMarqueeMsg(msg: string, msgType: 'hitIPO' | 'hitFutures', fnKid: string): void;
   showMsgPopup(kind: PopupKind, messages: Rows): void;
+  /** He has neither closed nor opened it. */
+  isMsgPopupOpen(kind: PopupKind): boolean;
   /** He has read them, or they are over. */
   hideMsgPopup(kind: PopupKind): void;
   playSound(name: string): void;
@@ -185,8 +187,9 @@ export class PBMsgPopupManager implements Disposable {
   }
 
   private showFresh(): void {
-    const { cache, reminding, showMsgPopup, playSound } = this.host;
-    const fresh = this.fresh.filter((row) => cache.notices.isNews(textOf(row[F.FN_KID])));
+    const { cache, reminding, isMsgPopupOpen, showMsgPopup, playSound } = this.host;
+    const isNews = (row: TradeRow) => cache.notices.isNews(textOf(row[F.FN_KID]));
+    const fresh = this.fresh.filter(isNews);
     this.fresh = [];
     this.showing = undefined;
     this.shownAt = this.host.clock.passed();
@@ -196,8 +199,10 @@ export class PBMsgPopupManager implements Disposable {
       heard ??= rows[0];
       const wanted = kind === 'urgent' ? rows : rows.filter((row) => reminding(typeOf(row))?.ispopup);
       if (!wanted.length) continue;
-      this.popups.set(kind, wanted);
-      showMsgPopup(kind, wanted);
+      // of trades the latest are enough
+      const unseen = kind !== 'other' && isMsgPopupOpen(kind) ? (this.popups.get(kind) ?? []).filter(isNews) : [];
+      this.popups.set(kind, [...unseen, ...wanted]);
+      showMsgPopup(kind, [...unseen, ...wanted]);
     }
     const sound = heard && reminding(typeOf(heard))?.sound;
     if (sound) playSound(sound);

@@ -32,10 +32,13 @@ export class ReminderQueue<One extends Reminder> {
     return Math.max(0, this.all.length - MOST);
   }
 
+  has(id: string): boolean {
+    return this.all.some((one) => one.id === id);
+  }
+
   show(one: One): void {
-    const isThere = this.all.some(({ id }) => id === one.id);
     this.stop(one.id);
-    this.change(isThere ? this.all.map((other) => (other.id === one.id ? one : other)) : [...this.all, one]);
+    this.change(this.has(one.id) ? this.all.map((other) => (other.id === one.id ? one : other)) : [...this.all, one]);
   }
 
   close(id: string): void {

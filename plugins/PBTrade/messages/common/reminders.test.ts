@@ -67,6 +67,7 @@ function running(calendarOf = async () => told(calendar)) {
       sendMarqueeMsg: vi.fn(),
       showMsgPopup: vi.fn(),
       hideMsgPopup: vi.fn(),
+      isMsgPopupOpen: vi.fn(() => false),
       playSound: vi.fn(),
       tellTips: vi.fn(),
     },
@@ -153,7 +154,12 @@ test('messages that come together are one popup of their kind, an error without 
     ['waiting', 1],
     ['other', 2],
   ]);
-  notices.read(['d']);
+  // what he hasn't seen yet counts with what comes
+  host.isMsgPopupOpen.mockReturnValueOnce(true);
+  notices.receive([row('f', 'gg')]);
+  clock.advance(1000);
+  expect(shown()).toEqual([['waiting', 2]]);
+  notices.read(['d', 'f']);
   expect(host.hideMsgPopup.mock.calls).toEqual([['waiting']]);
   // a second login doesn't double them
   manager.init();

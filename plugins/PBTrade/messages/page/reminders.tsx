@@ -27,6 +27,7 @@ const cardOf = (kind: PopupKind) => `messages-${kind}`;
 
 const manager = new PBMsgPopupManager({
   ...{ clock: systemClock, firmClock, cache: tradeCacheStore, remind, playSound, showMsgPopup },
+  isMsgPopupOpen: (kind) => reminderStrip.has(cardOf(kind)),
   hideMsgPopup: (kind) => reminderStrip.close(cardOf(kind)),
   userId: () => User.PB_USERINFO.uid,
   posts: () => userPostsOf(textOf(User.PB_USERINFO['utype'])),
