@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { press, until } from './terminal';
 
 // New shares are subscribed to by keys, once for each account, whatever becomes of the answers.
 
@@ -17,9 +17,10 @@ it('a day without an answer is no empty day; what was subscribed to goes out onc
   for (const name of ['单券指令', '新股申购']) await main.getByRole('tab', { name }).click();
   await issues.getByText('系统繁忙').waitFor({ state: 'detached' });
 
-  const press = () => issues.locator('.TbodyWrap').press('Enter');
+  // from wherever the user is
+  const subscribe = () => press(main, 'Alt+1', 'Enter');
   const question = main.locator('dialog[open]');
-  await press();
+  await subscribe();
   await question.getByText('请勾选需进行申购的新股!').waitFor();
   await main.keyboard.press('Enter');
   await issues.getByRole('row').filter({ hasText: '730991' }).locator('.check_box').click();
@@ -27,7 +28,7 @@ it('a day without an answer is no empty day; what was subscribed to goes out onc
   for (const name of ['8810130001', '8810140001']) {
     await accounts.getByRole('row').filter({ hasText: name }).locator('.check_box').click();
   }
-  await press();
+  await subscribe();
   await question.getByText('下单确认').waitFor();
   await question.getByText('通过 2').waitFor();
   await main.keyboard.press('Enter');
@@ -46,7 +47,7 @@ it('a day without an answer is no empty day; what was subscribed to goes out onc
   );
   await lists.getByText('新股预览', { exact: true }).click();
   await until('the reasons', async () => (await main.getByText('已申购，不能重复申购').count()) === 2);
-  await press();
+  await subscribe();
   await question.getByText('下单确认').waitFor();
   expect(await question.getByRole('button', { name: '确定' }).isDisabled()).toBe(true);
   await main.keyboard.press('Escape');
