@@ -4,14 +4,29 @@ import {
   type ConditionSign,
   conditionKinds,
   Dict,
+  isConditionMet,
+  numberOf,
   parseStkid,
+  readCondition,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { FormRow, Popup, PriceField, Radio, RadioGroup, Select, StockField, TimeRangeField, toast } from '@ob/ui';
+import {
+  classes,
+  FormRow,
+  Popup,
+  PriceField,
+  Radio,
+  RadioGroup,
+  Select,
+  StockField,
+  TimeRangeField,
+  toast,
+} from '@ob/ui';
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { useQuote } from '../../workflow/page/instr-detail';
 import { ConditionDraft, isLimitKind } from '../common/condition-draft';
 import { isEditable } from '../common/condition-list';
 import { ConditionOrderCreateTable } from './condition-create-table';
@@ -137,7 +152,7 @@ const Condition = observer(function Condition({ draft }: { draft: ConditionDraft
             />
           </>
         )}
-        <code>{text}</code>
+        <Now stkid={stkid || (first?.stkcode ? first.stkid : '')} text={text} />
       </FormRow>
       {!isLimit && (
         <FormRow group label="生效时间">
@@ -166,3 +181,26 @@ const Condition = observer(function Condition({ draft }: { draft: ConditionDraft
     </div>
   );
 });
+
+/** Where the price that is waited for stands now: a condition that is met already would fire at once. */
+function Now({ stkid, text }: { stkid: string; text: string }) {
+  const { condition } = readCondition(text);
+  const { market = '', stkcode = '' } = parseStkid(stkid) ?? {};
+  const { quote, fault } = useQuote(market, stkcode);
+  const last = numberOf(quote?.lastprice) || 0;
+  const [close, highest, lowest] = [quote?.closeprice, quote?.maxrisevalue, quote?.maxdownvalue].map(
+    (price) => numberOf(price) || 0,
+  ) as [number, number, number];
+  const isMet =
+    condition !== undefined &&
+    !quote?.isOld &&
+    isConditionMet(condition, { close, highest, lowest }, { low: last, high: last });
+  return (
+    <span className="now" title={text}>
+      {last > 0 && <span className={classes(quote?.isOld && 'old')}>最新价 {last}</span>}
+      {fault && <em>{fault}</em>}
+      {isMet && <em>已满足条件，提交后将立即触发</em>}
+      <code>{text}</code>
+    </span>
+  );
+}
