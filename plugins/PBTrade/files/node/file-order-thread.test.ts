@@ -2,6 +2,7 @@ import { closeSync, existsSync, openSync, renameSync, rmSync, writeFileSync, wri
 import { join } from 'node:path';
 import { FoProgressStatus, installProcessLog, ManualClock } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { orderDesk, taskDesk } from '../common/file-desks';
 import type { ScanStart } from '../common/file-orders';
 import { takenFileOf, takenName } from '../common/order-kinds';
 import { ACCOUNT, DAY, instrHeading, instrText, OrderFolder, smallDisk, TestThread } from './order-folder.testing';
@@ -26,8 +27,8 @@ afterEach(async () => {
 });
 
 /** One run of the program, from its login to its end. */
-async function start(host = {}, scan: Partial<ScanStart> = {}) {
-  const run = new TestThread(host);
+async function start(host = {}, scan: Partial<ScanStart> = {}, desk = orderDesk) {
+  const run = new TestThread(host, desk);
   open.push(run);
   const { files, errmsg } = await run.thread.begin(folder.init());
   expect(errmsg).toBe('');
@@ -300,4 +301,23 @@ it('leaves a folder to the terminal that reads it, and takes nothing from it unt
   folder.drop('instr_2.csv', instrText(['b1']));
   await handed(other, 1);
   expect([other.files[0]?.name, other.trouble]).toEqual(['instr_2.csv', '']);
+});
+
+it('takes files of tasks with a thread of their own, also from the folder of orders', async () => {
+  folder.drop('task_new.2.csv', `projectid,local_task_no\n${ACCOUNT},T1\n${ACCOUNT},T1\n`);
+  folder.drop('task_cancel.1.csv', `project_id,local_cancel_no,local_task_no\n${ACCOUNT},C1,\n`);
+  folder.drop('instr_1.csv', instrText(['a1']));
+  const orders = await start();
+  const tasks = await start({}, {}, taskDesk);
+  await handed(tasks, 2);
+  await handed(orders, 1);
+  expect([...orders.files, ...tasks.files].map(({ name, type, effective }) => [name, type, effective])).toEqual([
+    ['instr_1.csv', '1', 1],
+    ['task_new.2.csv', '1', 1],
+    ['task_cancel.1.csv', '3', 0],
+  ]);
+  await vi.waitFor(() => expect(folder.names().filter((name) => name.startsWith('processing'))).toEqual([]), 5000);
+  expect(
+    [`task_new.${DAY}.csv`, `task_cancel.${DAY}.csv`].map((name) => folder.read(`result_${name}`).split('\n')[1]),
+  ).toEqual([`${ACCOUNT},T1,200,第3行：本地任务编号“T1”与第2行重复`, `${ACCOUNT},C1,200,第2行：本地任务编号为空`]);
 });

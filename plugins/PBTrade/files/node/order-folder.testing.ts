@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, 
 import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { systemClock, WK_SUBTOPIC } from '@ob/trade';
+import { systemClock } from '@ob/trade';
+import { orderDesk } from '../common/file-desks';
 import type { FileBatch, FileOrderInit, FileRecord, ScanError, ScanStart, ScanState } from '../common/file-orders';
 import { type FileOrderHost, FileOrderThread } from './file-order-thread';
 
@@ -72,19 +73,22 @@ export class TestThread {
   readonly thread: FileOrderThread;
   now = () => new Date(2024, 2, 5, 9, 30);
 
-  constructor(host: Partial<FileOrderHost> = {}) {
-    this.thread = new FileOrderThread({
-      ...{ clock: systemClock, now: () => this.now() },
-      push: (subTopic, data) => {
-        const told: unknown = JSON.parse(JSON.stringify(data));
-        if (subTopic === WK_SUBTOPIC.WKFileOrder.ReadFiles) {
-          this.files.push(...Object.values(told as FileBatch).flat());
-        }
-        if (subTopic === WK_SUBTOPIC.WKFileOrder.AutoScanConfrim) this.scanState = (told as ScanState).status;
-        if (subTopic === WK_SUBTOPIC.WKFileOrder.FileScanError) this.trouble = (told as ScanError).FoScanError;
+  constructor(host: Partial<FileOrderHost> = {}, desk = orderDesk) {
+    this.thread = new FileOrderThread(
+      {
+        ...{ clock: systemClock, now: () => this.now() },
+        push: (subTopic, data) => {
+          const told: unknown = JSON.parse(JSON.stringify(data));
+          if (subTopic === desk.topics.ReadFiles) {
+            this.files.push(...Object.values(told as FileBatch).flat());
+          }
+          if (subTopic === desk.topics.AutoScanConfrim) this.scanState = (told as ScanState).status;
+          if (subTopic === desk.topics.FileScanError) this.trouble = (told as ScanError).FoScanError;
+        },
+        ...host,
       },
-      ...host,
-    });
+      desk,
+    );
   }
 
   /** Results for all rows of a file of instructions. */

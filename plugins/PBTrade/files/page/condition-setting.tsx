@@ -1,6 +1,6 @@
-import { AppDispatcher } from '@ob/renderer';
+import { AppDispatcher, useEvents } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
-import { FolderSelect, FormRow, Icon, Select, TextField } from '@ob/ui';
+import { FormRow, Icon, Select } from '@ob/ui';
 import { useState } from 'react';
 import { scanFault } from '../common/scan-control';
 import { codes } from './file-choice';
@@ -11,6 +11,7 @@ import {
   saveConditionScanConfig,
   shortestInterval,
 } from './file-settings';
+import { FolderField, ImportFolder, ScanInterval } from './scan-fields';
 import { ScanLine } from './scan-line';
 import { changeTaskFileCode, conditionImportConnectionLog, taskScan } from './task-files';
 
@@ -18,6 +19,7 @@ import { changeTaskFileCode, conditionImportConnectionLog, taskScan } from './ta
 export function ConditionSetting() {
   const [config, setConfig] = useState(conditionScanConfig);
   const [fault, setFault] = useState('');
+  useEvents(taskScan.onChange);
   const { isRunning } = taskScan;
   const change = (part: Partial<ConditionScanConfig>) => {
     setConfig({ ...config, ...part });
@@ -38,30 +40,23 @@ export function ConditionSetting() {
   };
   return (
     <section className="file-settings tasks" aria-label="策略单设置">
-      <FormRow label="导入文件夹">
-        <FolderSelect
-          value={config.importFilePath}
-          placeholder="请选择其他程序放入文件的文件夹"
-          disabled={isRunning}
-          onChange={(importFilePath) => change({ importFilePath })}
-        />
-      </FormRow>
-      <FormRow label="导出文件夹">
-        <FolderSelect
-          value={config.exportFilePath}
-          placeholder="任务执行明细写入的文件夹，不选则不导出"
-          disabled={isRunning}
-          onChange={(exportFilePath) => change({ exportFilePath })}
-        />
-      </FormRow>
-      <FormRow label="扫描间隔">
-        <TextField
-          value={config.scanInterval}
-          disabled={isRunning}
-          onChange={({ target }) => change({ scanInterval: target.value.replace(/\D/g, '') })}
-          suffix="毫秒"
-        />
-      </FormRow>
+      <ImportFolder
+        value={config.importFilePath}
+        disabled={isRunning}
+        onChange={(importFilePath) => change({ importFilePath })}
+      />
+      <FolderField
+        label="导出文件夹"
+        value={config.exportFilePath}
+        placeholder="任务执行明细写入的文件夹，不选则不导出"
+        disabled={isRunning}
+        onChange={(exportFilePath) => change({ exportFilePath })}
+      />
+      <ScanInterval
+        value={config.scanInterval}
+        disabled={isRunning}
+        onChange={(scanInterval) => change({ scanInterval })}
+      />
       <FormRow label="文件编码">
         <Select
           options={codes}

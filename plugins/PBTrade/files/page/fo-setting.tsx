@@ -1,6 +1,6 @@
 import { AppDispatcher, api, host, useEvents } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
-import { Button, Checkbox, FolderSelect, FormRow, Icon, Select, TextField } from '@ob/ui';
+import { Button, Checkbox, FormRow, Icon, Select } from '@ob/ui';
 import { useState } from 'react';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -10,6 +10,7 @@ import { showFileHelp } from './file-help';
 import { chosenMode, modes, switchMode } from './file-mode';
 import { fileOrderConnectionLog, mayScan, scanControl } from './file-orders';
 import { fileConfig, saveScanConfig, scanConfig, shortestInterval } from './file-settings';
+import { ImportFolder, ScanInterval } from './scan-fields';
 import { ScanLine } from './scan-line';
 
 const FolderScanStart = (params: FoScanConfig) => {
@@ -52,22 +53,12 @@ export function FoSetting() {
   };
   return (
     <section className="file-settings" aria-label="文件单设置">
-      <FormRow label="导入文件夹">
-        <FolderSelect
-          value={config.filePath}
-          placeholder="请选择其他程序放入文件的文件夹"
-          disabled={isRunning}
-          onChange={(filePath) => change({ filePath })}
-        />
-      </FormRow>
-      <FormRow label="扫描间隔">
-        <TextField
-          value={config.scanInterval}
-          disabled={isRunning}
-          onChange={({ target }) => change({ scanInterval: target.value.replace(/\D/g, '') })}
-          suffix="毫秒"
-        />
-      </FormRow>
+      <ImportFolder value={config.filePath} disabled={isRunning} onChange={(filePath) => change({ filePath })} />
+      <ScanInterval
+        value={config.scanInterval}
+        disabled={isRunning}
+        onChange={(scanInterval) => change({ scanInterval })}
+      />
       <FormRow label="导入编码">
         <FileChoice name="importFileCode" disabled={isRunning} />
       </FormRow>
