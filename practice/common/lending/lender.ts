@@ -145,7 +145,7 @@ export class Lender {
     for (const demand of this.demands.values()) {
       if (!open.includes(demand.status)) continue;
       // who offers too little waits until somebody takes it
-      if (demand.status === 'WAITING' && demand.age >= WAITS && !this.payable(demand).length) continue;
+      if (demand.status === 'WAITING' && demand.age >= WAITS - 1 && !this.payable(demand).length) continue;
       demand.age++;
       demand.status = fate[demand.age] ?? demand.status;
       if (demand.age >= DONE) this.fulfil(demand);
