@@ -5,6 +5,7 @@ import {
   fileModeType,
   PB_MENU,
   processLog,
+  sleep,
   systemClock,
   toDisposable,
 } from '@ob/trade';
@@ -32,6 +33,9 @@ const { conditionScan, conditionOutput } = ConditionFoLogType;
 
 const workers = startTaskWorkers({ WKConditionOrder: { program: 'condition-order', description: '策略单线程' } });
 
+/** The line may be gone again. */
+const AGAIN = 1000;
+
 const fileConfig = (code = conditionImportFileCode.init()) => ({
   ...{ importFileCode: code, exportFileCode: code, exportFileMode: 'merge' },
 });
@@ -58,8 +62,7 @@ export const taskMonitor = new AutoFoConditionOrderMonitor({
   async whenCurrent() {
     await monitorParts.whenCurrent();
     // they don't come with the others
-    do await conditionLoads.load();
-    while (conditionLoads.note);
+    for (await conditionLoads.load(); conditionLoads.note; await conditionLoads.load()) await sleep(systemClock, AGAIN);
   },
 });
 
