@@ -216,7 +216,7 @@ export class ContractBook {
     const answer = business === 'loan' && side === 'lender' ? { answer: 'yes' as const } : {};
     return {
       ...{ kid: `${projectid}_${id}`, contract_sno: id, projectid, fundid: project.fundid, pathtype: project.pathtype },
-      ...{ trddate: begun, matchtime: 100_000 + (id % 6000), ...securityOf(contract) },
+      ...{ trddate: begun, matchtime: 100_000 + (Math.floor(id / 60) % 60) * 100 + (id % 60), ...securityOf(contract) },
       bsflag: flagOf({ business, what: 'begin', side, ...answer }),
       matchqty: lent?.qty ?? add(0, ...pledged.map(({ qty }) => qty)),
       ...{ matchprice: rate, orderprice: rate, matchamt: amount, orderamt: amount, bb_intr: interest },
