@@ -72,5 +72,9 @@ test('each order waits for its own security unless another price is named', asyn
   expect(textOfFirst()).toBe('LAST(600000SS)<=9.5');
   draft.change({ stkid: '000300SS' });
   expect(textOfFirst()).toBe('LAST(000300SS)<=9.5');
+  // what is typed and not chosen is no choice of the order's own
+  draft.change({ stkid: '', isOpen: true });
+  expect([await draft.send(), draft.faultOf(draft.table.rows[0]!)]).toEqual([false, '请从列表中选择监控的证券或指数']);
+  draft.change({ isOpen: false });
   expect(await draft.send()).toBe(true);
 });

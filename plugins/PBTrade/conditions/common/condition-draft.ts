@@ -22,6 +22,8 @@ export interface ConditionTerms {
   /** Whose price is watched. Without one each order waits for its own security. */
   readonly stkid: string;
   readonly stkname: string;
+  /** One is typed, and not chosen yet: it must not be taken for none. */
+  readonly isOpen: boolean;
   readonly sign: ConditionSign;
   readonly value: string;
   readonly reference: string;
@@ -38,7 +40,7 @@ export interface DraftHost extends ConditionDesk, ConditionSender, ConditionTabl
 }
 
 const beginning: ConditionTerms = {
-  ...{ kind: 'LAST', stkid: '', stkname: '', sign: '>=', value: '', reference: '' },
+  ...{ kind: 'LAST', stkid: '', stkname: '', isOpen: false, sign: '>=', value: '', reference: '' },
   ...{ valid_period: conditionOrderValidPeriod.once, begin: '', end: '' },
 };
 
@@ -92,10 +94,10 @@ export class ConditionDraft implements Disposable {
 
   /** What an order waits for, as the firm reads it; or what is missing. */
   conditionOf(row: Pick<EditedOrder, 'stkid' | 'instr_type'>): { text: string; fault: string } {
-    const { kind, sign, value, reference } = this.terms;
+    const { kind, sign, value, reference, isOpen } = this.terms;
     const stkid = this.terms.stkid || (row.instr_type === '1' ? row.stkid : '');
     const missing = (fault: string) => ({ text: '', fault });
-    if (!stkid) return missing('请选择监控的证券或指数');
+    if (isOpen || !stkid) return missing('请从列表中选择监控的证券或指数');
     if (isLimitKind(kind)) return { text: writeCondition({ kind, stkid }), fault: '' };
     if (kind === 'REF' && !(Number(reference) > 0)) return missing('请填写参考价');
     if (!(Number(value) > 0)) return missing(kind === 'LAST' ? '请填写触发价格' : '请填写触发幅度');
@@ -201,7 +203,7 @@ export class ConditionDraft implements Disposable {
     const [begin = '', end = ''] = textOf(effect_time).split('-');
     const { kind = 'LAST', stkid = '', sign = '>=', value, reference } = condition ?? {};
     this.terms = {
-      ...{ kind, sign, stkid, begin, end, stkname: '', valid_period: textOf(valid_period) },
+      ...{ kind, sign, stkid, begin, end, stkname: '', isOpen: false, valid_period: textOf(valid_period) },
       ...{ value: value === undefined ? '' : String(Math.abs(value)), reference: textOf(reference) },
     };
     this.table.setStkInfo(kind, stkid);

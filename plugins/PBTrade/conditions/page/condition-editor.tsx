@@ -8,6 +8,7 @@ import {
   numberOf,
   parseStkid,
   readCondition,
+  type SecurityId,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -90,9 +91,11 @@ const Editor = observer(function Editor({ draft }: { draft: ConditionDraft }) {
   );
 });
 
+const nameOf = ({ market, stkcode }: SecurityId) => textOf(tradeCacheStore.stock(market, stkcode)?.stkname);
+
 const Condition = observer(function Condition({ draft }: { draft: ConditionDraft }) {
   const { terms } = draft;
-  const { kind, stkid, stkname, sign, value, reference, valid_period, begin, end } = terms;
+  const { kind, stkid, stkname, isOpen, sign, value, reference, valid_period, begin, end } = terms;
   const watched = parseStkid(stkid);
   const isLimit = isLimitKind(kind);
   const first = draft.table.rows[0];
@@ -112,17 +115,16 @@ const Condition = observer(function Condition({ draft }: { draft: ConditionDraft
           aria-label="监控证券"
           placeholder={isLimit ? '各条件单的证券' : '各条件单的证券，或指数'}
           search={searchWatched}
-          value={
-            watched
-              ? { ...watched, name: stkname || textOf(tradeCacheStore.stock(watched.market, watched.stkcode)?.stkname) }
-              : ''
-          }
+          value={isOpen ? undefined : watched ? { ...watched, name: stkname || nameOf(watched) } : ''}
           onChange={(stock) =>
             draft.change({
-              stkid: stock ? buildStkid(stock.market, stock.stkcode) : '',
-              stkname: stock ? stock.name : '',
+              ...{ stkid: stock ? buildStkid(stock.market, stock.stkcode) : '', stkname: stock ? stock.name : '' },
+              isOpen: stock === undefined,
             })
           }
+          onBlur={({ currentTarget }) => {
+            if (isOpen && !currentTarget.value.trim()) draft.change({ isOpen: false });
+          }}
         />
         {kind === 'REF' && (
           <PriceField
@@ -152,7 +154,7 @@ const Condition = observer(function Condition({ draft }: { draft: ConditionDraft
             />
           </>
         )}
-        <Now stkid={stkid || (first?.stkcode ? first.stkid : '')} text={text} />
+        {!isOpen && <Now stkid={stkid || (first?.stkcode ? first.stkid : '')} text={text} />}
       </FormRow>
       {!isLimit && (
         <FormRow group label="生效时间">

@@ -127,47 +127,49 @@ function Unfinished({ orders, chosen: given, onChange }: UnfinishedProps) {
   return (
     <>
       <p>以下条件单等待您确认。勾选的将重新启动，其余的将删除；关闭窗口则保持不变，可稍后在列表中处理。</p>
-      <table>
-        <thead>
-          <tr>
-            <th>
-              <Checkbox
-                label="全选"
-                checked={chosen.size === orders.length}
-                indeterminate={chosen.size > 0 && chosen.size < orders.length}
-                onChange={(isAll) => choose(new Set(isAll ? orders.map(keyOf) : []))}
-              />
-            </th>
-            {['产品/账户', '代码', '名称', '买卖方向', '数量', '触发条件', '备注'].map((title) => (
-              <th key={title}>{title}</th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {orders.map((order) => (
-            <tr key={keyOf(order)} className={classes(isOfDividend(order) && 'error')}>
-              <td>
+      <div className="rows">
+        <table>
+          <thead>
+            <tr>
+              <th>
                 <Checkbox
-                  label={`启动${textOf(order['stkname'])}`}
-                  checked={chosen.has(keyOf(order))}
-                  onChange={(isOn) =>
-                    choose(
-                      new Set(isOn ? [...chosen, keyOf(order)] : [...chosen].filter((kid) => kid !== keyOf(order))),
-                    )
-                  }
+                  label="全选"
+                  checked={chosen.size === orders.length}
+                  indeterminate={chosen.size > 0 && chosen.size < orders.length}
+                  onChange={(isAll) => choose(new Set(isAll ? orders.map(keyOf) : []))}
                 />
-              </td>
-              <td>{accountNameOf(tradeCacheStore.asset(order['projectid']))}</td>
-              <td>{textOf(isBasket(order) ? order['stkid'] : order['stkcode'])}</td>
-              <td>{textOf(order['stkname'])}</td>
-              <td>{flagText(order)}</td>
-              <td className="data">{numberOf(order['qty']) || ''}</td>
-              <td>{textOf(order['param_value'])}</td>
-              <td className="remark">{textOf(order['remark'])}</td>
+              </th>
+              {['产品/账户', '代码', '名称', '买卖方向', '数量', '触发条件', '备注'].map((title) => (
+                <th key={title}>{title}</th>
+              ))}
             </tr>
-          ))}
-        </tbody>
-      </table>
+          </thead>
+          <tbody>
+            {orders.map((order) => (
+              <tr key={keyOf(order)} className={classes(isOfDividend(order) && 'error')}>
+                <td>
+                  <Checkbox
+                    label={`启动${textOf(order['stkname'])}`}
+                    checked={chosen.has(keyOf(order))}
+                    onChange={(isOn) =>
+                      choose(
+                        new Set(isOn ? [...chosen, keyOf(order)] : [...chosen].filter((kid) => kid !== keyOf(order))),
+                      )
+                    }
+                  />
+                </td>
+                <td>{accountNameOf(tradeCacheStore.asset(order['projectid']))}</td>
+                <td>{textOf(isBasket(order) ? order['stkid'] : order['stkcode'])}</td>
+                <td>{textOf(order['stkname'])}</td>
+                <td>{flagText(order)}</td>
+                <td className="data">{numberOf(order['qty']) || ''}</td>
+                <td>{textOf(order['param_value'])}</td>
+                <td className="remark">{textOf(order['remark'])}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
     </>
   );
 }
