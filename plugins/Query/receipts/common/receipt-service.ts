@@ -2,7 +2,7 @@ import { errorOf, isRecord, type LbmAnswer, PB_LBM, type TradeRow, textOf } from
 
 // The firm's service that mails receipts by itself. The back end passes calls on to it; it answers in JSON.
 
-const LIMIT = 120_000;
+const LIMIT = 30_000;
 
 export interface ReceiptRequest {
   readonly interface_id: number;
@@ -21,7 +21,7 @@ export type CallConnector = (
   limits: { timeout: number; replyOnTimeout: boolean; isQuery?: boolean; givesUpAfter?: number },
 ) => unknown;
 
-/** What the service answers. Rejects when there is no answer, or none that can be read. */
+/** What the service answers. Rejects when there is no answer, or none that can be read; `cause` is the code of the error. */
 export function callReceiptInterface(callConnector: CallConnector, request: ReceiptRequest): Promise<TradeRow> {
   const { interface_id, path, urlParams, body, method = 'GET', timeout = LIMIT } = request;
   const system_id = request.system_id ?? PB_LBM.RECEIPT_SENDING_SENTING_SYSTEM;
@@ -34,7 +34,7 @@ export function callReceiptInterface(callConnector: CallConnector, request: Rece
   return new Promise((resolve, reject) => {
     const answered = (_request: unknown, answer: LbmAnswer) => {
       const { errcode, errmsg } = errorOf(answer) ?? { errcode: 0, errmsg: '' };
-      if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答'));
+      if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答', { cause: errcode }));
       try {
         const text = isRecord(answer.data) ? textOf(answer.data['data']) : '';
         const told: unknown = text ? JSON.parse(text) : {};

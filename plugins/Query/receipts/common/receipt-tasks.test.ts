@@ -1,11 +1,11 @@
-import { PB_LBM, type TradeRow } from '@ob/trade';
+import { PB_LBM, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { callReceiptInterface, type ReceiptRequest } from './receipt-service';
 import { ReceiptTasks, settingsFault } from './receipt-tasks';
 
 const off = { receiptno: '7', projectids: '1001', receipt_status: '0', emails: 'a@b.example' };
 
-function page({ agrees = true, refuses = false }: { agrees?: boolean; refuses?: boolean } = {}) {
+function page({ agrees = true, refuses = 0 }: { agrees?: boolean; refuses?: number } = {}) {
   const sent: ReceiptRequest[] = [];
   const shown: string[] = [];
   const seen: boolean[] = [];
@@ -14,7 +14,7 @@ function page({ agrees = true, refuses = false }: { agrees?: boolean; refuses?: 
     async call(request): Promise<TradeRow> {
       if (request.method !== 'POST') return { errorCode: '0', data: rows };
       sent.push(request);
-      if (refuses) throw new Error('连接中断');
+      if (refuses) throw new Error('连接中断', { cause: refuses });
       return { errorCode: '0' };
     },
     async agrees(_title, message) {
@@ -30,7 +30,7 @@ function page({ agrees = true, refuses = false }: { agrees?: boolean; refuses?: 
 it.each([
   [{}, true, ['启用成功'], 1],
   [{ agrees: false }, false, [], 0],
-  [{ refuses: true }, false, ['启用失败'], 1],
+  [{ refuses: -1 }, false, ['启用失败'], 1],
 ] as const)('a task that is switched on with %o ends as the firm has it', async (answers, isOn, told, calls) => {
   const { tasks, sent, shown, seen } = page(answers);
   await tasks.query();
@@ -49,6 +49,15 @@ it('asks before an enabled task is deleted, and says that its mails end', async 
   await tasks.remove(tasks.rows[1]!);
   expect(shown).toEqual(['删除将自动取消此任务流发送，是否确认删除此任务', '删除成功']);
   expect(sent[0]?.body).toEqual({ receiptno: '8', action: 'D' });
+});
+
+it.each([
+  [-1, '连接中断', []],
+  [TIMED_OUT, '', ['保存结果未知']],
+])('keeps the form open after error %i only if the task is not there', async (refuses, fault, told) => {
+  const { tasks, shown } = page({ refuses });
+  expect(await tasks.save({ projectids: '1001', voucher_type: '', emails: 'a@b.example' })).toBe(fault);
+  expect(shown).toEqual(told);
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { isEmail, isRecord, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { isEmail, isRecord, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReceiptRequest } from './receipt-service';
 
@@ -15,7 +15,8 @@ export interface ReceiptHost {
   call(request: ReceiptRequest): Promise<TradeRow>;
   /** The user's word. */
   agrees(title: string, message: string): Promise<boolean>;
-  show(title: string, message: string, isDone: boolean): void;
+  /** `reason`: why it isn't done. */
+  show(title: string, message: string, reason: string): void;
 }
 
 /** What a task is about. */
@@ -29,6 +30,7 @@ export interface ReceiptSettings {
 const [ON, OFF] = ['1', '0'];
 const EDIT = '编辑任务流';
 const DELETE = '删除任务流';
+const UNHEARD = '未收到应答，是否生效以任务列表为准';
 export const lockedTip = '需取消启用才可编辑此任务，取消启用将自动取消此任务流发送';
 
 export const isOn = ({ receipt_status }: TradeRow): boolean => textOf(receipt_status) === ON;
@@ -105,7 +107,7 @@ export class ReceiptTasks {
       this.rows = this.rows.map((one) => (textOf(one['receiptno']) === no ? { ...one, receipt_status } : one));
     });
     if (fault === undefined) return;
-    this.host.show(EDIT, fault ? failed : done, !fault);
+    this.host.show(EDIT, fault ? failed : done, fault);
     // it may have been taken all the same
     if (fault) await this.query();
   }
@@ -115,14 +117,17 @@ export class ReceiptTasks {
     if (!(await this.host.agrees(DELETE, message))) return;
     const fault = await this.manage('D', { receiptno: row['receiptno'] });
     void this.query();
-    this.host.show(DELETE, fault ? '删除失败' : '删除成功', !fault);
+    this.host.show(DELETE, fault ? '删除失败' : '删除成功', fault);
   }
 
   /** A new task, or other settings for one. Why that failed, or ''. */
   async save(settings: ReceiptSettings, row?: TradeRow): Promise<string> {
     const fault = await this.manage(row ? 'U' : 'A', { ...row, ...settings, ...(!row && { receipt_status: OFF }) });
     void this.query();
-    return fault;
+    if (fault !== UNHEARD) return fault;
+    // saved once more it might be there twice
+    this.host.show(row ? EDIT : '新增任务流', '保存结果未知', fault);
+    return '';
   }
 
   /** Why it failed, or ''. */
@@ -138,7 +143,8 @@ export class ReceiptTasks {
       return { fault: textOf(errorMsg) || `错误码${textOf(errorCode) || '未知'}` };
     } catch (error) {
       processLog.error('[Query][receipts]', request.interface_id, error);
-      return { fault: error instanceof Error ? error.message : String(error) };
+      if (!(error instanceof Error)) return { fault: String(error) };
+      return { fault: error.cause === TIMED_OUT ? UNHEARD : error.message };
     }
   }
 }

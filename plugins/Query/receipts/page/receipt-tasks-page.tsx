@@ -12,9 +12,10 @@ import './receipts.css';
 const tasks = new ReceiptTasks({
   call: (request) => callReceiptInterface((...call) => MsgManager.callConnector(...call), request),
   agrees: (title, message) => confirm({ title, message, confirmText: '是', cancelText: '否' }),
-  show: (title, message, isDone) =>
+  show: (title, message, reason) =>
     void Popup.standardNotice({
-      ...{ title, buttons: ['确定'], contentTitle: message, icon: StandardIcon[isDone ? 'success' : 'error'] },
+      ...{ title, buttons: ['确定'], contentTitle: message, contentBody: reason },
+      icon: StandardIcon[reason ? 'error' : 'success'],
       onBtnClick: () => true,
     }),
 });
