@@ -17,7 +17,7 @@ export interface DialogKeys {
   onEscape(): void;
   /** False leaves the key to whoever is below. */
   accepts?(press: KeyPress): boolean;
-  /** It came by itself beside the user's work, and keeps him from nothing. */
+  /** It stands beside the user's work, and keeps him from nothing. */
   isAside?: boolean;
 }
 

@@ -103,13 +103,13 @@ export class OpenPopup {
   }
 
   private takeKeys(): void {
-    const { modal = true, keepsFocus = false } = this.options;
+    const { modal = true } = this.options;
     const whenSeen = (run: () => void) => () => this.box.current && run();
     this.keys ??= takeKeys({
       onEnter: whenSeen(() => this.state.pressEnter()),
       onEscape: whenSeen(() => this.state.pressEscape()),
-      isAside: !modal && keepsFocus,
       // beside one that isn't modal the page goes on being used
+      isAside: !modal,
       accepts: ({ target }) => modal || target === document.body || Boolean(this.box.current?.contains(target as Node)),
     });
   }
