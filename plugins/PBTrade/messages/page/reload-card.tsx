@@ -18,7 +18,7 @@ export function offerMissingRecords(): Disposable {
         ...{ icon: 'reload', rank: 2, title: '数据缺失' },
         text: `${failure} 资产单元 ${projects.join('、')}`,
         action: (
-          <Button size="s" onClick={() => pidDataReloader.reloadMsgData()}>
+          <Button size="s" kind="main" onClick={() => pidDataReloader.reloadMsgData()}>
             立即重载
           </Button>
         ),

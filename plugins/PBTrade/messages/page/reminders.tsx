@@ -49,10 +49,13 @@ const manager = new PBMsgPopupManager({
 function showMsgPopup(kind: PopupKind, messages: readonly TradeRow[]): void {
   const last = messages.at(-1)!;
   const account = tradeCacheStore.asset(last[F.FN_PROJECTID]);
-  const text = textOf(last[F.FN_NOTICE_REMARK]) || textOf(last[F.FN_REMARK]);
+  const title = textOf(last[F.FN_TITLE]) || '消息';
+  const remark = textOf(last[F.FN_NOTICE_REMARK]) || textOf(last[F.FN_REMARK]);
+  // texts that the terminal makes itself begin with it
+  const text = remark.startsWith(`${title} `) ? remark.slice(title.length + 1) : remark;
   const more = messages.length > 1 && `另有 ${messages.length - 1} 条`;
   reminderStrip.show({
-    ...{ id: cardOf(kind), ...looks[kind], title: textOf(last[F.FN_TITLE]) || '消息' },
+    ...{ id: cardOf(kind), ...looks[kind], title },
     text: [more, text, account && accountNameOf(account)].filter(Boolean).join(' · '),
     onOpen: () => void open(messages),
     onClose() {},
