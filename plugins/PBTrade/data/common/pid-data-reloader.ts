@@ -18,8 +18,8 @@ const LOOK = 1000;
 const LIMIT = 60_000;
 /** Between attempts that nobody has asked for. */
 const PAUSE = 300_000;
-/** So long the good end can be read. */
-const READING = 3000;
+/** So many seconds the good end can be read. */
+const READING = 3;
 
 /**
  * Accounts whose records don't come by themselves: the user is told, and has them loaded when he wants to. None is
@@ -30,6 +30,8 @@ export class PidDataReloader implements Disposable {
   hasFailed = false;
   /** How much of the attempt has come, from 0 to 1. */
   progress = 0;
+  /** Until the good end is no longer shown. */
+  secondsLeft = 0;
   private readonly missing = new Set<string>();
   private asked: readonly string[] = [];
   private askedAt = Number.NEGATIVE_INFINITY;
@@ -105,8 +107,14 @@ export class PidDataReloader implements Disposable {
   private end(): void {
     this.timer?.dispose();
     this.hasFailed = false;
+    this.secondsLeft = READING;
+    this.timer = this.host.clock.every(LOOK, () => {
+      this.secondsLeft--;
+      if (this.secondsLeft) return this.changed.fire();
+      this.timer?.dispose();
+      this.change('complete');
+    });
     this.change('done');
-    this.timer = this.host.clock.after(READING, () => this.change('complete'));
   }
 
   private change(state: ReloadState): void {

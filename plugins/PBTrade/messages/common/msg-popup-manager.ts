@@ -94,6 +94,7 @@ const waiting = new Set<string>([INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC, IPO_PAY_A
 export class PBMsgPopupManager implements Disposable {
   private session = new DisposableStore();
   private day = '';
+  private tippedOn = '';
   private duties = new Set<() => Promise<boolean>>();
   private readonly told = new Set<string>();
   private fresh: TradeRow[] = [];
@@ -132,6 +133,7 @@ export class PBMsgPopupManager implements Disposable {
     this.told.clear();
     this.fresh = [];
     this.day = '';
+    this.tippedOn = '';
   }
 
   dispose(): void {
@@ -277,12 +279,19 @@ export class PBMsgPopupManager implements Disposable {
   }
 
   async getSystemTips(): Promise<boolean> {
-    const { session } = this;
-    const [issues, putOptionList] = await Promise.all([this.host.loadIssues(), this.getPutOptionList()]);
+    const { session, day } = this;
+    const answers = await Promise.allSettled([this.host.loadIssues(), this.getPutOptionList()]);
     if (session !== this.session) return true;
-    const { shares, bonds }: IssuesOfToday = issuesOfToday(issues);
-    this.host.tellTips({ newStockList: shares, newBondList: bonds, putOptionList });
-    return true;
+    const failed = answers.filter((answer) => answer.status === 'rejected');
+    for (const { reason } of failed) processLog.error('[PBMsgPopupManager.getSystemTips]', reason);
+    const [issues, putOptionList] = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+    // what is known doesn't wait for the rest, but is told once
+    if (!failed.length || this.tippedOn !== day) {
+      this.tippedOn = day;
+      const { shares, bonds }: IssuesOfToday = issuesOfToday(issues!);
+      this.host.tellTips({ newStockList: shares, newBondList: bonds, putOptionList: putOptionList! });
+    }
+    return !failed.length;
   }
 
   async getPutOptionList(): Promise<Rows> {

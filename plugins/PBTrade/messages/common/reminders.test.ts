@@ -36,7 +36,7 @@ test('an account owes what it has won less what is paid and given up, over all i
   expect(paymentLine([...due, ...due])).toBe('2个账户新股中签，应缴款共20,000.00元');
 });
 
-function running(calendarOf = async () => told(calendar)) {
+function running(calendarOf = async () => told(calendar), putBack: Told[] = []) {
   const clock = new ManualClock(new Date(2027, 0, 1, 9).getTime());
   const events = new StoreEvents();
   const notices = new Notices(events);
@@ -61,7 +61,7 @@ function running(calendarOf = async () => told(calendar)) {
     calendar: calendarOf,
     ...{ loadFutures: async () => true, loadAllotments: async () => [], loadIssues: async () => [] },
     expiryOf: (_market: string, code: string) => (code === 'IF2701' ? '20270105' : '20270219'),
-    queryPutBackInfo: async () => told(),
+    queryPutBackInfo: async () => putBack.shift() ?? told(),
     ...{
       sendNotice: vi.fn(),
       sendMarqueeMsg: vi.fn(),
@@ -104,6 +104,15 @@ test('what was read yesterday is news today, also in a terminal that runs on', a
   await settle();
   expect(stored).toMatchObject({ today: 20270102, isReadNewStock: false });
   expect(host.tellTips).toHaveBeenCalledTimes(2);
+});
+
+test('today’s issues are told though the firm doesn’t say what can be put back, and once more when it does', async () => {
+  const { clock, host } = running(undefined, [told([], 7), told([], 7), told([{ stkid: 'x' }])]);
+  for (let round = 0; round < 5; round++) {
+    await settle();
+    clock.advance(60_000);
+  }
+  expect(host.tellTips.mock.calls.map(([{ putOptionList }]) => putOptionList.length)).toEqual([0, 1]);
 });
 
 test('who approves and trades hears once of each instruction that waits for him, and no longer than it does', () => {

@@ -1,9 +1,9 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
 export interface MarqueeRunnerProps {
   /** In pixels a second. */
   speed?: number;
-  onClick?(): void;
+  onClick?(event: MouseEvent): void;
   /** The pointer is there, or has left. */
   onPoint?(isPointed: boolean): void;
   children: ReactNode;

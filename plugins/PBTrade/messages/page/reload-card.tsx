@@ -24,10 +24,10 @@ export function offerMissingRecords(): Disposable {
         ),
       },
       loading: {
-        ...{ icon: 'reload', rank: 2, title: '数据重载中', text: '' },
+        ...{ icon: 'reload', rank: 2, title: '数据重载中' },
         action: <ProgressBar progress={progress * 100} label="重载进度" />,
       },
-      done: { icon: 'success', title: '数据重载完成', text: '' },
+      done: { icon: 'success', title: '数据重载完成', text: `${pidDataReloader.secondsLeft}s 后消失` },
     };
     reminderStrip.show({ id: CARD, ...cards[state] });
   });

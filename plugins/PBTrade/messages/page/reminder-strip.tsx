@@ -13,7 +13,7 @@ export interface ReminderCard extends Reminder {
   readonly icon: IconName;
   readonly title: string;
   /** One line. What doesn't fit is read under the pointer. */
-  readonly text: string;
+  readonly text?: string;
   readonly action?: ReactNode;
   /** It closes then. */
   onOpen?(): void;
@@ -41,7 +41,7 @@ function Card({ card: latest }: { card: ReminderCard }) {
   // what opens is what he has read, whatever comes meanwhile
   const [held, setHeld] = useState<ReminderCard>();
   const card = held ?? latest;
-  const { id, icon, title, text, action, rank, onOpen, onClose } = card;
+  const { id, icon, title, text = '', action, rank, onOpen, onClose } = card;
   const close = (then: (() => void) | undefined) => {
     reminderStrip.close(id);
     then?.();
@@ -57,7 +57,7 @@ function Card({ card: latest }: { card: ReminderCard }) {
     <section
       data-card={id}
       className={classes(rank === 2 && 'urgent')}
-      title={`${title} ${text}`}
+      title={`${title} ${text}`.trim()}
       onPointerEnter={() => {
         reminderStrip.point(id);
         if (onOpen) setHeld(latest);

@@ -1,4 +1,4 @@
-import type { Told } from '@ob/trade';
+import type { Told, TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { convertToSmartObjByRow, SmartInfoStore } from './smart-info';
 
@@ -19,7 +19,7 @@ test('this morning’s news stand above yesterday afternoon’s, though the firm
 });
 
 test('only what has come since is announced, and a rating that the firm refuses is none', async () => {
-  const data = [item('a', '20270101', 93000)];
+  const data: TradeRow[] = [item('a', '20270101', 93000)];
   const ask = vi.fn(async (): Promise<Told> => ({ errcode: 0, errmsg: '', data: [...data], more: [] }));
   const send = vi.fn(async () => ({ errcode: 1, errmsg: '已评价' }));
   const [announce, tellFault] = [vi.fn(), vi.fn()];
@@ -38,12 +38,10 @@ test('only what has come since is announced, and a rating that the firm refuses 
   data.push(item('c', '20270101', 95000));
   await store.load();
   expect([announce.mock.calls.length, store.unread]).toEqual([2, 0]);
+  await Promise.all([store.onEvaluate('T', 'a', '有用'), store.onEvaluate('F', 'a', '没用')]);
+  expect([send.mock.calls.length, tellFault.mock.calls]).toEqual([1, [['评价“有用”未提交：已评价']]]);
+  // its answer was lost, the rating wasn't
+  data[0] = { ...data[0], evaluate: 'T' };
   await store.onEvaluate('T', 'a', '有用');
-  expect([tellFault.mock.calls, store.SmartInfoList?.[2]?.['evaluate']]).toEqual([
-    [['评价“有用”未提交：已评价']],
-    undefined,
-  ]);
-  send.mockResolvedValue({ errcode: 0, errmsg: '' });
-  await store.onEvaluate('T', 'a', '有用');
-  expect(store.SmartInfoList?.[2]?.['evaluate']).toBe('T');
+  expect([tellFault.mock.calls.length, store.SmartInfoList?.[2]?.['evaluate']]).toEqual([1, 'T']);
 });

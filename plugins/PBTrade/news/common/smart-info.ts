@@ -40,6 +40,12 @@ function momentOf({ sync_date, sync_time }: TradeRow): string {
   return textOf(sync_date) + time.padStart(time.length > 6 ? 9 : 6, '0').padEnd(9, '0');
 }
 
+/** '' while he has said nothing. */
+export function ratingOf({ evaluate }: TradeRow): string {
+  const rating = textOf(evaluate);
+  return rating === 'notSelected' ? '' : rating;
+}
+
 export const isPositive = ({ sentiment_score }: TradeRow): boolean => numberOf(sentiment_score) > 0;
 
 export interface SmartInfoHost {
@@ -59,6 +65,7 @@ export class SmartInfoStore {
   /** So many have come since the user was on their page. */
   unread = 0;
   private isOpen = false;
+  private readonly rated = new Set<string>();
   private asked = 0;
 
   constructor(private readonly host: SmartInfoHost) {
@@ -101,11 +108,15 @@ export class SmartInfoStore {
     this.activeInfoId = infoid;
   }
 
+  /** What became of it says the firm's own list: an answer may be lost, or older than the rating. */
   async onEvaluate(evaluate: Evaluation, infoid: string, text: string): Promise<void> {
+    if (this.rated.has(infoid)) return;
+    this.rated.add(infoid);
     const { errcode, errmsg } = await this.host.send(PB_LBM.SEND_SMART_Evaluate, { infoid, evaluate });
-    if (errcode) return this.host.tellFault(`评价“${text}”未提交：${errmsg}`);
-    const list = this.SmartInfoList?.map((info) => (info.infoid === infoid ? { ...info, evaluate } : info));
-    runInAction(() => (this.SmartInfoList = list));
+    await this.load();
+    this.rated.delete(infoid);
+    const info = this.SmartInfoList?.find((one) => one.infoid === infoid);
+    if (errcode && !(info && ratingOf(info))) this.host.tellFault(`评价“${text}”未提交：${errmsg}`);
   }
 
   /** They are no one else's. */

@@ -4,7 +4,7 @@ import { Button, classes, Empty, Loader, Menu } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { reminderStrip } from '../../messages/page/reminder-strip';
-import { type Evaluation, isPositive, type SmartInfo } from '../common/smart-info';
+import { type Evaluation, isPositive, ratingOf, type SmartInfo } from '../common/smart-info';
 import { CARD, smartInfoStore as store } from './smart-info-store';
 import './smart-info.css';
 
@@ -43,9 +43,9 @@ const denied: readonly (readonly [Evaluation, string])[] = [
 ];
 
 function SmartInfoRow({ info, isActive }: { info: SmartInfo; isActive: boolean }) {
-  const { infoid, title, roundup, publish_time, effectStks, evaluate } = info;
-  const rating = textOf(evaluate);
-  const isOpen = !rating || rating === 'notSelected';
+  const { infoid, title, roundup, publish_time, effectStks } = info;
+  const rating = ratingOf(info);
+  const isOpen = !rating;
   const choose = (value: Evaluation, text: string) => void store.onEvaluate(value, infoid, text);
   return (
     <section className={classes(isActive && 'active')} onClick={() => store.selectedInfo(info)}>

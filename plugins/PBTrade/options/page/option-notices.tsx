@@ -14,10 +14,12 @@ import { useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
+import { MarqueeRunner } from '../../messages/page/marquee';
 import { reminderStrip } from '../../messages/page/reminder-strip';
 import { isSilenced, type NoticeTables, noticeTables, noticeTypes, optionNotices } from '../common/option-notices';
 import './option-notices.css';
 
+const BULLETINS = 'bulletins';
 const GROUP = 'stockOption';
 const SILENCED = 'stkOptNoticeNoRemind';
 /** What the counters have of notices, when accounts are synchronised. */
@@ -71,16 +73,10 @@ class StockOptionNoticeService {
   async showBulletinBoard(): Promise<void> {
     const { errcode, errmsg, data } = await ask(PB_LBM.BULLETIN_BOARD, { querytype: 1 });
     if (errcode) return processLog.error('[StockOptionNotice] no bulletins', errcode, errmsg);
-    const [first] = data;
-    if (!first) return;
+    if (!data.length) return;
     reminderStrip.show({
-      ...{ id: 'bulletins', icon: 'paper', title: '公告信息', stays: 20_000, onClose() {} },
-      text: data.map(({ msgtitle }) => textOf(msgtitle)).join('；'),
-      onOpen: () =>
-        void Popup.show({
-          ...{ title: '公告信息', className: 'stockOptionNoticeInfoPopup flush', style: { width: 760 }, buttons: [] },
-          content: <BulletinDetail bulletins={data} />,
-        }),
+      ...{ id: BULLETINS, icon: 'paper', title: '公告信息', stays: 60_000, onClose() {} },
+      action: <BulletinRunner bulletins={data} />,
     });
   }
 
@@ -144,8 +140,30 @@ function NoRemind() {
   );
 }
 
-function BulletinDetail({ bulletins }: { bulletins: readonly TradeRow[] }) {
-  const [selected, select] = useState(bulletins[0]);
+/** Their titles run through. The one that is pressed is read. */
+function BulletinRunner({ bulletins }: { bulletins: readonly TradeRow[] }) {
+  const open = ({ target }: { target: EventTarget }) => {
+    const sno = target instanceof Element && target.closest('[data-sno]')?.getAttribute('data-sno');
+    const first = bulletins.find((one) => textOf(one['sno']) === sno) ?? bulletins[0];
+    reminderStrip.close(BULLETINS);
+    Popup.show({
+      ...{ title: '公告信息', className: 'stockOptionNoticeInfoPopup flush', style: { width: 760 }, buttons: [] },
+      content: <BulletinDetail {...{ bulletins, first }} />,
+    });
+  };
+  return (
+    <MarqueeRunner speed={40} onClick={open}>
+      {bulletins.map(({ sno, msgtitle }) => (
+        <span key={textOf(sno)} className="bulletin" data-sno={textOf(sno)}>
+          {textOf(msgtitle)}
+        </span>
+      ))}
+    </MarqueeRunner>
+  );
+}
+
+function BulletinDetail({ bulletins, first }: { bulletins: readonly TradeRow[]; first: TradeRow | undefined }) {
+  const [selected, select] = useState(first);
   const time = ({ opertime }: TradeRow) => formatTimeOfDay(textOf(opertime), false);
   return (
     <div className="bulletins">
