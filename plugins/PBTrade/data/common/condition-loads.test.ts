@@ -85,6 +85,18 @@ test('lists say so while they could not be asked for, until they could', async (
   expect([loads.note, notes.mock.calls.length]).toEqual(['', 2]);
 });
 
+test('who needs all of them waits until they have come, and asks no more than the others', async () => {
+  failing = PB_LBM.QUERY_CONDITION_ORDER_DATA;
+  const complete = vi.fn();
+  void loads.complete().then(complete);
+  await clock.advanceAsync(5 * SECOND);
+  expect([asked.length, complete.mock.calls.length]).toEqual([2, 0]);
+  failing = 0;
+  orders = [{ kid: '8', strategy_status: '4' }];
+  await clock.advanceAsync(10 * SECOND);
+  expect([stateOf('8'), complete.mock.calls.length]).toEqual(['4', 1]);
+});
+
 test('who listens hears of a load also when there are none', async () => {
   orders = [];
   const heard = vi.fn();

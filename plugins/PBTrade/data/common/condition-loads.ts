@@ -69,6 +69,18 @@ export class ConditionLoads implements Disposable {
     return this.loading;
   }
 
+  /** Resolves when all of them are known as they are now, which may take until there is a line again. */
+  async complete(): Promise<void> {
+    await this.load();
+    if (!this.isMissing) return;
+    await new Promise<void>((resolve) => {
+      const listening = this.onNote(() => {
+        listening.dispose();
+        resolve();
+      });
+    });
+  }
+
   async check(): Promise<void> {
     const { clock, cache, ask } = this.host;
     // a hole in the numbers is one however busy the day is

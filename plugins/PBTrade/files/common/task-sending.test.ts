@@ -124,6 +124,31 @@ test.each([
   expect([heard, tasks[0]!['strategy_status']]).toEqual([asked, left]);
 });
 
+test('a task that waits for its user’s word is taken from him when it is stopped', async () => {
+  const { sending, send, tasks, heard } = open();
+  tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.unconfirm });
+  expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['delete']]);
+  const file = { kid: '', name: 'task_cancel.1.csv', start: '' } as unknown as FileRecord;
+  // also for the next run, when this one ends before it is told
+  expect(await sending.lookUp(file, sending.leftRows(file, [stopping]))).toMatchObject([{ result: '0' }]);
+});
+
+test.each([
+  ['task_cancel.1.csv', stopping, 'C1 999 任务已触发'],
+  ['task_modify.1.csv', change(), 'M1 999 未修改，任务已触发'],
+])(
+  'a task that fires while nobody answers is not told as stopped, and no other one follows it: %s',
+  async (name, row, told) => {
+    const { send, tasks, heard, clock } = open({ [stop]: { errcode: TIMED_OUT, errmsg: '' } });
+    const task: TradeRow = { projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.running };
+    tasks.push(task);
+    clock.after(1500, () => {
+      task['strategy_status'] = status.done;
+    });
+    expect([await send(name, row), heard]).toEqual([[told], ['stop']]);
+  },
+);
+
 test('what is done with one task goes out in its order, however fast it comes', async () => {
   const { send, tasks } = open();
   const results = await Promise.all([send('task_new.1.csv', newTask()), send('task_cancel.1.csv', stopping)]);

@@ -51,6 +51,7 @@ const hasFired = isOneOf([done]);
 /** What was created shows in the records within this time. */
 const SHOWN = 5000;
 const LOOK_FOR_NEW = 200;
+const TOO_LATE = '任务已触发';
 
 /**
  * Sends what files say of tasks, each row once, some dozens side by side; what is said of one task goes out in its order. The
@@ -128,7 +129,7 @@ export class TaskSending extends RowSending implements FileSender {
     const old = await this.newest(row);
     if (!old) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
     // what was stopped stays so: a file that stops it may be read before one that was written earlier
-    if (!isAlive(old)) return failed(row, `任务已${hasFired(old) ? '触发' : '停止或结束'}，未修改`);
+    if (!isAlive(old)) return failed(row, `${hasFired(old) ? TOO_LATE : '任务已停止或结束'}，未修改`);
     const wasRunning = runs(old);
     if (wasRunning) {
       const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
@@ -150,7 +151,9 @@ export class TaskSending extends RowSending implements FileSender {
   private async stopTask(row: TaskRow, ask: Ask): Promise<RowResult> {
     const task = await this.newest(row);
     if (!task) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未停止`);
-    return this.change(row, 'stop', task, ask, () => !isAlive(task));
+    // one that waits for its user's word doesn't run, and must not after all
+    const command = isAlive(task) && !runs(task) ? 'delete' : 'stop';
+    return this.change(row, command, task, ask, () => !isAlive(task));
   }
 
   /** What the row asks for, or what is wrong with it. */
@@ -167,14 +170,16 @@ export class TaskSending extends RowSending implements FileSender {
     return this.request(row, { ...request, strategy_info }, ask, () => this.made(file, row) !== undefined);
   }
 
-  private change(
+  private async change(
     row: TaskRow,
     command: ConditionCommand,
     task: TradeRow,
     ask: Ask,
     isShown: () => boolean,
   ): Promise<RowResult> {
-    return this.request(row, conditionChange(command, task, this.host.nextOperator), ask, isShown);
+    const result = await this.request(row, conditionChange(command, task, this.host.nextOperator), ask, isShown);
+    // it has ended, but not by this
+    return isDone(result) && hasFired(task) ? failed(row, TOO_LATE) : result;
   }
 
   /** Where no answer comes, the records decide. */
@@ -191,8 +196,12 @@ export class TaskSending extends RowSending implements FileSender {
   }
 
   /** The firm's records of it, the newest last. */
-  private tasks({ projectid, local_task_no }: TaskRow): TradeRow[] {
-    const known = [...this.host.tasksOf(projectid, local_task_no)].filter((task) => !isGone(task));
+  private tasks(row: TaskRow): TradeRow[] {
+    return this.everMade(row).filter((task) => !isGone(task));
+  }
+
+  private everMade({ projectid, local_task_no }: TaskRow): TradeRow[] {
+    const known = [...this.host.tasksOf(projectid, local_task_no)];
     return known.sort((a, b) => numberOf(a['strategy_sno']) - numberOf(b['strategy_sno']));
   }
 
@@ -203,14 +212,14 @@ export class TaskSending extends RowSending implements FileSender {
   }
 
   private made({ kid }: FileRecord, row: TaskRow): TradeRow | undefined {
-    return [...this.host.tasksOf(row.projectid, row.local_task_no)].find((task) => task['strategy_name'] === kid);
+    return this.everMade(row).find((task) => task['strategy_name'] === kid);
   }
 
   protected shown(file: FileRecord, row: FileRow): TradeRow | undefined {
     const task = row as TaskRow;
     if (kindOf(file) !== 'task_cancel') return this.made(file, task);
-    const stopped = this.tasks(task).at(-1);
-    return stopped && !isAlive(stopped) ? stopped : undefined;
+    const stopped = this.everMade(task).at(-1);
+    return stopped && !isAlive(stopped) && !hasFired(stopped) ? stopped : undefined;
   }
 
   /** What stops a task doesn't wait behind others, unless they are about the same one. */
@@ -230,11 +239,12 @@ export class TaskSending extends RowSending implements FileSender {
 
   async lookUp(file: FileRecord, rows: readonly FileRow[]): Promise<RowResult[]> {
     const results = await this.lookFor(file, rows, ['[doOrder]', 'checkOrderStatus', '策略单文件']);
-    if (kindOf(file) !== 'task_modify') return results;
+    if (kindOf(file) === 'task_new') return results;
     return results.map((result) => {
-      const [old] = this.tasks(result.row as TaskRow).slice(-1);
-      const isHalf = !isDone(result) && old && !isAlive(old) && !hasFired(old);
-      return isHalf ? { ...result, remark: '修改中断：原任务已停止，新任务未创建，请在条件单列表中确认' } : result;
+      const old = this.tasks(result.row as TaskRow).at(-1);
+      if (isDone(result) || !old || isAlive(old)) return result;
+      const remark = hasFired(old) ? TOO_LATE : '修改中断：原任务已停止，新任务未创建，请在条件单列表中确认';
+      return { ...result, remark };
     });
   }
 

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { sleep, systemClock, type TradeRow, toldOf } from '@ob/trade';
+import { systemClock, type TradeRow, toldOf } from '@ob/trade';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
 import { ConditionLoads } from '../../data/common/condition-loads';
 import { TradeRequestService } from '../../data/common/request-service';
@@ -60,7 +60,7 @@ const monitor = new AutoFoConditionOrderMonitor({
   tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
   async whenCurrent() {
     await whenCurrent();
-    for (await loads.load(); loads.note; await loads.load()) await sleep(clock, 1000);
+    await loads.complete();
   },
 });
 monitor.addListenerEvent();

@@ -5,7 +5,6 @@ import {
   fileModeType,
   PB_MENU,
   processLog,
-  sleep,
   systemClock,
   toDisposable,
 } from '@ob/trade';
@@ -33,9 +32,6 @@ const { conditionScan, conditionOutput } = ConditionFoLogType;
 
 const workers = startTaskWorkers({ WKConditionOrder: { program: 'condition-order', description: '策略单线程' } });
 
-/** The line may be gone again. */
-const AGAIN = 1000;
-
 const fileConfig = (code = conditionImportFileCode.init()) => ({
   ...{ importFileCode: code, exportFileCode: code, exportFileMode: 'merge' },
 });
@@ -62,7 +58,7 @@ export const taskMonitor = new AutoFoConditionOrderMonitor({
   async whenCurrent() {
     await monitorParts.whenCurrent();
     // they don't come with the others
-    for (await conditionLoads.load(); conditionLoads.note; await conditionLoads.load()) await sleep(systemClock, AGAIN);
+    await conditionLoads.complete();
   },
 });
 
