@@ -20,6 +20,8 @@ export interface ExportRow {
 /** All rows that there are of one kind. */
 export class ExportRows {
   private readonly rows = new Map<string, ExportRow>();
+  /** The numbers of those holdings that ended: an older state may still come from the tables. */
+  private readonly ended = new Map<string, number>();
   private readonly cells: (row: TradeRow) => unknown[];
 
   constructor(
@@ -39,30 +41,38 @@ export class ExportRows {
     const kid = textOf(record[F.FN_KID]);
     const known = this.rows.get(kid);
     // the terminal's own messages have no number, and are as new as can be
-    if (known && mid > 0 && mid < known.mid) return undefined;
-    const row = this.rowOf(kid, record, mid);
+    if (mid > 0 && mid < (known?.mid ?? this.ended.get(kid) ?? 0)) return undefined;
+    const row = this.rowOf(kid, record, mid, known);
+    if (this.kind === 'hold') this.ended.set(kid, row ? 0 : mid);
     if (!row) {
       this.rows.delete(kid);
       // what no longer counts is left out of files that are written whole
       return known;
     }
     this.rows.set(kid, row);
-    return known?.line === row.line && known.day === row.day ? undefined : row;
+    const isSame = known?.line === row.line && known.day === row.day;
+    // what becomes of yesterday's orders at night is none of today's
+    return isSame || !this.counts(row) ? undefined : row;
   }
 
   /** All records come anew, perhaps from a server that counts from 1. */
   renew(): void {
     for (const row of this.rows.values()) row.mid = 0;
+    this.ended.clear();
   }
 
   /** What counts today, of these accounts, in the order of files. */
   list(accounts: ReadonlySet<string>): ExportRow[] {
     const { today } = this.context();
-    const counts = ({ projectid, day }: ExportRow) => accounts.has(projectid) && (!day || day >= today);
-    return inOrder([...this.rows.values()].filter(counts));
+    const isListed = (row: ExportRow) => accounts.has(row.projectid) && this.counts(row, today);
+    return inOrder([...this.rows.values()].filter(isListed));
   }
 
-  private rowOf(kid: string, record: TradeRow, mid: number): ExportRow | undefined {
+  private counts({ day }: ExportRow, today?: string): boolean {
+    return !day || day >= (today ?? this.context().today);
+  }
+
+  private rowOf(kid: string, record: TradeRow, mid: number, known: ExportRow | undefined): ExportRow | undefined {
     // parts of a holding belong to schemes, and the whole has a row of its own
     if (this.kind === 'hold' && Number(record[F.FN_SCHEMEID])) return undefined;
     const row = this.isCompact ? record : recordRows[this.kind](record, this.context());
@@ -70,13 +80,15 @@ export class ExportRows {
     const { sortedBy, day } = kindPlans[this.kind];
     const key = textOf(record[sortedBy]);
     const place = this.kind === 'hold' ? key : -Number(key.replace(/\D/g, ''));
-    const cells = this.cells(row);
+    const line = plainRow(this.cells(row));
+    // sent again or changed after midnight, a compact row is still that of its day
+    const isKnown = this.isCompact && known && (known.line === line || (this.kind !== 'algo' && known.place === place));
     return {
       kid,
       projectid: textOf(record[F.FN_PROJECTID]),
-      line: plainRow(cells),
+      line,
       place,
-      day: this.dayOf(record, day),
+      day: isKnown ? known.day : this.dayOf(record, day),
       mid,
       came: this.clock.passed(),
     };

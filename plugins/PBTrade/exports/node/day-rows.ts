@@ -28,6 +28,7 @@ export interface DayRowsHost {
 }
 
 const AGAIN = 1000;
+const HOUR = 3_600_000;
 
 /**
  * The rows of all files as they are now. What was there before comes from the local tables, which are complete when the push
@@ -113,6 +114,15 @@ export class DayRows {
     }
   }
 
+  /**
+   * The firm's day, also while this machine's clock is some seconds before or behind at midnight: files are called after that,
+   * and yesterday's orders would stand in today's. Who has set it to another day has today's all the same.
+   */
+  private dayOfRecords(): string {
+    const [own, server] = [this.host.clock.now(), this.host.now().getTime()];
+    return Math.abs(own - server) < HOUR ? this.host.localDay() : formatDate('yyyyMMdd', server);
+  }
+
   private moneyIn(record: TradeRow): number {
     return numberOf(record[this.isCompact ? 'instravl' : F.FN_T1INSASSETAVL]) || 0;
   }
@@ -145,7 +155,7 @@ export class DayRows {
       marketsOf: (projectid) => projectMarketMap[textOf(projectid)] ?? [],
       newIssues,
       originOf: (instrkid) => this.origins.get(textOf(instrkid)),
-      today: rows === 'mini' ? this.host.localDay() : formatDate('yyyyMMdd', this.host.now()),
+      today: rows === 'mini' ? this.host.localDay() : this.dayOfRecords(),
     });
   }
 }

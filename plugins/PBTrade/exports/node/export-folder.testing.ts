@@ -19,6 +19,8 @@ export class ExportFolder {
   readonly told: string[] = [];
   private mid = 0;
   openFile: OpenCsv | undefined;
+  /** By how much the firm's clock is behind. */
+  behind = 0;
   private readonly threads: LiveExportThread[] = [];
   thread = this.newThread();
 
@@ -50,7 +52,7 @@ export class ExportFolder {
   another(told = this.told): LiveExportThread {
     const thread = new LiveExportThread({
       clock: this.clock,
-      now: () => new Date(this.clock.now()),
+      now: () => new Date(this.clock.now() - this.behind),
       push: (_subTopic, data) => told.push((data as { errmsg: string }).errmsg),
       readTable: (table) => this.read(table),
       openFile: (path, mode) =>

@@ -32,7 +32,7 @@ const thread = new LiveExportThread({
 for (const side of ['thread', 'process'] as const) {
   page.backend.openFeed(side, feedTopics(task.init.rows)).onMessage((message) => thread.hear(message));
 }
-void load();
+void load().then(() => process.send?.('loaded'));
 const { status, errmsg } = await thread.begin(task.init);
 if (status !== 'start') throw new Error(errmsg);
 process.send?.('ready');

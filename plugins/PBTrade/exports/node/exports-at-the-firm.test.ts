@@ -87,14 +87,17 @@ test.each(['mini', 'records'] as const)(
 
     const projects = accounts.map(({ projectid }) => projectid);
     const trading = bustle(exchange, { clock: systemClock, random: Math.random, projects, perSecond: CHANGES });
-    for (let run = 0; run <= KILLS; run++) {
+    for (let run = 0; run < KILLS; run++) {
       terminal = await startProgram(program, task);
       await vi.waitFor(() => expect(linesIn(folder)).toBeGreaterThan(ORDERS / 2), { timeout: PATIENCE, interval: 500 });
       await wait(1000 + Math.random() * 1000);
-      if (run === KILLS) break;
       terminal.kill('SIGKILL');
       await once(terminal, 'exit');
     }
+    terminal = await startProgram(program, task);
+    // it says so when it has all records; the firm is a part of this program, and too busy while they are compared
+    await once(terminal, 'message');
+    await wait(1000);
     trading.dispose();
 
     /** The last state of each, which is all that the books have. No state stands there twice. */
@@ -145,7 +148,7 @@ test.each(['mini', 'records'] as const)(
         ];
         expect(faults.slice(0, 3)).toEqual([]);
       },
-      { timeout: PATIENCE, interval: 2000 },
+      { timeout: PATIENCE, interval: isWhole ? 20_000 : 1000 },
     );
     terminal?.kill('SIGKILL');
   },

@@ -75,11 +75,28 @@ it('begins a file anew when it was taken away and after midnight, and finishes t
   folder.clock.advance(14 * 3_600_000);
   folder.openFile = undefined;
   await folder.pass(1200);
-  folder.push('mini.order', order(4, { pRecTs: folder.clock.now() }));
+  // a line that was dropped brings all of them again, and the firm settles those of yesterday
+  const came = { pRecTs: folder.clock.now() };
+  folder.push('mini.order', order(2, came), order(3, { ...came, orderstatus: 'G' }), order(4, came));
   await folder.pass();
   expect(folder.rows(orders)).toEqual(['2', '3']);
   expect(folder.rows('order.20270105.csv')).toEqual(['4']);
   expect(folder.text(orders).endsWith('\n')).toBe(true);
+});
+
+it("has none of yesterday's orders in today's file when this machine's midnight comes first", async () => {
+  folder.behind = 5000;
+  folder.clock.advance(13 * 3_600_000 + 59 * 60_000);
+  folder.tables['order'] = [order(1, { orderdate: 20270104, ordertime: 93000 })];
+  await folder.thread.begin(folder.init({}, { rows: 'records' }));
+  await folder.pass();
+  expect(folder.rows(orders)).toEqual(['1']);
+  await folder.pass(61_000);
+  expect(folder.rows('order.20270105.csv')).toEqual([]);
+  folder.push('order', order(1, { orderdate: 20270104, ordertime: 93000, orderstatus: 'G' }));
+  folder.push('order', order(2, { orderdate: 20270105, ordertime: 1 }));
+  await folder.pass();
+  expect(folder.rows('order.20270105.csv')).toEqual(['2']);
 });
 
 it('gives each account a file of its own, those without rows too, and nobody else', async () => {

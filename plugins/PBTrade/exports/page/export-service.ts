@@ -12,6 +12,7 @@ import {
   type QueriedExportHost,
   SpecialStockGapExporter,
 } from '../common/queried-exports';
+import { isInterfaceMode } from './export-mode';
 import {
   exportConfig,
   exportStore,
@@ -78,7 +79,7 @@ export function startExports(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
   for (const part of [exportControl, scheduler]) owned.add(part);
   const begin = () => {
-    if (fundRights.canAutoExport()) void exportControl.begin();
+    if (fundRights.canAutoExport() && !isInterfaceMode()) void exportControl.begin();
   };
   owned.add(
     onExportTrouble((fault) => {

@@ -6,6 +6,7 @@ import { FileChoice } from '../../files/page/file-choice';
 import { RunState } from '../../files/page/run-state';
 import { type ExportTime, exportFlags } from '../common/export-settings';
 import { CloseMarketTimes } from './close-market-times';
+import { ExportModeChoice, isInterfaceMode } from './export-mode';
 import { exportControl } from './export-service';
 import { exportConfig, exportStore, exportUsers, mayExportLive } from './export-settings';
 import './exports.css';
@@ -16,13 +17,23 @@ const states = {
   awaited: { start: '正在启动实时导出', cease: '正在停止实时导出', full: '正在导出全部数据' },
 } as const;
 
-/** What of the day other programs find in files, and when. */
+/** What other programs learn of the day, and how. */
 export function ExportSettings() {
+  return (
+    <div className="export-settings">
+      <ExportModeChoice />
+      {isInterfaceMode() ? <p>其他程序通过本机接口读取当日数据，终端不写导出文件。</p> : <FileExportSettings />}
+    </div>
+  );
+}
+
+/** What of the day they find in files, and when. */
+function FileExportSettings() {
   useEvents(exportControl.onChange);
   const exportTime: ExportTime = exportStore().exportTime.after.isCheck ? 'after' : 'realTime';
   const isHeld = exportControl.exportState === 'start' || Boolean(exportControl.awaited);
   return (
-    <div className="export-settings">
+    <>
       <FormRow label="导出时效" group>
         <RadioGroup
           label="导出时效"
@@ -36,7 +47,7 @@ export function ExportSettings() {
         />
       </FormRow>
       <FileOrderExportSettings exportTime={exportTime} />
-    </div>
+    </>
   );
 }
 
