@@ -6,7 +6,9 @@ import {
   checkTPAMT,
   Dict,
   PBDicts as F,
+  filterConditionFunc,
   formatIntToTime,
+  instrSource,
   LimitUpFormulaType,
   type ListAction,
   type ListDescription,
@@ -14,6 +16,7 @@ import {
   numberOf,
   PriceMode,
   type RowHost,
+  type RowTest,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -50,6 +53,10 @@ export const canDelete = (order: TradeRow) =>
 /** Limit-up trades have a page of their own. */
 export const isConditionOrder = (order: TradeRow) =>
   stateOf(order) !== status.deleted && !(numberOf(order[F.FN_CO_STRATEGY_TYPE]) in LimitUpFormulaType);
+
+/** What condition orders have placed. Instructions say so themselves; of their orders and trades only the source does. */
+export const isPlacedByCondition: RowTest = (row) =>
+  filterConditionFunc(row) || textOf(row?.[F.FN_INSTRSOURCE]) === instrSource.condition_order;
 
 const ACCOUNT = '_account_name';
 const TIMES = '_effect_time_interval';

@@ -2,6 +2,7 @@ import { IMPORT_STATE, ImportRows, ManualClock, PB_LBM, type TradeRow, textOf } 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { conditionImport } from '../common/condition-import';
+import { isPlacedByCondition } from '../common/condition-list';
 import { conditionChange, conditionCreation } from '../common/condition-requests';
 import { conditionRowOf } from '../common/condition-row';
 import { sendConditions } from '../common/condition-sending';
@@ -115,6 +116,19 @@ test('what is followed is paid with its offset', async () => {
   await vi.waitFor(() => expect(placed(new Set(['600060']))).toHaveLength(1), 5000);
   const { close, limit } = firm.practice.exchange.security({ market: '1', stkcode: '600060' });
   expect(placed(new Set(['600060']))[0]?.instrprice).toBeCloseTo(Math.round(close * (1 + limit) * 100) / 100 - 0.05, 2);
+});
+
+test('the order and the trade that follow are known as those of a condition', async () => {
+  const { cache, desk } = await open();
+  const words = { ...{ projectid: `${ACCOUNT}`, stkid: '600061SS', bsflag: '0B', qty: '100', valid_period: '0' } };
+  const row = conditionRowOf(cache, { ...words, price_mode: '3', price_type: 'K', condition: 'LAST(600061SS)>=0.01' });
+  await sendConditions(desk, [row], () => conditionCreation(row, () => ''));
+  const shown = (rows: ReadonlyMap<string, TradeRow>) =>
+    [...rows.values()].filter((one) => one['stkcode'] === '600061' && isPlacedByCondition(one)).length;
+  await vi.waitFor(
+    () => expect([cache.getInstr(), cache.getOrder(), cache.getMatch()].map(shown)).toEqual([1, 1, 1]),
+    10_000,
+  );
 });
 
 test('an answer that does not come leaves an order unknown, and it is not sent again', async () => {

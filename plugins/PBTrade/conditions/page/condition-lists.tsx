@@ -1,13 +1,4 @@
-import {
-  PBDicts as F,
-  filterConditionFunc,
-  type LiveRecords,
-  liveSource,
-  numberOf,
-  storeEvent,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { PBDicts as F, type LiveRecords, liveSource, numberOf, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { Icon, ListPanel, newList, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
@@ -18,7 +9,7 @@ import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayLists, dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
-import { conditionOrderList, isEditable } from '../common/condition-list';
+import { conditionOrderList, isEditable, isPlacedByCondition } from '../common/condition-list';
 import { conditionActions, ordersOf } from './condition-actions';
 import { openConditionEditor } from './condition-editor';
 
@@ -106,7 +97,7 @@ function Instruction({ order }: { order: TradeRow }) {
 }
 
 const tabs: readonly DayTab[] = [
-  ...dayTabsOf('condition_order', filterConditionFunc, { actions }),
+  ...dayTabsOf('condition_order', isPlacedByCondition, { actions }),
   { id: 'InstrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
   messageTab('MsgQry'),
 ];

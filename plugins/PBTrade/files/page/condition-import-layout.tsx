@@ -1,6 +1,6 @@
-import { filterConditionFunc } from '@ob/trade';
 import { VGROUP } from '@ob/ui';
 import { useEffect } from 'react';
+import { isPlacedByCondition } from '../../conditions/common/condition-list';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
@@ -11,7 +11,7 @@ import { FilesAbove } from './files-above';
 import { keepTaskLogs, taskBridge, taskLogs, taskMonitor } from './task-files';
 
 const tabs: readonly DayTab[] = [
-  ...dayTabsOf('condition_order_import', filterConditionFunc, { actions: [cancelAs('fileTradeCancelInstr')] }),
+  ...dayTabsOf('condition_order_import', isPlacedByCondition, { actions: [cancelAs('fileTradeCancelInstr')] }),
   { id: 'instrHold_', label: '现货持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
   messageTab('msgQry'),
 ];

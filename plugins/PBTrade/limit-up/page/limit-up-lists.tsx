@@ -1,6 +1,5 @@
 import {
   type AtpKind,
-  filterConditionFunc,
   isFtMarket,
   isStockOptionStkType,
   type LiveRecords,
@@ -14,6 +13,7 @@ import {
 import { Button, ListPanel } from '@ob/ui';
 import { reaction } from 'mobx';
 import { useEffect, useMemo } from 'react';
+import { isPlacedByCondition } from '../../conditions/common/condition-list';
 import { changeConditions, ordersOf } from '../../conditions/page/condition-actions';
 import { conditionRecords } from '../../conditions/page/condition-lists';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -105,7 +105,7 @@ const actions = [cancelAs('conditionOrderCancel'), chaseAs('stockAdditionOrder')
 
 /** What a strategy placed. Until its record says so, it is any condition order's. */
 function isOfStrategy(row: TradeRow): boolean {
-  if (!filterConditionFunc(row)) return false;
+  if (!isPlacedByCondition(row)) return false;
   const by = [...tradeCacheStore.getConditionOrder().values()].find(
     ({ instr_sno }) => numberOf(instr_sno) > 0 && numberOf(instr_sno) === numberOf(row['instrsno']),
   );
