@@ -76,6 +76,7 @@ export class ExportScheduler implements Disposable {
         this.tell(file, fault);
         // what changed meanwhile isn't in the file
         if (isBehind) await run();
+        else if (fault && !file.every()) running.add(clock.after(AGAIN, () => void run()));
       };
       void run();
       if (file.every()) running.add(clock.every(file.every(), () => void run()));

@@ -38,6 +38,7 @@ export interface LiveExportHost {
 
 const { start, cease } = ExportCVSStatus;
 const PASS = 100;
+const AGAIN = 5000;
 const USUAL_PULSE = 300_000;
 const USUAL_CHECK = 5000;
 /** A login with all of a long day's records takes less. */
@@ -160,7 +161,7 @@ export class LiveExportThread {
     processLog.info(`文件单实时导出启动成功，导出路径:${filePath}， 导出间隔${interval} ms`);
     this.whenComplete(() => {
       this.pass(given);
-      void this.writeNewIssues(given, ExportSource.realTime).then((errmsg) => this.onTrouble('newstk', errmsg));
+      void this.keepNewIssues(given, this.owned);
       this.owned.add(this.host.clock.every(PASS, () => this.pass(given)));
       if (hasExportTime) this.owned.add(this.host.clock.every(interval, () => this.pulse()));
     });
@@ -250,6 +251,14 @@ export class LiveExportThread {
       }),
     );
     return joined([...files, once('newstk', () => this.writeNewIssues(given, source, isArrival))]);
+  }
+
+  /** They are written once, when that is possible. */
+  private async keepNewIssues(given: LiveExportInit, owned: DisposableStore): Promise<void> {
+    const errmsg = await this.writeNewIssues(given, ExportSource.realTime);
+    if (owned !== this.owned) return;
+    this.onTrouble('newstk', errmsg);
+    if (errmsg) owned.add(this.host.clock.after(AGAIN, () => void this.keepNewIssues(given, owned)));
   }
 
   private async writeNewIssues(given: LiveExportInit, source: Source, isArrival = true): Promise<string> {

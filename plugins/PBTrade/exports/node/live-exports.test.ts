@@ -153,6 +153,19 @@ it('tells how much of new issues can be bought with the money that accounts have
   expect(await amounts()).toEqual(['500', '0']);
   folder.push('mini.asset', money('2345'));
   expect(await amounts()).toEqual(['200', '0']);
+
+  // a file that is open elsewhere when exports start comes later
+  folder.openFile = async () => Promise.reject(Object.assign(new Error('busy'), { code: 'EBUSY' }));
+  folder.push('mini.asset', money('100'));
+  await folder.thread.begin({
+    ...folder.init({}, { ipoInfo: [issue] }),
+    exportUserConfig: { 1: { newstkFlag: true } },
+  });
+  await folder.pass();
+  expect(folder.told.at(-1)).toContain('文件被其他程序占用');
+  folder.openFile = undefined;
+  await folder.pass(5000);
+  expect([folder.text(`newstk.${DAY}.csv`).split('\n')[1], folder.told.at(-1)]).toEqual(['1001,9,889991,10,0', '']);
 });
 
 it('writes closing files once when their time comes, later only those that are missing, and until they are written', async () => {

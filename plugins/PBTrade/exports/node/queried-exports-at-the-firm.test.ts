@@ -123,6 +123,23 @@ test('collateral is exported with its rate, once for a burst of changes, for the
   scheduler.dispose();
 });
 
+test('a file that is written when something changes, and was not when exports began, needs no change to come', async () => {
+  const faults = ['尚未加载', ''];
+  const scheduler = new ExportScheduler({
+    ...{ clock, serverTime: () => new Date(), delay: () => 10_000, warn: (text) => log.push(text) },
+    files: [{ every: () => 0, export: async () => faults.shift()! }],
+  });
+  scheduler.start({
+    exportStore: { exportTime: { realTime: { isCheck: true }, after: { isCheck: false, time: 5000 } } },
+    exportConfig: { filePath: '/out', exportInterval: '', handle: 'start' },
+    exportUserConfig: {},
+  });
+  await vi.waitFor(() => expect(log).toEqual(['实时导出：尚未加载']));
+  clock.advance(30_000);
+  await vi.waitFor(() => expect(faults).toEqual([]));
+  scheduler.dispose();
+});
+
 test('a closing time is exported once, what it lacks until it is there, and what is over when exports begin spares files', async () => {
   let now = new Date(2027, 0, 4, 15, 10);
   const tasks: unknown[] = [];
