@@ -50,7 +50,8 @@ it('borrows what is offered, sells some of it short, gives that back and keeps t
   await group.first().click();
   await press(main, 'ArrowRight');
   const week = group.filter({ has: main.getByText('7', { exact: true }) }).first();
-  await week.dblclick();
+  await week.click();
+  await press(main, 'Enter');
   const form = main.getByRole('region', { name: '券源申请' });
   await until('the rate', async () => (await form.getByLabel('7天费率').inputValue()) === '7');
   await main.keyboard.type('3000');

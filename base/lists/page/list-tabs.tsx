@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Panel } from '../../core/page/panel';
 import { useShortcuts } from '../../core/page/use-shortcuts';
@@ -38,8 +38,13 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, more, h
   const [toolbar, setToolbar] = useState<Element | null>(null);
   const [opened, setOpened] = useState<readonly string[]>([]);
   if (!opened.includes(value)) setOpened([...opened, value]);
+  const rowsOf = () => root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever has opened the other tab is gone with its own
+  useLayoutEffect(() => {
+    if (document.activeElement?.closest('.list-tab[hidden]')?.parentElement === root.current) rowsOf()?.focus();
+  }, [value]);
   const goOn = () => {
-    const rows = root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap');
+    const rows = rowsOf();
     const tab = toolbar?.parentElement?.querySelector<HTMLElement>(':scope > [role=radiogroup] :checked');
     (rows && rows !== document.activeElement ? rows : tab)?.focus();
   };

@@ -178,12 +178,14 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
     if (currentTarget.matches(':focus-visible')) this.grid.selectFirst();
   };
 
-  private readonly press = ({ nativeEvent: event }: KeyboardEvent): void => {
+  private readonly press = ({ nativeEvent: event, currentTarget }: KeyboardEvent): void => {
     const isDone =
       endTyping(event, this.store, this.body?.rowAt(event.target as Element)) ||
       (this.props.keySupport && pressGridKey(event, this.store, this.grid));
-    // from a field, a button or a header back to the rows
-    if (isDone) this.viewport.current?.focus({ preventScroll: true });
+    const { activeElement } = document;
+    const hasLeft = activeElement !== document.body && !currentTarget.contains(activeElement);
+    // from a field, a button or a header back to the rows, unless the key has led elsewhere
+    if (isDone && !hasLeft) this.viewport.current?.focus({ preventScroll: true });
   };
 
   private readonly cellFailed = (error: unknown): void => {

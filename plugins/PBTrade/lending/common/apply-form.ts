@@ -99,15 +99,22 @@ export class LendingApplyForm {
       ],
       onSubmit: async () => {
         this.outcomes = [];
-        if (!(await this.mayRepeat())) return;
-        this.outcomes = await this.onSubmit();
-        this.forgetSent();
+        // the next one may be filled in while this one is on its way
+        const { applied, content } = this;
+        if (!(await this.mayRepeat(applied))) return;
+        this.outcomes = await this.onSubmit(applied);
+        if (content === this.content) this.forgetSent();
       },
     });
     this.begun = this.content;
     if (start.clientId && start.stock) {
       void this.getLeastNum();
-      if (!id) void this.handleRateQuery();
+      if (id) this.ratesOf = start.stock.stkcode;
+      void this.askRates(
+        this.form.values.durations.filter(({ duration }) => duration),
+        // what an application offers already is its own
+        ({ checked }) => id !== '' && checked,
+      );
     }
   }
 
@@ -192,7 +199,10 @@ export class LendingApplyForm {
     await this.askRates(this.form.values.durations.filter(({ value, duration }) => value === OTHERS && duration));
   }
 
-  private async askRates(options: readonly DurationOption[]): Promise<void> {
+  private async askRates(
+    options: readonly DurationOption[],
+    isOwn: (option: DurationOption) => boolean = () => false,
+  ): Promise<void> {
     const { clientId, stock } = this.form.values;
     const code = stock ? stock.stkcode : '';
     const question = ++this.asked;
@@ -204,7 +214,7 @@ export class LendingApplyForm {
           durations: this.form.values.durations.map((option) => {
             if (this.questions.get(option.value) !== question) return option;
             const lastRate = rateOf(option);
-            return { ...option, lastRate, rate: lastRate };
+            return { ...option, lastRate, ...(!isOwn(option) && { rate: lastRate }) };
           }),
         });
       });
@@ -225,21 +235,20 @@ export class LendingApplyForm {
   }
 
   /** Whether the lender has the same already, as he says now. Nothing when he doesn't say it. */
-  async checkRepeat(): Promise<boolean | undefined> {
-    const { applied } = this;
+  async checkRepeat(applied = this.applied): Promise<boolean | undefined> {
     const params = { code: applied.stkcode, status: openStatuses.join() };
     const { rows, fault } = await this.desk.service.queryDemands([applied.clientId], params);
-    return fault ? undefined : rows.some((row) => isRepeated(row, applied));
+    return fault ? undefined : rows.some((row) => isRepeated(row, applied, this.desk.days.today()));
   }
 
-  private async mayRepeat(): Promise<boolean> {
-    const isKnown = await this.checkRepeat();
+  private async mayRepeat(applied: Applied): Promise<boolean> {
+    const isKnown = await this.checkRepeat(applied);
     return isKnown === false || this.desk.agrees('提示', isKnown ? REPEATED : UNCHECKED);
   }
 
   /** All at once. */
-  async onSubmit(): Promise<LendingOutcome[]> {
-    const demands = demandsOf(this.applied, this.desk.days.today());
+  async onSubmit(applied = this.applied): Promise<LendingOutcome[]> {
+    const demands = demandsOf(applied, this.desk.days.today());
     const results = await Promise.all(demands.map((demand) => this.desk.service.submitLendingDemand(demand)));
     const outcomes = results.map(outcomeOf);
     for (const outcome of outcomes) this.desk.told(outcome);
@@ -261,6 +270,7 @@ export class LendingApplyForm {
       ...(!left.length && { demandNum: '', leastNum: '' }),
     });
     this.form.hush();
+    if (!left.length) this.form.focus('stock');
   }
 
   private get applied(): Applied {

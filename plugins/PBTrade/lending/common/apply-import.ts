@@ -29,7 +29,7 @@ const shared: readonly ImportColumn[] = [
   { title: F.FN_DEMAND_CODE, label: '证券代码', width: 72 },
   { title: F.FN_DEMAND_NUM, label: '借入数量', dataType: 'number', width: 80 },
   { title: F.FN_QUERY_DURATIONS, label: '借入期限(天)', header: '借入期限', dataType: 'number', width: 90 },
-  { title: F.FN_QUERY_RATES, label: '可接受最高费率(%)', header: '可接受最高费率', dataType: 'string', width: 122 },
+  { title: F.FN_QUERY_RATES, label: '可接受最高费率(%)', header: '可接受最高费率', dataType: 'number', width: 122 },
 ];
 const client: ImportColumn = { title: F.FN_CLIENT_ID, label: '客户编号', width: 84 };
 const day: ImportColumn = { title: F.FN_BEGIN_DATE, label: '专项融券日', width: 84 };
@@ -38,9 +38,10 @@ const optional: readonly ImportColumn[] = [
   { title: F.FN_LEAST_NUM, label: '可接受最小数量', dataType: 'number', width: 108 },
 ];
 const HIGHEST = 'heightRate';
+const highest: ImportColumn = { title: HIGHEST, label: '公开费率(%)', dataType: 'number', isBuilt: true, width: 88 };
 const columns: readonly ImportColumn[] = [
   ...[client, { title: 'fundacct', label: '产品账户', isBuilt: true, width: 150 }, ...shared],
-  ...[{ title: HIGHEST, label: '公开费率(%)', isBuilt: true, width: 88 }, day, ...optional],
+  ...[highest, day, ...optional],
 ];
 
 const headerOf = ({ header, label }: ImportColumn) => header ?? label;
@@ -93,6 +94,7 @@ export interface ImportHost {
 
 const AT_ONCE = 10;
 const RATE_FAULT = '费率数据获取异常，可能会影响申请，可刷新获取。';
+const REPEATED = '存在重复的券源申请，确认是否继续?';
 
 export class LendingBatchImport {
   templateMode: TemplateMode | undefined = undefined;
@@ -138,6 +140,8 @@ export class LendingBatchImport {
   begin(headers: readonly string[]): void {
     const mode = checkTempMode(headers);
     if (!mode) throw new Error('导入模板无数据或错误，请确认。');
+    // what another sheet was told may be old
+    this.host.hub.clearRates();
     runInAction(() => {
       this.templateMode = mode;
       this.rateFault = '';
@@ -231,8 +235,9 @@ export class LendingBatchImport {
     return res.data.failReason.map(({ state, failReason }, at) => outcome(rows[at]!, { state, reason: failReason }));
   }
 
-  /** What the lender has already, as he says now. */
+  /** What the lender has already, as he says now, or what the sheet has twice. */
   private async repeatQuestion(borrowed: readonly Borrowed[]): Promise<string> {
+    if (new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length) return REPEATED;
     const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
     const { rows, fault } = await this.host.service.queryDemands(clients, { status: openStatuses.join() });
     if (fault) return '未能核对是否有重复的券源申请，确认是否继续?';
@@ -240,7 +245,7 @@ export class LendingBatchImport {
     for (const row of rows)
       byClient.set(textOf(row['clientId']), [...(byClient.get(textOf(row['clientId'])) ?? []), row]);
     const isRepeated = borrowed.some((one) => byClient.get(one.clientId)?.some((row) => isRepeatedTerm(row, one)));
-    return isRepeated ? '存在重复的券源申请，确认是否继续?' : '';
+    return isRepeated ? REPEATED : '';
   }
 }
 

@@ -55,9 +55,15 @@ it.each<[string, object, boolean]>([
   ['of another client', { clientId: '2' }, false],
   ['at another rate', { rates: '0.085, 0.0901' }, false],
   ['for one of the terms alone', { durations: '7', rates: '0.085' }, false],
-])('an application that is %s is a repeat: %s', (_name, more, isSame) => {
-  expect(isRepeated(known(more), applied())).toBe(isSame);
-  expect(isRepeated(known(more), applied({ id: '5' }))).toBe(false);
+])('an application that is %s is a repeat: %o', (_name, more, isSame) => {
+  const later = { lastBeginDate: '20240108' };
+  expect(isRepeated(known(more), applied(later), TODAY)).toBe(isSame);
+  expect(isRepeated(known(more), applied({ ...later, id: '5' }), TODAY)).toBe(false);
+});
+
+it('knows each term again that was asked for by itself', () => {
+  expect(isRepeated(known({ durations: '14', rates: '0.09' }), applied(), TODAY)).toBe(true);
+  expect(isRepeated(known({ durations: '14', rates: '0.085' }), applied(), TODAY)).toBe(false);
 });
 
 it('finds a row of a sheet again where its rate and its days stand at the same place', () => {

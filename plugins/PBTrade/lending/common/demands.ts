@@ -97,15 +97,17 @@ const isOpen = ({ orderStatus }: TradeRow) => openStatuses.includes(textOf(order
 const isOfSame = (row: TradeRow, code: unknown, qty: unknown) =>
   isOpen(row) && isSameNumber(row['demandCode'], code) && isSameNumber(row['demandNum'], qty);
 
-/** The lender has the same already, and hasn't answered it: the same terms at the same rates. */
-export function isRepeated(row: TradeRow, { id, clientId, stkcode, demandNum, durations }: Applied): boolean {
+/** The lender has the same already, or a part that is asked for by itself, and hasn't answered it. */
+export function isRepeated(row: TradeRow, applied: Applied, today: Day): boolean {
+  const { id, clientId, stkcode, demandNum, durations } = applied;
   if (!isOfSame(row, stkcode, demandNum) || textOf(row['id']) === id || textOf(row['clientId']) !== clientId)
     return false;
-  const terms = demandDurationList(durations);
   const [days, rates] = [listOf(row['durations']), listOf(row['rates'])];
-  return (
-    terms.length === days.length &&
-    terms.every(({ durationNum, rate }, at) => isSameNumber(days[at], durationNum) && isSameRate(rates[at], rate))
+  const parts = demandsOf(applied, today).map(({ demandDurationList: terms }) => terms);
+  return [demandDurationList(durations), ...parts].some(
+    (terms) =>
+      terms.length === days.length &&
+      terms.every(({ durationNum, rate }, at) => isSameNumber(days[at], durationNum) && isSameRate(rates[at], rate)),
   );
 }
 

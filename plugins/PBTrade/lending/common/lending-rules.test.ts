@@ -63,6 +63,12 @@ it('lets no warning of one term hide that another has no rate', () => {
   expect(rules.validateDurations(options)).toEqual(error('请输入融券借入的费率'));
 });
 
+it('borrows for no term twice, though one is typed', () => {
+  const [week, other] = [genDurationOptions('7', '7')[1]!, genDurationOptions('30', '7').at(-1)!];
+  expect(rules.validateDurations([week, other])).toMatchObject({ isvalid: true });
+  expect(rules.validateDurations([week, { ...other, duration: '07' }])).toEqual(error('同一借入期限只能选择一次。'));
+});
+
 it.each([
   ['', '请输入查询的时间范围'],
   ['20240105,20240107', '请输入小于当天的查询日期'],

@@ -59,6 +59,8 @@ export const worstOf = (results: readonly RuleResult[]): RuleResult =>
   results.find(({ disabled }) => disabled) ?? results.find(({ isvalid }) => !isvalid) ?? fine;
 
 const LONGEST = 182;
+/** It would be borrowed twice. */
+const TWICE = '同一借入期限只能选择一次。';
 const error = 'error';
 const warning = 'warning';
 const isEmpty = (value: unknown) => textOf(value).trim() === '';
@@ -182,7 +184,8 @@ export function lendingValidators(days: LendingDays) {
         const days = validateDuration(wanted, row);
         return days.isvalid ? validateBorrowRate(textOf(rate), row) : days;
       });
-      return worstOf(results);
+      const isTwice = new Set(ticked.map((one) => Number(one.duration))).size < ticked.length;
+      return worstOf(isTwice ? [...results, { isvalid: false, disabled: true, message: TWICE }] : results);
     },
 
     /** Begin and end, joined by a comma. */

@@ -133,6 +133,23 @@ it('borrows as the form says: the rates are the lender’s, each term of today i
   await odd.form.submit();
   expect(odd.outcomes).toEqual([{ state: 'refused', reason: 'demandNum应为100的整数倍：150' }]);
   expect(odd.form.values.demandNum).toBe('150');
+
+  // what is filled in meanwhile is the next one
+  const early = new LendingApplyForm(desk(), {
+    ...{ clientId: CLIENT, stock, demandNum: '500', durations: genDurationOptions('7', '7') },
+  });
+  await vi.waitFor(() => expect(early.form.values.durations[1]!.lastRate).toBe('7'));
+  const going = early.form.submit();
+  await early.take({ stock: { stkcode: '600100', market: '1', name: '' }, demandNum: 900 });
+  await going;
+  expect([demandsFor('600020').at(-1)?.qty, early.form.values.demandNum]).toEqual([500, '900']);
+
+  // a change keeps the rate that was offered, and knows what the others are now
+  const change = new LendingApplyForm(desk(), {
+    ...{ id: '1', clientId: CLIENT, stock, demandNum: '300', durations: genDurationOptions('7', '6.5') },
+  });
+  await vi.waitFor(() => expect(change.form.values.durations[3]!.rate).toBe('7.25'));
+  expect(change.form.values.durations[1]).toMatchObject({ rate: '6.5', lastRate: '7' });
 });
 
 it('never takes silence for an answer', async () => {
@@ -216,6 +233,15 @@ it('sends the right rows of a sheet though others are wrong, and again only what
   expect(lender().demands.size - before).toBe(487);
   await imported.send([]);
   expect([lender().demands.size - before, count('done'), count('unknown')]).toEqual([488, 487, 1]);
+
+  // a row that stands there twice is asked about
+  const again = { ...rows[0], 借入数量: '300' };
+  imported.read([{ name: '', headers, rows: [again, again] }]);
+  await vi.waitFor(() => expect(count('ready')).toBe(2));
+  [isAgreed, agreed.length] = [false, 0];
+  await imported.send([]);
+  expect([agreed, count('ready')]).toEqual([['存在重复的券源申请，确认是否继续?'], 2]);
+  isAgreed = true;
 }, 60_000);
 
 it('extends contracts with the rate that they have then, past days on which nobody trades', async () => {

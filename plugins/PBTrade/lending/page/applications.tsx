@@ -2,6 +2,7 @@ import { CacheStore, firmClock } from '@ob/renderer';
 import { Dict, type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
 import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { LISTS_KEY } from '../../lists/page/list-host';
 import { type ApplicationsHost, demandList, extensionList, isChangeable, repealFault } from '../common/applications';
 import { outcomeOf } from '../common/connector';
 import { genDurationOptions } from '../common/durations';
@@ -123,6 +124,7 @@ export function LendingDetailTabs() {
   return (
     <ListTabs
       label="申请明细"
+      hotkey={LISTS_KEY}
       value={tab}
       onChange={(id) => {
         setTab(id as typeof tab);

@@ -1,8 +1,9 @@
-import { firmClock } from '@ob/renderer';
+import { firmClock, useShortcuts } from '@ob/renderer';
 import { Button, Popup, SubmitButton, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { CODE_KEY } from '../../order-entry/page/code-field';
 import { type ApplyStart, LendingApplyForm } from '../common/apply-form';
 import type { LendingOutcome } from '../common/connector';
 import type { SupplyDay } from '../common/supply';
@@ -34,10 +35,13 @@ export const ApplyPanel = observer(function ApplyPanel() {
     });
     return () => listening.dispose();
   }, [apply]);
+  useShortcuts({ [CODE_KEY]: () => apply.form.focus('stock') });
   return (
     <section className="lending-form tm-section" aria-label="券源申请">
       <header>
-        <b>券源申请</b>
+        <b>
+          券源申请 <small className="hotkey">{CODE_KEY}</small>
+        </b>
         <Button size="s" kind="link" onClick={() => setApply(openForm())}>
           清空
         </Button>

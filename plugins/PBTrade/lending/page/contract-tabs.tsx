@@ -19,6 +19,7 @@ export function LendingContractTabs() {
   return (
     <ListTabs
       label="融券合约"
+      hotkey="Alt+4"
       value={tab}
       onChange={setTab}
       tabs={[

@@ -1,7 +1,9 @@
+import { useShortcuts } from '@ob/renderer';
 import type { ListPage } from '@ob/trade';
 import { Button, Empty, Icon, ListPanel, ListTabs, showGuidingCard } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useReducer } from 'react';
+import { useEffect, useReducer, useRef } from 'react';
+import { ACCOUNTS_KEY } from '../../order-entry/page/code-field';
 import type { LendingSecurity } from '../common/lending-hub';
 import { NO_SOURCE, type SupplyTab, supplyTabs } from '../common/supply';
 import { LendingAccountSelect } from './apply-fields';
@@ -12,10 +14,15 @@ import { guide, sources, supplyPage } from './supply-desk';
 /** What the lender has, today and tomorrow. It folds to a strip, for whom the lists beside it matter more. */
 export const SourceDemandPanel = observer(function SourceDemandPanel() {
   useEffect(() => void sources().initIndtData(), []);
+  const root = useRef<HTMLElement>(null);
+  useShortcuts({
+    [ACCOUNTS_KEY]: () => root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus(),
+  });
   return (
-    <section className="lending-supply" aria-label="券源需求行情">
+    <section ref={root} className="lending-supply" aria-label="券源需求行情">
       <header className="list-bar">
         <b>券源需求行情</b>
+        <small className="hotkey">{ACCOUNTS_KEY}</small>
         <LendingAccountSelect value={sources().clientId} onChange={(clientId) => sources().choose(clientId)} />
         <button
           type="button"
