@@ -121,6 +121,11 @@ export class LendingExtendSettings {
     return isTerm(extendDay) ? '' : `展期期限需为1至${LONGEST}天的整数`;
   }
 
+  /** All contracts have the days that stand there. */
+  get isSet(): boolean {
+    return this.lines.every(({ durationNum }) => durationNum === this.topInfoState.extendDay);
+  }
+
   /** What it comes to for each contract. The user is asked about days on which nobody trades. */
   propose(): readonly Proposed[] {
     const { selectType, extendDay, newDate } = this.topInfoState;

@@ -39,7 +39,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
     let summary: LendingSummary | undefined;
     let isLeaving = false;
     const popup = Popup.show({
-      ...{ title: NAME, modal: true, className: 'lending-popup', style: { width: 1180 } },
+      ...{ title: NAME, modal: true, className: 'lending-popup', style: { width: 1260 } },
       ...{ buttons: ['提交', '取消'], isButtonDisabled: true },
       content: <Settings settings={settings} onChange={() => popup.setOkBtnDisabled(settings.hasErrors)} />,
       async onBtnClick(press) {
@@ -48,6 +48,8 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
         if (isBusy || settings.hasErrors) return false;
         isBusy = true;
         try {
+          // some may have been typed just now
+          await settings.queryAllRates();
           const question = '部分合约费率有调整，展期成功后将按新费率执行，是否继续?';
           if (settings.hasRateNotes && !(await agrees('提示', question))) return false;
           countExtension('doOrder');
@@ -78,16 +80,16 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
 }
 
 const columns = [
-  { title: 'clientId_s', label: '产品账户', width: 180 },
+  { title: 'clientId_s', label: '产品账户', width: 160 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
   { title: 'demandNum', label: '展期数量', width: 76 },
   { title: 'dueDate', label: '原到期日', width: 84 },
   { title: 'durationNum', label: '展期期限', width: 92 },
-  { title: 'compactExpiredDate', label: '新到期日', width: 140 },
+  { title: 'compactExpiredDate', label: '新到期日', width: 124 },
   { title: 'acceptAdjustment', label: '服从调剂', width: 72 },
-  { title: 'expiredDate', label: '申请有效期', width: 140 },
+  { title: 'expiredDate', label: '申请有效期', width: 124 },
   { title: 'remark', label: '备注', width: 260 },
 ] as const;
 
@@ -161,8 +163,8 @@ const ForAll = observer(function ForAll({ settings, onChange }: SettingsProps) {
           value={extendDay}
           onChange={(text) => settings.setTop({ extendDay: text })}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.repeat || settings.topFault) return;
-            // it sets the rows, and sends nothing
+            // it sets the rows; where they are set, it sends them as everywhere else
+            if (event.key !== 'Enter' || event.repeat || settings.topFault || settings.isSet) return;
             event.preventDefault();
             event.stopPropagation();
             void apply();
@@ -314,7 +316,7 @@ const Notes = observer(function Notes({ settings, line }: CellProps) {
 
 const resultColumns = [
   { title: 'result', label: '结果', width: 76 },
-  { title: 'clientId_s', label: '产品账户', width: 180 },
+  { title: 'clientId_s', label: '产品账户', width: 160 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
