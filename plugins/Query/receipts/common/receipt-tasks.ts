@@ -84,6 +84,13 @@ export class ReceiptTasks {
     });
   }
 
+  /** They belong to who was logged in. */
+  clear(): void {
+    this.asked++;
+    this.question = { projectids: '', voucher_type: '' };
+    runInAction(() => Object.assign(this, { rows: [], fault: '', isLoading: false }));
+  }
+
   /** Where the switch of a task stands. */
   isShownOn(row: TradeRow): boolean {
     return this.turned.get(textOf(row['receiptno'])) ?? isOn(row);

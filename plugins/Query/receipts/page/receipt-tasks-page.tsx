@@ -1,8 +1,8 @@
-import { CacheStore, MsgManager, PB_MENU, systemDict, User } from '@ob/renderer';
+import { CacheStore, type MenuPageProps, MsgManager, PB_MENU, systemDict, User } from '@ob/renderer';
 import { accountNameOf, type TradeRow } from '@ob/trade';
 import { Button, confirm, Empty, extendConfig, Popup, StandardIcon, Switch, toast, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { callReceiptInterface } from '../common/receipt-service';
 import { isOn, lockedTip, namesIn, ReceiptTasks } from '../common/receipt-tasks';
 import { editTask } from './task-editor';
@@ -73,30 +73,39 @@ const Grid = extendConfig()({
   cssClassForCell: () => 'text-left',
 });
 
-/** Task flows that mail the receipts of products by themselves. */
-const ReceiptAutoSendTasks = observer(function ReceiptAutoSendTasks() {
+const Tasks = observer(function Tasks({ isShown }: { isShown: boolean }) {
   const hasAuth = User.hasMenu(PB_MENU.RECEIPT_SENDING_SETTING_WEB);
   const panel = useRef<VoucherQuery>(null);
   const { keyed: data, isLoading, fault } = tasks;
+  useEffect(() => () => tasks.clear(), []);
+  // others change them, too
   useEffect(() => {
-    if (hasAuth) panel.current?.query();
-  }, [hasAuth]);
+    if (isShown) panel.current?.query();
+  }, [isShown]);
   if (!hasAuth) return <Empty title="非授权用户，无权限查看" />;
   return (
     <section className="receipt-tasks">
       <VoucherQueryPanel ref={panel} onQuery={(question) => void tasks.query(question)} onAdd={() => edit()} />
       <Veil loading={isLoading} stale={fault && `任务流查询失败：${fault}`}>
-        {data.length ? (
+        {data.length > 0 && (
           <Grid name="ReceiptAutoSendTasks" headers={columns} data={data} flatten {...{ keySupport: true }} />
-        ) : (
-          !isLoading && (
-            <Empty title="暂无已启用任务，点击新增可设置本机构的回单自动发送任务流">
-              <Button onClick={() => edit()}>新增</Button>
-            </Empty>
-          )
+        )}
+        {!data.length && !isLoading && !fault && (
+          <Empty title="暂无已启用任务，点击新增可设置本机构的回单自动发送任务流">
+            <Button onClick={() => edit()}>新增</Button>
+          </Empty>
         )}
       </Veil>
     </section>
   );
 });
-export default ReceiptAutoSendTasks;
+
+/** Task flows that mail the receipts of products by themselves. */
+export default function ReceiptAutoSendTasks({ isShown }: MenuPageProps) {
+  const [user, setUser] = useState(User.PB_USERINFO.uid);
+  useEffect(() => {
+    const listening = MsgManager.on(MsgManager.event.loginFinish, () => setUser(User.PB_USERINFO.uid));
+    return () => listening.dispose();
+  }, []);
+  return <Tasks key={String(user)} isShown={isShown} />;
+}
