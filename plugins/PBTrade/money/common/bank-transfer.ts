@@ -90,6 +90,7 @@ export class BankTransfer {
   private isAmountTyped = false;
   private loads = 0;
   private queries = 0;
+  private balances = 0;
 
   /** `transfers`: those of the whole window, whichever panel began them. */
   constructor(
@@ -133,7 +134,11 @@ export class BankTransfer {
   /** Whose banks are they? Asked each time that the panel opens. */
   async load(): Promise<void> {
     const load = ++this.loads;
-    this.isLoading = true;
+    this.isLoading = !this.entries.length;
+    this.missing = 0;
+    // what was chosen before its user looked at something else
+    this.fetchable = undefined;
+    if (this.direction === toBank) void this.askFetchable(true);
     const ask = this.host.commonRquest(PB_LBM.ACCOUNT_BANK_QUERY, { isQuery: true });
     const questions = this.host.accounts().map((fund) => async () => {
       const answer = await answerTo(ask, { fundacct: fund.fundacct });
@@ -149,12 +154,13 @@ export class BankTransfer {
     this.entries = answers.flatMap((answer) => answer ?? []);
   }
 
-  /** Nobody sees it any more: passwords don't wait for the next one. */
+  /** Nobody sees it any more: passwords don't wait for the next one, and a balance is none of later. */
   leave(): void {
     this.password = '';
     this.queryPassword = '';
     this.queryTip = '';
-    this.turn(this.direction);
+    this.balance = undefined;
+    this.fetchable = undefined;
   }
 
   get banks(): readonly { value: string; label: string }[] {
@@ -191,6 +197,8 @@ export class BankTransfer {
     this.entryId = '';
     this.projectid = '';
     this.fetchable = undefined;
+    // what is still to come is of an account that isn't chosen any more
+    this.balances++;
     this.password = '';
     this.tip = '';
     this.amount = direction === toSecurities ? '0.00' : '0';
@@ -231,13 +239,14 @@ export class BankTransfer {
     void this.askFetchable(true);
   }
 
-  /** What comes after another account was chosen is no concern of that one. */
+  /** What comes after another account was chosen is no concern of that one, and the latest question counts. */
   private async askFetchable(isProposed = false): Promise<void> {
     const { account } = this;
+    const question = ++this.balances;
     if (!account) return;
     const ask = this.host.commonRquest(PB_LBM.ACCOUNT_QUICK_QUERY, { isQuery: true });
     const answer = await answerTo(ask, { fundacct: account.fundacct });
-    if (this.direction === toBank && this.projectid === idOf(account)) this.showFetchable(answer, isProposed);
+    if (question === this.balances) this.showFetchable(answer, isProposed);
   }
 
   private showFetchable(answer: LbmAnswer, isProposed: boolean): void {

@@ -59,6 +59,7 @@ export class FundAllocation {
   private hasTip = false;
   private loads = 0;
   private attempts = 0;
+  private isOpen = true;
 
   /** `transfers`: those of the whole window, whichever panel began them. */
   constructor(
@@ -81,13 +82,19 @@ export class FundAllocation {
   }
 
   async open(): Promise<void> {
+    this.isOpen = true;
+    // of the account that was chosen before its user looked at something else
+    void this.getFundInfo();
     this.hasTip = await this.host.wantsTip();
   }
 
   /** Nobody sees it any more. */
   leave(): void {
-    this.reset();
+    this.password = '';
+    this.balances = {};
+    this.isShowTip = false;
     this.tip = '';
+    this.isOpen = false;
   }
 
   private reset(): void {
@@ -283,14 +290,14 @@ export class FundAllocation {
 
   private told(told: Told, { account, amount, attempt }: { account: Asset; amount: string; attempt: number }): void {
     const { kind, text } = outcomeOf(told);
-    if (this.account === account && attempt === this.attempts) {
+    if (this.isOpen && this.account === account && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
       this.tip = text;
       void this.getFundInfo(true);
       return;
     }
     // whoever looks at something else by now, or has sent another one, has to know which it was
-    if (this.account === account) void this.getFundInfo(true);
+    if (this.isOpen && this.account === account) void this.getFundInfo(true);
     const caption = this.isIn ? '资金划入' : '资金划出';
     this.host.notify({ kind, text, about: `${caption} ${formatTransferAmount(amount)}元，${accountLabel(account)}` });
   }

@@ -51,6 +51,10 @@ export class PasswordChange {
     this.clear();
   }
 
+  open(): void {
+    this.hasLeft = false;
+  }
+
   /** Nobody sees it any more. */
   leave(): void {
     this.hasLeft = true;

@@ -230,6 +230,21 @@ test('an amount that was typed before the balance came is the one that goes', as
   expect(transfer.amount).toBe('1000');
 });
 
+test('who comes back finds what he filled in, without the password and with the balance of now', async () => {
+  const { transfer, choose, fill } = await openTransfer();
+  await choose(toBank, '衡江银行');
+  fill('1000', OWN);
+  transfer.leave();
+  const { entryId, projectid, amount, password, fetchable } = transfer;
+  expect([password, fetchable]).toEqual(['', undefined]);
+  account(TRADED).bring(-5);
+  await transfer.load();
+  await vi.waitFor(() => expect(transfer.fetchable).toBe(account(TRADED).available));
+  expect(transfer).toMatchObject({ entryId, projectid, amount, tip: '' });
+  expect([transfer.entry, transfer.refusal?.at]).toEqual([expect.anything(), 'password']);
+  account(TRADED).bring(5);
+});
+
 test('a late answer is no word about the transfer that was sent since', async () => {
   const { allocation, notices } = openAllocation(FundTransferType.out, 'atpsz');
   await allocation.selectedIndex(String(ON_CREDIT));

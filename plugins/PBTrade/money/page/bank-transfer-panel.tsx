@@ -11,6 +11,7 @@ import './money.css';
 export interface BankTransferPanelProps {
   label: string;
   closePopup?: (() => void) | undefined;
+  isShown?: boolean;
 }
 
 const shown = (amount: number | undefined) => (amount === undefined ? '--' : formatTransferAmount(toFixed(amount, 2)));
@@ -19,16 +20,19 @@ export const onEnter = (run: () => void) => (event: KeyboardEvent) => {
 };
 
 /** Money from a bank and back, and what is there. */
-export const BankTransferPanel = observer(function BankTransferPanel({ label, closePopup }: BankTransferPanelProps) {
-  const [place] = useState<PanelPlace>(() => ({ isOpen: true }));
+export const BankTransferPanel = observer(function BankTransferPanel(props: BankTransferPanelProps) {
+  const { label, closePopup, isShown = true } = props;
+  const [place] = useState<PanelPlace>(() => ({ isOpen: false }));
   const [transfer] = useState(() => createBankTransfer(place));
   useEffect(() => {
+    if (!isShown) return;
+    place.isOpen = true;
     void transfer.load();
     return () => {
       place.isOpen = false;
       transfer.leave();
     };
-  }, [transfer, place]);
+  }, [transfer, place, isShown]);
   useEffect(() => {
     place.close = closePopup;
   }, [place, closePopup]);

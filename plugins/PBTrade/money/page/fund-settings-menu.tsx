@@ -11,6 +11,7 @@ import { SYS_PARAMS } from '@ob/trade';
 import { Button, Empty, type IconName } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
 import { Activation } from '../../confirm-popups/page/fund-active-popup';
+import { useUser } from '../../data/page/user';
 import { canTrade } from '../../order-entry/common/account-ticks';
 import { BankTransferPanel } from './bank-transfer-panel';
 import { FundTransferTabs } from './fund-transfer-tabs';
@@ -24,24 +25,24 @@ const { ACCOUNT_ACTIVE, FUND_TRANSFER, BANK_SECURITIES_T, PASSWORD_MANAGEMENT, F
 interface Service {
   readonly menuid: number;
   readonly label: string;
-  panel?(closePopup?: () => void): ReactNode;
+  panel?(place?: { closePopup?: () => void; isShown?: boolean }): ReactNode;
   /** Where it is done when not here. */
   readonly elsewhere?: string;
 }
 
 const services: readonly Service[] = [
-  { menuid: ACCOUNT_ACTIVE, label: '产品激活', panel: () => <Inactive /> },
+  { menuid: ACCOUNT_ACTIVE, label: '产品激活', panel: ({ isShown = true } = {}) => isShown && <Inactive /> },
   {
     ...{ menuid: FUND_TRANSFER, label: '资金划拨', elsewhere: '【运营】->【场内账户管理】->【资金划拨】' },
-    panel: () => <FundTransferTabs />,
+    panel: (place) => <FundTransferTabs {...place} />,
   },
   {
     ...{ menuid: BANK_SECURITIES_T, label: '银证转账' },
-    panel: (closePopup) => <BankTransferPanel label="银证转账" closePopup={closePopup} />,
+    panel: (place) => <BankTransferPanel label="银证转账" {...place} />,
   },
   {
     ...{ menuid: PASSWORD_MANAGEMENT, label: '密码修改', elsewhere: '【运营】->【场内账户管理】->【密码修改】' },
-    panel: () => <PasswordPanel />,
+    panel: (place) => <PasswordPanel {...place} />,
   },
   { menuid: FUND_ESA, label: '电签授权', elsewhere: '【运营】->【运营管理】->【账户管理】->【电签授权】' },
 ];
@@ -52,7 +53,7 @@ function tabOf({ menuid, label, panel, elsewhere }: Service): SettingsTab<ReactN
     isShown: () => checkFundacctActiveParam().isShowMenu && User.hasMenu(menuid),
     content(closePopup) {
       const isElsewhere = elsewhere && (!panel || CacheStore.sysParamValue(SYS_PARAMS.JUMP_WEB_PAGE) === '1');
-      return isElsewhere ? <Redirect {...{ menuid, elsewhere, closePopup }} /> : panel?.(closePopup);
+      return isElsewhere ? <Redirect {...{ menuid, elsewhere, closePopup }} /> : panel?.({ closePopup });
     },
   };
 }
@@ -63,10 +64,15 @@ export const FundSettingsMenu: SettingsEntry<ReactNode, IconName> = {
   firstTabs: [ACCOUNT_ACTIVE, BANK_SECURITIES_T, PASSWORD_MANAGEMENT, FUND_TRANSFER, FUND_ESA].map(String),
 };
 
-/** The same as the page of a menu. What was typed there ends when somebody looks at something else. */
+/** The same as the page of a menu. What was typed there waits until its user comes back, but for passwords. */
 export default function FundSettingsPage({ menuid, isShown }: MenuPageProps) {
   const service = services.find((one) => one.menuid === menuid);
-  return <div className="money-page">{isShown && service?.panel?.()}</div>;
+  const user = useUser();
+  return (
+    <div key={String(user)} className="money-page">
+      {service?.panel?.({ isShown })}
+    </div>
+  );
 }
 
 function Redirect({ menuid, elsewhere, closePopup }: { menuid: number; elsewhere: string; closePopup(): void }) {

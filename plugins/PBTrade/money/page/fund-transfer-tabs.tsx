@@ -16,13 +16,13 @@ const tabs = [
 ] as const;
 
 /** Money from one counter of an account to another. */
-export function FundTransferTabs({ cache }: { cache?: { tabIdx?: number } }) {
+export function FundTransferTabs({ cache, isShown }: { cache?: { tabIdx?: number }; isShown?: boolean }) {
   const [tab, setTab] = useState(cache?.tabIdx ?? 0);
   const { label, transferType } = tabs[tab] ?? tabs[0];
   return (
     <div className="FundTransfer">
       <TabStrip label="资金划拨" tabs={tabs} value={tab} onChange={setTab}>
-        <AtpFundTransferPanel key={transferType} {...{ label, transferType }} />
+        <AtpFundTransferPanel key={transferType} {...{ label, transferType, isShown }} />
       </TabStrip>
     </div>
   );
@@ -31,14 +31,16 @@ export function FundTransferTabs({ cache }: { cache?: { tabIdx?: number } }) {
 export interface AtpFundTransferPanelProps {
   transferType: TransferType;
   label: string;
+  isShown?: boolean | undefined;
 }
 
 export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props: AtpFundTransferPanelProps) {
-  const { transferType, label } = props;
+  const { transferType, label, isShown = true } = props;
   const [allocation] = useState(() => createAllocation(transferType));
   const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
   const [, draw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
+    if (!isShown) return;
     void allocation.open();
     const hide = () => allocation.hideTip();
     // before the click that chooses an account shows it
@@ -50,7 +52,7 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
       listening.dispose();
       allocation.leave();
     };
-  }, [allocation]);
+  }, [allocation, isShown]);
   const send = () => {
     const at = allocation.doTransfer();
     if (at) fields[at].current?.focus();

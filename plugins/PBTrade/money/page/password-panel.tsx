@@ -13,9 +13,13 @@ const fields = [
   { name: 'again', label: '确认新密码' },
 ] as const;
 
-export const PasswordPanel = observer(function PasswordPanel() {
+export const PasswordPanel = observer(function PasswordPanel({ isShown = true }: { isShown?: boolean }) {
   const [change] = useState(createPasswordChange);
-  useEffect(() => () => change.leave(), [change]);
+  useEffect(() => {
+    if (!isShown) return;
+    change.open();
+    return () => change.leave();
+  }, [change, isShown]);
   return (
     <section className="money-panel setting-rows" aria-label="密码修改">
       <FormRow label="产品账户">
