@@ -18,7 +18,7 @@ export interface AssetPushCheckHost {
   readonly reloading: Record<string, unknown>;
   load(projects: readonly string[]): unknown;
   emit(event: StoreEvent, projects: readonly string[]): void;
-  /** Asking didn't help. */
+  /** Asking didn't help. Whoever hears it tells when they have come after all. */
   giveUp(projects: readonly string[]): void;
 }
 
@@ -61,6 +61,7 @@ export class AssetPushCheck implements Disposable {
     if (!missing.length) return processLog.info('[checkAssetPush] 资产单元对应的流水都已推送完成，检查完成');
     if (this.tries > RELOADS) {
       processLog.error('[checkAssetPush] 触发3次重载后，未推送流水的资产单元', missing, '终止检查');
+      this.asked = [];
       return this.host.giveUp(missing);
     }
     processLog.warn('[checkAssetPush]', this.tries, missing);

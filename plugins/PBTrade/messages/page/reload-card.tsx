@@ -22,6 +22,8 @@ export function offerMissingRecords(): Disposable {
             立即重载
           </Button>
         ),
+        // the title bar's button loads them, too
+        onClose() {},
       },
       loading: {
         ...{ icon: 'reload', rank: 2, title: '数据重载中' },
