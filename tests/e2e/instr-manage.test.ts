@@ -182,6 +182,7 @@ it('passes by its new key, and without a question, once the user has set it so',
   await main.getByRole('button', { name: '系统设置' }).click();
   const settings = main.getByRole('dialog', { name: '系统设置' });
   await settings.getByRole('tab', { name: '交易', exact: true }).click();
+  await settings.getByRole('tab', { name: '交易确认' }).click();
   await settings.getByRole('row', { name: '指令审批' }).getByLabel('审批通过').click();
   await settings.getByRole('tab', { name: '快捷键' }).click();
   await settings.getByLabel('审批通过、执行').press('F2');
