@@ -106,4 +106,6 @@ export abstract class RowSending {
   }
 }
 
-export const whyNot = ({ isUnsent }: LbmAnswer, reason: string) => `${isUnsent ? UNSENT : ''}${reason}`;
+/** What the terminal itself says begins with marks for its log. */
+export const whyNot = ({ isUnsent }: LbmAnswer, reason: string) =>
+  isUnsent ? `${UNSENT}${reason.replace(/^(\[[^\]]*\])+/, '')}` : reason;

@@ -149,6 +149,12 @@ test.each([
   },
 );
 
+test('what never left is told in the words of users', async () => {
+  const errmsg = '[PBAgent][callConnector][funcid: 30018]会话已失效';
+  const { send } = open({ [create]: { errcode: -1, errmsg, isUnsent: true } });
+  expect(await send('task_new.1.csv', newTask())).toEqual(['T1 999 未发送：会话已失效']);
+});
+
 test('what is done with one task goes out in its order, however fast it comes', async () => {
   const { send, tasks } = open();
   const results = await Promise.all([send('task_new.1.csv', newTask()), send('task_cancel.1.csv', stopping)]);
