@@ -76,12 +76,10 @@ export function FoSetting() {
           onChange={(mode) => void switchMode(mode).then(() => setConfig(scanConfig()))}
         />
       </FormRow>
-      <FormRow label="数据缺失">
-        <Checkbox checked={config.isAutoReload === true} onChange={(isAutoReload) => change({ isAutoReload })}>
-          自动重载
-        </Checkbox>
-      </FormRow>
       <ScanLine scan={scanControl} fault={fault} isAutomatic={mayScan()} onRun={run}>
+        <Checkbox checked={config.isAutoReload === true} onChange={(isAutoReload) => change({ isAutoReload })}>
+          自动重载缺失数据
+        </Checkbox>
         {fundRights.canAutoExport() && (
           <Button kind="link" onClick={() => host.settingsMenu.open({ menuId: 'ExportSettingsIcon' })}>
             导出设置

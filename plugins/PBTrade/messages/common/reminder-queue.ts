@@ -42,6 +42,8 @@ export class ReminderQueue<One extends Reminder> {
   }
 
   close(id: string): void {
+    // the pointer doesn't leave what is gone
+    if (id === this.pointed) this.pointed = '';
     this.change(this.all.filter((one) => one.id !== id));
   }
 

@@ -203,9 +203,12 @@ test('a few reminders are seen at once, the weightiest first, and each for as lo
   clock.advance(500);
   // it has something new to say
   queue.show({ id: 'b', stays: 1000 });
-  clock.advance(999);
+  clock.advance(900);
   expect(seen()).toBe('b,urgent');
+  queue.point('urgent');
   queue.close('urgent');
+  queue.show({ id: 'urgent', stays: 10 });
+  clock.advance(10);
   expect(seen()).toBe('b,c');
   clock.advance(1000);
   expect([seen(), clock.pending]).toEqual(['', 0]);

@@ -43,6 +43,7 @@ function Card({ card: latest }: { card: ReminderCard }) {
   const card = held ?? latest;
   const { id, icon, title, text = '', action, rank, onOpen, onClose } = card;
   const close = (then: (() => void) | undefined) => {
+    setHeld(undefined);
     reminderStrip.close(id);
     then?.();
   };
