@@ -1,15 +1,4 @@
-import {
-  AppDispatcher,
-  api,
-  atQuit,
-  CacheStore,
-  firmToday,
-  host,
-  MsgManager,
-  sensorsStat,
-  startTaskWorkers,
-  User,
-} from '@ob/renderer';
+import { AppDispatcher, api, CacheStore, firmToday, host, sensorsStat, startTaskWorkers, User } from '@ob/renderer';
 import {
   ActionTypes,
   Emitter,
@@ -18,9 +7,7 @@ import {
   fileModeType,
   fund_info_fundswitch,
   isTradeDay,
-  PB_LBM,
   PB_MENU,
-  processLog,
   SensorsCustomEvent,
   SYS_PARAMS,
   storeEvent,
@@ -29,9 +16,8 @@ import {
 } from '@ob/trade';
 import { FO_INDEX } from '../../data/common/page-snap-cache';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { instrChangeCache } from '../../services/page/instr-index';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { ConnectionLog } from '../common/connection-log';
 import type { FileConfig } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
@@ -46,6 +32,7 @@ import {
   lineLog,
   monitorParts,
   parameter,
+  startFiles,
   userName,
 } from './file-services';
 import { fileConfig, fileSettings, saveScanConfig, scanConfig } from './file-settings';
@@ -145,12 +132,10 @@ export function endFileOrders(): Promise<string> {
 
 /** Files that an earlier run has left get their results at once, whether their page is opened or not. */
 function begin(): void {
-  if (!User.hasMenu(FILEORDER_INST_MAIN)) return;
   const { filePath, enableProcessLog } = scanConfig();
   fileLogs.keepEach(enableProcessLog === true);
   fileOrderConnectionLog.init(filePath);
   if (filePath) void fileBridge.sendWKFileOrderInitData();
-  void ask(PB_LBM.QUERY_BUSI_ERRCODE).then(({ data }) => tradeCacheStore.setBusinessErrorInfo(data));
 }
 
 function switchProcessLog(enableProcessLog: boolean): void {
@@ -159,12 +144,7 @@ function switchProcessLog(enableProcessLog: boolean): void {
 }
 
 export function startFileOrders(): void {
-  const owned = host.pluginStore.ownedBy('PBTrade');
-  for (const part of [foMonitor, scanControl, fileBridge]) owned.add(part);
-  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
-  owned.add(fileBridge.onInit(({ files }) => foMonitor.initFoMonitorOBLogData(files)));
-  owned.add(fileBridge.onLog(({ tag, text, isError }) => log(tag, text, isError)));
-  owned.add(
+  host.pluginStore.ownedBy('PBTrade').add(
     AppDispatcher.register(({ action }) => {
       if (action.type === ActionTypes.FOLDER_SCAN_START) {
         void scanControl.fileOrderScanControl(structuredClone(action['params']) as FoScanConfig);
@@ -172,11 +152,8 @@ export function startFileOrders(): void {
       else if (action.type === ActionTypes.SWITCH_FOLDER_PROCESS_LOG) switchProcessLog(action['params'] === true);
     }),
   );
-  foMonitor.addListenerEvent();
-  atQuit(async () => {
-    const unwritten = await endFileOrders();
-    if (unwritten) processLog.error('[closeFileOrderWrite]', unwritten);
+  startFiles({
+    ...{ monitor: foMonitor, scan: scanControl, bridge: fileBridge, workers, log, menuid: FILEORDER_INST_MAIN },
+    ...{ begin, end: endFileOrders },
   });
-  owned.add(MsgManager.on(MsgManager.event.loginFinish, begin));
-  if (host.loginInfo.getTradeLoginId()) begin();
 }

@@ -1,13 +1,27 @@
-import { CacheStore, recordLoads, serverClock, User, userLogs } from '@ob/renderer';
-import { Emitter, formatDate, raceTimeout, SYS_PARAMS, sleep, storeEvent, systemClock, textOf } from '@ob/trade';
+import { atQuit, CacheStore, host, MsgManager, recordLoads, serverClock, User, userLogs } from '@ob/renderer';
+import {
+  Emitter,
+  formatDate,
+  PB_LBM,
+  processLog,
+  raceTimeout,
+  SYS_PARAMS,
+  sleep,
+  storeEvent,
+  systemClock,
+  type TaskWorkers,
+  textOf,
+} from '@ob/trade';
 import { TradeErrorLogger, TradeFileLogger } from '../../data/common/trade-loggers';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
+import { ask, fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { onWorkerFailReload } from '../../services/page/worker-failure';
 import type { ConnectionLogHost } from '../common/connection-log';
 import type { FileMonitor } from '../common/file-monitor';
 import type { FileOrderInit, FileRecord } from '../common/file-orders';
 import { LogLines } from '../common/log-lines';
+import type { ScanControl } from '../common/scan-control';
 import type { WorkerTaskBridge } from '../common/worker-task-bridge';
 
 // What files of orders and files of tasks both need of this window.
@@ -115,4 +129,47 @@ export async function endFiles(monitor: FileMonitor, bridge: WorkerTaskBridge): 
   if (processing) await sleep(systemClock, HELD_BACK);
   const late = () => `${bridge.unwrittenRows}条${bridge.desk.caption}反馈未写入`;
   return raceTimeout(bridge.finishWrite(), WRITING, late, systemClock);
+}
+
+/** What the firm calls the reasons of its refusals, as result files name them. */
+const loadErrorNames = async () => {
+  errorNames ??= ask(PB_LBM.QUERY_BUSI_ERRCODE);
+  const { errcode, data } = await errorNames;
+  if (errcode) errorNames = undefined;
+  else tradeCacheStore.setBusinessErrorInfo(data);
+};
+let errorNames: ReturnType<typeof ask> | undefined;
+
+export interface FileParts {
+  readonly monitor: FileMonitor;
+  readonly scan: ScanControl;
+  readonly bridge: WorkerTaskBridge;
+  readonly workers: Pick<TaskWorkers<string>, 'onFailed'>;
+  log(tag: string, text: string, isError?: boolean): void;
+  /** The user may have such files, and is logged in. */
+  readonly menuid: number;
+  begin(): void;
+  /** Says what is not written. */
+  end(): Promise<string>;
+}
+
+/** For as long as the window lives. */
+export function startFiles({ monitor, scan, bridge, workers, log, menuid, begin, end }: FileParts): void {
+  const owned = host.pluginStore.ownedBy('PBTrade');
+  for (const part of [monitor, scan, bridge]) owned.add(part);
+  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
+  owned.add(bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files)));
+  owned.add(bridge.onLog(({ tag, text, isError }) => log(tag, text, isError)));
+  monitor.addListenerEvent();
+  atQuit(async () => {
+    const unwritten = await end();
+    if (unwritten) processLog.error('[closeFileOrderWrite]', unwritten);
+  });
+  const beginHere = () => {
+    if (!User.hasMenu(menuid)) return;
+    begin();
+    void loadErrorNames();
+  };
+  owned.add(MsgManager.on(MsgManager.event.loginFinish, beginHere));
+  if (host.loginInfo.getTradeLoginId()) beginHere();
 }

@@ -1,10 +1,10 @@
-import { AppDispatcher, atQuit, host, MsgManager, startTaskWorkers, User } from '@ob/renderer';
+import { AppDispatcher, host, startTaskWorkers } from '@ob/renderer';
 import {
   ActionTypes,
   ConditionFoLogType,
+  FoLogType,
   fileModeType,
   PB_MENU,
-  processLog,
   systemClock,
   toDisposable,
 } from '@ob/trade';
@@ -12,13 +12,12 @@ import { conditionDesk } from '../../conditions/page/condition-desk';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { taskExport } from '../../exports/page/task-export';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { ConnectionLog } from '../common/connection-log';
 import { taskDesk } from '../common/file-desks';
 import { ScanControl } from '../common/scan-control';
 import { AutoFoConditionOrderMonitor } from '../common/task-monitor';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
-import { commonInit, endFiles, FileLogs, lineLog, monitorParts, userName } from './file-services';
+import { commonInit, endFiles, FileLogs, lineLog, monitorParts, startFiles, userName } from './file-services';
 import {
   type ConditionScanConfig,
   conditionImportFileCode,
@@ -95,7 +94,6 @@ export function endTaskFiles(): Promise<string> {
 }
 
 function begin(): void {
-  if (!User.hasMenu(PB_MENU.CONDITION_ORDER_IMPORT)) return;
   const { importFilePath, enableProcessLog } = conditionScanConfig();
   taskLogs.keepEach(enableProcessLog === true);
   conditionImportConnectionLog.init(importFilePath);
@@ -109,14 +107,8 @@ export function keepTaskLogs(enableProcessLog: boolean): void {
 
 export function startTaskFiles(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
-  for (const part of [taskMonitor, taskScan, taskBridge]) owned.add(part);
-  owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
   // what becomes of tasks is written for as long as their files are read
   owned.add(taskScan.onChange(() => taskExport.follow(taskScan.status === 'start' ? exportFile() : undefined)));
-  owned.add(taskBridge.onInit(({ files }) => taskMonitor.initFoMonitorOBLogData(files)));
-  owned.add(
-    taskBridge.onLog(({ tag, text, isError }) => taskLogs.write(tag === 'scan' ? conditionScan : tag, text, isError)),
-  );
   owned.add(
     AppDispatcher.register(({ action }) => {
       if (action.type === ActionTypes.CONDITION_SCAN_START) {
@@ -124,11 +116,9 @@ export function startTaskFiles(): void {
       }
     }),
   );
-  taskMonitor.addListenerEvent();
-  atQuit(async () => {
-    const unwritten = await endTaskFiles();
-    if (unwritten) processLog.error('[closeConditionOrderWrite]', unwritten);
+  startFiles({
+    ...{ monitor: taskMonitor, scan: taskScan, bridge: taskBridge, workers, menuid: PB_MENU.CONDITION_ORDER_IMPORT },
+    log: (tag, text, isError) => taskLogs.write(tag === FoLogType.scan ? conditionScan : tag, text, isError),
+    ...{ begin, end: endTaskFiles },
   });
-  owned.add(MsgManager.on(MsgManager.event.loginFinish, begin));
-  if (host.loginInfo.getTradeLoginId()) begin();
 }
