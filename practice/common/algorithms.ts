@@ -155,6 +155,12 @@ function paramsOf({ paramvaluestk }: TradeRow): TradeRow | undefined {
   }
 }
 
+/** As the firm tells them of the instruction. */
+export function algorithmTimes(instr: TradeRow): TradeRow {
+  const given = paramsOf(instr) ?? {};
+  return { algo_starttime: given.TimeStart ?? given.StartTime, algo_endtime: given.TimeEnd ?? given.EndTime };
+}
+
 const timesIn = (given: TradeRow): [begins: number, ends: number] => [
   momentOf(given.TimeStart ?? given.StartTime),
   momentOf(given.TimeEnd ?? given.EndTime),

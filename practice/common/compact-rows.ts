@@ -84,6 +84,7 @@ const rowsOf: Readonly<Record<string, readonly [topic: string, row: (row: TradeR
             ...{ ...deal(row), instruqty: textOf(row['instrqty']), instruprice: textOf(row['instrprice']) },
             ...{ instrustatus: row['instrstkstatus'], algotype: row['strategy_id'], algostatus: row['fn_algo_status'] },
             ...{ orderqty: textOf(row['orderqty']), matchavgprice: places(row['avg_matchprice'], 3) },
+            ...{ algo_starttime: row['algo_starttime'], algo_endtime: row['algo_endtime'] },
             completion_ratio: places(calcRatio(row), 4),
           }
         : undefined,

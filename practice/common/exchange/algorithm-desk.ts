@@ -10,7 +10,7 @@ import {
   PriceType,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
-import { algorithmRefusal, isAlgorithmic, slicesOf, type Work } from '../algorithms';
+import { algorithmRefusal, algorithmTimes, isAlgorithmic, slicesOf, type Work } from '../algorithms';
 import type { Admission } from './admission';
 import type { Books } from './books';
 import { dealOf } from './deals';
@@ -58,6 +58,7 @@ export class AlgorithmDesk {
     if (deal.opens && more > account.available) return { errmsg: '可用资金不足' };
     this.floor.withdrawOf(instr);
     instr.paramvaluestk = paramvaluestk;
+    Object.assign(instr, algorithmTimes(instr));
     if (price) instr.instrprice = price;
     this.floor.reserve(instr, left);
     const { last: _, ...plan } = work;
@@ -77,7 +78,7 @@ export class AlgorithmDesk {
     this.works.set(instr.kid, { instr, user, price, ...slicesOf(instr, qty, unit, this.clock.now()) });
     instr.confirmstatus = confirmed.CommonApproveYes;
     instr.awaitlist = [];
-    instr.fn_algo_status = workStatus.executing;
+    Object.assign(instr, algorithmTimes(instr), { fn_algo_status: workStatus.executing });
     this.books.changed('instr', instr.projectid, instr);
     this.books.changedAccount(instr);
     return 0;
