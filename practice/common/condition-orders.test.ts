@@ -22,7 +22,7 @@ beforeEach(() => {
   clock = new ManualClock(START);
   [price, peak, refusal, placed] = [10, 0, '', []];
   orders = new ConditionOrders({
-    ...{ clock, securities, membersOf: () => undefined },
+    ...{ clock, securities, membersOf: () => undefined, available: () => 10_000 },
     prices: {
       range() {
         const passed = { low: price, high: Math.max(price, peak) };
@@ -116,4 +116,19 @@ test.each([
   [{ instr_type: '2', stkid: 'X' }, '篮子不存在或没有成分证券'],
 ])('%o is refused at once', (over, errmsg) => {
   expect(orders.create({ ...order, ...over }, user).errmsg).toContain(errmsg);
+});
+
+test('one for the upper limit waits until few enough are before it there, and spends its part of the money', () => {
+  const strategy = (limitUpConditionValue: number) => ({
+    ...{ strategy_type: 20052, param_value: 'TPAMT(600000SS)', stkid: '600000SS', price_mode: '3', price_type: 'A' },
+    ...{ qty: 0, avl_percent: 50 },
+    strategy_desc: JSON.stringify({
+      ...{ conditionType: '3', amtType: '2', limitUpConditionType: '1', limitUpConditionValue },
+    }),
+  });
+  const [patient, hasty] = [create(strategy(1)), create(strategy(1e9))];
+  reach(11);
+  expect([stateOf(patient), stateOf(hasty)]).toEqual(['4', '8']);
+  expect(placed).toMatchObject([{ stkcode: '600000', qty: 0, amount: 5000 }]);
+  expect(orders.create({ ...order, ...strategy(1), strategy_desc: '{}' }, user)).toEqual({ errmsg: '策略参数不正确' });
 });

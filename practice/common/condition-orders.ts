@@ -1,9 +1,11 @@
 import type { Clock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
+import { safeJSONParse } from '../../base/core/common/json';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import { isConditionMet, type OrderCondition, readCondition } from '../../base/core/common/trade/condition-text';
+import { limitUpAmounts, limitUpConditions, limitUpQueues, QUEUE_UNIT } from '../../base/core/common/trade/limit-up';
 import { parseStkid } from '../../base/core/common/trade/markets';
-import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { isRecord, numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
 import {
   CoProgressStatus,
   conditionOrderValidPeriod,
@@ -12,10 +14,12 @@ import {
   PB_GSDT_InstrType,
   PriceMode,
 } from '../../base/core/common/vocabulary/codes';
+import { LimitUpFormulaType } from '../../base/core/common/vocabulary/enums';
 import { dealOf } from './exchange/deals';
 import type { InstrLine, Outcome, Trader } from './exchange/rows';
 import type { Priced, Prices } from './prices';
 import { indexOf } from './quotes/listing';
+import { sizeOf } from './quotes/market-data';
 import type { Securities } from './securities';
 
 // Orders that the firm keeps until prices meet their condition. One goes out once, or never.
@@ -47,6 +51,8 @@ export interface ConditionHost {
   readonly clock: Pick<Clock, 'now' | 'every'>;
   readonly prices: Pick<Prices, 'range' | 'quote'>;
   readonly securities: Pick<Securities, 'get'>;
+  /** What an account can spend. */
+  available(projectid: number): number;
   /** What a basket consists of. Nothing where the user has no such one. */
   membersOf(indexid: string, user: Trader): readonly TradeRow[] | undefined;
   place(lines: readonly InstrLine[], user: Trader, common: TradeRow): Outcome[];
@@ -130,6 +136,8 @@ export class ConditionOrders implements Disposable {
       ...over,
     } as ConditionRecord;
     const kept = { record, condition, watched, user, next, seen: this.host.clock.now() };
+    const wish = limitUpWishOf(info);
+    if (wish?.errmsg) return { errmsg: wish.errmsg };
     const lines = this.linesOf(kept);
     const unfit = lines.length ? lines.map((line) => this.unfit(line)).find(Boolean) : '篮子不存在或没有成分证券';
     if (unfit) return { errmsg: unfit };
@@ -185,6 +193,7 @@ export class ConditionOrders implements Disposable {
         const { highest, lowest } = this.host.prices.quote(watched);
         const day = { close: watched.close, highest, lowest };
         if (!isConditionMet(condition, day, this.host.prices.range(watched, seen, now))) continue;
+        if (!hasRoom(record, watched, highest)) continue;
         this.fire(kept);
         left--;
       }
@@ -217,11 +226,9 @@ export class ConditionOrders implements Disposable {
       string,
       string,
     ];
-    const [price, qty, amount] = [record['price'], record['qty'], record['amt']].map(numberOf) as [
-      number,
-      number,
-      number,
-    ];
+    const [price, qty, amt] = [record['price'], record['qty'], record['amt']].map(numberOf) as [number, number, number];
+    const share = numberOf(record['avl_percent']) || 0;
+    const amount = share ? (this.host.available(record.projectid) * share) / 100 : amt;
     const line = {
       ...{ projectid: record.projectid, bsflag, pricemode, price, next, schemeid: 0 },
       more: {
@@ -286,4 +293,29 @@ const NONE = '条件单不存在';
 function refusalOf({ strategy_status, instr_sno }: ConditionRecord, what: string): string {
   const isFired = strategy_status === status.done;
   return isFired ? `条件单已触发，指令编号${instr_sno}，不能${what}` : `条件单当前状态不能${what}`;
+}
+
+/** What a strategy for the upper limit says of itself. Nothing for other orders. */
+function limitUpWishOf(info: TradeRow): { wish: TradeRow; errmsg: string } | undefined {
+  if (!(numberOf(info['strategy_type']) in LimitUpFormulaType)) return undefined;
+  const told = safeJSONParse(textOf(info['strategy_desc']) || 'null');
+  const wish = isRecord(told) ? told : {};
+  const isKnown = (codes: object, code: unknown) => Object.values(codes).includes(code);
+  const hasQueue = wish['conditionType'] === limitUpConditions.limitUpQueue;
+  const isRight =
+    isKnown(limitUpConditions, wish['conditionType']) &&
+    isKnown(limitUpAmounts, wish['amtType']) &&
+    (!hasQueue ||
+      (isKnown(limitUpQueues, wish['limitUpConditionType']) && numberOf(wish['limitUpConditionValue']) > 0));
+  return { wish, errmsg: isRight ? '' : '策略参数不正确' };
+}
+
+/** Few enough wait at the limit already. */
+function hasRoom(record: ConditionRecord, watched: Priced, highest: number): boolean {
+  const { wish = {} } = limitUpWishOf(record) ?? {};
+  if (wish['conditionType'] !== limitUpConditions.limitUpQueue) return true;
+  const waiting = sizeOf(watched, highest);
+  const most = numberOf(wish['limitUpConditionValue']);
+  const isByAmount = wish['limitUpConditionType'] === limitUpQueues.amount;
+  return isByAmount ? waiting * highest <= most : waiting <= most * QUEUE_UNIT;
 }

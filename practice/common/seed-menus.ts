@@ -118,6 +118,7 @@ const menus: Tree = [
         ],
       ],
       [M.CONDITION_ORDER, '条件单', [[M.CONDITION_ORDER_IMPORT, '条件单导入']]],
+      [M.LIMIT_UP_TRADE, '打板交易'],
       [M.AUTO_INST, '自动追单'],
       [M.QXALGO, '算法交易'],
       [M.SMARTINFO, '智能资讯'],

@@ -78,6 +78,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const conditions = new ConditionOrders({
     ...{ clock, prices, securities, place: (...order) => exchange.place(...order) },
     membersOf: (indexid, { uid }) => baskets.membersOf(indexid, uid),
+    available: (projectid) => exchange.accounts.get(projectid)?.available ?? 0,
   });
   conditions.seed(1001, { uid: 100_001, name: nameOf(100_001) });
   conditions.onChange((order) => pushes.tellCondition(order));

@@ -67,6 +67,7 @@ export * from '../../core/common/trade/instr-filters';
 export * from '../../core/common/trade/instr-source';
 export * from '../../core/common/trade/instr-status';
 export * from '../../core/common/trade/instr-texts';
+export * from '../../core/common/trade/limit-up';
 export * from '../../core/common/trade/markets';
 export * from '../../core/common/trade/multi-instr';
 export * from '../../core/common/trade/notice-messages';

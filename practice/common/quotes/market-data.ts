@@ -36,6 +36,10 @@ type Prices4 = [open: number, close: number, high: number, low: number];
 /** A day's or a minute's trade, with what was paid last before. */
 type Traded = Minute & { pclose: number };
 
+/** How much of a security others want, or offer, at a price. */
+export const sizeOf = ({ code, unit = 100 }: { code: string; unit?: number | undefined }, price: number): number =>
+  unit * (1 + Math.floor(400 * noise(code + price)));
+
 /** Everything that can be said of a security's trade. All comes from the prices at which orders are matched. */
 export class MarketData {
   private readonly days = new Map<string, TradingDay>();
@@ -258,7 +262,7 @@ export class MarketData {
   /** Offers beside the prices at which the exchange matches. */
   private book(one: Listed, bid: number, ask: number, volume: number): Partial<QuoteDetail> {
     const { tick, code, unit = 100 } = one.security;
-    const sizeAt = (price: number) => unit * (1 + Math.floor(400 * noise(code + price)));
+    const sizeAt = (price: number) => sizeOf({ code, unit }, price);
     const position = Array.from({ length: LEVELS }, (_, level): PriceLevel => {
       const [buy, sell] = [bid && toTick(bid - level * tick, tick), ask && toTick(ask + level * tick, tick)];
       return { bid: raw(buy, one), bidSize: buy && sizeAt(buy), ask: raw(sell, one), askSize: sell && sizeAt(sell) };

@@ -1,5 +1,6 @@
 import { parseStkid } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { LimitUpFormulaType } from '../../../base/core/common/vocabulary/enums';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { projectIds } from '../../common/seed-projects';
 import { type Handlers, type Reply, refuse } from '../calls';
@@ -62,7 +63,8 @@ function create({ params, session }: UserCall, info: TradeRow, { conditions, exc
   const projectid = numberOf(info.projectid);
   if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
   if (isShut(session, exchange.accounts.get(projectid))) return refuse(-1, NO_PASSWORD);
-  if (numberOf(info.strategy_type) !== ORDINARY) return refuse(-1, '不支持的策略类型');
+  const type = numberOf(info.strategy_type);
+  if (type !== ORDINARY && !(type in LimitUpFormulaType)) return refuse(-1, '不支持的策略类型');
   if (numberOf(info.strategy_sno)) return refuse(-1, '新条件单不能有策略编号');
   if (!['0', '1'].includes(textOf(order['valid_period']))) return refuse(-1, '有效时长不正确');
   const details = Array.isArray(params.strategy_detail_record_list) ? params.strategy_detail_record_list : [];

@@ -2,6 +2,8 @@ import {
   type LimitUpFormulaType as Formula,
   isRecord,
   LimitUpFormulaType,
+  limitUpConditions,
+  limitUpQueues,
   numberOf,
   safeJSONParse,
   type TradeRow,
@@ -10,10 +12,11 @@ import {
 
 // A limit-up strategy is a condition order of a type of its own. What its user chose goes with it as `strategy_desc`.
 
-export const conditionTypes = { lastPrice: '1', limitUp: '2', limitUpQueue: '3' } as const;
-export const amountTypes = { money: '1', ratio: '2' } as const;
-/** What of the orders that wait at the limit is looked at. */
-export const queueTypes = { amount: '1', quantity: '2' } as const;
+export {
+  limitUpAmounts as amountTypes,
+  limitUpConditions as conditionTypes,
+  limitUpQueues as queueTypes,
+} from '@ob/trade';
 
 export interface LimitUpWish {
   readonly conditionType?: unknown;
@@ -35,13 +38,13 @@ export function wishOf({ strategy_desc }: TradeRow): LimitUpWish {
 
 /** What a strategy waits for, in words. */
 export function conditionText(wish: LimitUpWish): string {
-  const { lastPrice, limitUp, limitUpQueue } = conditionTypes;
+  const { lastPrice, limitUp, limitUpQueue } = limitUpConditions;
   const { lastPriceConditionValue, limitUpConditionType, limitUpConditionValue: value } = wish;
   const type = textOf(wish.conditionType);
   if (type === lastPrice) return `最新价大于等于${textOf(lastPriceConditionValue)}%`;
   if (type === limitUp) return '触涨停';
   if (type !== limitUpQueue) return '';
-  return textOf(limitUpConditionType) === queueTypes.amount
+  return textOf(limitUpConditionType) === limitUpQueues.amount
     ? `触涨停且压单金额小于等于${textOf(value)}元`
     : `触涨停且压单数量小于等于${textOf(value)}万手`;
 }

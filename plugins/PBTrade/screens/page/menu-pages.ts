@@ -18,6 +18,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.HEDGE_INST]: () => import('../../hedges/page/hedge-page'),
   [PB_MENU.TRADE_INTENTION]: () => import('../../intentions/page/intention-page'),
   [PB_MENU.CONDITION_ORDER]: () => import('../../conditions/page/condition-menus'),
+  [PB_MENU.LIMIT_UP_TRADE]: () => import('../../limit-up/page/limit-up-page'),
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
   [PB_MENU.SMARTINFO]: () => import('../../news/page/smart-info-panel'),
   [PB_MENU.QXRESEARCHId]: () => import('./web-panels'),

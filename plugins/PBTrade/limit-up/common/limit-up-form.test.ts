@@ -1,0 +1,74 @@
+import type { TradeRow } from '@ob/trade';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { conditionDesk } from '../../conditions/common/condition-desk.testing';
+import { LimitUpTradeStore, type LimitUpValues } from './limit-up-form';
+
+const stock = { market: '1', stkcode: '600000', name: '海天股份' };
+const byMoney = { projectid: '1001', stock, amt: '50000' };
+
+let sent: TradeRow[];
+let answer: TradeRow;
+let done: () => void;
+let store: LimitUpTradeStore;
+
+beforeEach(() => {
+  [sent, answer, done] = [[], { errcode: 0, errmsg: '', data: [{ errcode: 0 }] }, vi.fn()];
+  store = new LimitUpTradeStore({
+    ...{ cache: conditionDesk.cache, isAllowed: conditionDesk.isAllowed, search: () => [], done },
+    nextOperator: () => '',
+    manageConditionOrder: async (order) => {
+      sent.push(order);
+      return answer as never;
+    },
+    order: (one) => one.doOrder(),
+  });
+});
+
+async function press(values: Partial<LimitUpValues>) {
+  store.formData.set(values);
+  await store.formData.submit();
+  return sent.map((order) => order['strategy_info'] as TradeRow);
+}
+
+test.each([
+  [{}, { strategy_type: 20052, param_value: 'TPAMT(600000SS)', amt: 50_000 }, { conditionType: '2', amtType: '1' }],
+  [
+    { conditionType: '1', lastPriceConditionValue: '8' },
+    { strategy_type: 20055, param_value: 'RISE(600000SS)>=8%' },
+    { conditionType: '1', amtType: '1', lastPriceConditionValue: 8 },
+  ],
+  [
+    { conditionType: '3', limitUpConditionType: '2' },
+    { strategy_type: 20054 },
+    { conditionType: '3', amtType: '1', limitUpConditionType: '2', limitUpConditionValue: 3 },
+  ],
+  [
+    { amtType: '2', avl_percent: '30' },
+    { amt: 0, avl_percent: 30 },
+    { conditionType: '2', amtType: '2' },
+  ],
+])('%o is sent as %o', async (chosen, info, wish) => {
+  store.formData.set({ ...byMoney, ...chosen });
+  const [order] = await press({ limitUpConditionValue: '3' });
+  expect(order).toMatchObject({ ...info, stkid: '600000SS', bsflag: '0B', qty: 0 });
+  expect(JSON.parse(String(order!['strategy_desc']))).toEqual(wish);
+  expect(done).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [{ stock: { market: '1', stkcode: '510300', name: '大盘ETF' } }, '该证券今日没有涨停价'],
+  [{ amt: '' }, '请填写买入金额'],
+  [{ conditionType: '1', lastPriceConditionValue: '31' }, '涨幅须大于0，不超过30%'],
+  [{ amtType: '2', avl_percent: '101' }, '资金比例须大于0，不超过100%'],
+])('%o is not sent: %s', async (chosen, reason) => {
+  expect(await press({ ...byMoney, ...chosen })).toEqual([]);
+  expect(store.formData.errorMsg).toBe(reason);
+});
+
+test('one whose answer is lost may stand, which is said, and what was refused says why', async () => {
+  answer = { errcode: -1, errmsg: '资金不足', data: [] };
+  await press(byMoney);
+  expect(store.formData.errorMsg).toBe('资金不足');
+  expect(store.formData.$('amt').value).toBe('50000');
+  expect(done).not.toHaveBeenCalled();
+});
