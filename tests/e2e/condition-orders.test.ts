@@ -46,3 +46,25 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
     .last()
     .waitFor();
 });
+
+it('a strategy that buys at the upper limit is signed for, waits there for its turn, and shows what it has become', async () => {
+  await main.getByText('打板交易', { exact: true }).first().click();
+  const form = main.locator('.limit-up-form');
+  await form.getByLabel('产品/账户', { exact: true }).focus();
+  await main.keyboard.type('8810010001');
+  await press(main, 'Enter', 'Tab');
+  await main.keyboard.type('600010');
+  await form.getByText('银滩银行').waitFor();
+  await press(main, 'Enter');
+  await form.getByLabel('金额', { exact: true }).fill('50000');
+  await press(main, 'Enter');
+  const agreement = main.getByRole('dialog', { name: '条件单服务协议' });
+  await agreement.getByText('我已阅读并同意').click();
+  await press(main, 'Enter');
+  const list = main.locator('.GridRow').filter({ hasText: '触涨停' });
+  await list.filter({ hasText: '监控中' }).waitFor();
+  practice.faults.add({ kind: 'rise', code: '600010' });
+  await list.filter({ hasText: '已完成' }).waitFor();
+  await main.getByText('今日指令', { exact: true }).last().click();
+  await main.locator('.GridRow').filter({ hasText: '600010' }).filter({ hasText: '已委托' }).waitFor();
+});

@@ -17,12 +17,19 @@ const TEXT = '<h3>风险揭示书</h3><p>您将买入##证券##。该证券价�
 const texts: Readonly<Record<string, string>> = {
   [signAgreement.autoOrder]:
     '<h3>自动追单服务协议</h3><p>未成交的部分将按您设定的间隔、次数和价格自动撤单并重新委托。</p>',
+  [signAgreement.conditionOrder]:
+    '<h3>条件单服务协议</h3><p>行情满足您设定的条件时，系统将自动下达指令。行情延迟或中断时，指令可能延后或不能下达。</p>',
   [signAgreement.reverseRepo]:
     '<h3>盘后逆回购交易风险协议</h3><p>系统将在您设定的时间以闲置资金自动进行逆回购交易，资金在占款期间不可使用，成交利率以市场为准。</p>',
   [signAgreement.lofPurchase]:
     '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
   [signAgreement.lofRedemption]:
     '<h3>LOF赎回风险揭示书</h3><p>赎回金额以当日基金份额净值为准，巨额赎回时可能延期办理。请您充分了解其风险后再赎回。</p>',
+};
+
+const titles: Readonly<Record<string, string>> = {
+  [signAgreement.autoOrder]: '自动追单服务协议',
+  [signAgreement.conditionOrder]: '条件单服务协议',
 };
 
 const { bTradeBuyLimit, bTradeBuyUnLimit, bTradeBidBuyUnLimit } = signAgreement;
@@ -59,7 +66,7 @@ export const complianceHandlers: Handlers = {
         rows.map(({ agree_id, sign_main_id, reserve }) => ({
           ...{
             agree_id,
-            agree_title: textOf(agree_id) === signAgreement.autoOrder ? '自动追单服务协议' : '风险揭示书',
+            agree_title: titles[textOf(agree_id)] ?? '风险揭示书',
             agree_content: texts[textOf(agree_id)] ?? (ofShares.has(textOf(agree_id)) ? SHARES : TEXT),
             agree_version: VERSION,
           },

@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
 import { LimitUpTradeStore, type LimitUpValues } from './limit-up-form';
@@ -65,10 +65,12 @@ test.each([
   expect(store.formData.errorMsg).toBe(reason);
 });
 
-test('one whose answer is lost may stand, which is said, and what was refused says why', async () => {
-  answer = { errcode: -1, errmsg: '资金不足', data: [] };
+test.each([
+  ['what was refused says why', { errcode: -1, errmsg: '资金不足' }, '资金不足', '50000'],
+  ['one whose answer is lost may stand', { errcode: TIMED_OUT, errmsg: '超时' }, '结果未知，请先核对今日监控', ''],
+])('%s', async (_what, lost, told, amt) => {
+  answer = { ...lost, data: [] };
   await press(byMoney);
-  expect(store.formData.errorMsg).toBe('资金不足');
-  expect(store.formData.$('amt').value).toBe('50000');
+  expect([store.formData.errorMsg, store.formData.$('amt').value]).toEqual([told, amt]);
   expect(done).not.toHaveBeenCalled();
 });

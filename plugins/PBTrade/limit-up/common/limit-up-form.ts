@@ -172,16 +172,14 @@ export class LimitUpTradeStore {
     if (errorMsg) this.formData.invalidate(errorMsg);
   }
 
-  /** Sends the strategy. What became of it is said; one that may stand isn't sent again by the same press. */
+  /** Sends the strategy. One that may stand isn't sent again by the same press: how much has to be said anew. */
   async doOrder(): Promise<void> {
     const request = limitUpRequest(this.formData.values, this.host);
     const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request));
-    if (outcome?.state !== 'done') {
-      const reason = outcome?.reason ?? '';
-      return this.formData.invalidate(outcome?.state === 'unknown' ? `结果未知，请先核对今日监控：${reason}` : reason);
-    }
+    if (outcome?.state === 'refused') return this.formData.invalidate(outcome.reason);
     this.formData.set({ amt: '', avl_percent: '' });
-    this.host.done();
+    if (outcome?.state === 'done') this.host.done();
+    else this.formData.invalidate('结果未知，请先核对今日监控');
   }
 }
 

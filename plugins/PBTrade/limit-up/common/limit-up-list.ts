@@ -81,7 +81,7 @@ export function limitUpStrategies(host: LimitUpListHost): ListDescription<Search
       [F.FN_CO_PARAM_VALUE]: (row) => conditionText(wishOf(row)) || textOf(row[F.FN_CO_PARAM_VALUE]),
       [F.FN_CO_AMT]: (row) =>
         isForMoney(row) ? `${formatMoneyDefault(row[F.FN_CO_AMT])}元` : `${formatMoneyDefault(row['avl_percent'])}%`,
-      [F.FN_CO_QTY]: (row) => (isForMoney(row) ? formatQty(row[F.FN_CO_QTY]) : NOTHING),
+      [F.FN_CO_QTY]: (row) => (isForMoney(row) ? known(row[F.FN_CO_QTY], formatQty) : NOTHING),
       pendingqty: (row) => known(progress('pendingqty')(row), formatQty),
       matchqty: (row) => known(progress('matchqty')(row), formatQty),
       avgmatchprice: (row) => known(progress('avgmatchprice')(row), (price) => toFixed(price, 4)),
