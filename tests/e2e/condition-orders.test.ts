@@ -35,6 +35,8 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
   await main.keyboard.type('99');
   await press(main, 'Tab');
   await main.keyboard.type('100');
+  // two presses within a second are one to a popup, and no user is that quick
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   await press(main, 'Enter');
   await form.waitFor({ state: 'detached' });
   await until('its end', async () => (await rows().filter({ hasText: '已完成' }).count()) === 1);
