@@ -32,15 +32,23 @@ export function GuidingCard(props: GuidingCardProps) {
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const isOver = useRef(false);
   useLayoutEffect(() => {
+    const element = anchor ? document.querySelector(anchor) : null;
     const stand = () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = card.current ?? {};
-      const box = anchor ? document.querySelector(anchor)?.getBoundingClientRect() : undefined;
+      const box = element?.getBoundingClientRect();
       if (coordinate) setPlace({ left: coordinate.x - width / 2, top: coordinate.y - height + MARK });
-      else if (box) setPlace({ left: box.left + (box.width - width) / 2, top: box.top - height - GAP });
+      // on another page there is nothing to point at
+      else setPlace(box?.width ? { left: box.left + (box.width - width) / 2, top: box.top - height - GAP } : undefined);
     };
     stand();
+    // also when it is hidden, and comes back
+    const watching = new ResizeObserver(stand);
+    if (element) watching.observe(element);
     addEventListener('resize', stand);
-    return () => removeEventListener('resize', stand);
+    return () => {
+      watching.disconnect();
+      removeEventListener('resize', stand);
+    };
   }, [anchor, coordinate]);
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {

@@ -143,6 +143,9 @@ export interface LendingRows {
 }
 
 export class LendingConnector {
+  /** What the user has been told of each question since it was answered last. */
+  private readonly faults = new Map<number, string>();
+
   constructor(protected readonly connection: Connection) {}
 
   callLendingConnector(
@@ -168,7 +171,7 @@ export class LendingConnector {
   /** The last page's result with the rows of all, or the failed page's. */
   async fetchAllLendingPages(question: PagedQuestion): Promise<LendingResult> {
     const { result, fault } = await this.readPages(question);
-    if (fault) this.connection.showMessage('提示', fault);
+    this.tell(question.interface_id, fault);
     return result;
   }
 
@@ -179,9 +182,16 @@ export class LendingConnector {
       atOnce,
     );
     const fault = read.find((one) => one.fault)?.fault ?? '';
-    if (fault) this.connection.showMessage('提示', fault);
+    const [first] = questions;
+    if (first) this.tell(first.interface_id, fault);
     const parts = fault ? questions.map(() => []) : read.map(({ result }) => contentOf(result));
     return { rows: parts.flat(), parts, fault };
+  }
+
+  /** Lists that ask by themselves stop nobody again and again with the same. */
+  private tell(interface_id: number, fault: string): void {
+    if (fault && fault !== this.faults.get(interface_id)) this.connection.showMessage('提示', fault);
+    this.faults.set(interface_id, fault);
   }
 
   private async readPages(question: PagedQuestion): Promise<{ result: LendingResult; fault: string }> {

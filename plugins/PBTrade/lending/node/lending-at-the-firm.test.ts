@@ -45,15 +45,14 @@ it('reads more than two thousand sources page by page, or none and says so', asy
   const left = offered.filter(({ security }) => security.code === '600020').reduce((sum, one) => sum + one.left, 0);
   expect(own.map((row) => row['totalStockNum'])).toEqual(own.map(() => left));
 
-  practice.faults.add({
-    kind: 'refuse',
-    funcid: PB_LBM.SECURITIESLENDING_T0_QUOTE_DETAIL,
-    after: 2,
-    text: '{"message":"维护中"}',
-  });
   const interface_id = PB_LBM.SECURITIESLENDING_T0_QUOTE_DETAIL;
-  const { errcode, errmsg } = await service.fetchAllLendingPages({ interface_id });
-  expect([errcode !== 0, errmsg, boxes.at(-1)]).toEqual([true, '维护中', '维护中']);
+  for (const _ of [1, 2]) {
+    practice.faults.add({ kind: 'refuse', funcid: interface_id, after: 2, text: '{"message":"维护中"}' });
+    const { errcode, errmsg } = await service.fetchAllLendingPages({ interface_id });
+    expect([errcode !== 0, errmsg]).toEqual([true, '维护中']);
+  }
+  // who has heard it isn't stopped again by a list that asks by itself
+  expect(boxes).toEqual(['维护中']);
 });
 
 it('tells who may borrow by groups, and calls nobody closed while it does not know', async () => {

@@ -80,7 +80,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
 }
 
 const columns = [
-  { title: 'clientId_s', label: '产品账户', width: 160 },
+  { title: 'clientId_s', label: '产品账户', width: 140 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
@@ -89,8 +89,8 @@ const columns = [
   { title: 'durationNum', label: '展期期限', width: 92 },
   { title: 'compactExpiredDate', label: '新到期日', width: 124 },
   { title: 'acceptAdjustment', label: '服从调剂', width: 72 },
-  { title: 'expiredDate', label: '申请有效期', width: 124 },
-  { title: 'remark', label: '备注', width: 260 },
+  { title: 'expiredDate', label: '申请有效期', width: 138 },
+  { title: 'remark', label: '备注', width: 258 },
 ] as const;
 
 const viewOf = (row: TradeRow): TradeRow => ({
@@ -316,7 +316,7 @@ const Notes = observer(function Notes({ settings, line }: CellProps) {
 
 const resultColumns = [
   { title: 'result', label: '结果', width: 76 },
-  { title: 'clientId_s', label: '产品账户', width: 160 },
+  { title: 'clientId_s', label: '产品账户', width: 140 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
