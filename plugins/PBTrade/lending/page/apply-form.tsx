@@ -9,6 +9,7 @@ import type { LendingOutcome } from '../common/connector';
 import type { SupplyDay } from '../common/supply';
 import { ApplyFields } from './apply-fields';
 import { agrees, count, days, hub, note, rules, searchBorrowed, service } from './lending-desk';
+import { unfold } from './supply-desk';
 
 // Applications for what is wanted, whether the lender has it or not: in the page, and in a popup of their own.
 
@@ -35,7 +36,12 @@ export const ApplyPanel = observer(function ApplyPanel() {
     });
     return () => listening.dispose();
   }, [apply]);
-  useShortcuts({ [CODE_KEY]: () => apply.form.focus('stock') });
+  useShortcuts({
+    [CODE_KEY]() {
+      unfold();
+      apply.form.focus('stock');
+    },
+  });
   return (
     <section className="lending-form tm-section" aria-label="券源申请">
       <header>

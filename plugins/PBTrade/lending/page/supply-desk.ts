@@ -2,6 +2,7 @@ import { firmClock, User } from '@ob/renderer';
 import { FilterCatalog, isRecord, type ListPage, PB_LBM, ShownOnce, type TradeRow, textOf } from '@ob/trade';
 import { pageOf, storedChoices } from '@ob/ui';
 import { makeAutoObservable, runInAction } from 'mobx';
+import { flushSync } from 'react-dom';
 import { ask } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
@@ -80,6 +81,11 @@ export const supplyPage = (tab: SupplyTab): ListPage =>
         storedChoices(place),
       ),
   );
+
+/** For keys that lead to what is folded away. */
+export function unfold(): void {
+  if (!sources().isExpand) flushSync(() => sources().toggleShow());
+}
 
 const SETTING = 'securities_lending_source_guide';
 /** That a double click takes a source into the form. */

@@ -9,14 +9,17 @@ import { NO_SOURCE, type SupplyTab, supplyTabs } from '../common/supply';
 import { LendingAccountSelect } from './apply-fields';
 import { handleSourceApply } from './apply-form';
 import { days, hub } from './lending-desk';
-import { guide, sources, supplyPage } from './supply-desk';
+import { guide, sources, supplyPage, unfold } from './supply-desk';
 
 /** What the lender has, today and tomorrow. It folds to a strip, for whom the lists beside it matter more. */
 export const SourceDemandPanel = observer(function SourceDemandPanel() {
   useEffect(() => void sources().initIndtData(), []);
   const root = useRef<HTMLElement>(null);
   useShortcuts({
-    [ACCOUNTS_KEY]: () => root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus(),
+    [ACCOUNTS_KEY]() {
+      unfold();
+      root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus();
+    },
   });
   return (
     <section ref={root} className="lending-supply" aria-label="券源需求行情">
