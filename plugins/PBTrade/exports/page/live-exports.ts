@@ -3,6 +3,7 @@ import {
   Emitter,
   fileModeType,
   marketType,
+  raceTimeout,
   StockBlock,
   SYS_PARAMS,
   storeEvent,
@@ -29,6 +30,7 @@ import {
 
 const { WKExportCommon, WKExportCVS } = WK_SUBTOPIC;
 const AGAIN = 5000;
+const ISSUES_WITHIN = 5000;
 
 /** The firm sends rows as files have them to who orders by files in speed mode. */
 const rows = () => (tradeCacheStore.getFileTradeMode() === fileModeType.speedMode ? 'mini' : 'records');
@@ -49,7 +51,8 @@ let known = '';
 export async function handOverExports(settings: ExportSettings): Promise<LiveExportAnswer | undefined> {
   const isFirst = !last;
   last = { ...settings, exportConfig: { ...settings.exportConfig, isFullExport: false } };
-  if (!newIssues.today) await newIssues.renew();
+  // what comes later is handed over then
+  if (!newIssues.today) await raceTimeout(newIssues.renew(), ISSUES_WITHIN, undefined);
   if (isFirst) follow();
   const init = initOf(settings);
   known = issuesIn(init);
