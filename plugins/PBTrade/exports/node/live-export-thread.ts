@@ -143,7 +143,7 @@ export class LiveExportThread {
     this.owned.dispose();
     this.owned = new DisposableStore();
     const files = [...this.live.values(), ...this.leaving];
-    const written = Promise.all(files.map((file) => file.write(true)));
+    const written = Promise.all(files.map((file) => file.finish()));
     await Promise.race([written, sleep(this.host.clock, LAST_MOMENT)]);
     this.claims.dispose();
     if (files.length) processLog.info('文件单导出停止成功');

@@ -42,9 +42,13 @@ it('keeps what a file does not take, tells what it is, and leaves no half row on
   folder.openFile = async (path) => {
     throw Object.assign(new Error('busy'), { code: 'EBUSY', path });
   };
-  for (let sno = 2; sno < 8; sno++) {
+  folder.push('mini.order', order(2));
+  await folder.pass(3000);
+  // who reads a file holds it for a moment
+  expect(folder.told).toEqual([]);
+  for (let sno = 3; sno < 8; sno++) {
     folder.push('mini.order', order(sno));
-    await folder.pass(10_000);
+    await folder.pass(12_000);
   }
   expect(folder.told).toEqual([`${join(folder.path, orders)}导出失败，文件被其他程序占用`]);
   const disk = smallDisk();
@@ -126,7 +130,7 @@ it('shares a folder with other terminals, but no file: who comes later has it wh
   const told: string[] = [];
   const other = folder.another(told);
   await other.begin(of(1, 2));
-  await folder.pass(1200);
+  await folder.pass(7000);
   expect(folder.rows(`order_2001.${DAY}.csv`)).toEqual(['2']);
   expect(told.at(-1)).toContain(`order_1001.${DAY}.csv导出失败，另一个终端正在更新该文件`);
   // each hears of the same orders

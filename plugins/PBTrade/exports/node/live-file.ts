@@ -20,6 +20,8 @@ export interface LiveFileHost {
 
 /** What keeps a file from being written often lasts: somebody looks at it. */
 const PAUSE = 1000;
+/** Who reads a file holds it for a moment: nobody has to see to that. */
+const MOMENT = 5000;
 /** A file that takes long is written less often. */
 const SHARE = 10;
 
@@ -34,6 +36,7 @@ export class LiveFile {
   isNew = true;
   private notBefore = Number.NEGATIVE_INFINITY;
   private writing: Promise<void> | undefined;
+  private failedSince: number | undefined;
 
   constructor(
     private readonly file: CsvFile,
@@ -57,18 +60,24 @@ export class LiveFile {
   write(isLast = false): Promise<void> {
     const isDue = isLast || this.host.clock.passed() >= this.notBefore;
     if (this.unwritten && isDue) {
-      this.writing ??= this.writeNow().finally(() => {
+      this.writing ??= this.writeNow(isLast).finally(() => {
         this.writing = undefined;
       });
     }
     return this.writing ?? Promise.resolve();
   }
 
+  /** Also what has come while it was written. */
+  async finish(): Promise<void> {
+    await this.writing;
+    await this.write(true);
+  }
+
   touch(now: Date): Promise<void> {
     return this.file.touch(now);
   }
 
-  private async writeNow(): Promise<void> {
+  private async writeNow(isLast: boolean): Promise<void> {
     const { clock, isAppended, list, form, onTrouble } = this.host;
     const { isWhole } = this;
     const taken = [...this.waiting.values()];
@@ -83,11 +92,13 @@ export class LiveFile {
       for (const row of taken) if (this.waiting.get(row.kid) === row) this.waiting.delete(row.kid);
       this.isNew = false;
       if (!isAppended) this.notBefore = clock.passed() + SHARE * (clock.passed() - begun);
+      this.failedSince = undefined;
       onTrouble(this.path);
     } catch (error) {
       this.isWhole ||= isWhole;
       this.notBefore = clock.passed() + PAUSE;
-      onTrouble(this.path, error);
+      this.failedSince ??= begun;
+      if (isLast || clock.passed() - this.failedSince >= MOMENT) onTrouble(this.path, error);
     }
   }
 }
