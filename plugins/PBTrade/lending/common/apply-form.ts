@@ -4,7 +4,7 @@ import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector'
 import { type Applied, demandsOf, isRepeated, openStatuses } from './demands';
 import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
-import { type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
+import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
 import type { LendingService } from './lending-service';
 import { percentOf } from './rates';
 
@@ -58,6 +58,8 @@ export class LendingApplyForm {
   private asked = 0;
   /** The latest question for each term's rate: an earlier answer is none any more. */
   private readonly questions = new Map<string, number>();
+  /** Terms whose rate the user has said himself since they were asked about. */
+  private readonly typed = new Set<string>();
   /** The security whose rates stand in the form. */
   private ratesOf = '';
 
@@ -67,8 +69,7 @@ export class LendingApplyForm {
   ) {
     this.id = id;
     makeObservable(this, { rateFault: observableRef });
-    const today = desk.days.today();
-    const first = desk.days.isTradeDay(today) ? today : desk.days.nextTradeDay(today);
+    const first = firstDay('T0', desk.days);
     const field = <N extends keyof ApplyValues>(name: N, label: string, kind: string, value: ApplyValues[N]) => ({
       ...{ name, label, kind, value: (start[name] ?? value) as ApplyValues[N] },
       validators: [
@@ -159,7 +160,7 @@ export class LendingApplyForm {
   }
 
   /** Takes over what was chosen among the sources. */
-  async take({ stock, demandNum, durations, clientId }: LendingStock): Promise<void> {
+  async take({ stock, demandNum, durations, clientId, beginDate }: LendingStock): Promise<void> {
     const { form } = this;
     const before = [form.values.clientId, (form.values.stock || undefined)?.stkcode];
     form.hush();
@@ -168,6 +169,9 @@ export class LendingApplyForm {
     form.set({
       ...{ stock, demandNum: textOf(demandNum), ...(clientId && { clientId }) },
       ...(durations && { durations }),
+      // a source for tomorrow can't be had today; what was said of another one isn't said of this
+      ...(beginDate && { beginDate }),
+      ...(before[1] !== stock.stkcode && { leastNum: '', lastBeginDate: '' }),
     });
     // another security or client asks by itself
     if (before[0] === form.values.clientId && before[1] === stock.stkcode) await this.handleRateQuery();
@@ -181,7 +185,14 @@ export class LendingApplyForm {
   }
 
   type(value: string, typed: Partial<Pick<DurationOption, 'duration' | 'rate'>>): void {
-    this.changeDuration(value, () => typed);
+    if (typed.rate !== undefined) this.typed.add(value);
+    if (typed.duration === undefined) return this.changeDuration(value, () => typed);
+    // what is still on its way is the rate of other days, as what stands there is
+    this.questions.delete(value);
+    this.changeDuration(value, ({ rate, lastRate }) => ({
+      ...{ lastRate: '', rate: this.typed.has(value) && rate !== lastRate ? rate : defaultRate },
+      ...typed,
+    }));
   }
 
   private changeDuration(value: string, change: (option: DurationOption) => Partial<DurationOption>): void {
@@ -206,7 +217,10 @@ export class LendingApplyForm {
     const { clientId, stock } = this.form.values;
     const code = stock ? stock.stkcode : '';
     const question = ++this.asked;
-    for (const { value } of options) this.questions.set(value, question);
+    for (const { value } of options) {
+      this.questions.set(value, question);
+      this.typed.delete(value);
+    }
     const apply = (rateOf: (option: DurationOption) => string, fault = '') =>
       runInAction(() => {
         this.rateFault = fault;
@@ -214,7 +228,7 @@ export class LendingApplyForm {
           durations: this.form.values.durations.map((option) => {
             if (this.questions.get(option.value) !== question) return option;
             const lastRate = rateOf(option);
-            return { ...option, lastRate, ...(!isOwn(option) && { rate: lastRate }) };
+            return { ...option, lastRate, ...(!isOwn(option) && !this.typed.has(option.value) && { rate: lastRate }) };
           }),
         });
       });
@@ -231,7 +245,10 @@ export class LendingApplyForm {
   async getLeastNum(): Promise<void> {
     const { clientId, stock } = this.form.values;
     this.least = undefined;
-    if (clientId && stock) this.least = await this.desk.service.queryLeastRange(clientId, stock.stkcode);
+    if (!clientId || !stock) return;
+    const least = await this.desk.service.queryLeastRange(clientId, stock.stkcode);
+    const now = this.form.values;
+    if (now.clientId === clientId && now.stock === stock) this.least = least;
   }
 
   /** Whether the lender has the same already, as he says now. Nothing when he doesn't say it. */

@@ -58,7 +58,12 @@ export async function fetchContractSummary(host: ContractHost): Promise<{ rows: 
     const client_id = clientOf.get(textOf(row['projectid'])) ?? '';
     const extension = extensions.get(`${client_id}-${textOf(row[F.FN_CASH_COMPACT_ID])}`);
     return {
-      ...{ ...row, client_id, gt: extension?.['gt'], extendFlag: textOf(extension?.['extendFlag']) },
+      ...{
+        ...row,
+        client_id,
+        gt: extension?.['gt'],
+        extendFlag: fault ? undefined : textOf(extension?.['extendFlag']),
+      },
       [EXTENSION_STATE]: extensionState(extension?.['orderStatus']),
     };
   });
@@ -73,6 +78,7 @@ export function extendFault(row: TradeRow, today: string): string {
   if (!left(row)) return '已了结';
   if (textOf(row[F.FN_VALID_DATE]) < today) return '已过期';
   if (row[EXTENSION_STATE] === '待展期') return '已有展期申请在处理';
+  if (row['extendFlag'] === undefined) return '展期状态未能查询，请刷新后再试';
   return row['extendFlag'] === '1' ? '' : '不支持展期';
 }
 

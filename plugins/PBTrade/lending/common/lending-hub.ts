@@ -1,4 +1,4 @@
-import { concurrency, Emitter, type TradeRow, textOf } from '@ob/trade';
+import { concurrency, type Day, Emitter, type TradeRow, textOf } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { chunksOf, contentOf, faultOf } from './connector';
 import type { DurationOption } from './durations';
@@ -41,6 +41,8 @@ export interface LendingStock {
   readonly demandNum: unknown;
   readonly durations?: readonly DurationOption[];
   readonly clientId?: string;
+  /** From when on it can be had. */
+  readonly beginDate?: Day;
 }
 
 export class LendingHub {

@@ -12,6 +12,12 @@ export interface LendingDays {
   nextTradeDay(day: Day): Day;
 }
 
+/** From when on a source can be had: what is offered for today, on the next day of trade where today is none. */
+export function firstDay(offered: 'T0' | 'T1', days: LendingDays): Day {
+  const today = days.today();
+  return offered === 'T0' && days.isTradeDay(today) ? today : days.nextTradeDay(today);
+}
+
 export interface RuleOptions {
   readonly checkAll?: boolean;
   readonly tradeDate?: boolean;

@@ -3,7 +3,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { contentOf, faultOf } from './connector';
 import { mergedDemand } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
-import { type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
+import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
 import type { LendingService, LendingSummary } from './lending-service';
 import { percentOf } from './rates';
 import type { SupplyDay } from './supply';
@@ -74,11 +74,9 @@ export class SecurityMerge {
     readonly day: SupplyDay,
     clientId = '',
   ) {
-    const { days } = desk;
-    const today = days.today();
     this.lines = rows.map((row) => new MergeLine(row));
     this.clientId = clientId;
-    this.beginDate = day === 'T0' && days.isTradeDay(today) ? today : days.nextTradeDay(today);
+    this.beginDate = firstDay(day, desk.days);
     makeAutoObservable<this, 'desk' | 'begun' | 'asked' | 'questions'>(this, {
       ...{ desk: false, begun: false, asked: false, questions: false, day: false },
     });
@@ -121,6 +119,12 @@ export class SecurityMerge {
   }
 
   type(line: MergeLine, typed: Partial<Pick<MergeLine, 'borrow_duration' | 'borrow_rate' | 'borrow_num'>>): void {
+    if (typed.borrow_duration !== undefined) {
+      // the lender's rate was that of other days, and so is what he may still be answering
+      this.questions.delete(line);
+      if (line.borrow_rate === line.lastRate) line.borrow_rate = '';
+      line.lastRate = '';
+    }
     Object.assign(line, typed, { error: undefined, refusal: '' });
     this.errorTips = '';
   }

@@ -26,6 +26,7 @@ import {
 } from '@ob/trade';
 import { genDurationOptions } from './durations';
 import type { LendingHub } from './lending-hub';
+import { firstDay, type LendingDays } from './lending-rules';
 import type { LendingService } from './lending-service';
 import { percentOf, withPercentSign } from './rates';
 
@@ -194,12 +195,16 @@ const sideOf = (row: TradeRow) => (changeOf(row) > 0 ? 'red' : changeOf(row) < 0
 
 export interface SupplyListHost extends SupplyHost {
   readonly hub: Pick<LendingHub, 'lendingStockCode'>;
+  readonly days: LendingDays;
   readonly actions: readonly ListAction[];
 }
 
 export function supplyList(host: SupplyListHost, tab: SupplyTab): ListDescription<SupplyFilterKey> {
   const carry = (row: TradeRow, isGroup?: boolean) =>
-    host.hub.lendingStockCode.fire(carried(row, host.clientId(), isGroup));
+    host.hub.lendingStockCode.fire({
+      ...carried(row, host.clientId(), isGroup),
+      beginDate: firstDay(tab.id, host.days),
+    });
   const refreshing = new Refreshing({ clock: host.clock, every: EVERY });
   return {
     ...{ name: `securitySrouce_table-${tab.id}`, columns, refreshing },

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer } from 'react';
 import { importTips, LendingBatchImport, sentSummary, TEMPLATE } from '../common/apply-import';
 import { extendMessage } from '../common/contract-extend';
+import { firstDay } from '../common/lending-rules';
 import { LendingAccountSelect } from './apply-fields';
 import { agrees, count, days, hub, note, rules, service } from './lending-desk';
 
@@ -13,8 +14,7 @@ const NAME = '批量券源申请';
 /** Applications from a sheet. Rows that are right go out though others are wrong, and what was refused can go again. */
 export function openBatchApply(): void {
   const batch = new LendingBatchImport({ service, hub, rules, agrees });
-  const today = days.today();
-  batch.reset(days.isTradeDay(today) ? today : days.nextTradeDay(today));
+  batch.reset(firstDay('T0', days));
   const open = openImport(batch.spec, { hasNoButton: true, empty: '请导入填写好的模板' });
   const { rows } = open;
   const mayGo = () => rows.rows.some((row) => ['ready', 'refused'].includes(String(row[IMPORT_STATE])));

@@ -23,13 +23,13 @@ import {
   LendingExtendSettings,
 } from '../common/contract-extend';
 import type { LendingSummary } from '../common/lending-service';
-import { percentOf } from '../common/rates';
+import { withPercentSign } from '../common/rates';
 import { EditGrid, NumberCell } from './edit-grid';
 import { agrees, countExtension, days, note, service } from './lending-desk';
 
 const NAME = '批量券源展期';
 
-/** Lets contracts end later. Answers which of them the lender has taken. */
+/** Lets contracts end later. Answers which of them have gone out: the lender has taken them, or nobody knows. */
 export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
   const settings = new LendingExtendSettings({ service, days }, rows);
   note('[批量券源展期申请弹窗][open]');
@@ -39,7 +39,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
     let summary: LendingSummary | undefined;
     let isLeaving = false;
     const popup = Popup.show({
-      ...{ title: NAME, modal: true, className: 'lending-popup', style: { width: 1260 } },
+      ...{ title: NAME, modal: true, className: 'lending-popup', style: { width: 1330 } },
       ...{ buttons: ['提交', '取消'], isButtonDisabled: true },
       content: <Settings settings={settings} onChange={() => popup.setOkBtnDisabled(settings.hasErrors)} />,
       async onBtnClick(press) {
@@ -72,8 +72,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
       popupWillClose() {
         note('[批量券源展期申请弹窗][close]');
         if (summary) showLendingResults({ lines: settings.lines, resultMap: summary, fileName: NAME });
-        const done = new Set(summary?.failReason.filter(({ state }) => state === 'done').map(({ id }) => id));
-        resolve(rows.filter((row) => done.has(textOf(row[F.FN_CASH_COMPACT_ID]))));
+        resolve(rows.filter((_row, at) => summary && summary.failReason[at]?.state !== 'refused'));
       },
     });
   });
@@ -88,9 +87,11 @@ const columns = [
   { title: 'dueDate', label: '原到期日', width: 84 },
   { title: 'durationNum', label: '展期期限', width: 92 },
   { title: 'compactExpiredDate', label: '新到期日', width: 124 },
+  { title: F.FN_REFOCCUPED_RATE, label: '合约费率', width: 64 },
+  { title: 'newRatePercent_s', label: '展期费率', width: 64 },
   { title: 'acceptAdjustment', label: '服从调剂', width: 72 },
   { title: 'expiredDate', label: '申请有效期', width: 138 },
-  { title: 'remark', label: '备注', width: 258 },
+  { title: 'remark', label: '备注', width: 198 },
 ] as const;
 
 const viewOf = (row: TradeRow): TradeRow => ({
@@ -98,6 +99,7 @@ const viewOf = (row: TradeRow): TradeRow => ({
   [F.FN_CASH_COMPACT_ID]: textOf(row[F.FN_CASH_COMPACT_ID]).replace(/(.{4})(?=.)/g, '$1 '),
   ...{ stock_code: row['stkcode'], stock_name: row['stkname'], dueDate: writeDay(textOf(row[F.FN_VALID_DATE])) },
   demandNum: formatQty(row[F.FN_LEFT_COMPACT_AMOUNT]),
+  [F.FN_REFOCCUPED_RATE]: withPercentSign(row[F.FN_REFOCCUPED_RATE]),
 });
 
 interface SettingsProps {
@@ -114,7 +116,7 @@ const Settings = observer(function Settings({ settings, onChange }: SettingsProp
     };
     return {
       ...{ durationNum: cell(Days), compactExpiredDate: cell(EndDay), acceptAdjustment: cell(Adjustment) },
-      ...{ expiredDate: cell(ValidUntil), remark: cell(Notes) },
+      ...{ newRatePercent_s: cell(NewRate), expiredDate: cell(ValidUntil), remark: cell(Notes) },
     };
   }, [settings, onChange]);
   const message = settings.getErrorMsg();
@@ -302,6 +304,10 @@ const ValidUntil = observer(function ValidUntil({ settings, line, onChange }: Ce
   );
 });
 
+const NewRate = observer(function NewRate({ line }: CellProps) {
+  return <span className={line.hasOtherRate ? 'yellow' : ''}>{withPercentSign(line.rate)}</span>;
+});
+
 const Notes = observer(function Notes({ settings, line }: CellProps) {
   const notes = line.durationNum ? settings.notesOf(line) : [];
   return (
@@ -348,14 +354,13 @@ interface Results {
 
 /** What became of each contract. It can be kept as a file. */
 function showLendingResults({ lines, resultMap, fileName, popupTitle = fileName }: Results): void {
-  const percent = (rate: unknown) => (percentOf(rate) ? `${percentOf(rate)}%` : '');
-  const rows = lines.map((line): TradeRow => {
-    const { failReason, state } = resultMap.failReason.find(({ id }) => id === line.compactId) ?? {
+  const rows = lines.map((line, at): TradeRow => {
+    const { failReason, state } = resultMap.failReason[at] ?? {
       ...{ failReason: '', state: 'unknown' as const },
     };
     return {
       ...{ ...viewOf(line.row), result: extendStates[state], remark: failReason, durationNum: line.durationNum },
-      ...{ refoccuped_rate: percent(line.refoccuped_rate), newRatePercent_s: percent(line.rate) },
+      newRatePercent_s: withPercentSign(line.rate),
       ...{
         compactExpiredDate: writeDay(line.compactExpiredDate),
         expiredDate: line.expiredDate && writeDay(line.expiredDate),

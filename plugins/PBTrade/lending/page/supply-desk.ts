@@ -8,7 +8,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
 import { contentOf, faultOf } from '../common/connector';
 import { type SupplyDay, type SupplyTab, supplyFilters, supplyList, supplyTabs } from '../common/supply';
-import { hub, note, service } from './lending-desk';
+import { days, hub, note, service } from './lending-desk';
 import { openMerge } from './source-merge';
 
 // The sources that are on offer, for as long as the window lives.
@@ -63,7 +63,7 @@ export const supplyPage = (tab: SupplyTab): ListPage =>
     () =>
       supplyList(
         {
-          ...{ service, hub, clock: firmClock, clientId: () => sources().clientId },
+          ...{ service, hub, days, clock: firmClock, clientId: () => sources().clientId },
           quotes: (securities) => tradeRequestService.queryQuote([...securities]),
           actions: [
             {

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useRef } from 'react';
 import { ACCOUNTS_KEY } from '../../order-entry/page/code-field';
 import type { LendingSecurity } from '../common/lending-hub';
+import { firstDay } from '../common/lending-rules';
 import { NO_SOURCE, type SupplyTab, supplyTabs } from '../common/supply';
 import { LendingAccountSelect } from './apply-fields';
 import { handleSourceApply } from './apply-form';
@@ -76,9 +77,7 @@ const NoSource = observer(function NoSource({ page, tab }: { page: ListPage; tab
   if (page.note || page.progress?.reading || !page.progress) return null;
   const apply = () => {
     const stock = page.catalog.search['lendingStock'] as LendingSecurity | undefined;
-    const today = days.today();
-    // what is wanted for tomorrow is wanted for the next day of trade
-    const day = tab.id === 'T0' && days.isTradeDay(today) ? today : days.nextTradeDay(today);
+    const day = firstDay(tab.id, days);
     const wanted = stock?.stkcode && { stock, beginDate: day, lastBeginDate: day };
     handleSourceApply(tab.id, { clientId: sources().clientId, ...(wanted || {}) });
   };

@@ -1,0 +1,93 @@
+import { type Day, findNextTradeDay, isTradeDay, type TradeRow } from '@ob/trade';
+import { expect, it, vi } from 'vitest';
+import { type ApplyDesk, LendingApplyForm } from './apply-form';
+import type { LendingResult } from './connector';
+import { LendingHub } from './lending-hub';
+import { type LendingDays, lendingValidators } from './lending-rules';
+import { SecurityMerge } from './source-merge';
+
+const calendar = { min: 0, max: 0 };
+const days: LendingDays = {
+  today: () => '20240105',
+  businessDay: () => '20240105',
+  isTradeDay: (day: Day) => isTradeDay(calendar, day),
+  nextTradeDay: (day: Day) => findNextTradeDay(calendar, day),
+};
+const stock = { stkcode: '600020', market: '1', name: '凤梧银行' };
+
+/** A lender who answers about rates when he is told to. */
+function lender() {
+  const asked: { duration: string; answer(rate: number): Promise<void> }[] = [];
+  const result = (data: readonly TradeRow[]): LendingResult => ({
+    ...{ _req: { data: { jparams: {} } }, errcode: 0, errmsg: '', res: { code: 0, data } },
+  });
+  const service = {
+    queryLendingRates: ({ duration }: { duration: string }) =>
+      new Promise<LendingResult>((resolve) =>
+        asked.push({
+          duration,
+          async answer(rate) {
+            resolve(result(duration.split(',').map((one) => ({ duration: one, rate }))));
+            await vi.waitFor(() => {});
+          },
+        }),
+      ),
+    queryLeastRange: async () => undefined,
+    queryBorrowerWhiteList: async () => result([]),
+  };
+  const hub = new LendingHub(service, () => []);
+  const desk = { service, hub, rules: lendingValidators(days), days, agrees: async () => true, told() {} };
+  return { asked, desk: desk as unknown as ApplyDesk & ConstructorParameters<typeof SecurityMerge>[0] };
+}
+
+it('leaves a rate that was typed while the lender was still asked', async () => {
+  const { asked, desk } = lender();
+  const apply = new LendingApplyForm(desk, { clientId: '1', stock, demandNum: '100' });
+  apply.tick('7', true);
+  apply.type('7', { rate: '9' });
+  await asked[0]!.answer(0.07);
+  const [, week, fortnight] = apply.form.values.durations;
+  expect([week, fortnight]).toMatchObject([
+    { rate: '9', lastRate: '7' },
+    { rate: '7', lastRate: '7' },
+  ]);
+});
+
+it('offers for other days never the rate of those before', async () => {
+  const { asked, desk } = lender();
+  const apply = new LendingApplyForm(desk, { clientId: '1', stock, demandNum: '100' });
+  const other = () => apply.form.values.durations.at(-1)!;
+  apply.tick('OTHERS', true);
+  apply.type('OTHERS', { duration: '45' });
+  const asking = apply.handleOtherRateQuery();
+  expect(asked.at(-1)!.duration).toBe('45');
+  await asked.at(-1)!.answer(0.08);
+  await asking;
+  expect(other().rate).toBe('8');
+  apply.type('OTHERS', { duration: '5' });
+  expect([other().rate, apply.onValidate()]).toEqual(['', { isBlock: true, errMsg: '请输入融券借入的费率' }]);
+
+  // an answer about 5 days isn't one about 50
+  const late = apply.handleOtherRateQuery();
+  apply.type('OTHERS', { duration: '50' });
+  await asked.at(-1)!.answer(0.03);
+  await late;
+  expect(other()).toMatchObject({ duration: '50', rate: '', lastRate: '' });
+
+  const merge = new SecurityMerge(desk, [{ kid: 'a', stockCode: '600020', duration: '1-182' }], 'T1', '1');
+  const [line] = merge.lines;
+  merge.type(line!, { borrow_duration: '45', borrow_num: '100' });
+  const checking = merge.checkDuration(line!);
+  await asked.at(-1)!.answer(0.08);
+  await checking;
+  expect(line!.borrow_rate).toBe('8');
+  merge.type(line!, { borrow_duration: '5' });
+  expect([line!.borrow_rate, merge.validateSubmitData()]).toEqual(['', '请输入融券借入的费率']);
+});
+
+it('wants a source for tomorrow from tomorrow on, with nothing that was said of another one', async () => {
+  const { desk } = lender();
+  const apply = new LendingApplyForm(desk, { clientId: '1', stock, leastNum: '500', lastBeginDate: '20240108' });
+  void apply.take({ stock: { ...stock, stkcode: '600100' }, demandNum: 900, beginDate: '20240108' });
+  expect(apply.form.values).toMatchObject({ beginDate: '20240108', leastNum: '', lastBeginDate: '' });
+});
