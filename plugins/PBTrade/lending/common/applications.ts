@@ -7,6 +7,7 @@ import {
   captionText,
   cellClassOf,
   columnTable,
+  type Day,
   Dict,
   PBDicts as F,
   type FormSpec,
@@ -100,6 +101,12 @@ function demandForm(host: ApplicationsHost, securities: object): Omit<FormSpec<D
       },
     ],
   };
+}
+
+/** Who sees what was asked for until today goes on seeing that when another day has begun. */
+export function followDay(date: DemandsAsked['date'], before: Day, today: Day): DemandsAsked['date'] {
+  if (date.end !== before) return date;
+  return { begin: date.begin === before ? today : date.begin, end: today };
 }
 
 /** What the form says, as the lender is asked. */

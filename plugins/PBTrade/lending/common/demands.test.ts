@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { confirmedText } from './applications';
+import { confirmedText, followDay } from './applications';
 import { type Applied, demandsOf, importedDemand, isRepeated, isRepeatedTerm, mergedDemand } from './demands';
 import { genDurationOptions } from './durations';
 import { fractionOf, percentOf } from './rates';
@@ -107,4 +107,12 @@ it('tells each part that the lender has confirmed', () => {
   const parts = { confirmDemandNum: '2000,1000', confirmDurationNum: '7,14', confirmRate: '0.085,0.09' };
   expect(confirmedText({ orderStatus: 'PROCESSING', ...parts })).toBe('2,000/7天 8.5%; 1,000/14天 9%');
   expect(confirmedText({ orderStatus: 'WAITING', ...parts })).toBe('');
+});
+
+it.each([
+  [TODAY, TODAY, '20240108', '20240108'],
+  ['20240102', TODAY, '20240102', '20240108'],
+  ['20240102', '20240103', '20240102', '20240103'],
+])('applications from %s to %s are those from %s to %s when the next day has begun', (begin, end, from, to) => {
+  expect(followDay({ begin, end }, TODAY, '20240108')).toEqual({ begin: from, end: to });
 });

@@ -3,7 +3,14 @@ import { Dict, type ListAction, type ListPage, type TradeRow, textOf } from '@ob
 import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { LISTS_KEY } from '../../lists/page/list-host';
-import { type ApplicationsHost, demandList, extensionList, isChangeable, repealFault } from '../common/applications';
+import {
+  type ApplicationsHost,
+  demandList,
+  extensionList,
+  followDay,
+  isChangeable,
+  repealFault,
+} from '../common/applications';
 import { outcomeOf } from '../common/connector';
 import { genDurationOptions } from '../common/durations';
 import { listOf, percentOf } from '../common/rates';
@@ -105,8 +112,14 @@ const extensions = (): ListPage =>
 
 const tabs = ['demands', 'extensions'] as const;
 
+let today = days.today();
+
 /** Those that somebody has asked for before. */
 export function askAgain(): void {
+  const date = demands().form?.$('date');
+  const before = today;
+  today = days.today();
+  if (date && today !== before) date.value = followDay(date.value as Parameters<typeof followDay>[0], before, today);
   void demands().form?.submit();
   if (extensions().hasAsked) void extensions().form?.submit();
 }
