@@ -79,8 +79,8 @@ export const conditionTips = tipsOf('条件单导入模板', '条件单导入模
 export interface ConditionImportHost extends ConditionDesk, ConditionSender {
   account(projectid: unknown): RowAccount | undefined;
   readonly nextOperator: NextOperator;
-  /** Asks the user whether all this shall be ordered. */
-  agrees(rows: readonly TradeRow[]): Promise<boolean>;
+  /** Which of them the user wants ordered: all, those that the firm doesn't have yet, or none. */
+  chosen(rows: readonly TradeRow[]): Promise<ReadonlySet<TradeRow>>;
 }
 
 export function conditionImport(host: ConditionImportHost): ImportDescription {
@@ -96,8 +96,13 @@ export function conditionImport(host: ConditionImportHost): ImportDescription {
     checks: conditionChecks.map((check) => (row: TradeRow) => check(row as ConditionRow, host)),
     async send(rows, heard) {
       processLog.info(`[importFile][addConditionOrder] girdLength:${rows.length} datasLength: ${rows.length}`);
-      if (!(await host.agrees(rows))) return rows.map((row) => ({ row, state: 'kept', reason: '已取消' }));
-      return sendConditions(host, rows, (row) => conditionCreation(row as ConditionRow, nextOperator), heard);
+      const chosen = await host.chosen(rows);
+      const going = rows.filter((row) => chosen.has(row));
+      const reason = going.length ? '已有相同的条件单' : '已取消';
+      const kept = rows.filter((row) => !chosen.has(row)).map((row) => ({ row, state: 'kept' as const, reason }));
+      heard?.(kept);
+      const request = (row: TradeRow) => conditionCreation(row as ConditionRow, nextOperator);
+      return [...kept, ...(await sendConditions(host, going, request, heard))];
     },
   };
 }

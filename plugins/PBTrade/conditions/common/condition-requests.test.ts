@@ -1,8 +1,9 @@
+import type { TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { conditionWords, conditionDesk as desk } from './condition-desk.testing';
 import { conditionChange, conditionCreation, conditionWordsOf, getexPriceType } from './condition-requests';
-import { conditionRowOf } from './condition-row';
-import { countPlacedBefore } from './placed-before';
+import { type ConditionRow, conditionRowOf } from './condition-row';
+import { placedBefore } from './placed-before';
 
 const rowOf = (words: object) => conditionRowOf(desk.cache, { ...conditionWords, ...words });
 const next = () => 100_009;
@@ -48,13 +49,24 @@ it('names an order that is there by its number', () => {
   expect(conditionChange('delete', order, next).strategy_info).toEqual({ strategy_sno: 7, transferoperid: 100_009 });
 });
 
-it('knows a row that stands among the orders already, unless that one has ended', () => {
-  const row = rowOf({ price: '10.60' });
-  const order = { ...(conditionCreation(row, next).strategy_info as object), strategy_status: '4' };
-  const count = (over: object) => countPlacedBefore([row], [{ ...order, ...over }]);
-  expect([count({}), count({ strategy_status: '8' }), count({ strategy_status: '5' }), count({ qty: 200 })]).toEqual([
-    1, 1, 0, 0,
-  ]);
+it('knows the rows that stand among the orders already, each order for one of them', () => {
+  const followed = { price_mode: '3', price_type: 'M', price: '', offset_type: '1', offset_vol: '0.5' };
+  const rows = [
+    rowOf({ price: '10.60' }),
+    rowOf({ price: '10.6' }),
+    rowOf({ ...followed, effect_time: '93000-150000' }),
+  ];
+  const stored = rows.map((row) => ({
+    ...Object(conditionCreation(row, next).strategy_info),
+    ...{ strategy_status: '4', valid_period: row.valid_period },
+  }));
+  const found = (...orders: object[]) =>
+    [...placedBefore(rows, orders as TradeRow[])].map((row) => rows.indexOf(row as ConditionRow));
+  expect(found(...stored)).toEqual([0, 1, 2]);
+  expect(found({ ...stored[0], strategy_status: '8' })).toEqual([0]);
+  // these are other ones, or don't wait any more
+  const others = [{ strategy_status: '5' }, { qty: 200 }, { begin_time: 100_000 }, { offset: '0.004' }];
+  expect(found(...others.map((over) => ({ ...stored[2], ...over })))).toEqual([]);
 });
 
 it.each([

@@ -35,6 +35,14 @@ test('from a share to a repo all begins anew; from one bond to another the price
   expect([row().price_mode, row().bsflag]).toEqual(['3', '3B']);
 });
 
+test('a price that was typed for a share is none for a repo; one typed before any security stays', () => {
+  table.save(0, { ...row(), price: '10.5' });
+  choose('share');
+  expect(row().price).toBe('10.5');
+  choose('repo');
+  expect([row().price_mode, row().price]).toEqual(['2', '0.00']);
+});
+
 test('a market order takes the kinds of its market', () => {
   choose('share');
   table.handleChangePriceMode(0, row(), '1');

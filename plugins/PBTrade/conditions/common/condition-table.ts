@@ -155,7 +155,8 @@ export class ConditionTable {
     if (from !== to) {
       const areBonds = isBondKind(from) && isBondKind(to);
       if (!areBonds) other = this.handleChangePriceMode(index, other, LIMIT_PRICE, true);
-      if (from === 'sti') other = { ...other, price: NO_PRICE };
+      // the price of a share is no rate of a repo
+      if (before && !areBonds) other = { ...other, price: NO_PRICE };
       other = this.withDefaultFlag(other);
     }
     const { PriceTypeMarketArr } = this.pricesOf(other);

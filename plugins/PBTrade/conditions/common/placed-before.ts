@@ -1,20 +1,36 @@
-import { CoProgressStatus, numberOf, type TradeRow, textOf } from '@ob/trade';
-import type { ConditionRow } from './condition-row';
+import { CoProgressStatus, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import { conditionWordsOf } from './condition-requests';
+import { type ConditionRow, type ConditionWords, timesOf } from './condition-row';
 
 const { stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting } = CoProgressStatus;
 const over = new Set<unknown>([stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting]);
 
-/** How many of the rows stand among the firm's orders already, waiting or fired: a sheet may be chosen twice. */
-export function countPlacedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRow>): number {
-  const known = new Set<string>();
+/**
+ * The rows that stand among the firm's orders already, waiting or fired. A sheet may be chosen twice, above all by who has
+ * lost sight of what became of it. One order stands for one row, though a sheet may say the same twice.
+ */
+export function placedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRow>): ReadonlySet<TradeRow> {
+  const known = new Map<string, number>();
   for (const order of orders) {
-    if (!over.has(order['strategy_status'])) known.add(keyOf(order, order['stkid'], order['param_value']));
+    if (over.has(order['strategy_status'])) continue;
+    const key = keyOf(conditionWordsOf(order));
+    known.set(key, (known.get(key) ?? 0) + 1);
   }
-  return rows.filter((row) => known.has(keyOf(row, (row as ConditionRow).fx_stkid, row['condition']))).length;
+  const found = rows.filter((row) => {
+    const key = keyOf({ ...row, stkid: (row as ConditionRow).fx_stkid });
+    const left = known.get(key) ?? 0;
+    known.set(key, left - 1);
+    return left > 0;
+  });
+  return new Set(found);
 }
 
-function keyOf(order: TradeRow, stkid: unknown, condition: unknown): string {
-  const { projectid, bsflag, price_mode, price_type, price, qty, amt } = order;
-  const numbers = [projectid, price, qty, amt].map((value) => numberOf(value) || 0);
-  return [...[stkid, condition, bsflag, price_mode, price_type].map(textOf), ...numbers].join('|');
+function keyOf(words: ConditionWords): string {
+  const { projectid, stkid, bsflag, condition, price_mode, price_type, offset_type, offset_vol } = words;
+  const { begin, end } = timesOf(textOf(words.effect_time));
+  const kind = textOf(price_mode) === PriceMode.LIMIT_PRICE ? '' : price_type;
+  const unit = numberOf(offset_vol) ? offset_type : '';
+  const texts = [stkid, bsflag, condition, words.valid_period, price_mode, kind, unit];
+  const numbers = [projectid, words.price, words.qty, words.amt, offset_vol, begin, end];
+  return [...texts.map(textOf), ...numbers.map((value) => numberOf(value) || 0)].join('|');
 }

@@ -31,7 +31,10 @@ async function open() {
   const window = await firm.open();
   const desk = {
     ...{ cache: window.cache, clock, isAllowed: () => true, isFreeUser: () => false, nextOperator: () => '' },
-    ...{ account: (projectid: unknown) => window.cache.asset(projectid), agrees: async () => true },
+    ...{
+      account: (projectid: unknown) => window.cache.asset(projectid),
+      chosen: async (rows: readonly TradeRow[]) => new Set(rows),
+    },
     manageConditionOrder: (order: TradeRow) => window.requests.manageConditionOrder(order),
   };
   const { data } = await window.line.api.callLBMAsync(PB_LBM.QUERY_CONDITION_ORDER_DATA, {});

@@ -9,14 +9,14 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { confirm, openImport } from '@ob/ui';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { confirm, openImport, Popup } from '@ob/ui';
+import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
-import { countPlacedBefore } from '../common/placed-before';
+import { placedBefore } from '../common/placed-before';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -42,13 +42,42 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   accounts: () => conditionAccounts().map((account) => textOf(account['projectid'])),
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   manageConditionOrder: (order) => tradeRequestService.manageConditionOrder(order),
-  agrees(rows) {
-    const before = countPlacedBefore(rows, tradeCacheStore.getConditionOrder().values());
-    const again = before ? `其中${before}条与已有的条件单相同，可能重复下达。` : '';
-    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${again}是否确定下达？`;
-    return confirm({ title: before ? '重复提示' : '条件单下达确认', message });
+  async chosen(rows) {
+    const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
+    const note = conditionLoads.note && `${conditionLoads.note}。`;
+    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}`;
+    if (before.size) return chosenAgain(rows, before, message);
+    const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
+    return new Set(isAgreed ? rows : []);
   },
 };
+
+/** Who lost sight of a sheet while it was on its way wants the rest of it. */
+function chosenAgain(
+  rows: readonly TradeRow[],
+  before: ReadonlySet<TradeRow>,
+  message: string,
+): Promise<ReadonlySet<TradeRow>> {
+  const rest = rows.filter((row) => !before.has(row));
+  const choices = [
+    ...(rest.length ? [{ label: `只下达其余${rest.length}条`, rows: rest }] : []),
+    { label: '全部下达', rows },
+  ];
+  return new Promise((resolve) => {
+    let chosen: readonly TradeRow[] = [];
+    Popup.show({
+      // nobody orders all of it again by a key
+      ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length },
+      buttons: [...choices.map(({ label }) => label), '取消'],
+      content: `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`,
+      onBtnClick(press) {
+        chosen = choices.find((_, at) => at === press)?.rows ?? [];
+        return true;
+      },
+      popupWillClose: () => resolve(new Set(chosen)),
+    });
+  });
+}
 
 /** The rows of a sheet are there as long as the window is. */
 export const conditionSheet = openImport(conditionImport(conditionDesk), conditionLooks);

@@ -23,10 +23,11 @@ function Desk({ isShown }: { isShown: boolean }) {
   const isSeen = useRef(isShown);
   useEffect(() => {
     isSeen.current = isShown;
-    if (isShown) tellNews();
+    if (!isShown) return;
+    tellNews();
+    void remindOfUnfinished(() => isSeen.current);
   }, [isShown]);
   useEffect(() => {
-    void remindOfUnfinished();
     const following = followUnfinished(() => isSeen.current);
     return () => following.dispose();
   }, []);

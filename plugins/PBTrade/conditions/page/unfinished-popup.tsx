@@ -28,15 +28,21 @@ let hasNews = false;
 
 const unfinished = () => unfinishedOrders(tradeCacheStore.getConditionOrder().values());
 
-/** Once a day and user, when the page is first opened. */
-export async function remindOfUnfinished(): Promise<void> {
-  await conditionLoads.load();
+/** For whom and on which day they were looked for. */
+let lookedFor = '';
+
+/** Once a day and user, when the page is first looked at: it may stay open over night. */
+export async function remindOfUnfinished(isSeen: () => boolean): Promise<void> {
   const key = `noRemindToday_${User.PB_USERINFO.uid}`;
   const today = formatDate('yyyyMMdd', new Date(systemClock.now()));
+  if (lookedFor === `${key}:${today}`) return;
+  lookedFor = `${key}:${today}`;
+  await conditionLoads.complete();
   const shown = (settingHandler.getVal(popupKey, true) as TradeRow | undefined)?.[key];
   if (shown === today || !unfinished().length) return;
   settingHandler.save(popupKey, key, today, true);
-  showUnfinished(unfinished());
+  if (isSeen()) showUnfinished(unfinished());
+  else hasNews = true;
 }
 
 /**

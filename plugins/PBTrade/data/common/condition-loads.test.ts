@@ -59,6 +59,15 @@ test('a firm that counts anew is asked once, not again and again', async () => {
   expect(asked.filter((funcid) => funcid === PB_LBM.QUERY_CONDITION_ORDER_DATA)).toHaveLength(1);
 });
 
+test('orders that a firm has forgotten while it restarted are not shown as waiting', async () => {
+  [orders, lastsno] = [[], 0];
+  await clock.advanceAsync(40 * SECOND);
+  expect(stateOf('7')).toBe('a');
+  asked = [];
+  await clock.advanceAsync(60 * SECOND);
+  expect(asked).not.toContain(PB_LBM.QUERY_CONDITION_ORDER_DATA);
+});
+
 test('the last push of the day is missed, too, and orders that the firm has forgotten go', async () => {
   orders = [];
   lastsno = 6;

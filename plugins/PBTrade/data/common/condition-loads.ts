@@ -90,7 +90,8 @@ export class ConditionLoads implements Disposable {
     if (isWhole) {
       const { errcode, errmsg, data } = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
       if (errcode) processLog.error('[Trade.getConditionOrderVerifyResult]', errcode, errmsg);
-      else if (numberOf(data[0]?.['lastsno']) <= cache.getConditionOrderLastSno()) return;
+      // a lower one is that of a firm that has begun anew, and may have forgotten them
+      else if (numberOf(data[0]?.['lastsno']) === cache.getConditionOrderLastSno()) return;
     }
     processLog.warn('conditionData not match with check sno, should reload data');
     await this.load();

@@ -53,7 +53,12 @@ const repos = (hasNumbers: boolean) => () =>
 const conditions = () =>
   conditionImport({
     ...{ cache: window.cache, clock: new ManualClock(), account: (id) => window.cache.asset(id) },
-    ...{ isAllowed: () => true, isFreeUser: () => false, nextOperator: () => '', agrees: async () => true },
+    ...{
+      isAllowed: () => true,
+      isFreeUser: () => false,
+      nextOperator: () => '',
+      chosen: async () => new Set<TradeRow>(),
+    },
     manageConditionOrder: async () => ({}),
   });
 const basket = () => memberImport({ righttype: () => '1', stock: window.cache.stock.bind(window.cache), save: order });
