@@ -140,6 +140,7 @@ it('what the user wants to be asked is the same in the confirmation and in the s
   await main.getByRole('button', { name: '系统设置' }).click();
   const settings = main.getByRole('dialog', { name: '系统设置' });
   await settings.getByRole('tab', { name: '交易', exact: true }).click();
+  await settings.getByRole('tab', { name: '交易确认' }).click();
   const whole = settings.getByLabel('单券指令的全部弹框');
   const own = settings.getByRole('row', { name: '单券指令' }).getByLabel('下单');
   expect([await own.isChecked(), await whole.isChecked()]).toEqual([false, false]);

@@ -138,7 +138,8 @@ it.each(others)('$account logs in and is who the firm says', async ({ account, u
   const requestCenterName = centres.at(-1);
   const seen = await logInAgain({ userId: account, requestCenterName, forceLogin: seed.loggedInElsewhere });
   expect(seen).toEqual({
-    ...{ said: 'LoadingFinished', uid, projects },
+    // the firm has no more
+    ...{ said: 'LoadingFinished', uid, projects: Math.min(projects, 300) },
     isT0: Boolean(seed.extraMenus),
     isManager: uid === 8888,
     centre: requestCenterName === 'southCentre' && uid !== 8888 ? '深圳' : '上海',

@@ -15,7 +15,7 @@ describe('the tables', () => {
     ['back-office menus', ADMIN_MENU, 33],
     ['caption tables', Dict, 129],
     ['business flags', businessProps, 235],
-    ['system parameters', SYS_PARAMS, 140],
+    ['system parameters', SYS_PARAMS, 141],
     ['application events', Events, 67],
     ['groups of popups', pbtradepopupConfig, 24],
   ])('hold every entry: %s', (_name, table, count) => {
