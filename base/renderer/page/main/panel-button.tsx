@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react';
 import { Floating } from '../../../ui/page/kit/floating';
 import { Icon, type IconName } from '../../../ui/page/kit/icons';
 
@@ -22,8 +22,14 @@ export function PanelButton({ icon, title, className, children }: PanelButtonPro
     addEventListener('pointerdown', press, true);
     return () => removeEventListener('pointerdown', press, true);
   }, [isOpen, anchor]);
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen) return;
+    // the page below keeps what it shows
+    event.preventDefault();
+    close();
+  };
   return (
-    <span className="panel-button" ref={setAnchor} onKeyDown={({ key }) => key === 'Escape' && close()}>
+    <span className="panel-button" ref={setAnchor} onKeyDown={pressKey}>
       <button
         type="button"
         className="bare"

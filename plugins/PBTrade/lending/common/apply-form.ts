@@ -283,7 +283,10 @@ export class LendingApplyForm {
     const left = ticked.filter(isRefused).map(({ value }) => value);
     if (left.length === ticked.length) return;
     this.form.set({
-      durations: this.form.values.durations.map((one) => ({ ...one, checked: left.includes(one.value) })),
+      // the next one begins with the lender's rates again
+      durations: this.form.values.durations.map((one) =>
+        left.includes(one.value) ? one : { ...one, checked: false, rate: one.lastRate },
+      ),
       ...(!left.length && { demandNum: '', leastNum: '' }),
     });
     this.form.hush();
