@@ -167,9 +167,13 @@ export class PBMsgPopupManager implements Disposable {
   noticeHandler(changed: Rows): void {
     const { notices } = this.host.cache;
     for (const [kind, rows] of this.popups) {
-      if (rows.some((row) => notices.isNews(textOf(row[F.FN_KID])))) continue;
-      this.popups.delete(kind);
-      this.host.hideMsgPopup(kind);
+      const left = rows.filter((row) => notices.isNews(textOf(row[F.FN_KID])));
+      if (left.length === rows.length) continue;
+      if (left.length) this.popups.set(kind, left);
+      else this.popups.delete(kind);
+      if (!this.host.isMsgPopupOpen(kind)) continue;
+      if (left.length) this.host.showMsgPopup(kind, left);
+      else this.host.hideMsgPopup(kind);
     }
     const fresh = changed.filter((row) => {
       const kid = textOf(row[F.FN_KID]);

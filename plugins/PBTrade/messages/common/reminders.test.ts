@@ -67,7 +67,7 @@ function running(calendarOf = async () => told(calendar), putBack: Told[] = []) 
       sendMarqueeMsg: vi.fn(),
       showMsgPopup: vi.fn(),
       hideMsgPopup: vi.fn(),
-      isMsgPopupOpen: vi.fn(() => false),
+      isMsgPopupOpen: vi.fn(() => true),
       playSound: vi.fn(),
       tellTips: vi.fn(),
     },
@@ -164,11 +164,12 @@ test('messages that come together are one popup of their kind, an error without 
     ['other', 2],
   ]);
   // what he hasn't seen yet counts with what comes
-  host.isMsgPopupOpen.mockReturnValueOnce(true);
   notices.receive([row('f', 'gg')]);
   clock.advance(1000);
   expect(shown()).toEqual([['waiting', 2]]);
-  notices.read(['d', 'f']);
+  notices.read(['f']);
+  expect(shown()).toEqual([['waiting', 1]]);
+  notices.read(['d']);
   expect(host.hideMsgPopup.mock.calls).toEqual([['waiting']]);
   // a second login doesn't double them
   manager.init();
