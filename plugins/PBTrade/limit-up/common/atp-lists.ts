@@ -59,8 +59,8 @@ export function atpList(kind: AtpKind, host: AtpListHost): ListDescription<Searc
           host.ask,
         );
         return async (from) => {
-          if (fundacct === undefined) throw new Error('请先在下单面板选择产品/账户');
-          if (textOf(pathtype) !== asset_path_type.ATP) throw new Error('该账户不在ATP柜台，没有柜台记录');
+          if (fundacct === undefined) return { rows: [], note: '请先在下单面板选择产品/账户' };
+          if (textOf(pathtype) !== asset_path_type.ATP) return { rows: [], note: '该账户不在ATP柜台，没有柜台记录' };
           const page = await pages(from);
           return textOf(is_multi_partitions) === '1' && !market && !isForFile ? { ...page, note: ONE_CENTRE } : page;
         };
