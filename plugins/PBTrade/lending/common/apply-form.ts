@@ -1,11 +1,11 @@
-import { type Day, Form, type TradeRow, textOf } from '@ob/trade';
+import { type Day, Form, formatQty, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector';
 import { type Applied, demandsOf, isRepeated, openStatuses } from './demands';
 import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
-import type { LendingService } from './lending-service';
+import type { LendingDemand, LendingService } from './lending-service';
 import { percentOf } from './rates';
 
 // One application: of one client, for one security, for one or several terms.
@@ -29,8 +29,8 @@ export interface ApplyDesk {
   readonly rules: LendingValidators;
   readonly days: LendingDays;
   agrees(title: string, text: string): Promise<boolean>;
-  /** What has become of each demand that was sent. */
-  told(outcome: LendingOutcome): void;
+  /** What has become of each demand that was sent, in words: the form may show the next one by then. */
+  told(outcome: LendingOutcome, demand: string): void;
 }
 
 /** What it begins with. An application that is there already has its id. */
@@ -41,6 +41,11 @@ const REPEATED = '存在重复的券源申请，确认是否继续?';
 const UNCHECKED = '未能核对是否有重复的券源申请，确认是否继续?';
 /** Where no rate is known none is offered. */
 const defaultRate = '';
+
+function demandText({ demandCode, demandNum, demandDurationList }: LendingDemand, name: string): string {
+  const terms = demandDurationList.map(({ durationNum }) => `${durationNum}天`).join('、');
+  return `${name || demandCode} ${formatQty(demandNum)}股 ${terms}`;
+}
 
 const steps = ['clientId', 'stock', 'durations', 'demandNum', 'leastNum', 'beginDate', 'lastBeginDate'] as const;
 
@@ -265,10 +270,12 @@ export class LendingApplyForm {
 
   /** All at once. */
   async onSubmit(applied = this.applied): Promise<LendingOutcome[]> {
+    const { stock } = this.form.values;
     const demands = demandsOf(applied, this.desk.days.today());
     const results = await Promise.all(demands.map((demand) => this.desk.service.submitLendingDemand(demand)));
     const outcomes = results.map(outcomeOf);
-    for (const outcome of outcomes) this.desk.told(outcome);
+    const name = stock && stock.stkcode === applied.stkcode ? stock.name : '';
+    for (const [at, outcome] of outcomes.entries()) this.desk.told(outcome, demandText(demands[at]!, name));
     this.desk.hub.refreshApplyDetailData.fire();
     return outcomes;
   }

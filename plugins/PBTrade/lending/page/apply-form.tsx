@@ -13,10 +13,15 @@ import { unfold } from './supply-desk';
 
 // Applications for what is wanted, whether the lender has it or not: in the page, and in a popup of their own.
 
-function told({ state, reason }: LendingOutcome): void {
+function told({ state, reason }: LendingOutcome, demand: string): void {
   if (state === 'done') toast({ type: 'success', content: '券源申请提交成功' });
-  else toast({ type: state === 'refused' ? 'error' : 'warning', content: `券源申请：${reason}`, duration: 0 });
-  if (state !== 'done') note(`[applyForm]submit error ${JSON.stringify({ state, reason })}`);
+  else
+    toast({
+      type: state === 'refused' ? 'error' : 'warning',
+      content: `券源申请（${demand}）：${reason}`,
+      duration: 0,
+    });
+  if (state !== 'done') note(`[applyForm]submit error ${JSON.stringify({ demand, state, reason })}`);
 }
 
 function openForm(start?: ApplyStart): LendingApplyForm {
