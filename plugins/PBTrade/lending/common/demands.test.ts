@@ -80,6 +80,8 @@ it('ticks the terms of a source, and types those that are none of the usual ones
     ['OTHERS', '30', '9'],
   ]);
   expect(options[0]).toMatchObject({ checked: false, rate: '0.0' });
+  // a term without a rate doesn't get that of the next one
+  expect(genDurationOptions('7, 14', ', 9')[1]).toMatchObject({ duration: '7', rate: '' });
 });
 
 it('leaves out sources of whose security nothing is said', () => {

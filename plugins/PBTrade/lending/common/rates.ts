@@ -19,8 +19,11 @@ export const withPercentSign = (fraction: unknown): string => {
   return percent && `${percent}%`;
 };
 
-/** What the lender joins by commas, of one thing or of several. */
-export const listOf = (text: unknown): string[] => textOf(text).replace(/[\s%]/g, '').split(',').filter(Boolean);
+/** What the lender joins by commas, of one thing or of several. Where one is missing the others keep their places. */
+export function listOf(text: unknown): string[] {
+  const list = textOf(text).replace(/[\s%]/g, '');
+  return list ? list.split(',') : [];
+}
 
 /** Two rates of which one was typed: 8.125% is 0.08125. */
 export const isSameRate = (one: unknown, other: unknown): boolean =>

@@ -24,8 +24,15 @@ function told({ state, reason }: LendingOutcome, demand: string): void {
   if (state !== 'done') note(`[applyForm]submit error ${JSON.stringify({ demand, state, reason })}`);
 }
 
+/** All that this form asks is whether the same may go out again. */
+async function mayRepeat(title: string, text: string): Promise<boolean> {
+  const isAgreed = await agrees(title, text);
+  note(`[券源申请][允许重复券源:${isAgreed}]`);
+  return isAgreed;
+}
+
 function openForm(start?: ApplyStart): LendingApplyForm {
-  const apply = new LendingApplyForm({ service, hub, rules, days, agrees, told }, start);
+  const apply = new LendingApplyForm({ service, hub, rules, days, agrees: mayRepeat, told }, start);
   apply.form.$('stock').describe({ props: searchBorrowed });
   return apply;
 }

@@ -42,7 +42,8 @@ export function openMerge(rows: readonly TradeRow[], tab: SupplyDay, clientId: s
           note(`[${tab}][${name}][表单校验不通过]: ${merge.errorTips}`);
           return false;
         }
-        toast(mergeMessage(summary));
+        const message = mergeMessage(summary);
+        toast({ ...message, ...(message.type !== 'success' && { duration: 0 }) });
         isLeaving = !merge.lines.length || !summary.fail;
         return isLeaving;
       },
