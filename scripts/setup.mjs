@@ -42,12 +42,18 @@ function installBrowser() {
   install(['chromium', 'fonts-noto-cjk'], '安装 Chromium 失败，程序未启动。请手动安装 chromium 后重试。');
 }
 
-/** Windows are tested where they are seen: on a virtual screen, with two window managers that place them differently. */
+/**
+ * Windows are tested where they are seen: on a virtual screen, with two window managers that place them differently. All
+ * else runs in a browser without windows, which costs less.
+ */
 function installScreen() {
-  if (['Xvfb', 'openbox', 'fluxbox'].every(onPath)) return;
+  if (['Xvfb', 'openbox', 'fluxbox', 'chromium-headless-shell'].every(onPath)) return;
   if (process.platform !== 'linux' || !onPath('apt-get')) return console.log('没有虚拟屏幕，窗口位置的测试将被跳过。');
   console.log('正在安装虚拟屏幕和窗口管理器 …');
-  install(['xvfb', 'openbox', 'fluxbox'], '安装虚拟屏幕失败，测试未运行。请手动安装 xvfb、openbox 和 fluxbox 后重试。');
+  install(
+    ['xvfb', 'openbox', 'fluxbox', 'chromium-headless-shell'],
+    '安装虚拟屏幕失败，测试未运行。请手动安装 xvfb、openbox、fluxbox 和 chromium-headless-shell 后重试。',
+  );
 }
 
 function install(packages, failed) {

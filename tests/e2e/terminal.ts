@@ -28,11 +28,21 @@ export interface RunningTerminal {
   stop(signal?: NodeJS.Signals): Promise<string[]>;
 }
 
+/** The same Chromium without what only windows on a screen need: a terminal starts with a quarter less work. */
+const unseenBrowser = ['/usr/bin/chromium-headless-shell'].find(existsSync);
+
 export async function startTerminal(options: TerminalOptions = {}): Promise<RunningTerminal> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'ombrel-'));
+  const isSeen = options.env?.['NOVRA_HEADLESS'] === '';
+  const program = !isSeen && !process.env['NOVRA_CHROMIUM'] && unseenBrowser;
   const child = spawn(process.execPath, ['--enable-source-maps', 'dist/node/main.js', ...(options.args ?? [])], {
     cwd: root,
-    env: { ...process.env, NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0', ...options.env },
+    env: {
+      ...process.env,
+      ...{ NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
+      ...(program && { NOVRA_CHROMIUM: program }),
+      ...options.env,
+    },
     stdio: process.env['NOVRA_TEST_OUTPUT'] ? 'inherit' : 'ignore',
   });
   const endAll = () => void child.kill('SIGKILL');
