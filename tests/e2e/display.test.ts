@@ -112,7 +112,8 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     await first.terminal.stop();
     const { main } = await start();
     expect(await sizeOf(main)).toEqual([1210, 760]);
-  });
+    // two logins of a user with all accounts
+  }, 120_000);
 });
 
 describe.skipIf(!isThere)('on a screen', () => {
