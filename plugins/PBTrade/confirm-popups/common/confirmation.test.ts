@@ -54,6 +54,17 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
   expect(confirmation.chosen).toEqual([lines[0]]);
 });
 
+test('a row that was wrong at first is tried as soon as it is right, and doesn’t go out against the rules', async () => {
+  const { asked, confirmation, lines } = open([{ ...row, price: 0 }]);
+  confirmation.startTrial();
+  expect([asked.length, confirmation.refusal]).toEqual([0, '请输入正确的价格']);
+  confirmation.edit(lines[0]!, 'price', '10');
+  confirmation.typedIn(lines[0]!);
+  expect(confirmation.refusal).toBe('结束后才能确认');
+  await asked[0]!.answer('2');
+  expect(confirmation.chosen).toEqual([]);
+});
+
 test('what the user took out stays out, though the rules banned it in between', async () => {
   const { asked, confirmation, lines } = open();
   confirmation.tick(lines[0]!, false);

@@ -336,8 +336,8 @@ export class Confirmation {
 
   /** The user left a field: what he changed is tried again. */
   typedIn(line: ConfirmLine): void {
-    const isNew = this.host.isOptional ? line.tried !== line.typed : line.tried && line.tried !== line.typed;
-    if (isNew && !line.fault) this.startTrial([line]);
+    // one that was wrong at first has never been tried
+    if (line.tried !== line.typed && !line.fault) this.startTrial([line]);
   }
 
   /** What was said of the rows was said under other terms: nothing goes out before they are tried anew. */
