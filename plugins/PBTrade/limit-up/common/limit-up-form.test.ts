@@ -10,9 +10,11 @@ let sent: TradeRow[];
 let answer: TradeRow;
 let done: () => void;
 let store: LimitUpTradeStore;
+let signing: Promise<unknown>;
 
 beforeEach(() => {
   [sent, answer, done] = [[], { errcode: 0, errmsg: '', data: [{ errcode: 0 }] }, vi.fn()];
+  signing = Promise.resolve();
   store = new LimitUpTradeStore({
     ...{ cache: conditionDesk.cache, isAllowed: conditionDesk.isAllowed, search: () => [], done },
     nextOperator: () => '',
@@ -20,7 +22,7 @@ beforeEach(() => {
       sent.push(order);
       return answer as never;
     },
-    order: (one) => one.doOrder(),
+    order: (one) => signing.then(() => one.doOrder()),
   });
 });
 
@@ -63,6 +65,11 @@ test.each([
 ])('%o is not sent: %s', async (chosen, reason) => {
   expect(await press({ ...byMoney, ...chosen })).toEqual([]);
   expect(store.formData.errorMsg).toBe(reason);
+});
+
+test('what was checked is what is sent, whatever is typed before the agreement is there', async () => {
+  signing = Promise.resolve().then(() => store.formData.set({ amt: '5000000000' }));
+  expect(await press(byMoney)).toMatchObject([{ amt: 50_000 }]);
 });
 
 test.each([

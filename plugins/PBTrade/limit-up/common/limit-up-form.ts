@@ -72,6 +72,8 @@ export const hasLimit = (
 
 export class LimitUpTradeStore {
   readonly formData: Fields;
+  /** As they were when the button was pressed: the user may type on while he is asked to sign. */
+  private checked: LimitUpValues;
 
   constructor(private readonly host: LimitUpHost) {
     const isCredit = (form: Fields) => host.cache.asset(form.$('projectid').value)?.isCreditAsset() ?? false;
@@ -154,8 +156,12 @@ export class LimitUpTradeStore {
         { of: ['projectid'], run: (form) => isCredit(form) || form.set({ bsflag: ZQMR }) },
         { of: ['limitUpConditionType'], run: (form) => form.set({ limitUpConditionValue: '' }) },
       ],
-      onSubmit: () => host.order(this),
+      onSubmit: (form) => {
+        this.checked = form.values;
+        return host.order(this);
+      },
     });
+    this.checked = this.formData.values;
   }
 
   get projectid(): unknown {
@@ -174,7 +180,7 @@ export class LimitUpTradeStore {
 
   /** Sends the strategy. One that may stand isn't sent again by the same press: how much has to be said anew. */
   async doOrder(): Promise<void> {
-    const request = limitUpRequest(this.formData.values, this.host);
+    const request = limitUpRequest(this.checked, this.host);
     const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request));
     if (outcome?.state === 'refused') return this.formData.invalidate(outcome.reason);
     this.formData.set({ amt: '', avl_percent: '' });

@@ -31,6 +31,7 @@ it.each([
   [{}, true, ['启用成功'], 1],
   [{ agrees: false }, false, [], 0],
   [{ refuses: -1 }, false, ['启用失败'], 1],
+  [{ refuses: TIMED_OUT }, false, ['启用结果未知'], 1],
 ] as const)('a task that is switched on with %o ends as the firm has it', async (answers, isOn, told, calls) => {
   const { tasks, sent, shown, seen } = page(answers);
   await tasks.query();

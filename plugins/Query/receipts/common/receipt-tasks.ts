@@ -31,6 +31,9 @@ const [ON, OFF] = ['1', '0'];
 const EDIT = '编辑任务流';
 const DELETE = '删除任务流';
 const UNHEARD = '未收到应答，是否生效以任务列表为准';
+/** What has become of a change. One without an answer may have been made all the same. */
+const told = (fault: string, done: string, failed: string) =>
+  fault === UNHEARD ? failed.replace('失败', '结果未知') : fault ? failed : done;
 export const lockedTip = '需取消启用才可编辑此任务，取消启用将自动取消此任务流发送';
 
 export const isOn = ({ receipt_status }: TradeRow): boolean => textOf(receipt_status) === ON;
@@ -114,7 +117,7 @@ export class ReceiptTasks {
       this.rows = this.rows.map((one) => (textOf(one['receiptno']) === no ? { ...one, receipt_status } : one));
     });
     if (fault === undefined) return;
-    this.host.show(EDIT, fault ? failed : done, fault);
+    this.host.show(EDIT, told(fault, done, failed), fault);
     // it may have been taken all the same
     if (fault) await this.query();
   }
@@ -124,7 +127,7 @@ export class ReceiptTasks {
     if (!(await this.host.agrees(DELETE, message))) return;
     const fault = await this.manage('D', { receiptno: row['receiptno'] });
     void this.query();
-    this.host.show(DELETE, fault ? '删除失败' : '删除成功', fault);
+    this.host.show(DELETE, told(fault, '删除成功', '删除失败'), fault);
   }
 
   /** A new task, or other settings for one. Why that failed, or ''. */
