@@ -73,8 +73,8 @@ test('a task is created once under its number, and what is wrong with it is told
   const rows = [newTask(), newTask({ local_task_no: 'T2', price: '' }), newTask({ local_task_no: 'T3' })];
   expect(await send('task_new.1.csv', ...rows)).toEqual(['T2 200 第3行：请填入price字段值', 'T1 0', 'T3 0']);
   expect(tasks.map(({ local_task_no, strategy_name }) => [local_task_no, strategy_name])).toEqual([
-    ['T1', 'process_task_new.1.csv'],
-    ['T3', 'process_task_new.1.csv'],
+    ['T1', 'process_task_new.1.csv:T1'],
+    ['T3', 'process_task_new.1.csv:T3'],
   ]);
   expect(await send('task_new.2.csv', newTask())).toEqual(['T1 999 本地任务编号T1的任务尚未结束，未重复创建']);
   tasks[0]!['strategy_status'] = status.done;
@@ -124,6 +124,40 @@ test.each([
   expect([heard, tasks[0]!['strategy_status']]).toEqual([asked, left]);
 });
 
+test('of two changes in one file that nobody answers for, one that stands doesn’t tell of the other', async () => {
+  const { sending, send, tasks } = open();
+  await send('task_new.1.csv', newTask());
+  const [first, second] = [change(), change({ local_modify_no: 'M2', price: '10.8' })];
+  expect(await send('task_modify.1.csv', first)).toEqual(['M1 0']);
+  const file = { kid: 'process_task_modify.1.csv', name: 'task_modify.1.csv', start: '' } as unknown as FileRecord;
+  const results = await sending.lookUp(file, sending.leftRows(file, [first, second]));
+  expect([results.map(({ result }) => result), tasks.length]).toEqual([['0', '999'], 2]);
+});
+
+test('what stops the last task of a long file doesn’t overtake it', async () => {
+  const { clock, send, tasks } = open();
+  const passed = clock.passed.bind(clock);
+  let looks = 0;
+  // each row takes the page so long that others have their turn
+  clock.passed = () => passed() + 20 * looks++;
+  const rows = Array.from({ length: 30 }, (_, at) => newTask({ local_task_no: `T${at}` }));
+  const last = { ...stopping, local_task_no: 'T29' };
+  const [, stopped] = await Promise.all([send('task_new.1.csv', ...rows), send('task_cancel.1.csv', last)]);
+  expect(stopped).toEqual(['C1 0']);
+  expect(tasks.filter(({ strategy_status }) => strategy_status === status.stoped).length).toBe(1);
+});
+
+test('of tasks with one number all are stopped, and none is changed', async () => {
+  const { send, tasks, heard } = open();
+  for (const strategy_sno of [1, 2]) {
+    tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno, strategy_status: status.running });
+  }
+  expect(await send('task_modify.1.csv', change())).toEqual([
+    'M1 999 有2个同编号任务尚未结束，未修改，请在条件单列表中确认',
+  ]);
+  expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['stop', 'stop']]);
+});
+
 test('a task that waits for its user’s word is taken from him when it is stopped', async () => {
   const { sending, send, tasks, heard } = open();
   tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.unconfirm });
@@ -165,7 +199,7 @@ test('what an earlier run has sent is known by the file that it came from', asyn
   const { sending, tasks } = open();
   const stands = (strategy_name: string, no: string, strategy_status: string = status.running) =>
     tasks.push({ projectid: 1001, local_task_no: no, strategy_name, strategy_status, strategy_sno: tasks.length });
-  stands('process_task_new.1.csv', 'T1');
+  stands('process_task_new.1.csv:T1', 'T1');
   stands('another', 'T2');
   stands('another', 'T3', status.stoped);
   const lookUp = async (name: string, rows: TradeRow[]) => {

@@ -1,4 +1,4 @@
-import { CoProgressStatus, numberOf, processLog, sleep, type TradeRow, textOf } from '@ob/trade';
+import { CoProgressStatus, numberOf, sleep, type TradeRow, textOf } from '@ob/trade';
 import {
   type ConditionCommand,
   conditionChange,
@@ -52,6 +52,7 @@ const hasFired = isOneOf([done]);
 const SHOWN = 5000;
 const LOOK_FOR_NEW = 200;
 const TOO_LATE = '任务已触发';
+const OLD_LEFT = '新任务已创建，原任务未能删除，请在条件单列表中确认';
 
 /**
  * Sends what files say of tasks, each row once, some dozens side by side; what is said of one task goes out in its order. The
@@ -82,27 +83,30 @@ export class TaskSending extends RowSending implements FileSender {
       if (kind === 'task_cancel') return this.stopTask(row, ask);
       return kind === 'task_modify' ? this.modify(file, row, ask) : this.create(file, row, ask);
     };
-    await inTurn(this.host.clock, rowsOf(file), async (row) => {
-      const result = this.after(row).then(() => work(row));
+    // all have their places before the first goes out: a long file takes a while, and what stops its last task comes after it
+    const places = rowsOf(file).map((row) => ({ row, ...this.placeFor(row) }));
+    await inTurn(this.host.clock, places, async ({ row, turn, leave }) => {
+      const result = turn.then(() => work(row));
       // whoever comes next finds it in the records
-      const shown = result.then((told) => (isDone(told) ? this.untilThere(file, row) : undefined));
-      this.hold(row, shown);
+      leave(result.then((told) => (isDone(told) ? this.untilThere(file, row) : undefined)));
       tell([await result]);
     });
   }
 
-  private after(row: TaskRow): Promise<unknown> {
-    return this.busy.get(keyOf(row)) ?? Promise.resolve();
-  }
-
-  private hold(row: TaskRow, until: Promise<unknown>): void {
+  /** Behind all that is being done with the task already. */
+  private placeFor(row: TaskRow): { turn: Promise<unknown>; leave(when: Promise<unknown>): void } {
     const key = keyOf(row);
-    const settled = until
+    const turn = this.busy.get(key) ?? Promise.resolve();
+    let leave: (when: Promise<unknown>) => void = () => {};
+    const settled = new Promise<unknown>((resolve) => {
+      leave = resolve;
+    })
       .catch(() => {})
       .then(() => {
         if (this.busy.get(key) === settled) this.busy.delete(key);
       });
     this.busy.set(key, settled);
+    return { turn, leave };
   }
 
   private async untilThere(file: FileRecord, row: TaskRow): Promise<void> {
@@ -126,10 +130,14 @@ export class TaskSending extends RowSending implements FileSender {
   private async modify(file: FileRecord, row: TaskRow, ask: Ask): Promise<RowResult> {
     const { wanted, fault } = this.read(row);
     if (fault) return fault;
-    const old = await this.newest(row);
-    if (!old) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
+    const newest = await this.newest(row);
+    if (!newest) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
     // what was stopped stays so: a file that stops it may be read before one that was written earlier
-    if (!isAlive(old)) return failed(row, `${hasFired(old) ? TOO_LATE : '任务已停止或结束'}，未修改`);
+    const alive = this.tasks(row).filter(isAlive);
+    const [old] = alive;
+    if (!old) return failed(row, `${hasFired(newest) ? TOO_LATE : '任务已停止或结束'}，未修改`);
+    // a change by hand may have left the earlier one
+    if (alive.length > 1) return failed(row, `有${alive.length}个同编号任务尚未结束，未修改，请在条件单列表中确认`);
     const wasRunning = runs(old);
     if (wasRunning) {
       const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
@@ -138,8 +146,8 @@ export class TaskSending extends RowSending implements FileSender {
     const placed = await this.place(file, row, wanted, ask);
     if (isDone(placed)) {
       const left = await this.change(row, 'delete', old, ask, () => isGone(old));
-      if (!isDone(left)) processLog.warn('[task_modify] the old task is still there, stopped', old, left);
-      return placed;
+      // its user could start it again
+      return isDone(left) ? placed : { ...placed, remark: OLD_LEFT };
     }
     // nobody knows whether the new one is there
     if (!wasRunning || placed.remark === UNKNOWN_RESULT) return placed;
@@ -151,9 +159,15 @@ export class TaskSending extends RowSending implements FileSender {
   private async stopTask(row: TaskRow, ask: Ask): Promise<RowResult> {
     const task = await this.newest(row);
     if (!task) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未停止`);
-    // one that waits for its user's word doesn't run, and must not after all
-    const command = isAlive(task) && !runs(task) ? 'delete' : 'stop';
-    return this.change(row, command, task, ask, () => !isAlive(task));
+    const alive = this.tasks(row).filter(isAlive);
+    const stopped = await Promise.all(
+      (alive.length ? alive : [task]).map((one) => {
+        // one that waits for its user's word doesn't run, and must not after all
+        const command = isAlive(one) && !runs(one) ? 'delete' : 'stop';
+        return this.change(row, command, one, ask, () => !isAlive(one));
+      }),
+    );
+    return stopped.find((result) => !isDone(result)) ?? succeeded(row);
   }
 
   /** What the row asks for, or what is wrong with it. */
@@ -166,7 +180,7 @@ export class TaskSending extends RowSending implements FileSender {
 
   private place(file: FileRecord, row: TaskRow, wanted: ConditionRow, ask: Ask): Promise<RowResult> {
     const request = conditionCreation(wanted, this.host.nextOperator, row.local_task_no);
-    const strategy_info = { ...Object(request['strategy_info']), strategy_name: file.kid };
+    const strategy_info = { ...Object(request['strategy_info']), strategy_name: nameFor(file, row) };
     return this.request(row, { ...request, strategy_info }, ask, () => this.made(file, row) !== undefined);
   }
 
@@ -211,15 +225,16 @@ export class TaskSending extends RowSending implements FileSender {
     return this.tasks(row).at(-1);
   }
 
-  private made({ kid }: FileRecord, row: TaskRow): TradeRow | undefined {
-    return this.everMade(row).find((task) => task['strategy_name'] === kid);
+  private made(file: FileRecord, row: TaskRow): TradeRow | undefined {
+    return this.everMade(row).find((task) => task['strategy_name'] === nameFor(file, row));
   }
 
   protected shown(file: FileRecord, row: FileRow): TradeRow | undefined {
     const task = row as TaskRow;
     if (kindOf(file) !== 'task_cancel') return this.made(file, task);
-    const stopped = this.everMade(task).at(-1);
-    return stopped && !isAlive(stopped) && !hasFired(stopped) ? stopped : undefined;
+    const tasks = this.everMade(task);
+    const stopped = tasks.at(-1);
+    return stopped && !tasks.some(isAlive) && !hasFired(stopped) ? stopped : undefined;
   }
 
   /** What stops a task doesn't wait behind others, unless they are about the same one. */
@@ -254,6 +269,8 @@ export class TaskSending extends RowSending implements FileSender {
 }
 
 const kindOf = ({ name }: FileRecord) => kindOfName(name)?.kind;
+/** Which row of which reading has made a task. A file may change one several times. */
+const nameFor = ({ kid }: FileRecord, { no }: TaskRow) => `${kid}:${no}`;
 const keyOf = ({ projectid, local_task_no }: TaskRow) => `${projectid}:${local_task_no}`;
 
 function rowsOf(file: FileRecord, rows = (file.data ?? []) as readonly TradeRow[]): TaskRow[] {
