@@ -13,6 +13,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { makeObservable, observableRef, runInAction } from 'mobx';
 import { type AlgoSelectionStore, snapshotOf } from '../../algorithms/common/algo-store';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { accountNames, priceTypeText, sideText } from '../../confirm-popups/common/row-values';
@@ -92,6 +93,51 @@ export function repoFault({ pricemode, price, repo }: TradeRow): string {
   const step = (repo as Repo | undefined)?.priceunit;
   const isOff = pricemode === PriceMode.LIMIT_PRICE && offStep(numberOf(price), step);
   return isOff ? `逆回购价格须为${step}的整数倍` : '';
+}
+
+/** Whom its strategy leaves an order to, and at which price: what was chosen for other orders holds for those. */
+export function beginWith(selection: AlgoSelectionStore, { algo_strategy_id, pricetype }: TradeRow): void {
+  const algorithm = textOf(algo_strategy_id);
+  selection.choose(algorithm === '0' ? '' : algorithm);
+  selection.setPriceMode(textOf(pricetype) === PriceMode.ANY_PRICE ? PriceMode.ANY_PRICE : PriceMode.LIMIT_PRICE);
+}
+
+/** What strategies want ordered today, as the firm has it. */
+export class OrdersOfToday {
+  private told: { readonly day: string; readonly rows: readonly TradeRow[] } | undefined = undefined;
+  /** Why they may be old. */
+  fault = '';
+  private asked = 0;
+
+  constructor(private readonly host: { today(): string; query(): Promise<readonly TradeRow[]> }) {
+    makeObservable<this, 'told'>(this, { told: observableRef, fault: observableRef });
+  }
+
+  /** Nothing before the firm has told them: those of yesterday are over. */
+  get rows(): readonly TradeRow[] | undefined {
+    return this.told?.day === this.host.today() ? this.told.rows : undefined;
+  }
+
+  async load(): Promise<void> {
+    const asked = ++this.asked;
+    const day = this.host.today();
+    const answer = await this.host.query().catch((error: Error) => error);
+    // the latest question counts
+    if (asked !== this.asked) return;
+    runInAction(() => {
+      this.fault = answer instanceof Error ? answer.message : '';
+      if (!(answer instanceof Error)) this.told = { day, rows: answer };
+    });
+  }
+
+  /** They belong to who was logged in. */
+  clear(): void {
+    this.asked++;
+    runInAction(() => {
+      this.told = undefined;
+      this.fault = '';
+    });
+  }
 }
 
 /** All rows may be left to an algorithm. It prices them at their limit, or at any price. */

@@ -4,7 +4,16 @@ import { AlgoSelectionStore } from '../../algorithms/common/algo-store';
 import { Confirmation } from '../../confirm-popups/common/confirmation';
 import { reverseRepoOrder } from '../../confirm-popups/common/reverse-repo-order';
 import { type ReverseRepoHost, ReverseRepoStore, type ReverseRepoValues, triggerSummary } from './reverse-repo';
-import { RepoOrderTerms, reckonRepo, remindedOrder, repoFault, repoOrderOf, repoRowsOf } from './reverse-repo-orders';
+import {
+  beginWith,
+  OrdersOfToday,
+  RepoOrderTerms,
+  reckonRepo,
+  remindedOrder,
+  repoFault,
+  repoOrderOf,
+  repoRowsOf,
+} from './reverse-repo-orders';
 
 const clock = new ManualClock(new Date(2024, 0, 5, 15, 5).getTime());
 const algorithm = () =>
@@ -66,6 +75,54 @@ test('a strategy is started once however often the button is pressed, anew under
   await store.stop();
   expect(sent[1]).toEqual([{ cmd: 2, strategy_info: { strategy_sno: '7', transferoperid: 100009 } }]);
   expect(store.start).toBe(true);
+});
+
+test('who stops goes on with the accounts that lent, and not with those of some other day', async () => {
+  const other = { ...stored, strategy_sno: '8', projectid: '1002', record_status: '1', amt: '0.2' };
+  const { store } = open({ rows: [stored, other] });
+  await store.load();
+  await store.stop();
+  expect([store.start, store.values.fundArr, store.values.amt]).toEqual([true, ['1002'], { 1: '20' }]);
+});
+
+test('whether strategies run that got no answer is asked before anything else can be done, and what was typed stays', async () => {
+  const { store, sent } = open({ rows: [stored] }, { manage: () => Promise.reject(new Error('未收到应答')) });
+  await store.load();
+  store.set({ price: '2' });
+  await store.launch();
+  expect([store.isKnown, store.errorMsg, sent.length]).toEqual([false, '未收到应答', 0]);
+  await store.load();
+  expect([store.isKnown, store.errorMsg, store.values.price]).toEqual([true, '', '2']);
+});
+
+test('the next user finds nothing of the last one, also when his answer comes late', async () => {
+  let answer = (_: TradeRow[]) => {};
+  const { store } = open({ rows: [] }, { query: () => new Promise((resolve) => (answer = resolve)) });
+  const loading = store.load();
+  store.clear();
+  answer([{ ...stored, record_status: '1' }]);
+  await loading;
+  expect([store.isKnown, store.stopList, store.values.fundArr]).toEqual([false, [], []]);
+});
+
+test('what strategies wanted yesterday isn’t offered today', async () => {
+  let day = '20240105';
+  const orders = new OrdersOfToday({ today: () => day, query: async () => [stored] });
+  await orders.load();
+  expect(orders.rows).toEqual([stored]);
+  day = '20240106';
+  expect(orders.rows).toBeUndefined();
+});
+
+test('an algorithm that had any price for one order hasn’t for the next', () => {
+  const selection = algorithm();
+  const order = { algo_strategy_id: 103, pricetype: '4' };
+  beginWith(selection, order);
+  expect(selection.QXAlgoPrimode).toBe('4');
+  beginWith(selection, { ...order, pricetype: '2' });
+  expect(selection.QXAlgoPrimode).toBe('2');
+  beginWith(selection, { ...order, algo_strategy_id: 0 });
+  expect(selection.QXAlgoPrimode).toBeUndefined();
 });
 
 test.each<[string, Partial<ReverseRepoValues>, string]>([

@@ -78,7 +78,7 @@ export interface ReverseRepoHost {
   stock(market: string, stkcode: string): Repo | undefined;
   /** All of the user's strategies. Rejects with the reason. */
   query(): Promise<readonly TradeRow[]>;
-  /** Why the firm refuses, or '' */
+  /** Why the firm refuses, or ''. Rejects when nobody knows whether it has taken them. */
   manage(strategies: readonly TradeRow[]): Promise<string>;
   nextOperator(strategy: TradeRow): unknown;
   /** Whether the user gives these orders to whom they would go. */
@@ -103,12 +103,16 @@ export class ReverseRepoStore {
   errorField = '';
   /** Numbers of earlier strategies, by account: they are started anew. */
   private numbers: ReadonlyMap<string, unknown> = new Map();
+  /** The form begins with what was set last, unless something is typed that may not have reached the firm. */
+  private fillsNext = true;
+  /** Counts the users: what was asked for one isn't told to the next. */
+  private user = 0;
 
   constructor(private readonly host: ReverseRepoHost) {
     makeObservable<this, 'take' | 'fail' | 'setLoading'>(this, {
       ...{ values: observableRef, stopList: observableRef, isKnown: observableRef, loading: observableRef },
       ...{ errorMsg: observableRef, errorField: observableRef, start: computed },
-      ...{ set: action, take: action, fail: action, setLoading: action },
+      ...{ set: action, clear: action, take: action, fail: action, setLoading: action },
     });
   }
 
@@ -121,6 +125,14 @@ export class ReverseRepoStore {
     this.values = { ...this.values, ...change };
     this.errorMsg = '';
     this.errorField = '';
+  }
+
+  /** They belong to who was logged in. */
+  clear(): void {
+    this.user++;
+    this.fillsNext = true;
+    this.numbers = new Map();
+    Object.assign(this, { values: first, stopList: [], isKnown: false, errorMsg: '', errorField: '' });
   }
 
   /** One thing at a time: a second press finds the first one under way. */
@@ -139,7 +151,7 @@ export class ReverseRepoStore {
 
   load(): Promise<void> {
     return this.once(async () => {
-      this.take(await this.host.query(), true);
+      await this.look(this.fillsNext);
       return '';
     });
   }
@@ -182,21 +194,39 @@ export class ReverseRepoStore {
 
   /** What runs then is what the firm says, and not what was asked for. */
   private async manage(strategies: readonly TradeRow[], fills: boolean): Promise<string> {
-    const refusal = strategies.length ? await this.host.manage(strategies) : '';
-    this.take(await this.host.query(), fills);
-    return refusal;
+    try {
+      const refusal = strategies.length ? await this.host.manage(strategies) : '';
+      await this.look(fills);
+      return refusal;
+    } catch (error) {
+      // they may run or not: nothing is offered before the firm has said so
+      runInAction(() => (this.isKnown = false));
+      this.fillsNext = fills;
+      throw error;
+    }
+  }
+
+  private async look(fills: boolean): Promise<void> {
+    const { user } = this;
+    const rows = await this.host.query();
+    if (user === this.user) this.take(rows, fills);
   }
 
   /** `fills`: the form begins with what was set last. */
   private take(rows: readonly TradeRow[], fills: boolean): void {
-    this.stopList = rows.filter(isRunning);
+    const running = rows.filter(isRunning);
+    const latest = new Set((running.length ? running : this.stopList).map(({ strategy_sno }) => textOf(strategy_sno)));
+    this.stopList = running;
     this.isKnown = true;
+    this.fillsNext = true;
     const accounts = new Set(this.host.accounts().map(({ projectid }) => textOf(projectid)));
     const known = rows.filter(({ projectid }) => accounts.has(textOf(projectid)));
     this.numbers = new Map(known.map((row) => [textOf(row['projectid']), row['strategy_sno']]));
-    const [latest] = known;
     if (!fills) return;
-    if (latest) this.values = { ...this.valuesOf(latest), fundArr: [...this.numbers.keys()] };
+    // those that run, or have just been stopped, and not whoever lent some day
+    const own = known.filter(({ strategy_sno }) => latest.has(textOf(strategy_sno)));
+    const set = own.length ? own : known;
+    if (set[0]) this.values = { ...this.valuesOf(set[0]), fundArr: set.map(({ projectid }) => textOf(projectid)) };
     else if (!this.values.fundArr.length) this.values = { ...this.values, fundArr: [...accounts] };
   }
 

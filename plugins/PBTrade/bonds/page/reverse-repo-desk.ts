@@ -1,4 +1,4 @@
-import { CacheStore, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import { CacheStore, firmToday, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   errorOf,
   filterFundsOf,
@@ -12,14 +12,14 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { observable, runInAction } from 'mobx';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
-import { answerTo } from '../../rules/common/answers';
+import { answerTo, outcomeOf } from '../../rules/common/answers';
 import { BSFLAG, REPO_CLOSE, type Repo, ReverseRepoStore } from '../common/reverse-repo';
+import { OrdersOfToday } from '../common/reverse-repo-orders';
 import { signReverseRepo } from './reverse-repo-signing';
 
 // Money that is lent after the close, in this window: the user's strategies, and what they want ordered today.
@@ -30,7 +30,7 @@ const { sh, sz } = marketType;
 async function query(querytype: number): Promise<readonly TradeRow[]> {
   const params = { querytype, strategy_type: TimerStrategyType.reverseRepo, strategy_sno: 0 };
   const { errcode, errmsg, data } = await ask(PB_LBM.REVERSEREPO_QUERY, params);
-  if (errcode) throw new Error(errmsg || '逆回购策略查询失败');
+  if (errcode) throw new Error(`逆回购策略查询失败${errmsg ? `：${errmsg}` : ''}`);
   return data;
 }
 
@@ -69,6 +69,7 @@ export const reverseRepoStore = new ReverseRepoStore({
     const answer = await answerTo((callback) =>
       tradeRequestService.manageReverseRepo({ timer_strategy_manage_list }, callback),
     );
+    if (outcomeOf(answer) === 'unknown') throw new Error('未收到应答，策略是否已生效未知，请刷新核对');
     return errorOf(answer)?.errmsg ?? '';
   },
   nextOperator,
@@ -84,44 +85,7 @@ export const reverseRepoStore = new ReverseRepoStore({
 strategyAlgorithm.setTradeSubType(REVERSE_REPO);
 orderAlgorithm.setTradeSubType(REVERSE_REPO);
 
-/** What strategies want ordered today, as the firm has it. */
-class OrdersOfToday {
-  private readonly told = observable.box<readonly TradeRow[] | undefined>(undefined, { deep: false });
-  private readonly failed = observable.box('');
-  private asked = 0;
-
-  /** Nothing before the firm has told them. */
-  get rows(): readonly TradeRow[] | undefined {
-    return this.told.get();
-  }
-
-  /** Why they may be old. */
-  get fault(): string {
-    return this.failed.get();
-  }
-
-  async load(): Promise<void> {
-    const asked = ++this.asked;
-    const answer = await query(TimerQueryType.ordersOfToday).catch((error: Error) => error);
-    // the latest question counts
-    if (asked !== this.asked) return;
-    runInAction(() => {
-      this.failed.set(answer instanceof Error ? answer.message : '');
-      if (!(answer instanceof Error)) this.told.set(answer);
-    });
-  }
-
-  /** They belong to who was logged in. */
-  clear(): void {
-    this.asked++;
-    runInAction(() => {
-      this.told.set(undefined);
-      this.failed.set('');
-    });
-  }
-}
-
-export const ordersOfToday = new OrdersOfToday();
+export const ordersOfToday = new OrdersOfToday({ today: firmToday, query: () => query(TimerQueryType.ordersOfToday) });
 /** A strategy wants something: whoever shows its orders reads them anew. */
 export const tellOrders = () => tradeCacheStore.emit(storeEvent.ReverseRepoOrderChange);
 

@@ -27,6 +27,7 @@ import { tabRequests } from '../../rules/common/order-request';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import {
+  beginWith,
   isUnconfirmed,
   RepoOrderTerms,
   reckonRepo,
@@ -34,7 +35,15 @@ import {
   repoOrderOf,
   repoRowsOf,
 } from '../common/reverse-repo-orders';
-import { nextOperator, orderAlgorithm, ordersOfToday, repos, spanFrom, tellOrders } from './reverse-repo-desk';
+import {
+  nextOperator,
+  orderAlgorithm,
+  ordersOfToday,
+  repos,
+  reverseRepoStore,
+  spanFrom,
+  tellOrders,
+} from './reverse-repo-desk';
 import './reverse-repo.css';
 
 // Orders that strategies want to place today, and that their user has to confirm.
@@ -60,8 +69,7 @@ export async function ReverseRepoOrderPopup({
   if (isAsking) return;
   const open = list.filter(isUnconfirmed);
   if (!open.length) return ShowMessageBox(CAPTION, '没有待确认的逆回购委托');
-  const begun = textOf(open[0]!['algo_strategy_id']);
-  orderAlgorithm.choose(begun === '0' ? '' : begun);
+  beginWith(orderAlgorithm, open[0]!);
   runInAction(() => {
     orderAlgorithm.algorithms.span = spanFrom(formatDate('hhmmss', new Date(firmClock.now())));
   });
@@ -156,6 +164,7 @@ export function startReverseRepo(): void {
   owned.add(
     host.loginInfo.onTradeLoginChange(() => {
       ordersOfToday.clear();
+      reverseRepoStore.clear();
       offered.clear();
     }),
   );

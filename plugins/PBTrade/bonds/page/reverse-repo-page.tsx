@@ -20,6 +20,11 @@ const types = Object.entries(Dict.bondPriceType).map(([value, label]) => ({ valu
 export const ReverseRepoPage = observer(function ReverseRepoPage() {
   const { isKnown, start, loading, errorMsg, errorField, values } = store;
   useEffect(() => void store.load(), []);
+  // the next user's are asked for, too
+  const isMissing = !isKnown && !loading && !errorMsg;
+  useEffect(() => {
+    if (isMissing) void store.load();
+  }, [isMissing]);
   const { trigger_time } = values;
   useEffect(
     () =>
@@ -32,9 +37,9 @@ export const ReverseRepoPage = observer(function ReverseRepoPage() {
     return errorMsg ? (
       <div className="reverse-repo">
         <p className="reverse-repo-fault" role="alert">
-          逆回购策略加载失败：{errorMsg}
+          {errorMsg}
         </p>
-        <Button onClick={() => void store.load()}>重试</Button>
+        <Button onClick={() => void store.load()}>刷新</Button>
       </div>
     ) : (
       <Loader tip="逆回购策略加载中" />

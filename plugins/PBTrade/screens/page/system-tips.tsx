@@ -102,7 +102,7 @@ const SystemTips = observer(function SystemTips({ close }: { close(): void }) {
         {...{ title: '盘后逆回购', count: lent?.length ?? 0, action: '一键下单', isKept: hasOrders }}
         onAction={() => {
           close();
-          void ReverseRepoOrderPopup({ list: lent ?? [] });
+          void ReverseRepoOrderPopup({ list: ordersOfToday.rows ?? [] });
         }}
         more={
           <Button size="s" onClick={() => void ordersOfToday.load()}>
