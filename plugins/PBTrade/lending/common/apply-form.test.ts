@@ -34,6 +34,8 @@ function lender() {
       ),
     queryLeastRange: async () => undefined,
     queryBorrowerWhiteList: async () => result([]),
+    queryDemands: async () => ({ rows: [], fault: '' }),
+    submitLendingDemand: async () => result([]),
   };
   const hub = new LendingHub(service, () => []);
   const desk = { service, hub, rules: lendingValidators(days), days, agrees: async () => true, told() {} };
@@ -85,9 +87,13 @@ it('offers for other days never the rate of those before', async () => {
   expect([line!.borrow_rate, merge.validateSubmitData()]).toEqual(['', '请输入融券借入的费率']);
 });
 
-it('wants a source for tomorrow from tomorrow on, with nothing that was said of another one', async () => {
+it('wants a source for tomorrow from tomorrow on, with nothing that was said of another one, and the next one today', async () => {
   const { desk } = lender();
   const apply = new LendingApplyForm(desk, { clientId: '1', stock, leastNum: '500', lastBeginDate: '20240108' });
   void apply.take({ stock: { ...stock, stkcode: '600100' }, demandNum: 900, beginDate: '20240108' });
   expect(apply.form.values).toMatchObject({ beginDate: '20240108', leastNum: '', lastBeginDate: '' });
+  apply.tick('7', true);
+  apply.type('7', { rate: '9' });
+  expect(await apply.form.submit()).toBe(true);
+  expect(apply.form.values).toMatchObject({ beginDate: '20240105', demandNum: '' });
 });

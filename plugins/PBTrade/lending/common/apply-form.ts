@@ -59,7 +59,9 @@ export class LendingApplyForm {
   private readonly begun: string;
   private least: { min: number } | undefined;
   /** How much there is of what was taken from the sources. */
-  private carried: { readonly stkcode: string; readonly most: unknown } | undefined;
+  private carried:
+    | { readonly stkcode: string; readonly most: unknown; readonly beginDate: Day | undefined }
+    | undefined;
   private asked = 0;
   /** The latest question for each term's rate: an earlier answer is none any more. */
   private readonly questions = new Map<string, number>();
@@ -170,7 +172,7 @@ export class LendingApplyForm {
     const before = [form.values.clientId, (form.values.stock || undefined)?.stkcode];
     form.hush();
     if (durations) this.ratesOf = stock.stkcode;
-    this.carried = { stkcode: stock.stkcode, most: demandNum };
+    this.carried = { stkcode: stock.stkcode, most: demandNum, beginDate };
     form.set({
       ...{ stock, demandNum: textOf(demandNum), ...(clientId && { clientId }) },
       ...(durations && { durations }),
@@ -295,6 +297,9 @@ export class LendingApplyForm {
         left.includes(one.value) ? one : { ...one, checked: false, rate: one.lastRate },
       ),
       ...(!left.length && { demandNum: '', leastNum: '' }),
+      // the day was that of the source, not of what comes next
+      ...(!left.length &&
+        this.form.values.beginDate === this.carried?.beginDate && { beginDate: firstDay('T0', this.desk.days) }),
     });
     this.form.hush();
     if (!left.length) this.form.focus('stock');

@@ -18,6 +18,7 @@ import type { SearchFilterKey } from '../../lists/common/filters';
 import { incompleteNote } from '../../lists/common/incomplete-note';
 import type { LendingDays } from './lending-rules';
 import type { LendingService } from './lending-service';
+import { withPercentSign } from './rates';
 
 // What clients have borrowed, until when, and whether it can be kept for longer.
 
@@ -111,6 +112,9 @@ export function figuresOf(
 
 const extension = columnTable([{ title: EXTENSION_STATE, label: '展期状态', sortable: true, width: 76 }]);
 const account = columnTable([{ title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', sortable: true, width: 150 }]);
+const rate = columnTable([
+  { title: F.FN_REFOCCUPED_RATE, label: '专项合约费率', dataType: 'string', sortable: true, width: 96 },
+]);
 /** The list is flat: its accounts stand in a column. */
 const ofGroups = new Set<string>([F.FN_FUNDNAME, F.FN_PROJECTNAME]);
 
@@ -124,7 +128,13 @@ export function contractDetails(
   return {
     ...list,
     ...{ name: 'ContractDetailTable', actions, exportName: '合约明细', empty: '没有融券合约' },
-    columns: [...account, ...first.filter(({ title }) => !ofGroups.has(title)), ...extension, ...rest],
+    columns: [
+      ...[...account, ...first.filter(({ title }) => !ofGroups.has(title)), ...extension],
+      ...rest.map((column) => rate.find(({ title }) => title === column.title) ?? column),
+    ],
+    // as everywhere on this page, and where it is extended
+    values: { ...list.values, [F.FN_REFOCCUPED_RATE]: (row) => withPercentSign(row[F.FN_REFOCCUPED_RATE]) },
+    orders: { ...list.orders, [F.FN_REFOCCUPED_RATE]: (row) => numberOf(row[F.FN_REFOCCUPED_RATE]) || 0 },
     cellClass: (field, row) =>
       `${field === EXTENSION_STATE ? (colours.get(textOf(row[field])) ?? 'white') : field === F.FN_STKNAME ? 'yellow1' : 'white'} text-left`,
     filters: ['creditFunds', 'contractDetailStatus', 'contractDetailDate', 'stock'],
