@@ -34,7 +34,7 @@ function lender() {
       ),
     queryLeastRange: async () => undefined,
     queryBorrowerWhiteList: async () => result([]),
-    queryDemands: async () => ({ rows: [], fault: '' }),
+    queryOpenDemands: async () => ({ rows: [], fault: '' }),
     submitLendingDemand: async () => result([]),
   };
   const hub = new LendingHub(service, () => []);

@@ -1,7 +1,7 @@
 import { type Day, Form, formatQty, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector';
-import { type Applied, demandsOf, isRepeated, openStatuses } from './demands';
+import { type Applied, demandsOf, isRepeated } from './demands';
 import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
@@ -23,7 +23,7 @@ export interface ApplyValues {
 export interface ApplyDesk {
   readonly service: Pick<
     LendingService,
-    'queryLendingRates' | 'queryLeastRange' | 'queryDemands' | 'submitLendingDemand'
+    'queryLendingRates' | 'queryLeastRange' | 'queryOpenDemands' | 'submitLendingDemand'
   >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
@@ -260,8 +260,7 @@ export class LendingApplyForm {
 
   /** Whether the lender has the same already, as he says now. Nothing when he doesn't say it. */
   async checkRepeat(applied = this.applied): Promise<boolean | undefined> {
-    const params = { code: applied.stkcode, status: openStatuses.join() };
-    const { rows, fault } = await this.desk.service.queryDemands([applied.clientId], params);
+    const { rows, fault } = await this.desk.service.queryOpenDemands([applied.clientId], { code: applied.stkcode });
     return fault ? undefined : rows.some((row) => isRepeated(row, applied, this.desk.days.today()));
   }
 

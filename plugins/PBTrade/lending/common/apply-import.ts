@@ -14,7 +14,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { wholeCode } from '../../imports/common/sheet-words';
 import { tipsOf } from '../../imports/common/tips';
 import { chunksOf, contentOf, faultOf } from './connector';
-import { type Borrowed, importedDemand, isRepeatedTerm, openStatuses } from './demands';
+import { type Borrowed, importedDemand, isRepeatedTerm } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import type { LendingValidators, RuleResult } from './lending-rules';
 import { type LendingService, type LendingSummary, type Reason, summaryOf } from './lending-service';
@@ -85,7 +85,7 @@ export const importTips = tipsOf(TEMPLATE, '批量券源申请模板说明', [
 export interface ImportHost {
   readonly service: Pick<
     LendingService,
-    'queryLendingRates' | 'queryBorrowerWhiteList' | 'queryDemands' | 'submitLendingDemandBatch'
+    'queryLendingRates' | 'queryBorrowerWhiteList' | 'queryOpenDemands' | 'submitLendingDemandBatch'
   >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
@@ -239,7 +239,7 @@ export class LendingBatchImport {
   private async repeatQuestion(borrowed: readonly Borrowed[]): Promise<string> {
     if (new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length) return REPEATED;
     const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
-    const { rows, fault } = await this.host.service.queryDemands(clients, { status: openStatuses.join() });
+    const { rows, fault } = await this.host.service.queryOpenDemands(clients);
     if (fault) return '未能核对是否有重复的券源申请，确认是否继续?';
     const byClient = new Map<string, TradeRow[]>();
     for (const row of rows)

@@ -177,13 +177,19 @@ export class LendingConnector {
 
   /** The same for several questions that are one to the user: he hears of their first fault once, and gets no part of them. */
   async fetchEach(questions: readonly PagedQuestion[], atOnce = GROUPS_AT_ONCE): Promise<LendingRows> {
+    const answer = await this.readEach(questions, atOnce);
+    const [first] = questions;
+    if (first) this.tell(first.interface_id, answer.fault);
+    return answer;
+  }
+
+  /** The same, where the user hears of a fault from who asks. */
+  protected async readEach(questions: readonly PagedQuestion[], atOnce = GROUPS_AT_ONCE): Promise<LendingRows> {
     const read = await concurrency(
       questions.map((question) => () => this.readPages(question)),
       atOnce,
     );
     const fault = read.find((one) => one.fault)?.fault ?? '';
-    const [first] = questions;
-    if (first) this.tell(first.interface_id, fault);
     const parts = fault ? questions.map(() => []) : read.map(({ result }) => contentOf(result));
     return { rows: parts.flat(), parts, fault };
   }

@@ -9,6 +9,7 @@ import {
   type LendingRows,
   outcomeOf,
 } from './connector';
+import { openStatuses } from './demands';
 
 // What the lender can be asked and told. Every change leaves a row in the firm's log, whatever came of it.
 
@@ -92,6 +93,12 @@ const reasonOf = (outcome: LendingOutcome, id?: string): Reason => ({
   ...(id !== undefined && { id }),
 });
 
+const demandQuestions = (clientIds: readonly string[], params: TradeRow) =>
+  chunksOf(clientIds, CLIENTS).map((group) => ({
+    interface_id: PB_LBM.SECURITIESLENDING_DEMANDGET,
+    params: { sort: 'createdDate,id,desc', demandType: 'BORROW', ...params, clientId: group.join() },
+  }));
+
 export class LendingService extends LendingConnector {
   constructor(private readonly host: LendingHost) {
     super(host);
@@ -163,11 +170,15 @@ export class LendingService extends LendingConnector {
 
   /** A group of clients that fails leaves no part of the list. */
   queryDemands(clientIds: readonly string[], params: TradeRow): Promise<LendingRows> {
-    const questions = chunksOf(clientIds, CLIENTS).map((group) => ({
-      interface_id: PB_LBM.SECURITIESLENDING_DEMANDGET,
-      params: { sort: 'createdDate,id,desc', demandType: 'BORROW', ...params, clientId: group.join() },
-    }));
-    return this.fetchEach(questions);
+    return this.fetchEach(demandQuestions(clientIds, params));
+  }
+
+  /**
+   * What the lender has and hasn't answered yet, before more is asked for. A box that says that this question never left
+   * would be read as if the application hadn't.
+   */
+  queryOpenDemands(clientIds: readonly string[], params: TradeRow = {}): Promise<LendingRows> {
+    return this.readEach(demandQuestions(clientIds, { ...params, status: openStatuses.join() }));
   }
 
   /** What clients have asked to be extended. The platform tells it of one at a time. */

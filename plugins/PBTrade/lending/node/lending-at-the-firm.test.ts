@@ -151,6 +151,19 @@ it('borrows as the form says: the rates are the lender’s, each term of today i
   expect(change.form.values.durations[1]).toMatchObject({ rate: '6.5', lastRate: '7' });
 });
 
+it('asks before it sends what nobody could compare, and says nothing else of that', async () => {
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.SECURITIESLENDING_DEMANDGET });
+  const durations = genDurationOptions('7', '7');
+  const apply = new LendingApplyForm(desk(), { clientId: CLIENT, stock, demandNum: '800', durations });
+  await vi.waitFor(() => expect(apply.form.values.durations[1]!.lastRate).toBe('7'));
+  const told = boxes.length;
+  isAgreed = false;
+  await apply.form.submit();
+  isAgreed = true;
+  expect([agreed.at(-1), boxes.length - told]).toEqual(['未能核对是否有重复的券源申请，确认是否继续?', 0]);
+  expect(demandsFor('600020').some(({ qty }) => qty === 800)).toBe(false);
+});
+
 it('never takes silence for an answer', async () => {
   practice.faults.add({ kind: 'lose', funcid: PB_LBM.SECURITIESLENDING_DEMANDPOST });
   const durations = genDurationOptions('7', '7');
