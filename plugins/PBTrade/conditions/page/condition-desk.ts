@@ -71,7 +71,7 @@ function chosenAgain(
       buttons: [...choices.map(({ label }) => label), '取消'],
       content: `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`,
       onBtnClick(press) {
-        chosen = choices.find((_, at) => at === press)?.rows ?? [];
+        chosen = choices.find((_, at) => at === (press === 'enter' ? 0 : press))?.rows ?? [];
         return true;
       },
       popupWillClose: () => resolve(new Set(chosen)),
