@@ -47,6 +47,18 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
     .filter({ hasText: `${fired!.instr_sno}` })
     .last()
     .waitFor();
+
+  // a list in a dialog has its buttons and keys, and the one behind it hears none of them
+  await rows().filter({ hasText: '已完成' }).getByTitle('查看触发的指令').click();
+  const placed = main.getByRole('dialog', { name: '触发的指令' });
+  await placed
+    .locator('.GridRow')
+    .filter({ hasText: `${fired!.instr_sno}` })
+    .locator('.label-ui')
+    .click();
+  await press(main, 'F5');
+  await main.getByRole('dialog', { name: '撤单确认' }).waitFor();
+  await press(main, 'Escape', 'Escape');
 });
 
 it('a strategy that buys at the upper limit is signed for, waits there for its turn, and shows what it has become', async () => {

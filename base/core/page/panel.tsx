@@ -1,6 +1,7 @@
 import { type ComponentProps, createContext, type RefObject, useContext, useRef } from 'react';
 
-const PanelContext = createContext<RefObject<HTMLElement | null> | undefined>(undefined);
+/** A dialog is one, too: its lists have the keys that lists behind it have. */
+export const PanelContext = createContext<RefObject<HTMLElement | null> | undefined>(undefined);
 
 /** The element of the panel that a component stands in. */
 export function usePanel(): RefObject<HTMLElement | null> | undefined {

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, MouseEvent } from 'react';
 import { startOperation } from '../../lists/page/start-operation';
 import { Button } from '../../ui/page/kit/button';
 import { ExportPopup, type ExportPopupProps } from './export-popup';
@@ -12,8 +12,8 @@ export interface ExportButtonProps
 
 /** Lets the user have lists as files. */
 export function ExportButton({ className, disabled, files, ...popup }: ExportButtonProps) {
-  const open = () => {
-    if (!startOperation('[ExportButton]', '[导出]')) return;
+  const open = ({ currentTarget }: MouseEvent) => {
+    if (!startOperation('[ExportButton]', '[导出]', currentTarget)) return;
     ExportPopup.show({ ...popup, files: typeof files === 'function' ? files() : files });
   };
   return (

@@ -78,7 +78,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
   const run = async ({ run: act, log, takesCurrent }: ListAction) => {
-    if (!grid || !startOperation(...log)) return;
+    if (!grid || !startOperation(...log, panel.current)) return;
     const ticked = grid.item.selected;
     const isUnticked = !ticked.length && takesCurrent === true;
     const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked);

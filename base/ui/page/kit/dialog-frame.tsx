@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react';
 import { Emitter } from '../../../core/common/lifecycle';
+import { PanelContext } from '../../../core/page/panel';
 import { takeKeys } from './dialog-keys';
 
 // What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
@@ -55,9 +56,9 @@ export function DialogFrame(props: DialogFrameProps) {
 
   useLayoutEffect(() => {
     if (isHidden || !takesKeys) return;
-    const keys = takeKeys({ onEnter: pressEnter, onEscape: pressEscape });
+    const keys = takeKeys({ onEnter: pressEnter, onEscape: pressEscape, box: () => ref.current });
     return () => keys.dispose();
-  }, [isHidden, takesKeys]);
+  }, [ref, isHidden, takesKeys]);
 
   useLayoutEffect(() => {
     if (isHidden) return;
@@ -90,7 +91,7 @@ export function DialogFrame(props: DialogFrameProps) {
 
   return (
     <dialog ref={ref} tabIndex={-1} onKeyDown={pressInside} {...box}>
-      {children}
+      <PanelContext value={ref}>{children}</PanelContext>
     </dialog>
   );
 }

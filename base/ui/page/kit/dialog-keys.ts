@@ -9,8 +9,8 @@ import { type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/sh
 
 /** The layers of open dialogs, each with the one that was active before. */
 const open = new Map<LayerId, LayerId>();
-/** Those of them that want an answer before anything else is begun. */
-const asking = new Set<LayerId>();
+/** Those of them that want an answer before anything else is begun, each with its box, which is drawn later. */
+const asking = new Map<LayerId, (() => Element | null) | undefined>();
 
 export interface DialogKeys {
   onEnter(): void;
@@ -19,9 +19,10 @@ export interface DialogKeys {
   accepts?(press: KeyPress): boolean;
   /** It stands beside the user's work, and keeps him from nothing. */
   isAside?: boolean;
+  box?(): Element | null;
 }
 
-export function takeKeys({ onEnter, onEscape, accepts, isAside = false }: DialogKeys): Disposable {
+export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: DialogKeys): Disposable {
   const before = shortcutUtil.getActiveLayerId();
   TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, before);
   const layer = shortcutUtil.createLayer();
@@ -30,7 +31,7 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false }: Dialog
   bind('enter', onEnter);
   bind('esc', onEscape);
   open.set(layer, before);
-  if (!isAside) asking.add(layer);
+  if (!isAside) asking.set(layer, box);
   return toDisposable(() => {
     open.delete(layer);
     asking.delete(layer);
@@ -45,7 +46,9 @@ export function layerFor(element: Element | null): LayerId {
   return below === undefined || element?.closest('dialog') ? shortcutUtil.getActiveLayerId() : below;
 }
 
-/** Whether a dialog is open in this window that has to be answered first. */
-export function isHasPopup(): boolean {
-  return asking.size > 0;
+/** Whether a dialog is open in this window that has to be answered first. What stands in the uppermost one has its turn. */
+export function isHasPopup(from?: Element | null): boolean {
+  if (!asking.size) return false;
+  const uppermost = [...asking.values()].at(-1);
+  return !from || !uppermost?.()?.contains(from);
 }

@@ -110,6 +110,7 @@ export class OpenPopup {
       onEscape: whenSeen(() => this.state.pressEscape()),
       // beside one that isn't modal the page goes on being used
       isAside: !modal,
+      box: () => this.box.current,
       accepts: ({ target }) => modal || target === document.body || Boolean(this.box.current?.contains(target as Node)),
     });
   }

@@ -10,7 +10,7 @@ import {
   userPostsOf,
 } from '@ob/trade';
 import { Icon, startOperation, ToolTip } from '@ob/ui';
-import { memo } from 'react';
+import { type MouseEvent, memo } from 'react';
 import { instructionsOf } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../../workflow/common/cancel';
@@ -129,8 +129,8 @@ const OperationCell = memo(function OperationCell({ kids, offered, fault, list }
       )}
       {buttons.map((name) => {
         const { caption, run } = operations[name];
-        const press = () =>
-          startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`) && void run(rows(), list);
+        const press = ({ currentTarget }: MouseEvent) =>
+          startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`, currentTarget) && void run(rows(), list);
         return (
           <button key={name} type="button" tabIndex={-1} onClick={press}>
             {caption(rows())}
