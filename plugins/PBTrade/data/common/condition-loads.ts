@@ -32,6 +32,8 @@ export class ConditionLoads implements Disposable {
   private changedAt = 0;
   private loading: Promise<void> | undefined;
   private isMissing = false;
+  /** Since the login all have been told at least once. */
+  isKnown = false;
   private readonly noting = new Emitter<boolean>();
   readonly onNote = this.noting.event;
 
@@ -59,6 +61,7 @@ export class ConditionLoads implements Disposable {
   dispose(): void {
     this.running?.dispose();
     this.running = undefined;
+    this.isKnown = false;
   }
 
   /** Asks for all of them. Who asks meanwhile waits for the same answer. */
@@ -84,7 +87,7 @@ export class ConditionLoads implements Disposable {
   async check(): Promise<void> {
     const { clock, cache, ask } = this.host;
     // a hole in the numbers is one however busy the day is
-    const isWhole = !this.isMissing && isConsecutive(cache.getConditionOrderSno());
+    const isWhole = this.isKnown && !this.isMissing && isConsecutive(cache.getConditionOrderSno());
     if (isWhole && clock.passed() - this.changedAt < QUIET) return;
     this.changedAt = clock.passed();
     if (isWhole) {
@@ -121,6 +124,7 @@ export class ConditionLoads implements Disposable {
     if (!verified.errcode) cache.resetConditionOrderSno(numberOf(verified.data[0]?.['lastsno']) || 0);
     if (rows.length) cache.receive({ topic: 'strategy.info', data: rows });
     else cache.emit(storeEvent.CalcConditionOrderChange, []);
+    this.isKnown = this.running !== undefined;
   }
 
   private setMissing(isMissing: boolean): void {

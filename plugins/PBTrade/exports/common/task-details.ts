@@ -1,4 +1,13 @@
-import { checkTPAMT, PBDicts as F, numberOf, parseStkid, readCondition, type TradeRow, textOf } from '@ob/trade';
+import {
+  CoProgressStatus,
+  checkTPAMT,
+  PBDicts as F,
+  numberOf,
+  parseStkid,
+  readCondition,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { clockText } from './record-rows';
 
 // What has become of tasks: the orders that wait at the firm for their condition, and what each has placed.
@@ -11,9 +20,17 @@ export interface TaskRecords {
 
 const timeOf = (time: unknown) => (numberOf(time) ? clockText(time) : '');
 
+const keyOf = ({ projectid, local_task_no }: TradeRow) => `${projectid}:${local_task_no}`;
+
 /** A row for each task, by the names of fields. */
 export function taskDetails(records: TaskRecords): TradeRow[] {
-  return [...records.getConditionOrder().values()].map((task) => {
+  const tasks = [...records.getConditionOrder().values()];
+  const newest = new Map(tasks.map((task) => [keyOf(task), task]));
+  // one that was changed is there twice: what took its place has its number
+  const isReplaced = (task: TradeRow) =>
+    textOf(task['strategy_status']) === CoProgressStatus.deleted && newest.get(keyOf(task)) !== task;
+  const shown = tasks.filter((task) => !task['local_task_no'] || !isReplaced(task));
+  return shown.map((task) => {
     const instrs = numberOf(task['instr_sno']) ? records.instrsOf(task['instr_sno']) : [];
     const matches = instrs.flatMap(({ kid }) => records.getMatchByInstrkid(kid));
     const traded = matches.reduce((sum, match) => sum + numberOf(match[F.FN_MATCHQTY]), 0);

@@ -16,8 +16,9 @@ test('a task is told with what it waited for and what has been traded for it', (
     { matchqty: 200, matchtime: 100102 },
   ];
   const waiting = { ...task, local_task_no: 'T2', last_trigger_time: 0, instr_sno: 0, strategy_status: '4' };
+  const changed = { ...waiting, strategy_status: 'a' };
   const rows = taskDetails({
-    getConditionOrder: () => new Map<string, TradeRow>(Object.entries({ 1: task, 2: waiting })),
+    getConditionOrder: () => new Map<string, TradeRow>(Object.entries({ 1: task, 2: changed, 3: waiting })),
     instrsOf: (no) => (no === 7 ? [{ kid: '7_0', remark: '' }] : []),
     getMatchByInstrkid: () => matches,
   });
@@ -36,8 +37,9 @@ test('the file follows what becomes of tasks while it is wanted, and is tried ag
   const sent: (readonly [number, QueriedData['exportSource']])[] = [];
   const warnings: string[] = [];
   let errmsg = '';
+  let details: TradeRow[] | undefined;
   const exporter = new TaskExport({
-    ...{ clock, onChange: changed.event, details: () => [], fundids: () => [1], log() {} },
+    ...{ clock, onChange: changed.event, details: () => details, fundids: () => [1], log() {} },
     handOver: async () => ({ status: 'cease', errmsg: '' }),
     async send({ exportSource }) {
       sent.push([clock.passed(), exportSource]);
@@ -52,6 +54,10 @@ test('the file follows what becomes of tasks while it is wanted, and is tried ag
     }
   };
   exporter.follow({ filePath: '/tasks', fileCode: 'utf8' });
+  await pass(3000);
+  // what was there isn't replaced by a part of the day
+  expect(sent.length).toBe(0);
+  details = [];
   await pass(5000);
   expect(sent.length).toBe(1);
   errmsg = '被占用';

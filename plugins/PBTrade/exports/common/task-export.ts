@@ -6,7 +6,8 @@ export interface TaskExportHost {
   readonly clock: Clock;
   /** Something may have become of a task. */
   readonly onChange: Event<void>;
-  details(): readonly TradeRow[];
+  /** Nothing while the day's records are being loaded: a file made of a part of them would look complete. */
+  details(): readonly TradeRow[] | undefined;
   /** Products whose tasks are in the file. */
   fundids(): readonly unknown[];
   /** To the thread that writes the file. Nothing when it has ended: another one begins with the next message. */
@@ -26,6 +27,7 @@ const LOOK = 1000;
 const LOOK_FOR_FILE = 10_000;
 /** Changes within so many milliseconds are written together. */
 const TOGETHER = 100;
+const LOADING = '当日记录正在加载，未导出，请稍后重试';
 const ENDED = '导出线程意外中断';
 
 /** Keeps a file of the day that tells what has become of each task ("task_detail.20270104.csv"). */
@@ -102,14 +104,18 @@ export class TaskExport implements Disposable {
   private async write(exportSource: QueriedData['exportSource']): Promise<string> {
     const { host, file } = this;
     const { clock } = host;
-    if (!this.hasChanged && clock.passed() < this.lookAgain && exportSource === ExportSource.realTime) return '';
+    const isLive = exportSource === ExportSource.realTime;
+    if (!this.hasChanged && clock.passed() < this.lookAgain && isLive) return '';
+    const data = host.details();
+    // the next look finds them
+    if (!data) return isLive ? '' : LOADING;
     this.hasChanged = false;
     this.lookAgain = clock.passed() + LOOK_FOR_FILE;
     if (!this.isHandedOver) {
       this.isHandedOver = true;
       if (!(await host.handOver(this.settings, file.fileCode))) this.forget();
     }
-    const answer = await host.send({ exportSource, exportFileName: 'task_detail', data: host.details(), isKept: true });
+    const answer = await host.send({ exportSource, exportFileName: 'task_detail', data, isKept: true });
     const fault = answer ? answer.errmsg : ENDED;
     // the next look tries again
     if (fault) this.hasChanged = true;

@@ -2,7 +2,7 @@ import { host, startTaskWorkers } from '@ob/renderer';
 import { ConditionFoLogType, storeEvent, systemClock, toDisposable, WK_SUBTOPIC } from '@ob/trade';
 import { TradeFileLogger } from '../../data/common/trade-loggers';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { type LiveExportInit, TASK_EXPORTS } from '../common/live-exports';
 import { taskDetails } from '../common/task-details';
@@ -13,7 +13,8 @@ const workers = startTaskWorkers({ [TASK_EXPORTS]: { program: 'live-export', des
 
 /** What has become of tasks, for other systems. */
 export const taskExport = new TaskExport({
-  ...{ clock: systemClock, warn: tellTrouble, details: () => taskDetails(tradeCacheStore) },
+  ...{ clock: systemClock, warn: tellTrouble },
+  details: () => (conditionLoads.isKnown && !tradeCacheStore.isLoading ? taskDetails(tradeCacheStore) : undefined),
   onChange(listener) {
     const { CalcConditionOrderChange, MatchChange } = storeEvent;
     const listening = [CalcConditionOrderChange, MatchChange].map((event) =>
