@@ -85,6 +85,8 @@ export interface LiveExportAnswer {
   readonly status: ExportState;
   /** What wasn't done, and why, for the user; "" when all was. */
   readonly errmsg: string;
+  /** Of files that are only written when they change: what was written now, for their log. */
+  readonly written?: readonly string[];
 }
 
 /** `Export.ApiQuery`, asked: rows that the window got from the firm, by names of fields. The answer comes when they are written. */

@@ -35,15 +35,15 @@ test('the file follows what becomes of tasks while it is wanted, and is tried ag
   const clock = new ManualClock(0);
   const changed = new Emitter<void>();
   const sent: (readonly [number, QueriedData['exportSource']])[] = [];
-  const warnings: string[] = [];
+  const [warnings, logged]: [string[], string[]] = [[], []];
   let errmsg = '';
   let details: TradeRow[] | undefined;
   const exporter = new TaskExport({
-    ...{ clock, onChange: changed.event, details: () => details, fundids: () => [1], log() {} },
+    ...{ clock, onChange: changed.event, details: () => details, fundids: () => [1], log: (text) => logged.push(text) },
     handOver: async () => ({ status: 'cease', errmsg: '' }),
     async send({ exportSource }) {
       sent.push([clock.passed(), exportSource]);
-      return { status: 'cease', errmsg };
+      return { status: 'cease', errmsg, written: errmsg ? [] : ['已写'] };
     },
     warn: (text) => warnings.push(text),
   });
@@ -68,6 +68,7 @@ test('the file follows what becomes of tasks while it is wanted, and is tried ag
   // somebody may have taken the file away
   await pass(12_000);
   expect(sent.length).toBe(6);
+  expect(logged.slice(1)).toEqual(['已写', '被占用', '已写', '已写']);
   exporter.follow(undefined);
   changed.fire();
   await pass(12_000);

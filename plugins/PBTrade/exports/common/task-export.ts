@@ -27,7 +27,7 @@ const LOOK = 1000;
 const LOOK_FOR_FILE = 10_000;
 /** Changes within so many milliseconds are written together. */
 const TOGETHER = 100;
-const LOADING = '当日记录正在加载，未导出，请稍后重试';
+const LOADING = '交易记录尚未加载完整，暂不能导出';
 const ENDED = '导出线程意外中断';
 
 /** Keeps a file of the day that tells what has become of each task ("task_detail.20270104.csv"). */
@@ -38,6 +38,8 @@ export class TaskExport implements Disposable {
   private isHandedOver = false;
   private hasChanged = true;
   private isRunning = false;
+  /** Why it could not be written the last time. */
+  private fault = '';
   private lookAgain = 0;
   private readonly listening: Disposable;
 
@@ -65,7 +67,7 @@ export class TaskExport implements Disposable {
     this.isRunning = isWanted;
     if (!isWanted) {
       this.scheduler.dispose();
-      return this.host.log('策略单自动导出停止成功');
+      return this.host.log('策略单导自动导出停止成功');
     }
     this.set(file);
     this.host.log(`策略单自动导出启动成功，导出路径:${file.filePath}`);
@@ -117,8 +119,11 @@ export class TaskExport implements Disposable {
     }
     const answer = await host.send({ exportSource, exportFileName: 'task_detail', data, isKept: true });
     const fault = answer ? answer.errmsg : ENDED;
+    for (const text of answer?.written ?? []) host.log(text);
     // the next look tries again
     if (fault) this.hasChanged = true;
+    if (fault && fault !== this.fault) host.log(fault, true);
+    this.fault = fault;
     return fault;
   }
 }

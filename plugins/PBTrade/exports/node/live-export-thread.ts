@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type Clock,
@@ -118,12 +119,13 @@ export class LiveExportThread {
     if (!given) return { status, errmsg: NOT_BEGUN };
     if (!given.exportConfig.filePath) return { status, errmsg: '' };
     const parts = partsOf(given, kind, source === ExportSource.after);
+    const written = isKept ? [] : undefined;
     const errors = parts.map((part) =>
-      this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate, isKept),
+      this.write(given, part, () => queriedLines(queried, part.unit), source, !isLate, written),
     );
     const errmsg = await joined(errors);
     this.leaveFiles();
-    return { status, errmsg };
+    return { status, errmsg, ...(written && { written }) };
   }
 
   /** What was written once, and is kept no longer, another terminal may write, too. */
@@ -274,15 +276,16 @@ export class LiveExportThread {
     linesNow: () => string[],
     source: Source,
     isArrival = true,
-    isKept = false,
+    written?: string[],
   ): Promise<string> {
     const isTimed = source === ExportSource.after;
     const file = this.fileAt(given, part, isTimed);
     if (isTimed && !isArrival && existsSync(file.path)) return '';
     try {
       const lines = linesNow();
-      const isWritten = await file.replace(lines, this.formOf(part.kind), isKept);
+      const isWritten = await file.replace(lines, this.formOf(part.kind), written !== undefined);
       if (!isWritten) return '';
+      written?.push(await stateOf(file.path), `${file.path}新增${lines.length}条`);
       processLog.info(`${TranslateExportSource[source]},${file.path}新增${lines.length}条`);
       return '';
     } catch (error) {
@@ -334,6 +337,12 @@ export class LiveExportThread {
 }
 
 const keyOf = (kind: FileKind, unit: string) => `${kind} ${unit}`;
+async function stateOf(path: string): Promise<string> {
+  // somebody may have taken it already
+  const state = await stat(path).catch(() => undefined);
+  return `${path}大小${state?.size ?? ''}，修改时间${state ? formatDate('hh:mm:ss.S', state.mtime) : ''}`;
+}
+
 const faultOf = (path: string, error: unknown) => `${path}导出失败，${diskFaultOf(error)}`;
 
 /** The files of a kind: one, or one for each account, whether it has rows or not. At closing times there is only one. */

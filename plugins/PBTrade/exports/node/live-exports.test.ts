@@ -1,5 +1,6 @@
 import { appendFileSync, existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { TradeRow } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { smallDisk } from '../../files/node/order-folder.testing';
 import { DAY, ExportFolder, order } from './export-folder.testing';
@@ -217,4 +218,17 @@ it('never answers like one who has written what other settings kept it from, or 
   const full = folder.thread.begin(folder.init({ handle: 'cease', isFullExport: true }));
   await folder.thread.begin(folder.init({ handle: 'cease' }));
   expect((await full).errmsg).toContain('全量导出未进行');
+});
+
+it('writes what has become of tasks when that has changed, and says so', async () => {
+  await folder.thread.begin(folder.init());
+  const row = { projectid: 1001, local_task_no: 'T1' };
+  const write = async (data: TradeRow[]) => {
+    const queried = { exportSource: 'realTime', exportFileName: 'task_detail', data, isKept: true } as const;
+    return (await folder.thread.writeQueried(queried)).written?.map((text) => text.replace(/.*\.csv(大小\d+)?/, ''));
+  };
+  const time = expect.stringMatching(/^，修改时间\d\d:\d\d:\d\d\.\d{3}$/);
+  expect([await write([]), await write([row]), await write([row])]).toEqual([[time, '新增0条'], [time, '新增1条'], []]);
+  rmSync(join(folder.path, `task_detail.${DAY}.csv`));
+  expect(await write([row])).toHaveLength(2);
 });

@@ -1,6 +1,5 @@
 import { host, startTaskWorkers } from '@ob/renderer';
-import { ConditionFoLogType, storeEvent, systemClock, toDisposable, WK_SUBTOPIC } from '@ob/trade';
-import { TradeFileLogger } from '../../data/common/trade-loggers';
+import { Emitter, storeEvent, systemClock, toDisposable, WK_SUBTOPIC } from '@ob/trade';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { onWorkerFailReload } from '../../services/page/worker-failure';
@@ -10,6 +9,10 @@ import { TaskExport } from '../common/task-export';
 
 const { WKExportCommon, WKExportCVS } = WK_SUBTOPIC;
 const workers = startTaskWorkers({ [TASK_EXPORTS]: { program: 'live-export', description: '策略单导出线程' } });
+
+const saying = new Emitter<{ readonly text: string; readonly isError: boolean }>();
+/** For the log of what is written. */
+export const onTaskExportSays = saying.event;
 
 /** What has become of tasks, for other systems. */
 export const taskExport = new TaskExport({
@@ -34,8 +37,7 @@ export const taskExport = new TaskExport({
     return workers.ask(TASK_EXPORTS, WKExportCVS.Init, init);
   },
   send: (data) => workers.ask(TASK_EXPORTS, WKExportCommon.ExportApiQuery, data),
-  log: (text, isError) =>
-    TradeFileLogger.getLogger(ConditionFoLogType.conditionOutput).log(text, isError ? 'error' : undefined),
+  log: (text, isError = false) => saying.fire({ text, isError }),
 });
 
 export function startTaskExport(): void {

@@ -11,7 +11,7 @@ import {
 import { conditionDesk } from '../../conditions/page/condition-desk';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
-import { taskExport } from '../../exports/page/task-export';
+import { onTaskExportSays, taskExport } from '../../exports/page/task-export';
 import { ConnectionLog } from '../common/connection-log';
 import { taskDesk } from '../common/file-desks';
 import { ScanControl } from '../common/scan-control';
@@ -107,6 +107,7 @@ export function keepTaskLogs(enableProcessLog: boolean): void {
 
 export function startTaskFiles(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
+  owned.add(onTaskExportSays(({ text, isError }) => taskLogs.write(conditionOutput, text, isError)));
   // what becomes of tasks is written for as long as their files are read
   owned.add(taskScan.onChange(() => taskExport.follow(taskScan.status === 'start' ? exportFile() : undefined)));
   owned.add(
