@@ -18,7 +18,7 @@ const words = {
 };
 
 /** The firm in small. `answers` take the place of its own, by command. */
-function open(answers: Readonly<Record<number, LbmAnswer>> = {}) {
+function open(answers: Readonly<Record<number, LbmAnswer>> = {}, whenCurrent = async () => {}) {
   const clock = new ManualClock(0);
   const tasks: TradeRow[] = [];
   const heard: string[] = [];
@@ -29,7 +29,7 @@ function open(answers: Readonly<Record<number, LbmAnswer>> = {}) {
     if (task && next) task['strategy_status'] = next;
   };
   const sending = new TaskSending({
-    ...{ clock, desk: conditionDesk, nextOperator: () => '', errorName: () => '', whenCurrent: async () => {} },
+    ...{ clock, desk: conditionDesk, nextOperator: () => '', errorName: () => '', whenCurrent },
     tasksOf: (projectid, no) =>
       tasks.filter((task) => textOf(task['projectid']) === projectid && task['local_task_no'] === no),
     requests: {
@@ -156,6 +156,16 @@ test('of tasks with one number all are stopped, and none is changed', async () =
     'M1 999 有2个同编号任务尚未结束，未修改，请在条件单列表中确认',
   ]);
   expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['stop', 'stop']]);
+});
+
+test('a task that has ended unheard is not taken for a second one', async () => {
+  const { send, tasks, heard } = open({}, async () => {
+    tasks[0]!['strategy_status'] = status.deleted;
+  });
+  for (const strategy_sno of [1, 2]) {
+    tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno, strategy_status: status.running });
+  }
+  expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['stop']]);
 });
 
 test('a task that waits for its user’s word is taken from him when it is stopped', async () => {

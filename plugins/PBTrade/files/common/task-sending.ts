@@ -133,10 +133,9 @@ export class TaskSending extends RowSending implements FileSender {
     const newest = await this.newest(row);
     if (!newest) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未修改`);
     // what was stopped stays so: a file that stops it may be read before one that was written earlier
-    const alive = this.tasks(row).filter(isAlive);
+    const alive = await this.alive(row);
     const [old] = alive;
     if (!old) return failed(row, `${hasFired(newest) ? TOO_LATE : '任务已停止或结束'}，未修改`);
-    // a change by hand may have left the earlier one
     if (alive.length > 1) return failed(row, `有${alive.length}个同编号任务尚未结束，未修改，请在条件单列表中确认`);
     const wasRunning = runs(old);
     if (wasRunning) {
@@ -159,7 +158,7 @@ export class TaskSending extends RowSending implements FileSender {
   private async stopTask(row: TaskRow, ask: Ask): Promise<RowResult> {
     const task = await this.newest(row);
     if (!task) return failed(row, `未找到本地任务编号为${row.local_task_no}的任务，未停止`);
-    const alive = this.tasks(row).filter(isAlive);
+    const alive = await this.alive(row);
     const stopped = await Promise.all(
       (alive.length ? alive : [task]).map((one) => {
         // one that waits for its user's word doesn't run, and must not after all
@@ -223,6 +222,14 @@ export class TaskSending extends RowSending implements FileSender {
     // the records may lack a push, or be on their way
     if (!this.tasks(row).length) await this.host.whenCurrent();
     return this.tasks(row).at(-1);
+  }
+
+  /** Those that may still place something: one, unless a change by hand has left the earlier one. */
+  private async alive(row: TaskRow): Promise<TradeRow[]> {
+    const living = () => this.tasks(row).filter(isAlive);
+    // what has become of one of them may not be known here yet
+    if (living().length > 1) await this.host.whenCurrent();
+    return living();
   }
 
   private made(file: FileRecord, row: TaskRow): TradeRow | undefined {
