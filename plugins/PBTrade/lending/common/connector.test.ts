@@ -22,3 +22,18 @@ it.each<[string, LbmAnswer, string]>([
   const { state, reason } = outcomeOf(await connector.callLendingConnector(2401001, { body: {} }, 'POST'));
   expect(state === 'refused' ? `${state} ${reason}` : state).toBe(expected);
 });
+
+it.each<[string, LbmAnswer, string[]]>([
+  ['never left', { errcode: -1, errmsg: '请求未发送', isUnsent: true } as LbmAnswer, []],
+  ['was refused', { errcode: 500, errmsg: '{"message":"维护中"}' } as LbmAnswer, ['维护中']],
+])('a list whose question %s has no rows; boxes: %o', async (_name, answer, expected) => {
+  const boxes: string[] = [];
+  const connector = new LendingConnector({
+    clock: new ManualClock(),
+    callConnector: (_funcid, params, answered) => answered({ msgID: '1', data: { jparams: params } }, answer),
+    callObop() {},
+    showMessage: (_title, text) => boxes.push(text),
+  });
+  const { rows, fault } = await connector.fetchEach([{ interface_id: 2401004 }]);
+  expect([rows, fault !== '', boxes]).toEqual([[], true, expected]);
+});

@@ -140,6 +140,8 @@ export interface LendingRows {
   /** The same by question. */
   readonly parts: readonly (readonly TradeRow[])[];
   readonly fault: string;
+  /** The question never left this machine. */
+  readonly isUnsent?: boolean;
 }
 
 export class LendingConnector {
@@ -179,7 +181,8 @@ export class LendingConnector {
   async fetchEach(questions: readonly PagedQuestion[], atOnce = GROUPS_AT_ONCE): Promise<LendingRows> {
     const answer = await this.readEach(questions, atOnce);
     const [first] = questions;
-    if (first) this.tell(first.interface_id, answer.fault);
+    // the list says it itself: a box with "未发送" beside an application would be read as if that hadn't left
+    if (first && !answer.isUnsent) this.tell(first.interface_id, answer.fault);
     return answer;
   }
 
@@ -189,9 +192,10 @@ export class LendingConnector {
       questions.map((question) => () => this.readPages(question)),
       atOnce,
     );
-    const fault = read.find((one) => one.fault)?.fault ?? '';
+    const failed = read.find((one) => one.fault);
+    const fault = failed?.fault ?? '';
     const parts = fault ? questions.map(() => []) : read.map(({ result }) => contentOf(result));
-    return { rows: parts.flat(), parts, fault };
+    return { rows: parts.flat(), parts, fault, isUnsent: failed?.result.isUnsent === true };
   }
 
   /** Lists that ask by themselves stop nobody again and again with the same. */

@@ -1,5 +1,5 @@
 import { CacheStore, firmClock } from '@ob/renderer';
-import { Dict, type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
+import { Dict, formatQty, type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
 import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { LISTS_KEY } from '../../lists/page/list-host';
@@ -31,6 +31,9 @@ const host: ApplicationsHost = {
   },
 };
 
+const nameOf = ({ demandName, demandCode, demandNum }: TradeRow) =>
+  `${textOf(demandName)} ${textOf(demandCode)}，${formatQty(demandNum)} 股`;
+
 /** Takes one back that waits. */
 async function handleRepeal(row: TradeRow | undefined): Promise<void> {
   if (!row) return void toast({ type: 'warning', content: '请选择需撤销的申请单' });
@@ -44,7 +47,7 @@ async function handleRepeal(row: TradeRow | undefined): Promise<void> {
       <p>
         确定撤销此券源申请？
         <br />
-        {textOf(row['demandName'])} {textOf(row['demandCode'])}，{Number(row['demandNum']).toLocaleString('en')} 股
+        {nameOf(row)}
       </p>
     ),
     async onBtnClick(press) {
@@ -56,7 +59,11 @@ async function handleRepeal(row: TradeRow | undefined): Promise<void> {
       );
       count('applyDetailRepeal', 'result', { length: 1, begun });
       if (state === 'done') toast({ type: 'success', content: '券源申请已撤销' });
-      else toast({ type: state === 'refused' ? 'error' : 'warning', content: reason, duration: 0 });
+      else {
+        const text = state === 'refused' ? reason : '没有收到应答，可能已撤销，请核对申请明细';
+        const content = `撤销券源申请（${nameOf(row)}）：${text}`;
+        toast({ type: state === 'refused' ? 'error' : 'warning', content, duration: 0 });
+      }
       if (state !== 'refused') hub.refreshApplyDetailData.fire();
       return true;
     },

@@ -91,7 +91,7 @@ const columns = [
   { title: 'newRatePercent_s', label: '展期费率', width: 64 },
   { title: 'acceptAdjustment', label: '服从调剂', width: 72 },
   { title: 'expiredDate', label: '申请有效期', width: 138 },
-  { title: 'remark', label: '备注', width: 198 },
+  { title: 'remark', label: '备注', width: 180 },
 ] as const;
 
 const viewOf = (row: TradeRow): TradeRow => ({
