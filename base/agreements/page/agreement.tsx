@@ -4,6 +4,7 @@ import { oper_type } from '../../core/common/vocabulary/codes/client';
 import { Checkbox } from '../../ui/page/kit/checks';
 import { Loader } from '../../ui/page/kit/veil';
 import { type OpenPopup, Popup } from '../../ui/page/popup/popup';
+import { signingFault } from '../common/signing-fault';
 import { requestSign } from './e-sign';
 import './agreement.css';
 
@@ -50,7 +51,7 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
   const sign = async () => {
     const signing = { ...request, oper_type: oper_type.sign, agree_version: signed['agree_version'] };
     const [answer] = await requestSign({ ...signing, reserve: reserve?.(text) });
-    return answer?.errcode === 0 ? '' : answer?.errmsg || '没有应答';
+    return signingFault(answer);
   };
   await new Promise<void>((done) => {
     const popup = Popup.show({

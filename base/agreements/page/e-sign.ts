@@ -5,13 +5,7 @@ import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { oper_type, sign_main_type } from '../../core/common/vocabulary/codes/client';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { host } from '../../host/page/host';
-
-export interface SignAnswer {
-  errcode: number;
-  errmsg: string;
-  /** The agreements, in the first list. */
-  results: TradeRow[][];
-}
+import type { SignAnswer } from '../common/signing-fault';
 
 const queries = new Set<unknown>([oper_type.queryStatus, oper_type.queryText]);
 

@@ -1,8 +1,9 @@
 // The package `@ob/renderer`, as plugins import it: the page's one session, its host and what they offer. What it exports
 // is an interface: nothing may be taken away.
 
+export { type SignAnswer, signingFault } from '../../agreements/common/signing-fault';
 export { AgreementFrame, type AgreementQuestion, askToSign } from '../../agreements/page/agreement';
-export { eSignClient, requestSign, type SignAnswer } from '../../agreements/page/e-sign';
+export { eSignClient, requestSign } from '../../agreements/page/e-sign';
 export { TempStore } from '../../backend/common/temp-store';
 export { api, MsgManager, tradeCentre, User } from '../../backend/page/backend';
 export { DB } from '../../core/common/log/levels';

@@ -1,4 +1,4 @@
-import { AgreementFrame, requestSign } from '@ob/renderer';
+import { AgreementFrame, requestSign, signingFault } from '@ob/renderer';
 import { agree_stat, oper_type, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, classes, Icon, Popup } from '@ob/ui';
 import { action, makeObservable, observable, observableRef, runInAction } from 'mobx';
@@ -114,7 +114,8 @@ async function signAll(signing: Signing): Promise<string> {
     const { agree_version } = agreement;
     const request = { ...ofClient(clientOf(agreement)), agree_version, oper_type: oper_type.sign };
     const [answer] = await requestSign({ ...request, reserve: JSON.stringify({ sign_busi: 'reverserepo' }) });
-    if (answer?.errcode !== 0) failures.push(`${clientOf(agreement)} ${answer?.errmsg || '没有应答'}`);
+    const fault = signingFault(answer);
+    if (fault) failures.push(`${clientOf(agreement)} ${fault}`);
   }
   runInAction(() => (signing.done = undefined));
   return failures.length ? `${failures.length}个客户的风险协议签署失败：${failures[0]}` : '';

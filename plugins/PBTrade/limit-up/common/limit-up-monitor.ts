@@ -9,6 +9,8 @@ export class LimitUpMonitor {
   readonly onChange = this.changed.event;
   private data: ReadonlyMap<string, StrategyProgress> = new Map();
   private isAsking = false;
+  /** Why what is known may be old, or ''. */
+  note = '';
 
   constructor(private readonly host: { readonly ask: Ask; readonly clock: Pick<Clock, 'every'> }) {}
 
@@ -27,8 +29,9 @@ export class LimitUpMonitor {
     this.isAsking = true;
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.LIMIT_UP_TRADE_MONITOR_DATA);
     this.isAsking = false;
-    if (errcode) return processLog.warn('[LimitUpMonitor]', errcode, errmsg);
-    this.data = new Map(data.map((row) => [textOf(row['strategy_sno']), row]));
+    this.note = errcode ? '策略进度查询失败，挂单和成交可能不是最新' : '';
+    if (errcode) processLog.warn('[LimitUpMonitor]', errcode, errmsg);
+    else this.data = new Map(data.map((row) => [textOf(row['strategy_sno']), row]));
     this.changed.fire();
   }
 }

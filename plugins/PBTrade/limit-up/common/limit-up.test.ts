@@ -1,6 +1,7 @@
-import { atpLooks, atpPages, type RowHost, type TradeRow } from '@ob/trade';
+import { atpLooks, atpPages, ManualClock, type RowHost, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { canStop, limitUpStrategies } from './limit-up-list';
+import { LimitUpMonitor } from './limit-up-monitor';
 import { conditionText } from './limit-up-strategy';
 
 const host = {
@@ -37,6 +38,26 @@ test('a strategy tells its money or its part of it, and how far it has got, whic
     true,
     true,
     false,
+  ]);
+});
+
+test('progress that can’t be asked for any more stays, and says that it may be old', async () => {
+  const clock = new ManualClock();
+  const answers = [
+    { errcode: 0, data: [{ strategy_sno: 7, matchqty: 100 }] },
+    { errcode: -1, data: [] },
+  ];
+  const monitor = new LimitUpMonitor({ clock, ask: async () => ({ errmsg: '', ...answers.shift()! }) as never });
+  const told: unknown[] = [];
+  monitor.onChange(() => told.push([monitor.progressOf(7)?.matchqty, monitor.note !== '']));
+  const following = monitor.follow();
+  await Promise.resolve().then();
+  clock.advance(3000);
+  await Promise.resolve().then();
+  following.dispose();
+  expect(told).toEqual([
+    [100, false],
+    [100, true],
   ]);
 });
 

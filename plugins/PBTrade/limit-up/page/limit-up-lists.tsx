@@ -48,6 +48,13 @@ const records: LiveRecords = {
       for (const change of changes) change.dispose();
     });
   },
+  note: () => conditionRecords.note?.() || monitor.note,
+  onNote(listener) {
+    const changes = [conditionRecords.onNote?.(listener), monitor.onChange(() => listener(false))];
+    return toDisposable(() => {
+      for (const change of changes) change?.dispose();
+    });
+  },
 };
 
 function StopButton({ row }: { row: TradeRow }) {
