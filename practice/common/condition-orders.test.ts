@@ -98,6 +98,18 @@ test('prices count within its time alone; one for a day ends with it, another wa
   expect([stateOf(long), placed.length]).toEqual(['8', 1]);
 });
 
+test('one for a day is over at midnight, also for who starts it again; one for longer goes on', () => {
+  const [once, stopped, long] = [create(), create(), create({ valid_period: '1' })];
+  orders.stop(stopped);
+  clock.setNow(START + 14 * HOUR - 300);
+  // the price comes in the same moment
+  reach(10.6);
+  expect([stateOf(once), stateOf(long), placed.length]).toEqual(['6', '8', 1]);
+  orders.start(stopped);
+  reach(10.7);
+  expect([stateOf(stopped), placed.length]).toEqual(['6', 1]);
+});
+
 test('one that can not be placed says why, and does not try again', () => {
   const sno = create();
   refusal = '可用资金不足';
