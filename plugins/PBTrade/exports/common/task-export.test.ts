@@ -56,7 +56,9 @@ test('the file follows what becomes of tasks while it is wanted, and is tried ag
   exporter.follow({ filePath: '/tasks', fileCode: 'utf8' });
   await pass(3000);
   // what was there isn't replaced by a part of the day
-  expect(sent.length).toBe(0);
+  expect([sent.length, warnings]).toEqual([0, []]);
+  await pass(60_000);
+  expect([sent.length, warnings.splice(0)]).toEqual([0, ['策略单实时导出：交易记录尚未加载完整，暂不能导出']]);
   details = [];
   await pass(5000);
   expect(sent.length).toBe(1);

@@ -27,6 +27,8 @@ const LOOK = 1000;
 const LOOK_FOR_FILE = 10_000;
 /** Changes within so many milliseconds are written together. */
 const TOGETHER = 100;
+/** A login with all of a long day's records takes less. */
+const PATIENCE = 60_000;
 const LOADING = '交易记录尚未加载完整，暂不能导出';
 const ENDED = '导出线程意外中断';
 
@@ -41,6 +43,7 @@ export class TaskExport implements Disposable {
   /** Why it could not be written the last time. */
   private fault = '';
   private lookAgain = 0;
+  private setAt = 0;
   private readonly listening: Disposable;
 
   constructor(private readonly host: TaskExportHost) {
@@ -90,6 +93,7 @@ export class TaskExport implements Disposable {
 
   private set(file: TaskFile): void {
     this.file = file;
+    this.setAt = this.host.clock.passed();
     this.isHandedOver = false;
     this.hasChanged = true;
   }
@@ -109,8 +113,8 @@ export class TaskExport implements Disposable {
     const isLive = exportSource === ExportSource.realTime;
     if (!this.hasChanged && clock.passed() < this.lookAgain && isLive) return '';
     const data = host.details();
-    // the next look finds them
-    if (!data) return isLive ? '' : LOADING;
+    // the next look may find them
+    if (!data) return isLive && clock.passed() - this.setAt < PATIENCE ? '' : LOADING;
     this.hasChanged = false;
     this.lookAgain = clock.passed() + LOOK_FOR_FILE;
     if (!this.isHandedOver) {

@@ -112,7 +112,7 @@ export async function harm(plan: HarmPlan): Promise<ShownFile[]> {
 export function resultsIn(folder: OrderFolder, kind: string): Map<string, { isDone: boolean; remark: string }> {
   const name = folder.names().find((one) => one.startsWith(`result_${kind}.`));
   const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split('\n') : [];
-  const at = heading.split(',').findIndex((column) => /^local_(report|task|modify)_no$/.test(column));
+  const at = heading.split(',').findIndex((column) => /^local_(report|task|modify|cancel)_no$/.test(column));
   const results = lines.map((line) => {
     const cells = line.split(',');
     return [cells[at]!, { isDone: cells.at(-2) === '0', remark: cells.at(-1)! }] as const;

@@ -29,8 +29,8 @@ afterAll(async () => {
   rmSync(programs, { recursive: true, force: true });
 });
 
-const heading =
-  'projectid,local_task_no,local_modify_no,stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition';
+const headingOf = (kind: string) =>
+  `projectid,local_task_no,local_${kind.slice('task_'.length)}_no,stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition`;
 const rowOf = (no: string, qty: number, price: string) =>
   `${ACCOUNT},${no},M-${no},600000SS,0B,3,A,${qty},1,LAST(600000SS)>=${price}`;
 
@@ -40,7 +40,7 @@ async function drop(kind: string, numberOf: (file: number, row: number) => strin
   onTestFinished(() => folder.remove());
   const sender = new Sender(TASKS, 10, KILLS + 3, numberOf, (nos, at) => {
     const name = `${kind}.${String(at).padStart(6, '0')}.csv`;
-    folder.move(name, [heading, ...nos.map(textOf), ''].join('\n'));
+    folder.move(name, [headingOf(kind), ...nos.map(textOf), ''].join('\n'));
     return name;
   });
   const task = join(programs, `${kind}.json`);
@@ -72,18 +72,23 @@ test('no task is created twice or told wrongly, and each fires once, whatever br
   expect([instrs.size, practice.exchange.instrs.size]).toEqual([fired.length, fired.length]);
 });
 
-test('of a task that is changed there are never two that could fire, whatever breaks', {
-  timeout: 600_000,
-}, async () => {
+/** Tasks that wait for a price that never comes. */
+function seed(numberOf: (file: number, row: number) => string): void {
   const info = {
     ...{ projectid: Number(ACCOUNT), param_value: `LAST(600000SS)>=${NEVER}`, stkid: '600000SS', bsflag: '0B' },
     ...{ instr_type: '1', price_mode: '3', price_type: 'A', qty: 100, valid_period: '1' },
   };
-  const numberOf = (at: number, row: number) => `C${at}-${row}`;
   for (let at = 0; at < TASKS; at++) {
     const local_task_no = numberOf(Math.floor(at / 10), at % 10);
     practice.conditions.create({ ...info, local_task_no }, { uid: 1, name: '' });
   }
+}
+
+test('of a task that is changed there are never two that could fire, whatever breaks', {
+  timeout: 600_000,
+}, async () => {
+  const numberOf = (at: number, row: number) => `C${at}-${row}`;
+  seed(numberOf);
   const { sender, kept, results } = await drop('task_modify', numberOf, (no) => rowOf(no, 200, NEVER));
   const alive = new Map<string, unknown[]>();
   for (const { local_task_no, qty, strategy_status } of kept) {
@@ -100,3 +105,22 @@ test('of a task that is changed there are never two that could fire, whatever br
   expect(outcomes.filter(([, told, is]) => String(told) !== String(is))).toEqual([]);
   expect([...alive.values()].filter((tasks) => tasks.length > 1)).toEqual([]);
 });
+
+test.runIf(isWhole)(
+  'a task that is told as stopped is, and no other one, whatever breaks',
+  {
+    timeout: 600_000,
+  },
+  async () => {
+    const numberOf = (at: number, row: number) => `S${at}-${row}`;
+    seed(numberOf);
+    const { sender, kept, results } = await drop('task_cancel', numberOf, (no) => rowOf(no, 100, NEVER));
+    const alive = kept.filter(({ strategy_status }) => strategy_status === CoProgressStatus.running);
+    const running = new Set(alive.map((one) => one['local_task_no']));
+    const isWrong = (no: string) => {
+      const { isDone = false, remark = '' } = results.get(`M-${no}`) ?? {};
+      return remark !== UNKNOWN_RESULT && isDone === running.has(no);
+    };
+    expect(sender.numbers.filter(isWrong)).toEqual([]);
+  },
+);
