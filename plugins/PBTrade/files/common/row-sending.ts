@@ -47,15 +47,19 @@ export abstract class RowSending {
     this.stops++;
   }
 
-  /** One that waited for a line in vain isn't followed by the rest of its file: prices have changed. */
-  protected askerOf(lane: Limiter): Ask {
+  /**
+   * One that waited for a line in vain isn't followed by the rest of its file: prices have changed. What only ends a thing
+   * that has been begun (`isEnding`) goes out all the same.
+   */
+  protected askerOf(lane: Limiter, isEnding = false): Ask {
     const { clock } = this.sender;
     const { stops } = this;
     let isCut = false;
     return async (begin) => {
       const answer = await lane.queue(async () => {
         const isStopped = stops !== this.stops;
-        if (isCut || isStopped) return { errcode: -1, errmsg: isStopped ? '用户已退出' : '连接中断', isUnsent: true };
+        const errmsg = isStopped ? '用户已退出' : isCut ? '连接中断' : '';
+        if (errmsg && !isEnding) return { errcode: -1, errmsg, isUnsent: true };
         const since = clock.passed();
         const answer = await begin();
         isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;

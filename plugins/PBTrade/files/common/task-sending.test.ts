@@ -158,6 +158,13 @@ test('of tasks with one number all are stopped, and none is changed', async () =
   expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['stop', 'stop']]);
 });
 
+test('who leaves in the middle of a change leaves no task stopped', async () => {
+  const { sending, send, tasks, heard, clock } = open();
+  tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.running });
+  clock.after(150, () => sending.stop());
+  expect([await send('task_modify.1.csv', change()), heard]).toEqual([['M1 0'], ['stop', 'create 10.7', 'delete']]);
+});
+
 test('a task that has ended unheard is not taken for a second one', async () => {
   const { send, tasks, heard } = open({}, async () => {
     tasks[0]!['strategy_status'] = status.deleted;

@@ -142,15 +142,17 @@ export class TaskSending extends RowSending implements FileSender {
       const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
       if (!isDone(stopped)) return { ...stopped, remark: `未修改，${stopped.remark}` };
     }
-    const placed = await this.place(file, row, wanted, ask);
+    // from here on its account has no task that runs
+    const askOn = wasRunning ? this.askerOf(this.lane, true) : ask;
+    const placed = await this.place(file, row, wanted, askOn);
     if (isDone(placed)) {
-      const left = await this.change(row, 'delete', old, ask, () => isGone(old));
+      const left = await this.change(row, 'delete', old, askOn, () => isGone(old));
       // its user could start it again
       return isDone(left) ? placed : { ...placed, remark: OLD_LEFT };
     }
     // nobody knows whether the new one is there
     if (!wasRunning || placed.remark === UNKNOWN_RESULT) return placed;
-    const restarted = await this.change(row, 'active', old, ask, () => runs(old));
+    const restarted = await this.change(row, 'active', old, askOn, () => runs(old));
     const left = isDone(restarted) ? '原任务继续运行' : '原任务已停止，请在条件单列表中确认';
     return { ...placed, remark: `未修改，${left}：${placed.remark}` };
   }

@@ -1,7 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CoProgressStatus } from '@ob/trade';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
 import { UNKNOWN_RESULT } from '../common/row-results';
 import { expectAgreement, harm, resultsIn, Sender } from './harm.testing';
@@ -68,6 +68,10 @@ test('no task is created twice or told wrongly, and each fires once, whatever br
   const booked = kept.map((one) => String(one['local_task_no']));
   expectAgreement(sender, booked, results, shown);
   const fired = kept.filter(({ param_value }) => String(param_value).endsWith(`=${NOW}`));
+  // the firm has many to serve
+  await vi.waitFor(() => expect(fired.filter(({ instr_sno }) => !instr_sno).map(({ remark }) => remark)).toEqual([]), {
+    timeout: 10_000,
+  });
   const instrs = new Set(fired.map(({ instr_sno }) => instr_sno));
   expect([instrs.size, practice.exchange.instrs.size]).toEqual([fired.length, fired.length]);
 });

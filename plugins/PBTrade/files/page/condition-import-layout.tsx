@@ -24,6 +24,7 @@ export function ConditionImportLayout({ isShown }: { isShown: boolean }) {
       <FilesAbove
         id="conditionImportPage:files"
         list="FolderQueryPanelFoMonitor"
+        title="策略导入监控"
         monitor={taskMonitor}
         logs={taskLogs}
         isKept={conditionScanConfig().enableProcessLog === true}

@@ -10,6 +10,7 @@ export interface FilesAboveProps {
   /** Under which its user's choices are kept. */
   id: string;
   list: string;
+  title?: string;
   monitor: FileMonitor;
   logs: FileLogs;
   /** Each file has a log of its own besides. */
@@ -20,7 +21,7 @@ export interface FilesAboveProps {
 }
 
 /** The day's files, how they come here, and what has happened to them. */
-export function FilesAbove({ id, list, monitor, logs, isKept, onKeep, children }: FilesAboveProps) {
+export function FilesAbove({ id, list, title, monitor, logs, isKept, onKeep, children }: FilesAboveProps) {
   /** What is looked for in the log, while it is open. */
   const [words, setWords] = useState<string>();
   useEffect(() => {
@@ -32,6 +33,7 @@ export function FilesAbove({ id, list, monitor, logs, isKept, onKeep, children }
       {children}
       <HGROUP id={id}>
         <FileList name={list} {...{ monitor, logs }}>
+          {title && <strong>{title}</strong>}
           <Button
             size="s"
             aria-expanded={words !== undefined}
