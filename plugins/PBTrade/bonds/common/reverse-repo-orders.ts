@@ -102,12 +102,16 @@ export function beginWith(selection: AlgoSelectionStore, { algo_strategy_id, pri
   selection.setPriceMode(textOf(pricetype) === PriceMode.ANY_PRICE ? PriceMode.ANY_PRICE : PriceMode.LIMIT_PRICE);
 }
 
+const keyOf = ({ busidate, logsno }: TradeRow) => `${textOf(busidate)}_${textOf(logsno)}`;
+
 /** What strategies want ordered today, as the firm has it. */
 export class OrdersOfToday {
   private told: { readonly day: string; readonly rows: readonly TradeRow[] } | undefined = undefined;
   /** Why they may be old. */
   fault = '';
   private asked = 0;
+  /** The user was asked about these, whatever he did with them: they wait in the list of the day, and don't come again. */
+  private readonly offered = new Set<string>();
 
   constructor(private readonly host: { today(): string; query(): Promise<readonly TradeRow[]> }) {
     makeObservable<this, 'told'>(this, { told: observableRef, fault: observableRef });
@@ -116,6 +120,18 @@ export class OrdersOfToday {
   /** Nothing before the firm has told them: those of yesterday are over. */
   get rows(): readonly TradeRow[] | undefined {
     return this.told?.day === this.host.today() ? this.told.rows : undefined;
+  }
+
+  /** Those that the user hasn't been asked about. */
+  get news(): readonly TradeRow[] {
+    return (this.rows ?? []).filter((row) => isUnconfirmed(row) && !this.offered.has(keyOf(row)));
+  }
+
+  /** Which of them the user can still decide about. */
+  offer(orders: readonly TradeRow[]): readonly TradeRow[] {
+    const open = orders.filter(isUnconfirmed);
+    for (const row of open) this.offered.add(keyOf(row));
+    return open;
   }
 
   async load(): Promise<void> {
@@ -133,6 +149,7 @@ export class OrdersOfToday {
   /** They belong to who was logged in. */
   clear(): void {
     this.asked++;
+    this.offered.clear();
     runInAction(() => {
       this.told = undefined;
       this.fault = '';

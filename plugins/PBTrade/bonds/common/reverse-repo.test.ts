@@ -114,6 +114,18 @@ test('what strategies wanted yesterday isn’t offered today', async () => {
   expect(orders.rows).toBeUndefined();
 });
 
+test('who was asked about an order isn’t asked again, though its answer is lost, however the question had come', async () => {
+  const order = { ...stored, logsno: 1, strategy_status: '1' };
+  const firm = [order, { ...order, logsno: 2, strategy_status: '2' }];
+  const orders = new OrdersOfToday({ today: () => '20240105', query: async () => firm });
+  await orders.load();
+  expect(orders.news).toEqual([order]);
+  expect(orders.offer(orders.rows!)).toEqual([order]);
+  firm.push({ ...order, logsno: 3 });
+  await orders.load();
+  expect(orders.news).toEqual([firm[2]]);
+});
+
 test('an algorithm that had any price for one order hasn’t for the next', () => {
   const selection = algorithm();
   const order = { algo_strategy_id: 103, pricetype: '4' };

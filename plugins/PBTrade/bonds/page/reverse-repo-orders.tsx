@@ -28,7 +28,6 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import {
   beginWith,
-  isUnconfirmed,
   RepoOrderTerms,
   reckonRepo,
   repoFault,
@@ -67,7 +66,7 @@ export async function ReverseRepoOrderPopup({
   comesByItself?: boolean;
 }) {
   if (isAsking) return;
-  const open = list.filter(isUnconfirmed);
+  const open = ordersOfToday.offer(list);
   if (!open.length) return ShowMessageBox(CAPTION, '没有待确认的逆回购委托');
   beginWith(orderAlgorithm, open[0]!);
   runInAction(() => {
@@ -129,10 +128,6 @@ function SilentToday() {
   );
 }
 
-/** Orders that were shown once by themselves don't come again: they wait in the list of the day. */
-const offered = new Set<string>();
-const keyOf = ({ busidate, logsno }: TradeRow) => `${textOf(busidate)}_${textOf(logsno)}`;
-
 let waiting: Disposable | undefined;
 
 async function offerNew(): Promise<void> {
@@ -142,13 +137,12 @@ async function offerNew(): Promise<void> {
 
 function offer(): void {
   waiting?.dispose();
-  const list = (ordersOfToday.rows ?? []).filter((row) => isUnconfirmed(row) && !offered.has(keyOf(row)));
+  const list = ordersOfToday.news;
   if (!list.length || isSilent()) return;
   if (isAsking || isHasPopup()) {
     waiting = systemClock.after(PATIENCE, offer);
     return;
   }
-  for (const row of list) offered.add(keyOf(row));
   processLog.info('[ReverseRepo] orders to be confirmed', list.length);
   void ReverseRepoOrderPopup({ list, comesByItself: true });
 }
@@ -165,7 +159,6 @@ export function startReverseRepo(): void {
     host.loginInfo.onTradeLoginChange(() => {
       ordersOfToday.clear();
       reverseRepoStore.clear();
-      offered.clear();
     }),
   );
 }
