@@ -173,6 +173,9 @@ test('a task that has ended unheard is not taken for a second one', async () => 
     tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno, strategy_status: status.running });
   }
   expect([await send('task_cancel.1.csv', stopping), heard]).toEqual([['C1 0'], ['stop']]);
+  tasks.splice(1);
+  tasks[0]!['strategy_status'] = status.running;
+  expect(await send('task_new.1.csv', newTask())).toEqual(['T1 0']);
 });
 
 test('a task that waits for its user’s word is taken from him when it is stopped', async () => {

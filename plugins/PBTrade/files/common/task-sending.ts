@@ -122,7 +122,8 @@ export class TaskSending extends RowSending implements FileSender {
     const { wanted, fault } = this.read(row);
     if (fault) return fault;
     // the earlier one would go on where its number means the new one
-    if (this.tasks(row).some(isAlive)) return failed(row, `本地任务编号${row.local_task_no}的任务尚未结束，未重复创建`);
+    const { length: others } = await this.alive(row, 0);
+    if (others) return failed(row, `本地任务编号${row.local_task_no}的任务尚未结束，未重复创建`);
     return this.place(file, row, wanted, ask);
   }
 
@@ -226,11 +227,11 @@ export class TaskSending extends RowSending implements FileSender {
     return this.tasks(row).at(-1);
   }
 
-  /** Those that may still place something: one, unless a change by hand has left the earlier one. */
-  private async alive(row: TaskRow): Promise<TradeRow[]> {
+  /** Those that may still place something: one at most, unless a change by hand has left the earlier one. */
+  private async alive(row: TaskRow, expected = 1): Promise<TradeRow[]> {
     const living = () => this.tasks(row).filter(isAlive);
     // what has become of one of them may not be known here yet
-    if (living().length > 1) await this.host.whenCurrent();
+    if (living().length > expected) await this.host.whenCurrent();
     return living();
   }
 
