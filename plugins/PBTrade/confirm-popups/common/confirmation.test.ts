@@ -1,7 +1,8 @@
 import { type LbmAnswer, ManualClock, type TradeRow, toDataset } from '@ob/trade';
+import { observable, runInAction } from 'mobx';
 import { expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
-import { Confirmation, TRIAL_LIMIT } from './confirmation';
+import { Confirmation, type ConfirmationHost, TRIAL_LIMIT } from './confirmation';
 
 const cache = {
   quote: () => ({ maxrisevalue: 11, maxdownvalue: 9 }),
@@ -10,7 +11,7 @@ const cache = {
 const row = { projectid: 1, pricemode: '2', opType: 'Sale', price: 10, qty: 300, money: 3000, remark: '超出可用' };
 
 /** Answers come when the test gives them. */
-function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }]) {
+function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }], more: Partial<ConfirmationHost> = {}) {
   const clock = new ManualClock();
   const asked: {
     row: TradeRow;
@@ -32,7 +33,7 @@ function open(rows: readonly TradeRow[] = [row, { ...row, projectid: 2 }]) {
         },
       });
     });
-  const confirmation = new Confirmation(rows, { clock, cache, tryRow, remarkOf: () => '' });
+  const confirmation = new Confirmation(rows, { clock, cache, tryRow, remarkOf: () => '', ...more });
   return { clock, asked, confirmation, lines: confirmation.lines };
 }
 
@@ -63,6 +64,24 @@ test('a row that was wrong at first is tried as soon as it is right, and doesn�
   expect(confirmation.refusal).toBe('结束后才能确认');
   await asked[0]!.answer('2');
   expect(confirmation.chosen).toEqual([]);
+});
+
+test('a row whose price comes after the trial is one that has to be tried yet', async () => {
+  const price = observable.box(0);
+  const terms = {
+    refusal: '',
+    tips: '',
+    choice: '',
+    agreed() {},
+    applied: (one: TradeRow) => ({ ...one, price: price.get() }),
+  };
+  const { asked, confirmation, lines } = open([row], { terms });
+  confirmation.startTrial();
+  expect([asked.length, confirmation.untried.length]).toEqual([0, 0]);
+  runInAction(() => price.set(10));
+  expect(confirmation.untried).toEqual(lines);
+  confirmation.startTrial(confirmation.untried);
+  expect([asked.length, confirmation.untried.length, confirmation.trial]).toEqual([1, 0, 'pending']);
 });
 
 test('what the user took out stays out, though the rules banned it in between', async () => {

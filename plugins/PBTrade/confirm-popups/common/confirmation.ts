@@ -243,6 +243,7 @@ export class Confirmation {
         filter: observableRef,
         trial: computed,
         chosen: computed,
+        untried: computed,
         refusal: computed,
         warning: computed,
       },
@@ -271,6 +272,12 @@ export class Confirmation {
     if (verdicts.includes(trying)) return 'pending';
     if (!verdicts.length) return '';
     return verdicts.some(({ level }) => !level) ? 'fail' : 'success';
+  }
+
+  /** Could not go out when all were tried, and can now, though nobody has typed anything: their price has come. */
+  get untried(): readonly ConfirmLine[] {
+    if (!this.canTry || this.host.terms?.refusal) return [];
+    return this.chosen.filter(({ verdict, fault, typed }) => !verdict && !fault && !Object.keys(typed).length);
   }
 
   /** Why rows go out untried, if any do. */

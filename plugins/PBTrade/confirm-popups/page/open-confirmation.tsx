@@ -130,6 +130,10 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         () => terms?.choice,
         () => confirmation.termsChanged(),
       ),
+      reaction(
+        () => confirmation.untried,
+        (lines) => lines.length && confirmation.startTrial(lines),
+      ),
     ];
     const following = tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) =>
       confirmation.follow(changed),
