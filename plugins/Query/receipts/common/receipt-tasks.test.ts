@@ -1,5 +1,5 @@
 import { PB_LBM, TIMED_OUT, type TradeRow } from '@ob/trade';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { callReceiptInterface, type ReceiptRequest } from './receipt-service';
 import { ReceiptTasks, settingsFault } from './receipt-tasks';
 
@@ -42,6 +42,23 @@ it.each([
   expect(sent.map(({ body }) => body)).toEqual(
     Array.from({ length: calls }, () => ({ ...off, receipt_status: '1', action: 'U' })),
   );
+});
+
+it('takes no list for the present one that was asked for before a task was switched on', async () => {
+  const lists: ((answer: TradeRow) => void)[] = [];
+  const tasks = new ReceiptTasks({
+    call: ({ method }) =>
+      method === 'POST' ? Promise.resolve({ errorCode: '0' }) : new Promise((resolve) => lists.push(resolve)),
+    ...{ agrees: async () => true, show() {} },
+  });
+  void tasks.query();
+  const turning = tasks.turn(off, true);
+  await vi.waitFor(() => expect(lists).toHaveLength(2));
+  lists[1]!({ errorCode: '0', data: [{ ...off, receipt_status: '1' }] });
+  await turning;
+  lists[0]!({ errorCode: '0', data: [off] });
+  await Promise.resolve().then();
+  expect(tasks.isShownOn(tasks.rows[0]!)).toBe(true);
 });
 
 it('asks before an enabled task is deleted, and says that its mails end', async () => {

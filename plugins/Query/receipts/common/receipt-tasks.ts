@@ -118,8 +118,8 @@ export class ReceiptTasks {
     });
     if (fault === undefined) return;
     this.host.show(EDIT, told(fault, done, failed), fault);
-    // it may have been taken all the same
-    if (fault) await this.query();
+    // it may have been taken all the same; and what was asked for before is no answer to how it is now
+    if (fault || this.isLoading) await this.query();
   }
 
   async remove(row: TradeRow): Promise<void> {
