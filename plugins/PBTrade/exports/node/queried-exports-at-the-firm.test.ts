@@ -59,14 +59,16 @@ const ticked = (...flags: string[]) => Object.fromEntries(flags.map((flag) => [f
 const full = (exportUserConfig: TradeRow) => ({ exportSource: 'full', exportUserConfig }) as never;
 
 test('the money of credit accounts is what the books have, with two places', async () => {
-  const told = await new CreditAssetExporter(host).export(full({ 501: ticked('assetFlag') }));
-  expect(told).toBe('');
   const books = firm.practice.exchange.accounts;
+  const values = () => [1003, 1010].map((id) => [id, Number(books.get(id)!.assetRow()['netasset']).toFixed(2)]);
+  // prices move, also while it is asked
+  await vi.waitFor(async () => {
+    sent = [];
+    expect(await new CreditAssetExporter(host).export(full({ 501: ticked('assetFlag') }))).toBe('');
+    expect(sent[0]!.data.map(({ projectid, net_asset }) => [projectid, net_asset])).toEqual(values());
+  }, 10_000);
   const { data, exportFileName } = sent[0]!;
   expect(exportFileName).toBe('credit_asset');
-  expect(data.map(({ projectid, net_asset }) => [projectid, net_asset])).toEqual(
-    [1003, 1010].map((id) => [id, Number(books.get(id)!.assetRow()['netasset']).toFixed(2)]),
-  );
   expect(data[0]).toMatchObject({ stib_client_conc_ratio: '', updatetime: '093005.007', fin_year_rate: '0.065' });
 });
 

@@ -52,6 +52,12 @@ it('sends no row twice and writes one result for each, however often it is kille
     await once(child, 'exit');
   }
   child = await startProgram(program, task);
+  // on a busy machine each of the others may have been killed before it sent anything
+  const left = dropped;
+  await vi.waitFor(() => {
+    drop();
+    expect(dropped).toBeGreaterThan(left);
+  }, 10_000);
   await vi.waitFor(() => expect(folder.names().filter((name) => /instr_\d/.test(name))).toEqual([]), 10_000);
   child.send('finish');
   await once(child, 'exit');
