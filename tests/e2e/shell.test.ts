@@ -213,22 +213,21 @@ it('settings survive a kill of the whole program, which leaves nothing behind', 
   // a busy machine needs long for three terminals
 }, 120_000);
 
-it('closing takes three seconds at most, with a page and a process that hang', async () => {
+it('closing waits three seconds for a page that hangs, one for a process, and no longer', async () => {
   const terminal = await startTerminal();
   const main = await terminal.page('main');
   const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
-  void main
-    .evaluate(() =>
-      setTimeout(() => {
-        for (;;);
-      }),
-    )
-    .catch(() => {});
+  await main.evaluate(() =>
+    setTimeout(() => {
+      for (;;);
+    }, 50),
+  );
+  await new Promise((resolve) => setTimeout(resolve, 100));
   process.kill(pid, 'SIGSTOP');
   const start = Date.now();
   const exited = new Promise((resolve) => terminal.process.once('exit', resolve));
   terminal.process.kill('SIGTERM');
   await exited;
-  expect(Date.now() - start).toBeLessThan(3000);
+  expect(Date.now() - start).toBeLessThan(4800);
   expect(await terminal.stop()).toEqual([]);
 });

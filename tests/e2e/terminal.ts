@@ -29,7 +29,7 @@ export interface RunningTerminal {
 }
 
 /** The same Chromium without what only windows on a screen need: a terminal starts with a quarter less work. */
-const unseenBrowser = ['/usr/bin/chromium-headless-shell'].find(existsSync);
+const unseenBrowser = ['/usr/lib/chromium/chromium-headless-shell'].find(existsSync);
 
 export async function startTerminal(options: TerminalOptions = {}): Promise<RunningTerminal> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'ombrel-'));
