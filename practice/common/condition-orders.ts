@@ -1,5 +1,4 @@
 import type { Clock } from '../../base/core/common/clock';
-import { formatDate } from '../../base/core/common/date';
 import { safeJSONParse } from '../../base/core/common/json';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
 import { isConditionMet, type OrderCondition, readCondition } from '../../base/core/common/trade/condition-text';
@@ -17,6 +16,7 @@ import {
 import { LimitUpFormulaType } from '../../base/core/common/vocabulary/enums';
 import { dealOf } from './exchange/deals';
 import type { InstrLine, Outcome, Trader } from './exchange/rows';
+import { momentAt } from './moment';
 import type { Priced, Prices } from './prices';
 import { indexOf } from './quotes/listing';
 import { sizeOf } from './quotes/market-data';
@@ -282,8 +282,7 @@ export class ConditionOrders implements Disposable {
   }
 
   private moment(): { date: number; time: number } {
-    const now = new Date(this.host.clock.now());
-    return { date: Number(formatDate('yyyyMMdd', now)), time: Number(formatDate('hhmmss', now)) };
+    return momentAt(this.host.clock.now());
   }
 }
 

@@ -6,7 +6,9 @@ import {
   marketType,
   StockBlock,
 } from '../../base/core/common/vocabulary/codes';
+import { daysLater, openDay } from './agreements/interest';
 import { hongKongStep } from './hong-kong';
+import { momentAt } from './moment';
 import { companyName, fundName, issuerName, type Name } from './names';
 import { type Random, randomOf } from './random';
 
@@ -344,10 +346,7 @@ function optionsOf(now: number, spot: readonly Security[]): Security[] {
 }
 
 function nextTradingDay(now: number): string {
-  const day = new Date(now);
-  do day.setDate(day.getDate() + 1);
-  while (day.getDay() % 6 === 0);
-  return formatDate('yyyyMMdd', day);
+  return String(openDay(daysLater(momentAt(now).date, 1)));
 }
 
 /** The coming months as YYMM. */

@@ -1,5 +1,4 @@
 import type { Clock } from '../../base/core/common/clock';
-import { formatDate } from '../../base/core/common/date';
 import { div, mul, round } from '../../base/core/common/decimal';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { buildStkid } from '../../base/core/common/trade/markets';
@@ -18,6 +17,7 @@ import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import type { Exchange } from './exchange/exchange';
 import { REPO_FACE } from './exchange/instr-notes';
 import type { InstrLine, Trader } from './exchange/rows';
+import { momentAt } from './moment';
 import type { Securities } from './securities';
 
 // Money that lies idle is lent at a time of the day. The firm keeps the strategies and goes by its own clock, whether a
@@ -230,9 +230,8 @@ export class TimerStrategies implements Disposable {
   }
 
   private moment() {
-    const now = new Date(this.host.clock.now());
-    const [date, time] = ['yyyyMMdd', 'hhmmss'].map((format) => Number(formatDate(format, now))) as [number, number];
-    return { date, time, fraction: now.getMilliseconds() };
+    const now = this.host.clock.now();
+    return { ...momentAt(now), fraction: now % 1000 };
   }
 }
 

@@ -27,7 +27,7 @@ export class Pushes {
   private readonly streams = new Map<number, Numbered[]>();
   private readonly listeners = new Map<Session, Set<number>>();
   /** They are sent each record once more, as files have it. */
-  private readonly compact = new Set<Session>();
+  private readonly compact = new WeakSet<Session>();
   private readonly conditionChanges = new Map<number, number>();
   private lastMid = 0;
   private server = 0;

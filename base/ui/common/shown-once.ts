@@ -1,3 +1,5 @@
+import { processLog } from '../../core/common/process-log';
+
 /** Where it is kept that a user knows something: with his settings on this machine, or at the firm. */
 export interface SeenRecord {
   /** Nothing where nothing is kept. Throws when it can't be read. */
@@ -19,7 +21,8 @@ export class ShownOnce {
       try {
         const seen = !UNSEEN.includes(await this.record.read());
         this.isSettled ??= seen;
-      } catch {
+      } catch (error) {
+        processLog.warn('[hint] not shown: it could not be read whether the user knows it', error);
         return false;
       }
     }

@@ -1,5 +1,4 @@
 import type { Clock } from '../../../base/core/common/clock';
-import { formatDate } from '../../../base/core/common/date';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
@@ -7,6 +6,7 @@ import { contractType } from '../../../base/core/common/vocabulary/codes';
 import { ContractBook } from '../agreements/contracts';
 import { seedContracts } from '../agreements/seed-contracts';
 import type { FundAgreements } from '../fund-agreements';
+import { momentAt } from '../moment';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -186,8 +186,7 @@ export class Books {
   }
 
   moment(): { date: number; time: number } {
-    const now = new Date(this.host.clock.now());
-    return { date: Number(formatDate('yyyyMMdd', now)), time: Number(formatDate('hhmmss', now)) };
+    return momentAt(this.host.clock.now());
   }
 
   findInstr(instrsno: number, market: string, stkcode: string): InstrRow | undefined {

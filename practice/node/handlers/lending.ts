@@ -1,7 +1,7 @@
 import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { clientOf } from '../../common/base-info/accounts';
-import type { Day } from '../../common/lending/offers';
+import { type Day, LONGEST } from '../../common/lending/offers';
 import { trades } from '../../common/names';
 import { projectIds } from '../../common/seed-projects';
 import type { Call, Handlers, Reply } from '../calls';
@@ -73,7 +73,7 @@ function demand(isChange: boolean) {
 
 const rates = ({ params, firm }: Asked): Reply => {
   const durations = textOf(params['duration']).split(',').map(Number);
-  if (!durations.every((days) => days >= 1 && days <= 182))
+  if (!durations.every((days) => days >= 1 && days <= LONGEST))
     return refused(`duration有误：${textOf(params['duration'])}`);
   const told = firm.exchange.lender.rates(textOf(params['stockCode']), durations);
   return told ? done(told) : refused('该证券暂无费率');

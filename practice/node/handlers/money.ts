@@ -98,13 +98,13 @@ export const moneyHandlers: Handlers = {
   }),
 
   /** What moved on accounts, the newest first. The last table says where the next page begins. */
-  [PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD]({ params, session }, { money, exchange, clock }) {
+  [PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD]({ params, session }, { money, exchange }) {
     const ids = new Set(textOf(params['accounts']).split(',').map(Number));
     const own = new Set(projectIds(session.user.projects));
     if (![...ids].every((id) => own.has(id))) return refuse(-1, '没有查询该账户的权限');
     const size = numberOf(params['request_num']);
     if (!(size > 0 && size <= MOST_ROWS)) return refuse(-1, `request_num应为1到${MOST_ROWS}`);
-    const today = Number(new Date(clock.now()).toLocaleDateString('sv').replaceAll('-', ''));
+    const today = exchange.moment().date;
     const [begin, end] = ['begin_date', 'end_date'].map((name) => numberOf(params[name]) || today);
     const all = money.moves.filter((move) => ids.has(move.projectid) && move.date >= begin! && move.date <= end!);
     const from = numberOf(params['position_str']) || 0;

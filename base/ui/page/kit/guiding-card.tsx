@@ -32,6 +32,8 @@ export function GuidingCard(props: GuidingCardProps) {
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const isOver = useRef(false);
   useLayoutEffect(() => {
+    // its place depends on its size
+    if (!visible) return;
     const element = anchor ? document.querySelector(anchor) : null;
     const stand = () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = card.current ?? {};
@@ -49,7 +51,7 @@ export function GuidingCard(props: GuidingCardProps) {
       watching.disconnect();
       removeEventListener('resize', stand);
     };
-  }, [anchor, coordinate]);
+  }, [visible, anchor, coordinate]);
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
     if (!duration || !visible) return;

@@ -33,7 +33,7 @@ const stored = {
 function open(firm: { rows: TradeRow[]; refusal?: string }, changes: Partial<ReverseRepoHost> = {}) {
   const sent: TradeRow[][] = [];
   const store = new ReverseRepoStore({
-    ...{ clock, algorithm: algorithm(), accounts: () => [{ projectid: 1001 }, { projectid: 1002 }] },
+    ...{ algorithm: algorithm(), accounts: () => [{ projectid: 1001 }, { projectid: 1002 }] },
     stock: () => repo,
     query: async () => firm.rows,
     async manage(strategies) {

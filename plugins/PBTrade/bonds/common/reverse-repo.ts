@@ -1,6 +1,5 @@
 import {
   bsFlagConst,
-  type Clock,
   div,
   formatSecondToTime,
   isRecord,
@@ -21,13 +20,12 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
+import { REPO_FACE } from '../../rules/common/order-money';
 
 // Money that lies idle after the close is lent to the exchange's repo market at a time of the day. The firm keeps the
 // strategies, one for each account, and goes by its own clock.
 
 export const BSFLAG = bsFlagConst.NHG;
-/** Of the exchanges' repos, in yuan. */
-const FACE = 100;
 /** Until then they are traded. */
 export const REPO_CLOSE = '153000';
 
@@ -71,7 +69,6 @@ export const amountTypeOf = (type: unknown) =>
   amountTypes.find(({ value }) => value === textOf(type)) ?? amountTypes[0];
 
 export interface ReverseRepoHost {
-  readonly clock: Pick<Clock, 'now'>;
   readonly algorithm: AlgoSelectionStore;
   /** Accounts that may lend, by their number. */
   accounts(): readonly TradeRow[];
@@ -342,7 +339,7 @@ const isRunning = ({ record_status }: TradeRow) => textOf(record_status) === Tim
 /** Rates have steps. */
 export const offStep = (rate: number, step = 0): boolean => step > 0 && !Number.isInteger(div(rate, step));
 /** The least that can be lent, in yuan, and the step above it. */
-export const lotOf = ({ buyunit }: Pick<Repo, 'buyunit'>): number => mul(buyunit || 1, FACE);
+export const lotOf = ({ buyunit }: Pick<Repo, 'buyunit'>): number => mul(buyunit || 1, REPO_FACE);
 
 export function protectionOf({ param_value }: TradeRow): string {
   const told = textOf(param_value) ? safeJSONParse(textOf(param_value)) : undefined;

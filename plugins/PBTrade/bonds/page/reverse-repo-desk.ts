@@ -6,7 +6,6 @@ import {
   marketType,
   PB_LBM,
   storeEvent,
-  systemClock,
   TimerQueryType,
   TimerStrategyType,
   type TradeRow,
@@ -62,7 +61,7 @@ export const strategyAlgorithm = algoSelection('systemSetting.reverseRepo');
 export const orderAlgorithm = algoSelection('systemSetting.reverseRepoOrder');
 
 export const reverseRepoStore = new ReverseRepoStore({
-  ...{ clock: systemClock, algorithm: strategyAlgorithm, accounts: lendingAccounts },
+  ...{ algorithm: strategyAlgorithm, accounts: lendingAccounts },
   stock: (market, stkcode) => repos().find((repo) => repo.market === market && repo.stkcode === stkcode),
   query: () => query(TimerQueryType.strategies),
   async manage(timer_strategy_manage_list) {
@@ -70,7 +69,9 @@ export const reverseRepoStore = new ReverseRepoStore({
       tradeRequestService.manageReverseRepo({ timer_strategy_manage_list }, callback),
     );
     if (outcomeOf(answer) === 'unknown') throw new Error('未收到应答，策略是否已生效未知，请刷新核对');
-    return errorOf(answer)?.errmsg ?? '';
+    const error = errorOf(answer);
+    // a refusal without a reason is one, too
+    return error ? error.errmsg || `逆回购策略操作失败（${error.errcode}）` : '';
   },
   nextOperator,
   mayHandOn: (rows) =>

@@ -52,6 +52,8 @@ const CAPTION = '盘后逆回购';
 const SILENT = 'reverseRepoSilentOn';
 /** While another question is open, in ms. */
 const PATIENCE = 1000;
+/** Until orders are asked for again that the firm didn't tell, in ms. */
+const RETRY = 60_000;
 const isSilent = () => host.privateStorage.getItem(SILENT) === firmToday();
 
 /** A second question would be about the same orders. */
@@ -129,10 +131,19 @@ function SilentToday() {
 }
 
 let waiting: Disposable | undefined;
+let retrying: Disposable | undefined;
+
+function look(): void {
+  if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void offerNew();
+}
 
 async function offerNew(): Promise<void> {
   await ordersOfToday.load();
   offer();
+  retrying?.dispose();
+  if (!ordersOfToday.fault) return;
+  processLog.error('[ReverseRepo] nobody was asked about new orders, they are looked for again', ordersOfToday.fault);
+  retrying = systemClock.after(RETRY, look);
 }
 
 function offer(): void {
@@ -150,9 +161,6 @@ function offer(): void {
 /** Strategies go off at the firm: here their orders are asked for, also those that came while nobody was there. */
 export function startReverseRepo(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
-  const look = () => {
-    if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void offerNew();
-  };
   owned.add(tradeCacheStore.on(storeEvent.ReverseRepoOrderChange, look));
   owned.add(tradeCacheStore.on(storeEvent.LoadingFinished, look));
   owned.add(

@@ -11,7 +11,7 @@ import {
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import { type RowOutcome, untilKnown } from '../../rules/common/answers';
 import { conditionChange, conditionCreation, conditionWordsOf, type NextOperator } from './condition-requests';
-import { type ConditionDesk, conditionFault, conditionRowOf } from './condition-row';
+import { type ConditionDesk, type ConditionRow, conditionFault, conditionRowOf } from './condition-row';
 import { type ConditionSender, sendConditions } from './condition-sending';
 import { ConditionTable, type ConditionTableHost, type EditedOrder } from './condition-table';
 
@@ -147,7 +147,9 @@ export class ConditionDraft implements Disposable {
     this.setSending(true);
     const { nextOperator, clock } = this.host;
     const taskNo = textOf(this.original?.['local_task_no']);
-    const request = (row: TradeRow) => conditionCreation(this.rowOf(row as EditedOrder), nextOperator, taskNo);
+    // what was checked is what goes out: the condition may be changed while some still wait for their turn
+    const checked = new Map<TradeRow, ConditionRow>(open.map((row) => [row, this.rowOf(row)]));
+    const request = (row: TradeRow) => conditionCreation(checked.get(row)!, nextOperator, taskNo);
     const sent = await sendConditions(this.host, open, request);
     // what was unknown may be heard of later
     this.following?.dispose();
@@ -167,10 +169,12 @@ export class ConditionDraft implements Disposable {
 
   /** The old order goes once the new one stands. */
   private async settle(outcomes: readonly RowOutcome[]): Promise<boolean> {
+    // one that was refused and sent again may be among them twice: the last counts
+    const latest = new Map(outcomes.map((outcome) => [textOf(outcome.row['kid']), outcome]));
     runInAction(() => {
-      this.outcomes = new Map(outcomes.map((outcome) => [textOf(outcome.row['kid']), outcome]));
+      this.outcomes = latest;
     });
-    if (!outcomes.every(({ state }) => state === 'done')) return false;
+    if (![...latest.values()].every(({ state }) => state === 'done')) return false;
     if (!this.original || this.isReplaced) return true;
     this.isReplaced = true;
     const request = (order: TradeRow) => conditionChange('delete', order, this.host.nextOperator);

@@ -67,6 +67,8 @@ export class ConditionTable {
   /** What all of them wait for, and whose price: without one each order waits for its own security. */
   kind: ConditionKind = 'LAST';
   formula = '';
+  /** The orders that have had a security, by `kid`: while another one is typed none stands there. */
+  private readonly dealt = new Set<string>();
 
   constructor(private readonly host: ConditionTableHost) {
     makeObservable(this, {
@@ -149,14 +151,17 @@ export class ConditionTable {
 
   handleChangeStock(index: number, stock: ChosenStock, row: EditedOrder, extra: Partial<EditedOrder> = {}): void {
     const [before, now] = [this.securityOf(row), this.securityOf(stock)];
+    const hadOne = before !== undefined || this.dealt.has(row.kid);
+    if (before ?? now) this.dealt.add(row.kid);
     const decimals = now?.precision ?? 2;
-    let other: EditedOrder = { ...row, ...stock, ...extra, price: formatPriceText(row.price, { decimals }) };
+    const price = now ? formatPriceText(row.price, { decimals }) : row.price;
+    let other: EditedOrder = { ...row, ...stock, ...extra, price };
     const [from, to] = [kindOf(before), kindOf(now)];
     if (from !== to) {
       const areBonds = isBondKind(from) && isBondKind(to);
       if (!areBonds) other = this.handleChangePriceMode(index, other, LIMIT_PRICE, true);
       // the price of a share is no rate of a repo
-      if (before && !areBonds) other = { ...other, price: NO_PRICE };
+      if (hadOne && !areBonds) other = { ...other, price: NO_PRICE };
       other = this.withDefaultFlag(other);
     }
     const { PriceTypeMarketArr } = this.pricesOf(other);

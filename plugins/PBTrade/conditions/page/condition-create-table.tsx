@@ -235,7 +235,7 @@ const Traded = observer(function Traded({ draft, row, index, disabled }: TradedP
     <StockField<ChosenSecurity>
       aria-label="证券"
       disabled={disabled}
-      value={stkcode ? { stkcode, market, name: stkname } : ''}
+      value={stkcode ? { stkcode, market, name: stkname } : undefined}
       search={(text) =>
         searchSecurities(text, {
           admits(one) {

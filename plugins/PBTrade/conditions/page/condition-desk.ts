@@ -65,7 +65,7 @@ function chosenAgain(
   ];
   return new Promise((resolve) => {
     let chosen: readonly TradeRow[] = [];
-    Popup.show({
+    const popup = Popup.show({
       // nobody orders all of it again by a key
       ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length },
       buttons: [...choices.map(({ label }) => label), '取消'],
@@ -76,6 +76,8 @@ function chosenAgain(
       },
       popupWillClose: () => resolve(new Set(chosen)),
     });
+    // another one keeps it from opening: nobody was asked
+    if (popup.isClosed) resolve(new Set());
   });
 }
 

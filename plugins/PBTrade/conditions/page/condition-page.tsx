@@ -29,7 +29,10 @@ function Desk({ isShown }: { isShown: boolean }) {
   }, [isShown]);
   useEffect(() => {
     const following = followUnfinished(() => isSeen.current);
-    return () => following.dispose();
+    return () => {
+      isSeen.current = false;
+      following.dispose();
+    };
   }, []);
   const toggle = (
     <Button

@@ -52,7 +52,7 @@ export async function remindOfUnfinished(isSeen: () => boolean): Promise<void> {
 export function followUnfinished(isSeen: () => boolean): Disposable {
   let soon: Disposable | undefined;
   const renew = async () => {
-    await conditionLoads.load();
+    await conditionLoads.complete();
     hasNews = true;
     if (isSeen()) tellNews();
   };
@@ -115,7 +115,9 @@ function showUnfinished(orders: readonly TradeRow[], disableEnter = false): void
       tellNews();
     },
   });
-  opened = popup.isClosed ? undefined : popup;
+  // another one keeps it from opening: they are told when the page is looked at next
+  if (popup.isClosed) hasNews = true;
+  else opened = popup;
 }
 
 interface UnfinishedProps {

@@ -66,7 +66,10 @@ test('a row that was wrong at first is tried as soon as it is right, and doesnâ€
   expect(confirmation.chosen).toEqual([]);
 });
 
-test('a row whose price comes after the trial is one that has to be tried yet', async () => {
+test.each([
+  ['', ''],
+  [' with what was typed meanwhile', '200'],
+])('a row whose price comes after the trial is one that has to be tried yet%s', async (_, qty) => {
   const price = observable.box(0);
   const terms = {
     refusal: '',
@@ -77,6 +80,10 @@ test('a row whose price comes after the trial is one that has to be tried yet', 
   };
   const { asked, confirmation, lines } = open([row], { terms });
   confirmation.startTrial();
+  if (qty) {
+    confirmation.edit(lines[0]!, 'qty', qty);
+    confirmation.typedIn(lines[0]!);
+  }
   expect([asked.length, confirmation.untried.length]).toEqual([0, 0]);
   runInAction(() => price.set(10));
   expect(confirmation.untried).toEqual(lines);

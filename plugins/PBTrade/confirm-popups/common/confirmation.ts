@@ -94,6 +94,8 @@ export class ConfirmLine {
     /** What was chosen in other columns, as the row has it. */
     readonly chosen?: TradeRow;
   } = {};
+  /** What was typed when the user last left a field. */
+  left = this.typed;
   /** Counts the trials: an answer to an earlier one is none to what the row is now. */
   trials = 0;
   /** It can't go out as it is: the firm's trial took it from the order, or its remark says why. */
@@ -274,10 +276,10 @@ export class Confirmation {
     return verdicts.some(({ level }) => !level) ? 'fail' : 'success';
   }
 
-  /** Could not go out when all were tried, and can now, though nobody has typed anything: their price has come. */
+  /** Could not go out when all were tried, and can now, though nobody is typing: their price has come. */
   get untried(): readonly ConfirmLine[] {
     if (!this.canTry || this.host.terms?.refusal) return [];
-    return this.chosen.filter(({ verdict, fault, typed }) => !verdict && !fault && !Object.keys(typed).length);
+    return this.chosen.filter(({ verdict, fault, typed, left }) => !verdict && !fault && typed === left);
   }
 
   /** Why rows go out untried, if any do. */
@@ -337,12 +339,13 @@ export class Confirmation {
   untype(field: keyof ConfirmLine['typed']): void {
     for (const line of this.lines) {
       const { [field]: _, ...others } = line.typed;
-      if (field in line.typed) line.typed = others;
+      if (field in line.typed) Object.assign(line, { typed: others, left: others });
     }
   }
 
   /** The user left a field: what he changed is tried again. */
   typedIn(line: ConfirmLine): void {
+    line.left = line.typed;
     // one that was wrong at first has never been tried
     if (line.tried !== line.typed && !line.fault) this.startTrial([line]);
   }

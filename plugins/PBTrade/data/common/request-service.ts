@@ -269,18 +269,17 @@ export class TradeRequestService extends TradeQueries {
 
   /** Each order of the list by itself. */
   managerCondtionOrderBath(list: readonly TradeRow[], callback?: Callback): void {
-    for (const order of list) void this.manageConditionOrder(order, (answer) => tell(callback, answer));
+    for (const order of list) void this.manageConditionOrder(order).then((answer) => tell(callback, answer));
   }
 
-  /** One condition order: fifty are on their way at once. `answered` hears what this settles with. */
-  manageConditionOrder(order: TradeRow, answered?: (answer: LbmAnswer) => void): Promise<LbmAnswer> {
+  /** One condition order: fifty are on their way at once. */
+  manageConditionOrder(order: TradeRow): Promise<LbmAnswer> {
     const notice = (answer: LbmAnswer) => this.sendMsgToNotice([order], answer);
     const options = { givesUpAfter: CONDITION_ORDER_LIMIT, late: notice };
     const send = () =>
       new Promise<LbmAnswer>((resolve) => {
         const hear = (answer: LbmAnswer) => {
           notice(answer);
-          answered?.(answer);
           resolve(answer);
         };
         void this.ask(PB_LBM.MANAGE_CONDITION_ORDER, order, hear, options);

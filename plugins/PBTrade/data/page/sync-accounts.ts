@@ -1,5 +1,5 @@
 import { User } from '@ob/renderer';
-import type { TradeRow } from '@ob/trade';
+import { processLog, type TradeRow } from '@ob/trade';
 import { syncRequests } from '../common/synced-accounts';
 import { tradeCacheStore } from './trade-data';
 import { tradeRequestService } from './trade-requests';
@@ -8,6 +8,11 @@ import { tradeRequestService } from './trade-requests';
 export async function syncAccounts({ tradeType, datafilter }: { tradeType?: string; datafilter?: number } = {}) {
   const requests = syncRequests(tradeCacheStore.getAsset(), User.VELTA_SERVER_GROUP, tradeType);
   const ask = (request: TradeRow) =>
-    new Promise<void>((resolve) => tradeRequestService.syncData(request, () => resolve()));
+    new Promise<void>((resolve) =>
+      tradeRequestService.syncData(request, (error) => {
+        if (error) processLog.error('[syncAccounts] records may be old', request, error.errmsg);
+        resolve();
+      }),
+    );
   await Promise.all(requests.map((request) => ask(datafilter === undefined ? request : { ...request, datafilter })));
 }

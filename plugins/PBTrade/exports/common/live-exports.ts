@@ -9,6 +9,11 @@ import type { ApiQueryExportName, ExportCVSStatus, ExportSource, TradeRow } from
 export const LIVE_EXPORTS = 'WKExportCVS';
 export const TASK_EXPORTS = 'WKConditionExport';
 
+/** A login with all of a long day's records takes less. */
+export const LOADED_WITHIN = 60_000;
+export const NOT_LOADED = '交易记录尚未加载完整，暂不能导出';
+export const THREAD_ENDED = '导出线程意外中断';
+
 type Values<T> = T[keyof T];
 export type ExportState = Values<typeof ExportCVSStatus>;
 export type Source = Values<typeof ExportSource>;

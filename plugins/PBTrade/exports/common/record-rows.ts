@@ -7,8 +7,7 @@ import {
   calcRatio,
   contractType,
   PBDicts as F,
-  formatMilliisecondToTime,
-  formatSecondToTime,
+  formatTimeOfDay,
   instr_QXAlgo_status_props,
   isAlgoInstr,
   isFtMarket,
@@ -47,11 +46,10 @@ const fixed = (value: unknown, places: number) =>
   textOf(value) === '' || Number.isNaN(numberOf(value)) ? '' : toFixed(numberOf(value), places);
 const amount = (value: unknown, places = 2) => fixed(value, places) || toFixed(0, places);
 
-/** 93015 and 93015123 as 09:30:15. */
+/** 93015 and 93015123 as 09:30:15. What is no time stays as it is. */
 export function clockText(value: unknown): string {
-  const digits = textOf(value);
-  if (!/^\d{5,9}$/.test(digits)) return digits;
-  return digits.length > 6 ? formatMilliisecondToTime(digits, false) : formatSecondToTime(digits);
+  const text = textOf(value);
+  return formatTimeOfDay(text, false) || text;
 }
 
 function numbersOf(row: TradeRow): TradeRow {

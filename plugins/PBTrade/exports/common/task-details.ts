@@ -34,8 +34,9 @@ export function taskDetails(records: TaskRecords): TradeRow[] {
     const instrs = numberOf(task['instr_sno']) ? records.instrsOf(task['instr_sno']) : [];
     const matches = instrs.flatMap(({ kid }) => records.getMatchByInstrkid(kid));
     const traded = matches.reduce((sum, match) => sum + numberOf(match[F.FN_MATCHQTY]), 0);
+    // as numbers, times before ten have a figure less
     const last = matches
-      .map((match) => textOf(match[F.FN_MATCHTIME]))
+      .map((match) => clockText(match[F.FN_MATCHTIME]))
       .sort()
       .at(-1);
     const condition = textOf(task['param_value']);
@@ -48,7 +49,7 @@ export function taskDetails(records: TaskRecords): TradeRow[] {
       // the firm's own number: nobody gave it another one
       [F.FN_LOCAL_REPORT_NO]: numberOf(task['instr_sno']) ? task['instr_sno'] : '',
       [F.FN_ORDER_MSG]: textOf(task['remark']) || instrs.map((instr) => textOf(instr[F.FN_REMARK])).find(Boolean) || '',
-      ...{ [F.FN_TRADE_TIME]: last ? clockText(last) : '', [F.FN_TRADE_AMOUNT]: traded },
+      ...{ [F.FN_TRADE_TIME]: last ?? '', [F.FN_TRADE_AMOUNT]: traded },
       ...{ [F.FN_TRGGLE_TYPE]: kind ? `${kind}${sign}` : condition, [F.FN_TRGGLE_AMOUNT]: value ?? '' },
       [F.FN_BUY_AMOUNT]: checkTPAMT(condition) ? task['amt'] : task['qty'],
     };

@@ -12,7 +12,7 @@ const task = {
 
 test('a task is told with what it waited for and what has been traded for it', () => {
   const matches = [
-    { matchqty: 100, matchtime: 100001 },
+    { matchqty: 100, matchtime: 95959 },
     { matchqty: 200, matchtime: 100102 },
   ];
   const waiting = { ...task, local_task_no: 'T2', last_trigger_time: 0, instr_sno: 0, strategy_status: '4' };

@@ -1,6 +1,13 @@
 import { type Clock, type Disposable, type Event, ExportSource, type TradeRow, textOf } from '@ob/trade';
 import { ExportScheduler } from './export-scheduler';
-import type { ExportSettings, LiveExportAnswer, QueriedData } from './live-exports';
+import {
+  type ExportSettings,
+  type LiveExportAnswer,
+  LOADED_WITHIN,
+  NOT_LOADED,
+  type QueriedData,
+  THREAD_ENDED,
+} from './live-exports';
 
 export interface TaskExportHost {
   readonly clock: Clock;
@@ -27,10 +34,6 @@ const LOOK = 1000;
 const LOOK_FOR_FILE = 10_000;
 /** Changes within so many milliseconds are written together. */
 const TOGETHER = 100;
-/** A login with all of a long day's records takes less. */
-const PATIENCE = 60_000;
-const LOADING = '交易记录尚未加载完整，暂不能导出';
-const ENDED = '导出线程意外中断';
 
 /** Keeps a file of the day that tells what has become of each task ("task_detail.20270104.csv"). */
 export class TaskExport implements Disposable {
@@ -114,7 +117,7 @@ export class TaskExport implements Disposable {
     if (!this.hasChanged && clock.passed() < this.lookAgain && isLive) return '';
     const data = host.details();
     // the next look may find them
-    if (!data) return isLive && clock.passed() - this.setAt < PATIENCE ? '' : LOADING;
+    if (!data) return isLive && clock.passed() - this.setAt < LOADED_WITHIN ? '' : NOT_LOADED;
     this.hasChanged = false;
     this.lookAgain = clock.passed() + LOOK_FOR_FILE;
     if (!this.isHandedOver) {
@@ -122,7 +125,7 @@ export class TaskExport implements Disposable {
       if (!(await host.handOver(this.settings, file.fileCode))) this.forget();
     }
     const answer = await host.send({ exportSource, exportFileName: 'task_detail', data, isKept: true });
-    const fault = answer ? answer.errmsg : ENDED;
+    const fault = answer ? answer.errmsg : THREAD_ENDED;
     for (const text of answer?.written ?? []) host.log(text);
     // the next look tries again
     if (fault) this.hasChanged = true;

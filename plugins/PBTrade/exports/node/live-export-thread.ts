@@ -19,7 +19,15 @@ import { type Closing, ClosingRuns } from '../common/closing-times';
 import { type FileKind, headingOf } from '../common/export-columns';
 import { accountsWith, fileNameOf, kindPlans, type LiveKind, liveKinds } from '../common/export-kinds';
 import type { ExportRow } from '../common/export-rows';
-import type { ExportTrouble, LiveExportAnswer, LiveExportInit, QueriedData, Source } from '../common/live-exports';
+import {
+  type ExportTrouble,
+  type LiveExportAnswer,
+  type LiveExportInit,
+  LOADED_WITHIN,
+  NOT_LOADED,
+  type QueriedData,
+  type Source,
+} from '../common/live-exports';
 import { newIssueLines } from '../common/new-issue-rows';
 import { orderLogLine } from '../common/order-log';
 import { queriedLines } from '../common/queried-rows';
@@ -42,10 +50,7 @@ const PASS = 100;
 const AGAIN = 5000;
 const USUAL_PULSE = 300_000;
 const USUAL_CHECK = 5000;
-/** A login with all of a long day's records takes less. */
-const LOADING = 60_000;
 const LAST_MOMENT = 2000;
-const NOT_LOADED = '交易记录尚未加载完整，暂不能导出';
 const NOT_BEGUN = '导出线程正在重新启动，请稍后重试';
 const OVERTAKEN = '导出设置已更改，全量导出未进行，请重试';
 /** When a whole disk fails, not every file is named. */
@@ -237,7 +242,7 @@ export class LiveExportThread {
   /** Gives what wasn't written and why, or "". */
   private async writeEverything(given: LiveExportInit, source: Source, closing?: Closing): Promise<string> {
     processLog.info(`文件单${TranslateExportSource[source]}启动成功，导出路径:${given.exportConfig.filePath}`);
-    await Promise.race([this.records.complete(), sleep(this.host.clock, LOADING)]);
+    await Promise.race([this.records.complete(), sleep(this.host.clock, LOADED_WITHIN)]);
     if (!this.records.isComplete) return NOT_LOADED;
     const isArrival = !closing?.isLate;
     const once = async (kind: FileKind, write: () => Promise<string>) => {
@@ -311,7 +316,7 @@ export class LiveExportThread {
 
   private whenComplete(begin: () => void): void {
     const { owned } = this;
-    const late = this.host.clock.after(LOADING, () => this.onTrouble('records', NOT_LOADED));
+    const late = this.host.clock.after(LOADED_WITHIN, () => this.onTrouble('records', NOT_LOADED));
     owned.add(late);
     void this.records.complete().then(() => {
       if (owned !== this.owned) return;

@@ -73,8 +73,9 @@ export class LiveFile {
     await this.write(true);
   }
 
-  touch(now: Date): Promise<void> {
-    return this.file.touch(now);
+  /** Says that its rows are those of now, if they are. */
+  async touch(now: Date): Promise<void> {
+    if (!this.unwritten) await this.file.touch(now);
   }
 
   private async writeNow(isLast: boolean): Promise<void> {

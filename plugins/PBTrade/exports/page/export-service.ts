@@ -1,4 +1,4 @@
-import { AppDispatcher, CacheStore, host, MsgManager, serverClock, User } from '@ob/renderer';
+import { AppDispatcher, host, MsgManager, serverClock, User } from '@ob/renderer';
 import { Events, FoLogType, SYS_PARAMS, storeEvent, systemClock, textOf } from '@ob/trade';
 import { TradeFileLogger } from '../../data/common/trade-loggers';
 import { tellTrouble } from '../../data/page/tell-trouble';
@@ -21,6 +21,7 @@ import {
   saveExportConfig,
   saveExportStore,
   saveExportUsers,
+  seconds,
   shortestInterval,
 } from './export-settings';
 import { handOverExports, onExportTrouble, sendQueried } from './live-exports';
@@ -29,8 +30,6 @@ import { handOverExports, onExportTrouble, sendQueried } from './live-exports';
 
 const { CREDIT_ASSET_EXPORT_TIME, CREDIT_ASSET_EXPORT_TIMEOUT, COLLATERAL_DELAY_TIME } = SYS_PARAMS;
 const { SPECIAL_STOCK_GAP_EXPORT_TIME, SPECIAL_STOCK_GAP_EXPORT_TIMEOUT } = SYS_PARAMS;
-const seconds = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: number) =>
-  1000 * (Number(CacheStore.sysParamValue(id)) || otherwise);
 
 const log = (text: string, isError = false) =>
   TradeFileLogger.getLogger(FoLogType.output).log(text, isError ? 'error' : undefined);

@@ -11,9 +11,9 @@ const TIME = 'exportsSettingSConfigStore';
 const userSettings = () => host.configs.getInstance('ExportSettingUserConfig', true);
 const SAVED_WITHIN = 3000;
 
-const seconds = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: number) =>
+/** What the firm sets in seconds, in milliseconds. */
+export const seconds = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: number) =>
   1000 * (Number(CacheStore.sysParamValue(id)) || otherwise);
-/** Both in milliseconds. */
 export const shortestInterval = () => seconds(SYS_PARAMS.DATA_AUTO_EXPORT_LOWER_LIMIT, 3);
 const usualInterval = () => Math.max(shortestInterval(), seconds(SYS_PARAMS.DATA_AUTO_EXPORT_DEFAULT_VALUE, 300));
 

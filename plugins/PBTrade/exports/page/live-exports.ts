@@ -24,6 +24,7 @@ import {
   type LiveExportAnswer,
   type LiveExportInit,
   type QueriedData,
+  THREAD_ENDED,
 } from '../common/live-exports';
 
 // The window's end of the thread that keeps the export files.
@@ -62,14 +63,14 @@ export async function handOverExports(settings: ExportSettings): Promise<LiveExp
 /** Why the file wasn't written, or "". */
 export async function sendQueried(data: QueriedData): Promise<string> {
   const answer = await workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCommon.ExportApiQuery, data);
-  return answer ? answer.errmsg : '导出线程意外中断';
+  return answer ? answer.errmsg : THREAD_ENDED;
 }
 
 /** A new day has other issues, and a thread that has ended knows nothing any more. */
 function follow(): void {
   const again = async () => {
     const answer = last && (await handOverExports(last));
-    troubles.fire(answer ? answer.errmsg : '导出线程意外中断，正在重新启动');
+    troubles.fire(answer ? answer.errmsg : `${THREAD_ENDED}，正在重新启动`);
   };
   // they are asked for anew by each page that shows them; files begin anew only when they have changed
   const issuesTold = () => {

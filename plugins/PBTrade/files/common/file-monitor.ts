@@ -232,7 +232,7 @@ export class FileMonitor implements Disposable {
     Object.assign(file, { successNum: 0, failNum: 0, remark: '' });
     const failures: RowResult[] = [];
     const tell = (results: readonly RowResult[]) => {
-      failures.push(...results.filter((result) => !isDone(result)));
+      failures.push(...results.filter((result) => !isDone(result) || result.hasLeftover));
       this.settle(file, results);
     };
     const step = kindOfName(file.name)?.step ?? '';
@@ -292,7 +292,7 @@ export class FileMonitor implements Disposable {
     host.log(file, text, failures.length > 0);
     const invalid = file.invalid ? `${file.invalid}条未通过数据校验` : '';
     file.remark = [invalid, remarkOf(failures)].filter(Boolean).join('；');
-    if (file.remark) this.warn(file, file.invalid + file.failNum);
+    if (file.remark) this.warn(file, file.invalid + failures.filter((failure) => !isInvalid(failure)).length);
     this.finish(file, complete);
     // whoever has thousands of them wants to see what went wrong
     if (file.minModeData && !failures.length) this.hasRemoved = this.pageCache.delete(file.kid);

@@ -39,31 +39,28 @@ export const orderKinds: readonly OrderKind[] = [
 /** In the order in which they are read. */
 export const taskKinds: readonly OrderKind[] = [
   {
-    ...{
-      kind: 'task_new',
-      type: ConditionFoType.task_new,
-      caption: '任务创建',
-      step: '[doExec-conditionDoOrder] [任务创建]',
-    },
-    ...{ rowNo: 'local_task_no', columns: FoConditionResFields.task_new },
+    kind: 'task_new',
+    type: ConditionFoType.task_new,
+    caption: '任务创建',
+    step: '[doExec-conditionDoOrder] [任务创建]',
+    rowNo: 'local_task_no',
+    columns: FoConditionResFields.task_new,
   },
   {
-    ...{
-      kind: 'task_cancel',
-      type: ConditionFoType.task_cancel,
-      caption: '任务停止',
-      step: '[doExec-conditionDoOrder] [任务停止]',
-    },
-    ...{ rowNo: 'local_cancel_no', columns: FoConditionResFields.task_cancel },
+    kind: 'task_cancel',
+    type: ConditionFoType.task_cancel,
+    caption: '任务停止',
+    step: '[doExec-conditionDoOrder] [任务停止]',
+    rowNo: 'local_cancel_no',
+    columns: FoConditionResFields.task_cancel,
   },
   {
-    ...{
-      kind: 'task_modify',
-      type: ConditionFoType.task_modify,
-      caption: '任务修改',
-      step: '[doExec-conditionDoOrder] [任务修改]',
-    },
-    ...{ rowNo: 'local_modify_no', columns: FoConditionResFields.task_modify },
+    kind: 'task_modify',
+    type: ConditionFoType.task_modify,
+    caption: '任务修改',
+    step: '[doExec-conditionDoOrder] [任务修改]',
+    rowNo: 'local_modify_no',
+    columns: FoConditionResFields.task_modify,
   },
 ];
 
@@ -86,12 +83,12 @@ const TASK_FILE = /^(task_[^.]+)(?:\.(.+))?\.csv$/i;
 /** The order files among the names of a folder: kind after kind, of each the greatest number first. */
 export function findOrderFiles(names: readonly string[], kinds = orderKinds): FoundFile[] {
   const found = names.flatMap((name) => {
-    const isTask = TASK_FILE.test(name);
-    const [, begin, stamp = ''] = (isTask ? TASK_FILE : ORDER_FILE).exec(name) ?? [];
+    const task = TASK_FILE.exec(name);
+    const [, begin, stamp = ''] = task ?? ORDER_FILE.exec(name) ?? [];
     const at = kinds.findIndex(({ kind }) => kind === begin);
     const kind = kinds[at];
     // those of tasks are times, and compared as they stand
-    return kind ? [{ name, kind, at, number: isTask ? stamp : BigInt(stamp) }] : [];
+    return kind ? [{ name, kind, at, number: task ? stamp : BigInt(stamp) }] : [];
   });
   found.sort((a, b) => a.at - b.at || compare(b.number, a.number) || compare(a.name, b.name));
   return found.map(({ name, kind }) => ({ name, kind }));

@@ -20,6 +20,8 @@ export interface RowResult {
   /** "0" when it succeeded. */
   readonly result: string;
   readonly remark: string;
+  /** It is done, but its user has to see to what `remark` says. */
+  readonly hasLeftover?: true;
   readonly instr_no?: string;
   readonly instrstk_no?: string;
 }

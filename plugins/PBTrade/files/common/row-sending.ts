@@ -56,17 +56,20 @@ export abstract class RowSending {
     const { stops } = this;
     let isCut = false;
     return async (begin) => {
-      const answer = await lane.queue(async () => {
-        const isStopped = stops !== this.stops;
-        const errmsg = isStopped ? '用户已退出' : isCut ? '连接中断' : '';
-        if (errmsg && !isEnding) return { errcode: -1, errmsg, isUnsent: true };
-        const since = clock.passed();
-        const answer = await begin();
-        isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
-        return answer;
-      });
-      for (const resolve of this.freed.splice(0)) resolve();
-      return answer;
+      try {
+        return await lane.queue(async () => {
+          const isStopped = stops !== this.stops;
+          const errmsg = isStopped ? '用户已退出' : isCut ? '连接中断' : '';
+          if (errmsg && !isEnding) return { errcode: -1, errmsg, isUnsent: true };
+          const since = clock.passed();
+          const answer = await begin();
+          isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
+          return answer;
+        });
+      } finally {
+        // also after one that threw: the files behind it would wait for ever
+        for (const resolve of this.freed.splice(0)) resolve();
+      }
     };
   }
 

@@ -1,4 +1,4 @@
-import { CoProgressStatus, numberOf, sleep, type TradeRow, textOf } from '@ob/trade';
+import { CoProgressStatus, numberOf, SequencerByKey, sleep, type TradeRow, textOf } from '@ob/trade';
 import {
   type ConditionCommand,
   conditionChange,
@@ -59,8 +59,8 @@ const OLD_LEFT = '新任务已创建，原任务未能删除，请在条件单�
  * firm keeps with a task which reading of which file has made it (`strategy_name`): so nobody has to guess after a kill.
  */
 export class TaskSending extends RowSending implements FileSender {
-  /** The last thing that is being done with a task. */
-  private readonly busy = new Map<string, Promise<unknown>>();
+  /** What is being done with each task. */
+  private readonly busy = new SequencerByKey<string>();
   private begun: Promise<void> | undefined;
   /** Which tasks a file is about, made when somebody asks. */
   private readonly keys = new WeakMap<FileRecord, ReadonlySet<string>>();
@@ -95,17 +95,16 @@ export class TaskSending extends RowSending implements FileSender {
 
   /** Behind all that is being done with the task already. */
   private placeFor(row: TaskRow): { turn: Promise<unknown>; leave(when: Promise<unknown>): void } {
-    const key = keyOf(row);
-    const turn = this.busy.get(key) ?? Promise.resolve();
     let leave: (when: Promise<unknown>) => void = () => {};
-    const settled = new Promise<unknown>((resolve) => {
+    const left = new Promise<unknown>((resolve) => {
       leave = resolve;
-    })
-      .catch(() => {})
-      .then(() => {
-        if (this.busy.get(key) === settled) this.busy.delete(key);
+    }).catch(() => {});
+    const turn = new Promise<void>((begin) => {
+      void this.busy.queue(keyOf(row), () => {
+        begin();
+        return left;
       });
-    this.busy.set(key, settled);
+    });
     return { turn, leave };
   }
 
@@ -149,7 +148,7 @@ export class TaskSending extends RowSending implements FileSender {
     if (isDone(placed)) {
       const left = await this.change(row, 'delete', old, askOn, () => isGone(old));
       // its user could start it again
-      return isDone(left) ? placed : { ...placed, remark: OLD_LEFT };
+      return isDone(left) ? placed : { ...placed, remark: OLD_LEFT, hasLeftover: true };
     }
     // nobody knows whether the new one is there
     if (!wasRunning || placed.remark === UNKNOWN_RESULT) return placed;

@@ -57,6 +57,18 @@ const handed = (reader: TestThread, rows: string[]) =>
   vi.waitFor(() => expect(rowsOf(reader)).toEqual(rows), { interval: 5, timeout: 3000 });
 const settled = () => new Promise((resolve) => setTimeout(resolve, 100));
 
+/** Has handed over one line, while the next one waits for the disk. */
+async function startHeldUp() {
+  writeFileSync(path, gbk(HEADING + row('a1')));
+  const disk = smallDisk();
+  const reader = await start(undefined, { openRecord: disk.open });
+  await handed(reader, ['a1 100']);
+  disk.isFull = true;
+  appendFileSync(path, gbk(row('a2')));
+  await vi.waitFor(() => expect(reader.trouble).toContain('磁盘空间不足'));
+  return { reader, disk };
+}
+
 it('reads on where it has come to, also after a restart, and hands no line over before its end', async () => {
   writeFileSync(path, '');
   const first = await start(64);
@@ -103,13 +115,7 @@ it.each<[string, () => void, string[]]>([
 });
 
 it('hands lines over once that wait for the disk while the scan is stopped and started again', async () => {
-  writeFileSync(path, gbk(HEADING + row('a1')));
-  const disk = smallDisk();
-  const reader = await start(undefined, { openRecord: disk.open });
-  await handed(reader, ['a1 100']);
-  disk.isFull = true;
-  appendFileSync(path, gbk(row('a2')));
-  await vi.waitFor(() => expect(reader.trouble).toContain('磁盘空间不足'));
+  const { reader, disk } = await startHeldUp();
   reader.thread.stop();
   const started = scan(reader);
   await settled();
@@ -121,13 +127,7 @@ it('hands lines over once that wait for the disk while the scan is stopped and s
 });
 
 it('reads all of a file that takes the place of another while lines of that one wait for the disk', async () => {
-  writeFileSync(path, gbk(HEADING + row('a1')));
-  const disk = smallDisk();
-  const reader = await start(undefined, { openRecord: disk.open });
-  await handed(reader, ['a1 100']);
-  disk.isFull = true;
-  appendFileSync(path, gbk(row('a2')));
-  await vi.waitFor(() => expect(reader.trouble).toContain('磁盘空间不足'));
+  const { reader, disk } = await startHeldUp();
   writeFileSync(path, gbk(HEADING + row('b1') + row('b2') + row('b3')));
   disk.isFull = false;
   await handed(reader, ['a1 100', 'a2 100', 'b1 100', 'b2 100', 'b3 100']);

@@ -2,15 +2,13 @@ import { readFileSync } from 'node:fs';
 import { storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { FO_INDEX, InstrChangeCache } from '../../data/common/page-snap-cache';
 import { TradeRequestService } from '../../data/common/request-service';
-import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
-import type { PushedRows } from '../../data/common/trade-records';
 import type { FileOrderInit, ScanStart } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';
 import { AutoFoMonitor } from '../common/fo-monitor';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
 import { smallDisk } from './order-folder.testing';
 import { tellTest } from './shown-files.testing';
-import { type FirmTask, openTerminal } from './terminal.testing';
+import { type FirmTask, keepRecords, openTerminal } from './terminal.testing';
 import { threadWorkers } from './thread-workers.testing';
 
 // A terminal that does nothing but take orders from a folder, until it is killed: the trading window's whole way to the firm,
@@ -27,18 +25,12 @@ const clock = systemClock;
 const task: TerminalTask = JSON.parse(readFileSync(process.argv[2] ?? '', 'utf8'));
 
 const { page, load, whenCurrent } = await openTerminal(task);
-const { api, messages, user } = page.backend;
-const cache = new TradeCacheStore({
-  ...{ data: { asset: [], fund: [], hkExchangeRate: [] }, stockOption: { get: quiet }, futures: quiet, stock: quiet },
-  ...{ getStockInfo: quiet, bond: quiet, isContinuousAuction: () => true, isOn: () => true },
-} as unknown as BaseInfo);
+const { api, user } = page.backend;
+const cache = keepRecords(page.backend);
 const instrs = new InstrChangeCache(async () => '');
 cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
   instrs.instrFilterData(rows.map(({ kid }) => cache.getInstr(kid)!)),
 );
-messages.addDataHandler(messages.dataType.FINAL, (message) => {
-  if (Array.isArray(Object(message).data)) cache.receive(message as PushedRows);
-});
 await load();
 
 const [recordDisk, resultDisk] = [smallDisk(), smallDisk()];

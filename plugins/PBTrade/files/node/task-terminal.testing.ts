@@ -3,15 +3,13 @@ import { systemClock, type TradeRow, toldOf } from '@ob/trade';
 import { conditionDesk } from '../../conditions/common/condition-desk.testing';
 import { ConditionLoads } from '../../data/common/condition-loads';
 import { TradeRequestService } from '../../data/common/request-service';
-import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
-import type { PushedRows } from '../../data/common/trade-records';
 import { taskDesk } from '../common/file-desks';
 import type { FileOrderInit, ScanStart } from '../common/file-orders';
 import { AutoFoConditionOrderMonitor } from '../common/task-monitor';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
 import { smallDisk } from './order-folder.testing';
 import { tellTest } from './shown-files.testing';
-import { type FirmTask, openTerminal } from './terminal.testing';
+import { type FirmTask, keepRecords, openTerminal } from './terminal.testing';
 import { threadWorkers } from './thread-workers.testing';
 
 // A terminal that does nothing but take tasks from a folder, until it is killed.
@@ -26,14 +24,8 @@ const clock = systemClock;
 const task: TaskTerminalTask = JSON.parse(readFileSync(process.argv[2] ?? '', 'utf8'));
 
 const { page, load, whenCurrent } = await openTerminal(task);
-const { api, messages, user } = page.backend;
-const cache = new TradeCacheStore({
-  ...{ data: { asset: [], fund: [], hkExchangeRate: [] }, stockOption: { get: quiet }, futures: quiet, stock: quiet },
-  ...{ getStockInfo: quiet, bond: quiet, isContinuousAuction: () => true, isOn: () => true },
-} as unknown as BaseInfo);
-messages.addDataHandler(messages.dataType.FINAL, (message) => {
-  if (Array.isArray(Object(message).data)) cache.receive(message as PushedRows);
-});
+const { api, user } = page.backend;
+const cache = keepRecords(page.backend);
 await load();
 
 const loads = new ConditionLoads({
@@ -50,13 +42,8 @@ const requests = new TradeRequestService({
 });
 const monitor = new AutoFoConditionOrderMonitor({
   ...{ clock, requests, bridge, desk: conditionDesk, isAutomatic: () => true, nextOperator: () => '' },
-  ...{
-    serverTime: () => new Date(),
-    pace: () => ({ count: 10, ms: 100 }),
-    errorName: () => '',
-    log: quiet,
-    warn: quiet,
-  },
+  ...{ serverTime: () => new Date(), pace: () => ({ count: 10, ms: 100 }) },
+  ...{ errorName: () => '', log: quiet, warn: quiet },
   tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
   async whenCurrent() {
     await whenCurrent();

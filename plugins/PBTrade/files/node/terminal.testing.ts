@@ -7,6 +7,8 @@ import { installProcessLog } from '../../../../base/core/common/process-log';
 import type { Practice } from '../../../../practice/node/practice';
 import { openTestWindow, type TestWindowParts } from '../../../../practice/node/test-window';
 import { AgentLine } from '../../data/common/agent-line';
+import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
+import type { PushedRows } from '../../data/common/trade-records';
 
 // The trading window's whole way to the firm in a program that a test can kill. Nobody sees it.
 
@@ -56,4 +58,16 @@ export async function openTerminal(task: FirmTask, miniMode: 0 | 1 = 0, parts: T
     return whenCurrent();
   };
   return { page, load, whenCurrent };
+}
+
+/** The trading window's records, as they are pushed from now on. */
+export function keepRecords({ messages }: Awaited<ReturnType<typeof openTestWindow>>['backend']): TradeCacheStore {
+  const cache = new TradeCacheStore({
+    ...{ data: { asset: [], fund: [], hkExchangeRate: [] }, stockOption: { get: quiet }, futures: quiet, stock: quiet },
+    ...{ getStockInfo: quiet, bond: quiet, isContinuousAuction: () => true, isOn: () => true },
+  } as unknown as BaseInfo);
+  messages.addDataHandler(messages.dataType.FINAL, (message) => {
+    if (Array.isArray(Object(message).data)) cache.receive(message as PushedRows);
+  });
+  return cache;
 }

@@ -134,9 +134,10 @@ export async function endFiles(monitor: FileMonitor, bridge: WorkerTaskBridge): 
 /** What the firm calls the reasons of its refusals, as result files name them. */
 const loadErrorNames = async () => {
   errorNames ??= ask(PB_LBM.QUERY_BUSI_ERRCODE);
-  const { errcode, data } = await errorNames;
-  if (errcode) errorNames = undefined;
-  else tradeCacheStore.setBusinessErrorInfo(data);
+  const { errcode, errmsg, data } = await errorNames;
+  if (!errcode) return tradeCacheStore.setBusinessErrorInfo(data);
+  errorNames = undefined;
+  processLog.error('[loadErrorNames] result files lack the names until the next login', errcode, errmsg);
 };
 let errorNames: ReturnType<typeof ask> | undefined;
 

@@ -71,7 +71,8 @@ const TASK_KEY = 'ConditionScanConfig';
 const taskSettings = () => host.configs.getInstance('conditionImport_fileOrder', true);
 /** One encoding for what is read and what is written. */
 export const conditionImportFileCode = {
-  ...{ ...fileOrderFileCode('conditionImport'), event: FileCodeConditionOrderEvent.change },
+  ...fileOrderFileCode('conditionImport'),
+  event: FileCodeConditionOrderEvent.change,
 };
 
 export function conditionScanConfig(): ConditionScanConfig {

@@ -161,6 +161,11 @@ const demandColumns = columnTable([
 ]);
 
 const colours: Readonly<Record<string, string>> = { SUCCESS: 'green', FAIL: 'red', CANCEL: 'gray', EXPIRED: 'gray' };
+/** By its name, as rows show it. */
+function statusClass(shown: unknown): string {
+  const status = Object.entries(Dict.applyDetailStatusCn).find(([, name]) => name === shown)?.[0] ?? '';
+  return `${colours[status] ?? 'yellow'} text-left`;
+}
 const plain = cellClassOf(demandColumns);
 /** So many terms of an application count for its place. */
 const TERMS = 6;
@@ -192,8 +197,12 @@ export function demandList(
       question:
         ({ accounts, ...asked }) =>
         async () => {
-          if (!channels.size) channels = await host.service.queryChannels();
-          const rows = told(await host.service.queryDemands(clientsOf(accounts, host), genReqParam(asked)));
+          const [answer, known] = await Promise.all([
+            host.service.queryDemands(clientsOf(accounts, host), genReqParam(asked)),
+            channels.size ? channels : host.service.queryChannels(),
+          ]);
+          channels = known;
+          const rows = told(answer);
           const found = rows.map((row) => ({
             ...{ stkcode: textOf(row['demandCode']), market: marketsOfCounters.get(textOf(row['exchangeType'])) ?? '' },
           }));
@@ -223,8 +232,7 @@ export function demandList(
     cellClass(field, row) {
       if (field === F.FN_DEMAND_CODE || field === F.FN_DEMAND_NAME) return 'yellow1 text-left';
       if (field !== F.FN_QUERY_ORDER_STATUS) return plain(field);
-      const status = Object.entries(Dict.applyDetailStatusCn).find(([, name]) => name === row[field])?.[0] ?? '';
-      return `${colours[status] ?? 'yellow'} text-left`;
+      return statusClass(row[field]);
     },
     filters: [],
     sort: { sortKey: F.FN_CREATED_DATE, asc: false },
@@ -291,7 +299,7 @@ export function extensionList(host: ApplicationsHost, action: ExtensionAction): 
         ({ accounts }) =>
         async () => {
           const rows = told(await host.service.queryExtensions(clientsOf(accounts, host)));
-          return { rows: rows.map((row) => ({ ...row, kid: textOf(row['id']) })) };
+          return { rows: rows.map((row) => ({ ...row, kid: textOf(row['id']), client_id: row['clientId'] })) };
         },
     }),
     columns: extensionColumns,
@@ -312,8 +320,7 @@ export function extensionList(host: ApplicationsHost, action: ExtensionAction): 
     cellClass(field, row) {
       if (field === 'demandCode' || field === 'stockName') return 'yellow1 text-left';
       if (field !== 'orderStatus') return plainExtension(field);
-      const status = Object.entries(Dict.applyDetailStatusCn).find(([, name]) => name === row[field])?.[0] ?? '';
-      return `${colours[status] ?? 'yellow'} text-left`;
+      return statusClass(row[field]);
     },
     drawings: { action },
     filters: [],

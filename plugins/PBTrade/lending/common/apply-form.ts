@@ -1,7 +1,7 @@
 import { type Day, Form, formatQty, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector';
-import { type Applied, demandsOf, isRepeated } from './demands';
+import { type Applied, demandsOf, isRepeated, REPEATED, UNCHECKED } from './demands';
 import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
@@ -37,8 +37,6 @@ export interface ApplyDesk {
 export type ApplyStart = Partial<ApplyValues> & { readonly id?: string };
 
 const RATE_FAULT = '费率数据获取异常，可能会影响申请，可重试获取';
-const REPEATED = '存在重复的券源申请，确认是否继续?';
-const UNCHECKED = '未能核对是否有重复的券源申请，确认是否继续?';
 /** Where no rate is known none is offered. */
 const defaultRate = '';
 

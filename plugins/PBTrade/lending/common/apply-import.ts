@@ -14,7 +14,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { wholeCode } from '../../imports/common/sheet-words';
 import { tipsOf } from '../../imports/common/tips';
 import { chunksOf, contentOf, faultOf } from './connector';
-import { type Borrowed, importedDemand, isRepeatedTerm } from './demands';
+import { type Borrowed, importedDemand, isRepeatedTerm, REPEATED, UNCHECKED } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import type { LendingValidators, RuleResult } from './lending-rules';
 import { type LendingService, type LendingSummary, type Reason, summaryOf } from './lending-service';
@@ -94,7 +94,6 @@ export interface ImportHost {
 
 const AT_ONCE = 10;
 const RATE_FAULT = '费率数据获取异常，可能会影响申请，可刷新获取。';
-const REPEATED = '存在重复的券源申请，确认是否继续?';
 
 export class LendingBatchImport {
   templateMode: TemplateMode | undefined = undefined;
@@ -240,7 +239,7 @@ export class LendingBatchImport {
     if (new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length) return REPEATED;
     const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
     const { rows, fault } = await this.host.service.queryOpenDemands(clients);
-    if (fault) return '未能核对是否有重复的券源申请，确认是否继续?';
+    if (fault) return UNCHECKED;
     const byClient = new Map<string, TradeRow[]>();
     for (const row of rows)
       byClient.set(textOf(row['clientId']), [...(byClient.get(textOf(row['clientId'])) ?? []), row]);

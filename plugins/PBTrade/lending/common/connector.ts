@@ -266,9 +266,10 @@ export class LendingConnector {
   protected callPacked(interface_id: number, body: readonly TradeRow[]): Promise<TradeRow[]> {
     return new Promise((resolve) => {
       const answered: Answered = (request, answer) => {
-        const { errcode, res } = resultOf(request, answer);
+        const { errcode, errmsg, res } = resultOf(request, answer);
         const inner = safeJson(res.data);
         const isTold = errcode === 0 && [told(res, 'errorCode'), told(inner, 'code')].every((code) => code === '0');
+        if (!isTold) processLog.error('[PBTrade][securitiesLending]', interface_id, 'no answer:', errcode, errmsg);
         resolve(isTold && Array.isArray(inner['data']) ? inner['data'].filter(isRecord) : []);
       };
       try {

@@ -124,7 +124,7 @@ export function contractDetails(
   actions: readonly ListAction[],
 ): ListDescription<SearchFilterKey> {
   const { group: _, groupValues: __, ...list } = specialContractList(host, source);
-  const [first = [], rest = []] = [list.columns.slice(0, 4), list.columns.slice(4)];
+  const [first, rest] = [list.columns.slice(0, 4), list.columns.slice(4)];
   return {
     ...list,
     ...{ name: 'ContractDetailTable', actions, exportName: '合约明细', empty: '没有融券合约' },

@@ -18,6 +18,10 @@ const { WAITING, DISPATCHING, PROCESSING } = applyDetailStatus;
 /** Nothing has come of these yet. */
 export const openStatuses: readonly string[] = [WAITING, DISPATCHING, PROCESSING];
 
+/** What is asked before the same goes out again, or what nobody could compare. */
+export const REPEATED = '存在重复的券源申请，确认是否继续?';
+export const UNCHECKED = '未能核对是否有重复的券源申请，确认是否继续?';
+
 export interface Applied {
   readonly id: string;
   readonly clientId: string;

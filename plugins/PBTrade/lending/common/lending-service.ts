@@ -215,12 +215,17 @@ export class LendingService extends LendingConnector {
     );
     const now = this.host.clock.now();
     this.log(
-      contracts.map((contract, at) => ({
-        ...{ id: `${textOf(contract['compactId'])}_${now}`, projectid: textOf(contract['projectid']) || '0' },
-        ...{ sno: textOf(results[at]!._req.msgID), info: JSON.stringify(contract) },
-        ...{ diy1: lendingLogKinds.extend_contract, diy2: contract['demandCode'], diy3: contract['demandNum'] },
-        diy4: JSON.stringify({ failReason: results[at]!.errmsg }),
-      })),
+      contracts.map((contract, at) => {
+        const { _req, isUnsent } = results[at]!;
+        // one that was still under way when time was up has left, though its number isn't known here
+        const sno = textOf(_req.msgID) || (isUnsent ? '' : createOBLogSno(new Date(now)));
+        return {
+          ...{ id: `${textOf(contract['compactId'])}_${now}`, projectid: textOf(contract['projectid']) || '0' },
+          ...{ sno, info: JSON.stringify(contract) },
+          ...{ diy1: lendingLogKinds.extend_contract, diy2: contract['demandCode'], diy3: contract['demandNum'] },
+          diy4: JSON.stringify({ failReason: summary.failReason[at]!.failReason }),
+        };
+      }),
     );
     return summary;
   }

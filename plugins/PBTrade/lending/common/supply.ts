@@ -122,32 +122,37 @@ async function readSupply(host: SupplyHost, { id, interfaces }: SupplyTab): Prom
   return mergeSupply(summary, details, params.clientId);
 }
 
+const stockOf = (row: TradeRow) => ({ market: textOf(row['market']), stkcode: textOf(row['stkcode']) });
+const placeOf = (row: TradeRow) => Object.values(stockOf(row)).join(':');
+
 /** All of them in one question. */
-async function withPrices(host: SupplyHost, { id }: SupplyTab, rows: readonly TradeRow[]): Promise<TradeRow[]> {
+async function quotesOf(host: SupplyHost, { id }: SupplyTab, rows: readonly TradeRow[]) {
   const begun = host.clock.passed();
-  const stockOf = (row: TradeRow) => ({ market: textOf(row['market']), stkcode: textOf(row['stkcode']) });
-  const placeOf = (row: TradeRow) => Object.values(stockOf(row)).join(':');
   const securities = new Map(rows.map((row) => [placeOf(row), stockOf(row)]));
-  const quotes = new Map((await host.quotes([...securities.values()])).map((quote) => [placeOf(quote), quote]));
+  const quotes = await host.quotes([...securities.values()]);
   processLog.info(`${LOG}[券源初始化][${id}][行情请求][耗时:${host.clock.passed() - begun}]`);
-  return rows.map((row) => pricedRow(row, quotes.get(placeOf(row))));
+  return new Map(quotes.map((quote) => [placeOf(quote), quote]));
 }
 
-/** Rows are shown before their prices have come. */
+/** Rows are shown before their prices have come, and keep the last ones while they are asked for anew. */
 export function supplySource(host: SupplyHost, tab: SupplyTab): ListSource {
   return {
     open(target: SourceTarget) {
       let shown: readonly TradeRow[] = [];
+      let quotes: ReadonlyMap<string, TradeRow> = new Map();
+      const priced = () => shown.map((row) => pricedRow(row, quotes.get(placeOf(row))));
       const price = async () => {
         const rows = shown;
         if (!rows.length) return;
-        const priced = await withPrices(host, tab, rows);
+        const latest = await quotesOf(host, tab, rows);
         // others may have taken their place
-        if (rows === shown) target.rows.push(priced);
+        if (rows !== shown) return;
+        quotes = latest;
+        target.rows.push(priced());
       };
       const read = async () => {
         shown = await readSupply(host, tab);
-        return shown.map((row) => pricedRow(row, undefined));
+        return priced();
       };
       return queriedSource(read, host.clock).open({
         ...target,

@@ -110,7 +110,7 @@ const extensions = (): ListPage =>
   pageOf('lending.extendDetail', () =>
     extensionList(host, (row) =>
       cameToNothing.has(row['orderStatus']) ? (
-        <Button size="s" kind="link" onClick={() => void extendAgain(textOf(row['compactId']))}>
+        <Button size="s" kind="link" onClick={() => void extendAgain(row)}>
           重新申请
         </Button>
       ) : undefined,

@@ -2,16 +2,14 @@ import { firmClock } from '@ob/renderer';
 import { type ListPage, queriedSource, type SourceTarget, shiftDay, type TradeRow, textOf } from '@ob/trade';
 import { ShowMessageBox, toast } from '@ob/ui';
 import { makeAutoObservable, runInAction } from 'mobx';
-import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { ask } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { contractDetails, extendFault, fetchContractSummary, figuresOf } from '../common/contracts';
 import { openExtend } from './contract-extend';
-import { days, hub, service } from './lending-desk';
+import { creditAccounts, days, hub, service } from './lending-desk';
 
 // The contracts of the user's credit accounts, for the figures and for the list: both show the same answer.
-
-const accounts = () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset());
 
 class LendingContracts {
   summaryList: readonly TradeRow[] = [];
@@ -32,7 +30,7 @@ class LendingContracts {
 
   private async read() {
     runInAction(() => (this.queryAsyncState = { status: 'loading', errmsg: '' }));
-    const summary = await fetchContractSummary({ ask, service, accounts });
+    const summary = await fetchContractSummary({ ask, service, accounts: creditAccounts });
     runInAction(() => {
       this.summaryList = summary.rows;
       const hasFailed = !summary.rows.length && summary.note !== '';
@@ -94,9 +92,11 @@ async function extend(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
 }
 
 /** Another try for a contract whose extension came to nothing. */
-export async function extendAgain(compactId: string): Promise<void> {
-  const { rows } = await contracts().fetchContractSummary();
-  const row = rows.find((one) => textOf(one['cashcompact_id']) === compactId);
+export async function extendAgain({ client_id, compactId }: TradeRow): Promise<void> {
+  const { rows, note } = await contracts().fetchContractSummary();
+  const [client, id] = [textOf(client_id), textOf(compactId)];
+  const row = rows.find((one) => one['client_id'] === client && textOf(one['cashcompact_id']) === id);
   if (row) await extend([row]);
-  else ShowMessageBox('提示', `未找到合约${compactId}，可能已了结`);
+  // what couldn't be asked for may well be there
+  else ShowMessageBox('提示', `未找到合约${id}，${note || '可能已了结'}`);
 }

@@ -50,6 +50,8 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
         try {
           // some may have been typed just now
           await settings.queryAllRates();
+          // or while that was asked
+          if (settings.hasErrors) return false;
           const question = '部分合约费率有调整，展期成功后将按新费率执行，是否继续?';
           if (settings.hasRateNotes && !(await agrees('提示', question))) return false;
           countExtension('doOrder');
@@ -78,12 +80,15 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
   });
 }
 
-const columns = [
+const ofContract = [
   { title: 'clientId_s', label: '产品账户', width: 140 },
   { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
   { title: 'stock_code', label: '证券代码', width: 68 },
   { title: 'stock_name', label: '证券名称', width: 76 },
   { title: 'demandNum', label: '展期数量', width: 76 },
+] as const;
+const columns = [
+  ...ofContract,
   { title: 'dueDate', label: '原到期日', width: 84 },
   { title: 'durationNum', label: '展期期限', width: 92 },
   { title: 'compactExpiredDate', label: '新到期日', width: 124 },
@@ -262,8 +267,8 @@ const EndDay = observer(function EndDay({ settings, line, onChange }: CellProps)
     const moved = settings.movedDate(day);
     const question = `展期到期日为非交易日，是否延后至后续最近的交易日期\n${moved && writeDay(moved)}`;
     if (moved && (await agrees('提示', question))) settings.newDateOnChange(line, moved);
-    await settings.queryRate(line);
     onChange();
+    await settings.queryRate(line);
   };
   return (
     <GridEditCell>
@@ -322,11 +327,7 @@ const Notes = observer(function Notes({ settings, line }: CellProps) {
 
 const resultColumns = [
   { title: 'result', label: '结果', width: 76 },
-  { title: 'clientId_s', label: '产品账户', width: 140 },
-  { title: F.FN_CASH_COMPACT_ID, label: '合约编号', width: 92 },
-  { title: 'stock_code', label: '证券代码', width: 68 },
-  { title: 'stock_name', label: '证券名称', width: 76 },
-  { title: 'demandNum', label: '展期数量', width: 76 },
+  ...ofContract,
   { title: 'refoccuped_rate', label: '合约费率', width: 72 },
   { title: 'newRatePercent_s', label: '展期费率', width: 72 },
   { title: 'durationNum', label: '展期期限', width: 72 },
@@ -349,11 +350,10 @@ interface Results {
   readonly lines: readonly ExtendLine[];
   readonly resultMap: LendingSummary;
   readonly fileName: string;
-  readonly popupTitle?: string;
 }
 
 /** What became of each contract. It can be kept as a file. */
-function showLendingResults({ lines, resultMap, fileName, popupTitle = fileName }: Results): void {
+function showLendingResults({ lines, resultMap, fileName }: Results): void {
   const rows = lines.map((line, at): TradeRow => {
     const { failReason, state } = resultMap.failReason[at] ?? {
       ...{ failReason: '', state: 'unknown' as const },
@@ -371,7 +371,7 @@ function showLendingResults({ lines, resultMap, fileName, popupTitle = fileName 
   const shown = resultColumns.map((column) => ({ ...column }));
   Popup.show({
     ...{
-      title: popupTitle,
+      title: fileName,
       modal: true,
       className: 'lending-popup',
       style: { width: 1180 },

@@ -10,7 +10,7 @@ import { isBorrowed } from '../common/supply';
 
 // What the screens of borrowed securities stand on in this window.
 
-const creditAccounts = () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset());
+export const creditAccounts = () => tradeCacheStore.getAsset().filter((account) => account.isCreditAsset());
 export const accountOf = (clientId: string) => creditAccounts().find(({ custid }) => textOf(custid) === clientId);
 
 export const service = new LendingService({

@@ -32,7 +32,7 @@ class LendingSourceList {
     this.tabIndex = tab;
   }
 
-  /** Other clients may be offered other sources(). */
+  /** Other clients may be offered other sources. */
   choose(clientId: string): void {
     if (clientId === this.clientId) return;
     this.clientId = clientId;

@@ -5,6 +5,7 @@ import {
   formatQty,
   type ListDescription,
   type ListSource,
+  limitUpAmounts,
   numberOf,
   type RowHost,
   type TradeRow,
@@ -14,7 +15,7 @@ import {
 import { conditionCellClass, conditionValues } from '../../conditions/common/condition-list';
 import type { ConditionCache } from '../../conditions/common/condition-values';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { amountTypes, conditionText, isLimitUpStrategy, wishOf } from './limit-up-strategy';
+import { conditionText, isLimitUpStrategy, wishOf } from './limit-up-strategy';
 
 // Today's limit-up strategies, and how far each has got.
 
@@ -71,7 +72,7 @@ const known = (value: unknown, text: (value: number) => string) =>
 export function limitUpStrategies(host: LimitUpListHost): ListDescription<SearchFilterKey> {
   const progress = (field: keyof StrategyProgress) => (row: TradeRow) =>
     host.progressOf(row[F.FN_CO_STRATEGY_SNO])?.[field];
-  const isForMoney = (row: TradeRow) => textOf(wishOf(row).amtType) !== amountTypes.ratio;
+  const isForMoney = (row: TradeRow) => textOf(wishOf(row).amtType) !== limitUpAmounts.ratio;
   return {
     name: 'limitUpTrade.strategies',
     ...{ source: host.source, columns },

@@ -12,12 +12,6 @@ import {
 
 // A limit-up strategy is a condition order of a type of its own. What its user chose goes with it as `strategy_desc`.
 
-export {
-  limitUpAmounts as amountTypes,
-  limitUpConditions as conditionTypes,
-  limitUpQueues as queueTypes,
-} from '@ob/trade';
-
 export interface LimitUpWish {
   readonly conditionType?: unknown;
   readonly amtType?: unknown;

@@ -48,6 +48,7 @@ export class ReminderQueue<One extends Reminder> {
   }
 
   clear(): void {
+    this.pointed = '';
     this.change([]);
   }
 

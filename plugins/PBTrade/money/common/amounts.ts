@@ -1,14 +1,13 @@
-import { Deci, type Numeric, textOf } from '@ob/trade';
+import { formatMoneyDefault, formatNumber, textOf } from '@ob/trade';
 
 // Amounts as users type them and as they are shown beside them.
 
 /** 1,234.56: what has more decimals is rounded up. */
-export function formatTransferAmount(value: unknown, n = 2, point = '.', separator = ','): string {
-  const number = Number.isFinite(Number(value)) ? new Deci(value as Numeric) : new Deci(0);
-  const [whole = '', decimals = ''] = (n > 0 ? number.ceil(n) : number.round()).toFixed(n).split('.');
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, separator);
-  return n > 0 ? grouped + point + decimals : grouped;
-}
+export const formatTransferAmount = formatNumber;
+
+/** What the firm has told, as panels show it. */
+export const shownAmount = (amount: number | undefined): string =>
+  amount === undefined ? '--' : formatMoneyDefault(amount);
 
 /** What of a typed text is an amount with at most two decimals. */
 export function changeAmount(text: string): string {

@@ -17,6 +17,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
+import { answerTo } from '../../rules/common/answers';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
 import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 
@@ -141,7 +142,7 @@ export class BankTransfer {
     if (this.direction === toBank) void this.askFetchable(true);
     const ask = this.host.commonRquest(PB_LBM.ACCOUNT_BANK_QUERY, { isQuery: true });
     const questions = this.host.accounts().map((fund) => async () => {
-      const answer = await answerTo(ask, { fundacct: fund.fundacct });
+      const answer = await answerTo((callback) => ask({ fundacct: fund.fundacct }, callback));
       return errorOf(answer) ? undefined : getDatasetValue(answer, 0).map((row) => entryOf(row, fund));
     });
     const answers = await concurrency(questions, AT_ONCE);
@@ -245,7 +246,7 @@ export class BankTransfer {
     const question = ++this.balances;
     if (!account) return;
     const ask = this.host.commonRquest(PB_LBM.ACCOUNT_QUICK_QUERY, { isQuery: true });
-    const answer = await answerTo(ask, { fundacct: account.fundacct });
+    const answer = await answerTo((callback) => ask({ fundacct: account.fundacct }, callback));
     if (question === this.balances) this.showFetchable(answer, isProposed);
   }
 
@@ -395,8 +396,4 @@ export const bankOption = ({ id, bankName, fund }: BankEntry) => ({
 function entryOf({ bank_name, bank_no, fund_account }: TradeRow, fund: Asset): BankEntry {
   const [bankNo, fundAccount] = [textOf(bank_no), textOf(fund_account)];
   return { id: `${idOf(fund)}:${fundAccount}:${bankNo}`, bankName: textOf(bank_name), bankNo, fundAccount, fund };
-}
-
-export function answerTo(ask: ReturnType<SecretHost['commonRquest']>, params: TradeRow): Promise<LbmAnswer> {
-  return new Promise((resolve) => ask(params, (error, answer) => resolve(error ?? answer ?? {})));
 }

@@ -13,8 +13,9 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
-import { accountLabel, answerTo } from './bank-transfer';
+import { answerTo } from '../../rules/common/answers';
+import { changeAmount, digitsOf, formatTransferAmount, shownAmount, toldAmount } from './amounts';
+import { accountLabel } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';
 import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 
@@ -176,10 +177,9 @@ export class FundAllocation {
         : account?.isHTSAsset()
           ? 'hts'
           : 'uft';
-    return detailItems[side === 'left' ? own : this.accountType].map(({ label, key, unknown }) => {
-      if (key === 'projectName') return { label, text: textOf(account?.['exfundacct']) || unknown };
-      const balance = this.balances[key];
-      return { label, text: balance === undefined ? unknown : formatTransferAmount(toFixed(balance, 2)) };
+    return detailItems[side === 'left' ? own : this.accountType].map(({ label, key }) => {
+      if (key === 'projectName') return { label, text: textOf(account?.['exfundacct']) || '--' };
+      return { label, text: shownAmount(this.balances[key]) };
     });
   }
 
@@ -226,7 +226,7 @@ export class FundAllocation {
     const load = ++this.loads;
     const ask = this.host.commonRquest(PB_LBM.AVAIL_FUND_QUERY, { isQuery: true });
     const params = { fundacct: account.fundacct, atp_trans_direction: this.getAtpTransDirection() };
-    const answer = await answerTo(ask, params);
+    const answer = await answerTo((callback) => ask(params, callback));
     if (load !== this.loads || this.account !== account) return;
     const error = errorOf(answer);
     this.showBalances(error ? undefined : getRowValue(answer, 0, 0), error?.errmsg ?? '', keepsTip);

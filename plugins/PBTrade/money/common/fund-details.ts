@@ -5,11 +5,9 @@ export type Balance = `${'enable' | 'fetch'}_balance_${'uft' | 'uf20'}` | `enabl
 interface Item {
   readonly label: string;
   readonly key: Balance | 'projectName';
-  /** Where the firm hasn't told it. */
-  readonly unknown: string;
 }
 
-const item = (label: string, key: Item['key']): Item => ({ label, key, unknown: '--' });
+const item = (label: string, key: Item['key']): Item => ({ label, key });
 const account = item('资金账号', 'projectName');
 const traded = (name: string) => [
   account,

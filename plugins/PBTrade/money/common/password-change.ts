@@ -25,6 +25,7 @@ export class PasswordChange {
   tip = '';
   isSuccess = false;
   private hasLeft = false;
+  private attempts = 0;
 
   /** `changes`: those of the whole window, whichever panel began them. */
   constructor(
@@ -88,6 +89,8 @@ export class PasswordChange {
     this.tip = this.refusal;
     if (this.tip || !account) return;
     const end = this.changes.begin();
+    const attempt = ++this.attempts;
+    const { label } = passwordKinds.find(({ value }) => value === kind)!;
     this.typed = empty;
     const params = (old_password = '', new_password = '') => ({
       ...{ fundacct: account.fundacct, password_type: kind, old_password, new_password },
@@ -95,15 +98,19 @@ export class PasswordChange {
     const request = { funcid: PB_LBM.ACCOUNT_CHANGE_PASSWORD, passwords: [typed.old, typed.next], params };
     askWithSecret(this.host, request, (told) => {
       end();
-      this.told(told, `${account.fundname}/${account.projectname}`);
+      this.told(told, `${account.fundname}/${account.projectname} ${label}`, attempt);
     });
   }
 
-  private told(told: Told, name: string): void {
+  private told(told: Told, name: string, attempt: number): void {
     const { kind, text } = outcomeOf(told);
-    this.isSuccess = kind === 'done';
-    this.tip = `${name}：${text}`;
-    if (this.hasLeft) this.host.notify({ kind, text, about: name });
+    const isLatest = attempt === this.attempts;
+    if (isLatest) {
+      this.isSuccess = kind === 'done';
+      this.tip = `${name}：${text}`;
+    }
+    // a late answer is no word about the change that was sent since
+    if (this.hasLeft || !isLatest) this.host.notify({ kind, text, about: name });
   }
 }
 

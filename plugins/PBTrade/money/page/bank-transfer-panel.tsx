@@ -1,8 +1,8 @@
-import { BankTransferDirection, toFixed } from '@ob/trade';
+import { BankTransferDirection } from '@ob/trade';
 import { Button, FormRow, Loader, RadioGroup, Select, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { formatTransferAmount } from '../common/amounts';
+import { shownAmount } from '../common/amounts';
 import { type BankTransfer, bankOption, directions } from '../common/bank-transfer';
 import { createBankTransfer, type PanelPlace } from './money-host';
 import { Tip } from './tip';
@@ -14,7 +14,6 @@ export interface BankTransferPanelProps {
   isShown?: boolean;
 }
 
-const shown = (amount: number | undefined) => (amount === undefined ? '--' : formatTransferAmount(toFixed(amount, 2)));
 export const onEnter = (run: () => void) => (event: KeyboardEvent) => {
   if (event.key === 'Enter' && !event.repeat) run();
 };
@@ -109,7 +108,7 @@ const TransferForm = observer(function TransferForm({ transfer }: { transfer: Ba
             <Button size="s" disabled={transfer.fetchable === undefined} onClick={() => transfer.takeAll()}>
               全部
             </Button>
-            <span className="beside">可转余额 {shown(transfer.fetchable)}</span>
+            <span className="beside">可转余额 {shownAmount(transfer.fetchable)}</span>
           </>
         )}
       </FormRow>
@@ -147,7 +146,7 @@ const BalanceForm = observer(function BalanceForm({ transfer }: { transfer: Bank
           onChange={(id) => transfer.chooseQueried(id)}
         />
         <output aria-label="银行余额">
-          {transfer.currency} <b>{shown(transfer.balance)}</b>
+          {transfer.currency} <b>{shownAmount(transfer.balance)}</b>
         </output>
       </FormRow>
       <FormRow label="查询密码">

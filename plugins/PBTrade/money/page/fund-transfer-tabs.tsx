@@ -1,9 +1,9 @@
-import { FundTransferType, storeEvent, toFixed } from '@ob/trade';
+import { FundTransferType, storeEvent } from '@ob/trade';
 import { Button, FormRow, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { formatTransferAmount } from '../common/amounts';
+import { shownAmount } from '../common/amounts';
 import type { TransferType } from '../common/fund-allocation';
 import { onEnter } from './bank-transfer-panel';
 import { createAllocation } from './money-host';
@@ -102,9 +102,7 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
             onChange={({ target }) => allocation.changeAmount(target.value)}
             suffix="元"
           />
-          <span className="beside">
-            可划转 {available === undefined ? '--' : formatTransferAmount(toFixed(available, 2))}
-          </span>
+          <span className="beside">可划转 {shownAmount(available)}</span>
         </FormRow>
         <FormRow label="交易密码">
           <TextField

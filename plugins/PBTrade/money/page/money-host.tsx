@@ -1,9 +1,19 @@
 import { CacheStore, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
-import { type Asset, accountBusiFlag, getRowValue, SYS_PARAMS, systemClock, textOf } from '@ob/trade';
+import {
+  type Asset,
+  accountBusiFlag,
+  errorOf,
+  getRowValue,
+  processLog,
+  SYS_PARAMS,
+  systemClock,
+  textOf,
+} from '@ob/trade';
 import { Button, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { answerTo } from '../../rules/common/answers';
 import { BankTransfer } from '../common/bank-transfer';
 import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
 import { PasswordChange } from '../common/password-change';
@@ -30,13 +40,15 @@ const moneyHost: FundAllocationHost = {
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
   holders: () => tradeCacheStore.getStkholder(),
-  wantsTip: () =>
-    new Promise((resolve) => {
-      const config_list = [{ paramname: TIP_SETTING }];
-      tradeRequestService.queryOrSaveClientSetting({ type: 2, config_list }, (_error, answer) =>
-        resolve(textOf(getRowValue(answer, 0, 0)['paramvalue']) === 'true'),
-      );
-    }),
+  async wantsTip() {
+    const config_list = [{ paramname: TIP_SETTING }];
+    const answer = await answerTo((callback) =>
+      tradeRequestService.queryOrSaveClientSetting({ type: 2, config_list }, callback),
+    );
+    const error = errorOf(answer);
+    if (error) processLog.warn('[money] whether to show the tip about two centres is unknown, it is not shown', error);
+    return textOf(getRowValue(answer, 0, 0)['paramvalue']) === 'true';
+  },
   say: (text) => ShowMessageBox('提示', text, '确定'),
   notify: (notice) => notify(notice, false),
 };

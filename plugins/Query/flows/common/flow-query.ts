@@ -1,4 +1,4 @@
-import { type AccountChoice, type FormSpec, textOf } from '@ob/trade';
+import { type AccountChoice, type FormSpec, formatDate, textOf } from '@ob/trade';
 
 // What users choose of all flows of accounts: which accounts, and which days.
 
@@ -43,7 +43,7 @@ export function flowForm(host: FlowHost, today = new Date()): Omit<FormSpec<Flow
         name: 'dates',
         label: '日期',
         kind: 'dates',
-        value: { begin: dayText(begin), end: dayText(today) },
+        value: { begin: formatDate('yyyyMMdd', begin), end: formatDate('yyyyMMdd', today) },
         disabled: (form) => form.$('intraday').value,
         validators: [
           ({ begin, end }) => (!begin || !end) && '请选择日期',
@@ -60,5 +60,3 @@ export function accountsOf(chosen: FlowQuery['accounts'], host: Pick<FlowHost, '
   const ids = chosen.map(({ value }) => textOf(value));
   return ids.includes(ALL) ? host.accountIds() : [...new Set(ids)];
 }
-
-export const dayText = (date: Date) => date.toLocaleDateString('sv').replaceAll('-', '');

@@ -4,6 +4,7 @@ import {
   columnTable,
   Dict,
   PBDicts as F,
+  formatDate,
   formatTimeOfDay,
   isRecord,
   type ListDescription,
@@ -14,7 +15,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { accountsOf, dayText, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
+import { accountsOf, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
 import type { FundDeliveryHost } from './fund-deliveries';
 
 // What moved the money of accounts: from banks and to them, and between counters. What is older than a day that the firm
@@ -47,16 +48,17 @@ const plainClass = cellClassOf(columns);
 const currencies: Readonly<Record<string, string>> = Dict.money_type;
 const isOfBank = ({ business_name }: TradeRow) => textOf(business_name).startsWith('银证');
 
-export const fundFlows = (host: FundFlowHost) => flowsOf(host, '资金变动流水', () => true);
-export const bankTransfers = (host: FundFlowHost) => flowsOf(host, '银证转账', isOfBank);
+export const fundFlows = (host: FundFlowHost) => flowsOf(host, 'query.flow.funds', '资金变动流水', () => true);
+export const bankTransfers = (host: FundFlowHost) => flowsOf(host, 'query.flow.bank', '银证转账', isOfBank);
 
 function flowsOf(
   host: FundFlowHost,
+  name: string,
   title: string,
   isMeant: (row: TradeRow) => boolean,
 ): ListDescription<SharedFilterKey> {
   return {
-    name: title === '银证转账' ? 'query.flow.bank' : 'query.flow.funds',
+    name,
     ...pagedQuery<FlowQuery, TradeRow>({
       clock: host.clock,
       form: flowForm(host),
@@ -75,14 +77,14 @@ function flowsOf(
     sort: [],
     sums: { balance: (row) => numberOf(row['occur_balance']) || 0 },
     totals: [{ label: '发生金额合计', sum: 'balance', decimals: 2 }],
-    ...{ empty: `没有${title}流水`, exportName: title },
+    ...{ empty: `没有${title}记录`, exportName: title },
   };
 }
 
 /** Asks page after page, where the days are kept. */
 export function flowQuestion(host: FundFlowHost, isMeant: (row: TradeRow) => boolean) {
   return ({ accounts, dates, intraday }: FlowQuery) => {
-    const today = dayText(new Date(host.clock.now()));
+    const today = formatDate('yyyyMMdd', host.clock.now());
     const { begin, end } = intraday ? { begin: today, end: today } : dates;
     const params = {
       ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join() },

@@ -1,4 +1,4 @@
-import { errorOf, isRecord, type LbmAnswer, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { errorOf, isRecord, type LbmAnswer, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 
 // The firm's service that mails receipts by itself. The back end passes calls on to it; it answers in JSON.
 
@@ -21,7 +21,10 @@ export type CallConnector = (
   limits: { timeout: number; replyOnTimeout: boolean; isQuery?: boolean; givesUpAfter?: number },
 ) => unknown;
 
-/** What the service answers. Rejects when there is no answer, or none that can be read; `cause` is the code of the error. */
+/**
+ * What the service answers. Rejects when there is no answer, or none that can be read; `cause` is the code of the
+ * error, and `TIMED_OUT` wherever nobody knows what the service has done.
+ */
 export function callReceiptInterface(callConnector: CallConnector, request: ReceiptRequest): Promise<TradeRow> {
   const { interface_id, path, urlParams, body, method = 'GET', timeout = LIMIT } = request;
   const system_id = request.system_id ?? PB_LBM.RECEIPT_SENDING_SENTING_SYSTEM;
@@ -34,13 +37,13 @@ export function callReceiptInterface(callConnector: CallConnector, request: Rece
   return new Promise((resolve, reject) => {
     const answered = (_request: unknown, answer: LbmAnswer) => {
       const { errcode, errmsg } = errorOf(answer) ?? { errcode: 0, errmsg: '' };
-      if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答', { cause: errcode }));
+      if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答', { cause: errcode || TIMED_OUT }));
       try {
         const text = isRecord(answer.data) ? textOf(answer.data['data']) : '';
         const told: unknown = text ? JSON.parse(text) : {};
         resolve(isRecord(told) ? told : {});
       } catch (error) {
-        reject(error);
+        reject(new Error(String(error), { cause: TIMED_OUT }));
       }
     };
     callConnector(interface_id, params, answered, { timeout, replyOnTimeout: true, ...kind });

@@ -147,14 +147,17 @@ export class ReceiptTasks {
   }
 
   private async told(request: ReceiptRequest): Promise<{ fault: string; data?: unknown }> {
+    // only a change may have been made without an answer
+    const unheard = request.method === 'POST' ? UNHEARD : '';
     try {
       const { errorCode, errorMsg, data } = await this.host.call(request);
-      if (textOf(errorCode) === '0') return { fault: '', data };
-      return { fault: textOf(errorMsg) || `错误码${textOf(errorCode) || '未知'}` };
+      const code = textOf(errorCode);
+      if (code === '0') return { fault: '', data };
+      return { fault: textOf(errorMsg) || (code ? `错误码${code}` : unheard || '错误码未知') };
     } catch (error) {
       processLog.error('[Query][receipts]', request.interface_id, error);
       if (!(error instanceof Error)) return { fault: String(error) };
-      return { fault: error.cause === TIMED_OUT ? UNHEARD : error.message };
+      return { fault: (error.cause === TIMED_OUT && unheard) || error.message };
     }
   }
 }

@@ -6,7 +6,7 @@ import { listed } from '../common/receipt-tasks';
 
 // Whose receipts, and which: the same above the list and in a task.
 
-const VOUCHER_TYPES = '920074';
+export const VOUCHER_TYPES = '920074';
 
 /** The service sends for some kinds of products. */
 function withReceipts(accounts: readonly TradeRow[]): readonly TradeRow[] {

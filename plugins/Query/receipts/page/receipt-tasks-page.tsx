@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { callReceiptInterface } from '../common/receipt-service';
 import { isOn, lockedTip, namesIn, ReceiptTasks } from '../common/receipt-tasks';
+import { VOUCHER_TYPES } from './receipt-fields';
 import { editTask } from './task-editor';
 import { type VoucherQuery, VoucherQueryPanel } from './voucher-query-panel';
 import './receipts.css';
@@ -66,7 +67,7 @@ const Grid = extendConfig()({
   dataForRow: (row) => ({
     ...row,
     projectids_s: namesIn(row['projectids'], productName),
-    types: namesIn(row['voucher_type'], (type) => systemDict.nameOf('920074', type)) || '全部凭证类型',
+    types: namesIn(row['voucher_type'], (type) => systemDict.nameOf(VOUCHER_TYPES, type)) || '全部凭证类型',
     status: <TaskSwitch row={row} />,
     operation: <Operations row={row} />,
   }),
