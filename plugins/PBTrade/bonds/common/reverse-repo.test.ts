@@ -105,6 +105,19 @@ test('the next user finds nothing of the last one, also when his answer comes la
   expect([store.isKnown, store.stopList, store.values.fundArr]).toEqual([false, [], []]);
 });
 
+test('nothing runs for a user who left while he was to sign', async () => {
+  let sign = (_: { agree: boolean; msg: string }) => {};
+  const { store, sent } = open({ rows: [stored] }, { sign: () => new Promise((resolve) => (sign = resolve)) });
+  await store.load();
+  store.set({ price: '2' });
+  const launching = store.launch();
+  await new Promise((resolve) => setTimeout(resolve));
+  store.clear();
+  sign({ agree: true, msg: '' });
+  await launching;
+  expect(sent).toEqual([]);
+});
+
 test('what strategies wanted yesterday isn’t offered today', async () => {
   let day = '20240105';
   const orders = new OrdersOfToday({ today: () => day, query: async () => [stored] });

@@ -155,6 +155,7 @@ export class ReverseRepoStore {
 
   launch(): Promise<void> {
     return this.once(async () => {
+      const { user } = this;
       const { msg, isOpenAlgoFail, errorField = '' } = await this.verify();
       if (msg || isOpenAlgoFail) {
         runInAction(() => (this.errorField = errorField));
@@ -166,6 +167,8 @@ export class ReverseRepoStore {
       if (!(await this.host.mayHandOn(rows))) return '';
       const { agree, msg: refusal } = await this.host.sign(rows);
       if (!agree) return refusal;
+      // whoever wanted them may have left while he was to sign
+      if (user !== this.user) return '';
       return this.manage(
         strategies.map((one) => withNext(one, this.host.nextOperator(one.strategy_info))),
         false,
@@ -175,7 +178,9 @@ export class ReverseRepoStore {
 
   stop(): Promise<void> {
     return this.once(async () => {
+      const { user } = this;
       const running = (await this.host.query()).filter(isRunning);
+      if (user !== this.user) return '';
       return this.manage(
         running.map((row) => ({
           cmd: TimerStrategyCmd.stop,

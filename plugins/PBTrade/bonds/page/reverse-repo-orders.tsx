@@ -9,7 +9,6 @@ import {
   storeEvent,
   systemClock,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import { Checkbox, isHasPopup, ShowMessageBox } from '@ob/ui';
 import { runInAction } from 'mobx';

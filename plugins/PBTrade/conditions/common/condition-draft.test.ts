@@ -60,6 +60,17 @@ test('what nobody answers for is not sent again; the old order goes when it is h
   await vi.waitFor(() => expect(commands()).toEqual([41001, 41004]));
 });
 
+test('an order that may have gone out stays as it went, whatever the others are to wait for now', async () => {
+  const draft = open();
+  draft.change({ kind: 'TPAMT', stkid: '600000SS' });
+  draft.table.save(0, { ...draft.table.rows[0]!, price: '11', amt: '10000' });
+  answers = [{ errcode: TIMED_OUT, errmsg: '未收到应答' }];
+  await draft.send();
+  const [gone] = draft.table.rows;
+  draft.change({ kind: 'LAST', stkid: '000001SZ' });
+  expect([commands(), draft.table.rows[0]]).toEqual([[41001], gone]);
+});
+
 test('each order waits for its own security unless another price is named', async () => {
   const draft = open();
   const stock = { stkid: '600000SS', stkcode: '600000', market: '1', stkname: '' };

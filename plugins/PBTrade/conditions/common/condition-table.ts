@@ -181,14 +181,20 @@ export class ConditionTable {
     return other;
   }
 
-  /** Another condition: orders at a limit are for the security that it names, and lose it with the name. */
-  setStkInfo(kind: ConditionKind, formula: string): void {
+  /**
+   * Another condition: orders at a limit are for the security that it names, and lose it with the name. `isSettled`: rows that
+   * have gone out stay as they went.
+   */
+  setStkInfo(kind: ConditionKind, formula: string, isSettled = (_row: EditedOrder) => false): void {
     const before = { isAtLimit: this.isAtLimit, formula: this.formula };
     Object.assign(this, { kind, formula });
     const isLeft = before.isAtLimit && before.formula !== '' && !(this.isAtLimit && formula);
-    const rows = isLeft ? this.rows.map((row) => ({ ...row, ...nothing })) : this.rows;
-    if (this.isAtLimit) this.rows = rows.map((row) => this.atLimit(row));
-    else if (before.isAtLimit) this.rows = rows.map((row) => ({ ...this.withDefaultFlag(row), amt: '' }));
+    this.rows = this.rows.map((old) => {
+      if (isSettled(old)) return old;
+      const row = isLeft ? { ...old, ...nothing } : old;
+      if (this.isAtLimit) return this.atLimit(row);
+      return before.isAtLimit ? { ...this.withDefaultFlag(row), amt: '' } : old;
+    });
   }
 
   /** What is sent of a row, in the words of a sheet. */

@@ -74,7 +74,7 @@ export class FileClaims implements Disposable {
       if (!id || id === this.id) continue;
       const [list, path] = [join(this.folder, file), join(this.folder, `.exports-${id}.lock`)];
       const left = lockFile(path);
-      if (!left) names.push(...readFileSync(list, 'utf8').split('\n'));
+      if (!left) names.push(...listIn(list));
       left?.dispose();
       if (left) for (const old of [list, path]) rmSync(old, { force: true });
     }
@@ -83,5 +83,15 @@ export class FileClaims implements Disposable {
 
   private pathOf(kind: string): string {
     return join(this.folder, `.exports-${this.id}.${kind}`);
+  }
+}
+
+function listIn(path: string): string[] {
+  try {
+    return readFileSync(path, 'utf8').split('\n');
+  } catch (error) {
+    // its terminal has ended just now; what others hold stands all the same
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
   }
 }

@@ -187,6 +187,15 @@ test('a task that waits for its user’s word is taken from him when it is stopp
   expect(await sending.lookUp(file, sending.leftRows(file, [stopping]))).toMatchObject([{ result: '0' }]);
 });
 
+test('a task that waits for its user’s word is gone before the changed one stands: he could give it meanwhile', async () => {
+  const { send, tasks, heard } = open();
+  tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.unconfirm });
+  expect([await send('task_modify.1.csv', change()), heard]).toEqual([['M1 0'], ['delete', 'create 10.7']]);
+  const other = open({ [create]: refused('资金不足') });
+  other.tasks.push({ projectid: 1001, local_task_no: 'T1', strategy_sno: 1, strategy_status: status.unconfirm });
+  expect(await other.send('task_modify.1.csv', change())).toEqual(['M1 999 未修改，待确认的原任务已删除：资金不足']);
+});
+
 test.each([
   ['task_cancel.1.csv', stopping, 'C1 999 任务已触发'],
   ['task_modify.1.csv', change(), 'M1 999 未修改，任务已触发'],

@@ -138,20 +138,25 @@ export class TaskSending extends RowSending implements FileSender {
     if (!old) return failed(row, `${hasFired(newest) ? TOO_LATE : '任务已停止或结束'}，未修改`);
     if (alive.length > 1) return failed(row, `有${alive.length}个同编号任务尚未结束，未修改，请在条件单列表中确认`);
     const wasRunning = runs(old);
-    if (wasRunning) {
-      const stopped = await this.change(row, 'stop', old, ask, () => !runs(old));
-      if (!isDone(stopped)) return { ...stopped, remark: `未修改，${stopped.remark}` };
-    }
+    // one that waits for its user's word can't be stopped, and he may give it at any moment
+    const ended = wasRunning
+      ? await this.change(row, 'stop', old, ask, () => !runs(old))
+      : await this.change(row, 'delete', old, ask, () => isGone(old));
+    if (!isDone(ended)) return { ...ended, remark: `未修改，${ended.remark}` };
     // from here on its account has no task that runs
-    const askOn = wasRunning ? this.askerOf(this.lane, true) : ask;
+    const askOn = this.askerOf(this.lane, true);
     const placed = await this.place(file, row, wanted, askOn);
+    if (!wasRunning) {
+      if (isDone(placed) || placed.remark === UNKNOWN_RESULT) return placed;
+      return { ...placed, remark: `未修改，待确认的原任务已删除：${placed.remark}` };
+    }
     if (isDone(placed)) {
       const left = await this.change(row, 'delete', old, askOn, () => isGone(old));
       // its user could start it again
       return isDone(left) ? placed : { ...placed, remark: OLD_LEFT, hasLeftover: true };
     }
     // nobody knows whether the new one is there
-    if (!wasRunning || placed.remark === UNKNOWN_RESULT) return placed;
+    if (placed.remark === UNKNOWN_RESULT) return placed;
     const restarted = await this.change(row, 'active', old, askOn, () => runs(old));
     const left = isDone(restarted) ? '原任务继续运行' : '原任务已停止，请在条件单列表中确认';
     return { ...placed, remark: `未修改，${left}：${placed.remark}` };

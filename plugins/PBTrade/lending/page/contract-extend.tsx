@@ -36,6 +36,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
   countExtension('showPopup');
   return new Promise((resolve) => {
     let isBusy = false;
+    let sent: readonly TradeRow[] = [];
     let summary: LendingSummary | undefined;
     let isLeaving = false;
     const popup = Popup.show({
@@ -55,6 +56,8 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
           const question = '部分合约费率有调整，展期成功后将按新费率执行，是否继续?';
           if (settings.hasRateNotes && !(await agrees('提示', question))) return false;
           countExtension('doOrder');
+          // what is typed until the answer comes isn't what went out
+          sent = settings.lines.map(sentRowOf);
           summary = await settings.submit();
         } finally {
           isBusy = false;
@@ -73,7 +76,7 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
       },
       popupWillClose() {
         note('[批量券源展期申请弹窗][close]');
-        if (summary) showLendingResults({ lines: settings.lines, resultMap: summary, fileName: NAME });
+        if (summary) showLendingResults({ sent, resultMap: summary, fileName: NAME });
         resolve(rows.filter((_row, at) => summary && summary.failReason[at]?.state !== 'refused'));
       },
     });
@@ -347,26 +350,23 @@ const ResultGrid = extendConfig()({
 });
 
 interface Results {
-  readonly lines: readonly ExtendLine[];
+  readonly sent: readonly TradeRow[];
   readonly resultMap: LendingSummary;
   readonly fileName: string;
 }
 
+const sentRowOf = (line: ExtendLine): TradeRow => ({
+  ...{ ...viewOf(line.row), durationNum: line.durationNum, newRatePercent_s: withPercentSign(line.rate) },
+  compactExpiredDate: writeDay(line.compactExpiredDate),
+  expiredDate: line.expiredDate && writeDay(line.expiredDate),
+  acceptAdjustment: adjustmentOptions.find(({ value }) => value === line.acceptAdjustment)?.label,
+});
+
 /** What became of each contract. It can be kept as a file. */
-function showLendingResults({ lines, resultMap, fileName }: Results): void {
-  const rows = lines.map((line, at): TradeRow => {
-    const { failReason, state } = resultMap.failReason[at] ?? {
-      ...{ failReason: '', state: 'unknown' as const },
-    };
-    return {
-      ...{ ...viewOf(line.row), result: extendStates[state], remark: failReason, durationNum: line.durationNum },
-      newRatePercent_s: withPercentSign(line.rate),
-      ...{
-        compactExpiredDate: writeDay(line.compactExpiredDate),
-        expiredDate: line.expiredDate && writeDay(line.expiredDate),
-      },
-      acceptAdjustment: adjustmentOptions.find(({ value }) => value === line.acceptAdjustment)?.label,
-    };
+function showLendingResults({ sent, resultMap, fileName }: Results): void {
+  const rows = sent.map((row, at): TradeRow => {
+    const { failReason = '', state = 'unknown' } = resultMap.failReason[at] ?? {};
+    return { ...row, result: extendStates[state], remark: failReason };
   });
   const shown = resultColumns.map((column) => ({ ...column }));
   Popup.show({
