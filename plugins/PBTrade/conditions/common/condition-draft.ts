@@ -89,7 +89,8 @@ export class ConditionDraft implements Disposable {
     const { kind, stkid } = this.terms;
     if (isLimitKind(kind))
       this.terms = { ...this.terms, ...{ begin: '', end: '', valid_period: beginning.valid_period } };
-    if (kind !== before.kind || stkid !== before.stkid) this.table.setStkInfo(kind, stkid, (row) => this.isSettled(row));
+    if (kind !== before.kind || stkid !== before.stkid)
+      this.table.setStkInfo(kind, stkid, (row) => this.isSettled(row));
   }
 
   /** What an order waits for, as the firm reads it; or what is missing. */
