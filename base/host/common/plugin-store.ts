@@ -151,8 +151,8 @@ export class PluginStore {
 
   private async loadScript(id: string): Promise<LoadResult> {
     const { manifest, clock } = this.host;
-    if ((BASE_PLUGINS_ID as ReadonlySet<string>).has(id)) return { code: 0 };
     const files = filesOf(manifest, id);
+    if (!files && (BASE_PLUGINS_ID as ReadonlySet<string>).has(id)) return { code: 0 };
     if (!files) return { code: -1, errmsg: `[${id}] 插件未定义` };
     const started = clock.passed();
     const styles = (files.chunkFiles ?? []).filter((url) => url.endsWith('.css'));

@@ -15,7 +15,6 @@ import { needPreload } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { CenterName } from '../../../core/common/vocabulary/enums';
-import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
@@ -76,13 +75,6 @@ servePackages();
 loadForActions(host);
 loadAfterFirstPage(host);
 keepGridColumns(host.storage, user);
-// its pages come with the menus of the user
-host.router
-  .addRoutes([
-    { moduleId: 'FundStore', pluginId: 'ExternalMenu', menuid: PB_MENU.STORE },
-    { moduleId: 'HOME', pluginId: 'ExternalMenu', menuid: PB_MENU.HOMEPAGE },
-  ])
-  .setReady('ExternalMenu');
 
 messages.on(messages.event.loginFinish, () => {
   sensorsStat.setUserId(user.PB_USERINFO.uid);
