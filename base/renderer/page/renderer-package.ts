@@ -59,6 +59,7 @@ export { type MenuPageProps, MenuPages, type MenuPageTable } from './main/menu-p
 export { type MenuTab, MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';
 export type { PluginPage } from './main/plugin-pages';
+export { type ReminderCard, reminderStrip } from './main/reminder-strip';
 export { useEvents } from './main/services';
 export { ThirdMenuTabs } from './main/third-menu-tabs';
 export {
@@ -80,6 +81,7 @@ export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { firmClock, firmToday, serverClock } from './server-clock';
 export { SysSettingsModal } from './settings-window';
+export { playSound } from './sounds';
 export { startTaskWorkers } from './task-workers';
 export { userLogs } from './user-logs';
 export { openViewPage, type ViewPage } from './view-page';

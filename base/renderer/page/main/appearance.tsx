@@ -9,15 +9,15 @@ import { PanelButton } from './panel-button';
 import { useEvents, useServices } from './services';
 
 const skins = [
-  { name: 'dark', title: '黑色主题' },
-  { name: 'light', title: '浅色主题' },
+  { name: 'dark', title: '黑色主题', hint: '深色' },
+  { name: 'light', title: '浅色主题', hint: '浅色' },
 ];
 
 /** How the terminal looks: its skin and its size. */
 export function Appearance() {
   return (
     <>
-      <PanelButton icon="scale" title="界面大小" className="scale-panel">
+      <PanelButton icon="scale" title="界面大小">
         {() => <LayoutScaleSetting />}
       </PanelButton>
       <PanelButton icon="skin" title="皮肤">
@@ -27,27 +27,39 @@ export function Appearance() {
   );
 }
 
-function SkinSetting({ onPick }: { onPick(): void }) {
+/** Each skin as a small picture of the window in it. */
+export function SkinSetting({ onPick }: { onPick?(): void }) {
   const { appSettings } = useServices().host;
-  const current = appSettings.getSkin();
-  return skins.map(({ name, title }) => (
-    <button
-      key={name}
-      type="button"
-      className="bare skin"
-      aria-pressed={name === current}
-      onClick={() => {
-        AppDispatcher.handleViewAction({ type: Events.SetSkin, skin: name });
-        onPick();
-      }}
-    >
-      {title}
-      {name === current && <Icon name="check" />}
-    </button>
-  ));
+  useEvents(appSettings.onChange);
+  const current = appSettings.getSkin() || 'dark';
+  return (
+    <div className="skin-setting">
+      {skins.map(({ name, title, hint }) => (
+        <button
+          key={name}
+          type="button"
+          className="bare"
+          title={hint}
+          aria-pressed={name === current}
+          onClick={() => {
+            AppDispatcher.handleViewAction({ type: Events.SetSkin, skin: name });
+            onPick?.();
+          }}
+        >
+          <span className="preview" data-theme={name} aria-hidden="true">
+            <i />
+            <i />
+            <i />
+          </span>
+          {title}
+          {name === current && <Icon name="check" size={14} />}
+        </button>
+      ))}
+    </div>
+  );
 }
 
-function LayoutScaleSetting() {
+export function LayoutScaleSetting() {
   const { host, window: own } = useServices();
   const { appSettings } = host;
   useEvents(appSettings.onChange);
@@ -68,7 +80,7 @@ function LayoutScaleSetting() {
     else void fitScreen();
   };
   return (
-    <>
+    <div className="scale-setting">
       <Button size="s" aria-label="缩小" onClick={() => apply(stepScale(ratio, -1))}>
         −
       </Button>
@@ -91,6 +103,6 @@ function LayoutScaleSetting() {
       <Button size="s" kind="main" onClick={confirm}>
         确定
       </Button>
-    </>
+    </div>
   );
 }

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { globalEventBus } from '../../../host/common/event-bus';
 import { ExtraLayers } from './extra-layers';
 import { LockScreen } from './lock-screen';
-import { Notices } from './notices';
 import { PluginList } from './plugin-list';
 import { PluginPages } from './plugin-pages';
 import { PreloadViews } from './preload-views';
@@ -34,7 +33,6 @@ export function FramelessApp() {
       <StatusBar showTab={showTab} toggleTab={toggleTab} />
       {isMasked && <div className="window-mask" />}
       <ExtraLayers />
-      <Notices />
       <PreloadViews />
       <LockScreen />
     </div>

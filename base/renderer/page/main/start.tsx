@@ -34,11 +34,13 @@ import { startSession } from '../session';
 import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
 import { offerToLoadAgain } from './load-again';
+import { tellNotices } from './notices';
 import { servePackages } from './page-packages';
 import { loadAfterFirstPage, loadForActions } from './plugin-actions';
 import { LoadingPage } from './plugin-pages';
 import { createQuoteSub } from './quotes';
 import { type MainServices, ServicesProvider } from './services';
+import { systemEntry } from './system-entries';
 import { rememberSize } from './window-memory';
 
 // The main window's page. What is made here lives as long as the window.
@@ -73,6 +75,8 @@ offerToLoadAgain(session);
 hearOfRestarts();
 servePackages();
 loadForActions(host);
+tellNotices(host);
+host.settingsMenu.addFirst(systemEntry);
 loadAfterFirstPage(host);
 keepGridColumns(host.storage, user);
 

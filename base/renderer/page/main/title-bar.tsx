@@ -3,6 +3,8 @@ import { hasFrame } from '../../../core/page/window-frame';
 import { DownloadCenter } from '../../../exports/page/download-center';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Appearance } from './appearance';
+import { HelpMenu } from './help-menu';
+import { ReminderStrip } from './reminder-strip';
 import { useEvents, useServices } from './services';
 import { SystemSettings } from './system-settings';
 
@@ -33,11 +35,12 @@ export function TitleBar() {
       <b>Ombrel</b>
       <div id="toolbar-login" />
       {grade && <img className="grade" src={grade} alt="" />}
-      <div id="reminders" className="gap" />
+      <ReminderStrip />
       <div id="toolbar" />
       {host.loginInfo.getTradeLoginId() && <DownloadCenter />}
       <Appearance />
       <SystemSettings />
+      <HelpMenu />
       {host.loginInfo.getTradeLoginId() && (
         <span className="panel-button">
           <button type="button" className="bare" title="退出登录" aria-label="退出登录" onClick={logOut}>

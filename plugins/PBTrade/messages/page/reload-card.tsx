@@ -1,7 +1,7 @@
+import { type ReminderCard, reminderStrip } from '@ob/renderer';
 import type { Disposable } from '@ob/trade';
 import { Button, ProgressBar } from '@ob/ui';
 import { pidDataReloader } from '../../data/page/trade-data';
-import { type ReminderCard, reminderStrip } from './reminder-strip';
 
 const CARD = 'reload';
 

@@ -1,8 +1,7 @@
-import { host } from '@ob/renderer';
+import { host, playSound } from '@ob/renderer';
 import { isRecord, textOf } from '@ob/trade';
 import { Checkbox, Select } from '@ob/ui';
 import { useReducer } from 'react';
-import { playSound } from './sounds';
 
 const GROUP = 'msgremind';
 

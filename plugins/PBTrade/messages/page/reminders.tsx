@@ -1,4 +1,14 @@
-import { AppDispatcher, CacheStore, Events, firmClock, host, MsgManager, User } from '@ob/renderer';
+import {
+  AppDispatcher,
+  CacheStore,
+  Events,
+  firmClock,
+  host,
+  MsgManager,
+  playSound,
+  reminderStrip,
+  User,
+} from '@ob/renderer';
 import {
   ActionTypes,
   accountNameOf,
@@ -14,8 +24,6 @@ import { ask, newIssues, pidDataReloader, tradeCacheStore } from '../../data/pag
 import { PBMsgPopupManager, type PopupKind } from '../common/msg-popup-manager';
 import { offerMissingRecords } from './reload-card';
 import { remind, remindingOf } from './remind-settings';
-import { offerReminderStrip, reminderStrip } from './reminder-strip';
-import { playSound } from './sounds';
 
 /** How long each kind of message is seen, in ms. What is urgent stays until somebody has read it. */
 const looks = {
@@ -77,7 +85,6 @@ export function startReminders(): void {
     reminderStrip.clear();
   };
   const owned = host.pluginStore.ownedBy('PBTrade');
-  owned.add(offerReminderStrip());
   owned.add(manager);
   owned.add(offerMissingRecords());
   owned.add(host.loginInfo.onTradeLoginChange(follow));

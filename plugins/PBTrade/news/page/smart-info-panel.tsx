@@ -1,9 +1,8 @@
-import { ExternalPage, isWebAddress, type MenuPageProps } from '@ob/renderer';
+import { ExternalPage, isWebAddress, type MenuPageProps, reminderStrip } from '@ob/renderer';
 import { formatTimeOfDay, textOf } from '@ob/trade';
 import { Button, classes, Empty, Loader, Menu } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { reminderStrip } from '../../messages/page/reminder-strip';
 import { type Evaluation, isPositive, ratingOf, type SmartInfo } from '../common/smart-info';
 import { CARD, smartInfoStore as store } from './smart-info-store';
 import './smart-info.css';

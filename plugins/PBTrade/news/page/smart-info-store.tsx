@@ -1,9 +1,8 @@
-import { api, host, MsgManager, User } from '@ob/renderer';
+import { api, host, MsgManager, reminderStrip, User } from '@ob/renderer';
 import { ANSWER_LIMIT, isRecord, PB_MENU, SmartInfo, textOf, toldOf } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
 import { remindingOf } from '../../messages/page/remind-settings';
-import { reminderStrip } from '../../messages/page/reminder-strip';
 import { SmartInfoStore } from '../common/smart-info';
 
 export const CARD = 'smart-info';

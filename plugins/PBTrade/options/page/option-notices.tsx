@@ -1,4 +1,4 @@
-import { firmToday, host, User } from '@ob/renderer';
+import { firmToday, host, reminderStrip, User } from '@ob/renderer';
 import {
   formatTimeOfDay,
   PB_LBM,
@@ -15,7 +15,6 @@ import { syncAccounts } from '../../data/page/sync-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { MarqueeRunner } from '../../messages/page/marquee';
-import { reminderStrip } from '../../messages/page/reminder-strip';
 import { isSilenced, type NoticeTables, noticeTables, noticeTypes, optionNotices } from '../common/option-notices';
 import './option-notices.css';
 

@@ -1,4 +1,4 @@
-import { AppDispatcher, CacheStore, Events, host, PB_MENU, User } from '@ob/renderer';
+import { AppDispatcher, CacheStore, Events, host, PB_MENU, reminderStrip, User } from '@ob/renderer';
 import { buildStkid, Dict, formatMoneyDefault, PB_LBM, PBDicts, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, type OpenPopup, Popup } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -9,7 +9,6 @@ import { ReverseRepoTipsTable } from '../../bonds/page/reverse-repo-tips';
 import { ask, newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import type { SystemTips as Tips } from '../../messages/common/msg-popup-manager';
 import { remind } from '../../messages/page/remind-settings';
-import { reminderStrip } from '../../messages/page/reminder-strip';
 import { issuesOfToday, putOptions } from '../common/system-tips';
 import './system-tips.css';
 

@@ -1,9 +1,9 @@
-import { useEvents } from '@ob/renderer';
-import { type Disposable, systemClock } from '@ob/trade';
-import { classes, Icon, type IconName } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
-import { createRoot } from 'react-dom/client';
-import { type Reminder, ReminderQueue } from '../common/reminder-queue';
+import { systemClock } from '../../../core/common/clock';
+import { classes } from '../../../ui/page/kit/classes';
+import { Icon, type IconName } from '../../../ui/page/kit/icons';
+import { type Reminder, ReminderQueue } from '../../common/main/reminder-queue';
+import { useEvents } from './services';
 import './reminder-strip.css';
 
 // What comes by itself while the user works stands in the title bar, where nobody works: it covers no row, and takes
@@ -23,7 +23,7 @@ export interface ReminderCard extends Reminder {
 
 export const reminderStrip = new ReminderQueue<ReminderCard>(systemClock);
 
-function Strip() {
+export function ReminderStrip() {
   useEvents(reminderStrip.onChange);
   const { seen, waiting } = reminderStrip;
   return (
@@ -83,12 +83,4 @@ function Card({ card: latest }: { card: ReminderCard }) {
       )}
     </section>
   );
-}
-
-/** In the place that the window's title bar keeps for it. */
-export function offerReminderStrip(): Disposable {
-  const place = document.getElementById('reminders');
-  const root = place && createRoot(place);
-  root?.render(<Strip />);
-  return { dispose: () => root?.unmount() };
 }

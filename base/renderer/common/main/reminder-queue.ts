@@ -1,4 +1,5 @@
-import { type Clock, type Disposable, Emitter } from '@ob/trade';
+import type { Clock } from '../../../core/common/clock';
+import { type Disposable, Emitter } from '../../../core/common/lifecycle';
 
 export interface Reminder {
   /** A new one takes the place of the one that has it. */

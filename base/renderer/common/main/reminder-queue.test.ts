@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { ManualClock } from '../../../core/common/clock';
+import { ReminderQueue } from './reminder-queue';
+
+test('a few reminders are seen at once, the weightiest first, and each for as long as it takes to read it', () => {
+  const clock = new ManualClock(0);
+  const queue = new ReminderQueue(clock);
+  const seen = () => queue.seen.map(({ id }) => id).join();
+  for (const id of ['a', 'b', 'c']) queue.show({ id, stays: 1000 });
+  queue.show({ id: 'urgent', rank: 2 });
+  expect([seen(), queue.waiting]).toEqual(['a,urgent', 2]);
+  queue.point('a');
+  clock.advance(5000);
+  expect(seen()).toBe('a,urgent');
+  queue.point('');
+  clock.advance(1000);
+  expect(seen()).toBe('b,urgent');
+  clock.advance(500);
+  // it has something new to say
+  queue.show({ id: 'b', stays: 1000 });
+  clock.advance(900);
+  expect(seen()).toBe('b,urgent');
+  queue.point('urgent');
+  queue.close('urgent');
+  queue.show({ id: 'urgent', stays: 10 });
+  clock.advance(10);
+  expect(seen()).toBe('b,c');
+  clock.advance(1000);
+  expect([seen(), clock.pending]).toEqual(['', 0]);
+});

@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import type { SettingsPlace } from '../../../host/common/settings-menu';
+import { Icon } from '../../../ui/page/kit/icons';
+import { MenuList } from '../../../ui/page/kit/menu-list';
+import { useServices } from './services';
+
+interface HelpEntry {
+  readonly title: string;
+  /** The page of the settings dialog that it opens. */
+  readonly place: SettingsPlace;
+}
+
+/** Where users look when something is wrong, or new. */
+const entries: readonly HelpEntry[] = [];
+
+export function HelpMenu() {
+  const { settingsMenu } = useServices().host;
+  const [anchor, setAnchor] = useState<Element>();
+  if (!entries.length) return null;
+  return (
+    <span className="panel-button">
+      <button
+        type="button"
+        className="bare"
+        title="帮助"
+        aria-label="帮助"
+        aria-haspopup="menu"
+        aria-expanded={anchor !== undefined}
+        onClick={({ currentTarget }) => setAnchor(anchor ? undefined : currentTarget)}
+      >
+        <Icon name="help" size={16} />
+      </button>
+      {anchor && (
+        <MenuList
+          {...{ anchor, placement: 'bottom-end', label: '帮助', options: entries }}
+          onPick={({ place }) => {
+            setAnchor(undefined);
+            settingsMenu.open(place);
+          }}
+          onClose={() => setAnchor(undefined)}
+        />
+      )}
+    </span>
+  );
+}
