@@ -9,8 +9,10 @@ import { Exchange } from '../common/exchange/exchange';
 import { MoneyDesk } from '../common/exchange/money-desk';
 import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
+import { FunctionCards } from '../common/function-cards';
 import { FundAgreements } from '../common/fund-agreements';
 import { News } from '../common/news';
+import { Overview } from '../common/overview';
 import { Prices } from '../common/prices';
 import { KeptStocks } from '../common/quotes/kept-stocks';
 import { Listing } from '../common/quotes/listing';
@@ -27,6 +29,7 @@ import { baseInfoFiles } from './base-info-files';
 import { ClientSettings } from './client-settings';
 import type { ContentServer } from './content-server';
 import { DOWNLOAD, ExportTasks } from './export-tasks';
+import { publishBanners } from './home-pictures';
 import { importFiles } from './import-files';
 import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
@@ -84,6 +87,8 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   conditions.onChange((order) => pushes.tellCondition(order));
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices, listing);
+  const money = new MoneyDesk(exchange);
+  const overview = new Overview({ clock, exchange, listing, market, moves: money.moves });
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
   const templates = await importFiles(content);
@@ -116,7 +121,8 @@ export async function createFirm({ clock, folder, seed, faults, content, project
     conditions,
     exportTasks,
     fileService: content.origin,
-    money: new MoneyDesk(exchange),
+    ...{ money, overview },
+    ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
     files,
     templates,
     baskets,

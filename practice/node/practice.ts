@@ -17,6 +17,7 @@ import type { Exchange } from '../common/exchange/exchange';
 import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
 import type { News } from '../common/news';
+import type { Overview } from '../common/overview';
 import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
 import type { TimerStrategies } from '../common/timer-strategies';
@@ -50,6 +51,8 @@ export interface Practice extends PracticeAddresses {
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
+  /** What products are worth, and were worth. */
+  overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
   /** Who handles instructions: which way each product's take. */
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What lends idle money by itself. */
@@ -111,6 +114,7 @@ export async function startPractice({
     receipts: firm.receipts,
     conditions: firm.conditions,
     money: firm.money,
+    overview: firm.overview,
     workflows: firm.workflows,
     agreements: firm.agreements,
     described: firm.described,

@@ -23,6 +23,7 @@ export function publishSites(content: ContentServer, news: News): string {
     publish(path, title, links(path));
     publish(`${path}/list`, `${title} · 策略列表`, `<p><a href="${path}">返回</a></p>`);
   }
+  publish('/sites/manual', '操作手册', '<p>选择账户，填写委托，确认后下达。</p>');
   news.onItem(({ infoid, title, roundup }) => publish(`/sites/news/${infoid}`, title, `<p>${roundup}</p>`));
   return content.origin;
 }

@@ -309,15 +309,21 @@ export class Account {
     return valuationOf(security)?.net ?? this.prices.quote(security).last;
   }
 
-  private marketValue(): number {
-    let value = 0;
+  /** What each whole holding is worth, in yuan and cents. */
+  *worths(): Iterable<readonly [Security, number]> {
     for (const { market, stkcode, stkholdqty, direction, schemeid } of this.holdings.values()) {
       const security = this.securities.get(market, stkcode)!;
       if (schemeid || isStandard(security)) continue;
       const worth = this.worthOf(security) * stkholdqty * security.multiplier * yuanRate(security, false);
-      value += isWritten({ direction }, security) ? marginOf({ direction }, security, stkholdqty) - worth : worth;
+      const isOwed = isWritten({ direction }, security);
+      yield [security, money(isOwed ? marginOf({ direction }, security, stkholdqty) - worth : worth)];
     }
-    return money(value);
+  }
+
+  private marketValue(): number {
+    let value = 0;
+    for (const [, worth] of this.worths()) value = add(value, worth);
+    return value;
   }
 
   /** What was left for open lots, and what they have gained since. */

@@ -49,6 +49,7 @@ const index = (...[market, code, name, spell, close, members]: IndexOf): Listed 
 
 const indices = [
   index(sh, '000001', '沪市综指', 'HSZZ', 3286.5, sharesOf(Exchange.SSE)),
+  index(sh, '000016', '沪市五十', 'HSWS', 2754.6, sharesOf(Exchange.SSE, '6000')),
   index(sh, '000300', '沪深大盘', 'HSDP', 4102.3, isMainland),
   index(sh, '000905', '中小综合', 'ZXZH', 6204.8, isMainland),
   index(sz, '399001', '深市成指', 'SSCZ', 10472.8, sharesOf(Exchange.SZSE)),

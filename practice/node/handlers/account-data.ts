@@ -22,7 +22,7 @@ import {
   structuredFundRows,
   targetRows,
 } from '../../common/base-info/account-data';
-import { assetRow } from '../../common/base-info/accounts';
+import { assetRow, fundAccountOf } from '../../common/base-info/accounts';
 import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
 import { newIssueRows, unlistedRows } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
@@ -57,8 +57,11 @@ export const accountDataHandlers: Handlers = {
   // what counters know of an account is in the books already
   [PB_LBM.DATA_SYNC]({ params, session }, { projects }) {
     const own = new Set(projectIds(session.user.projects));
-    const isOwn = projects.some((one) => own.has(one.projectid) && one.fundid === numberOf(params.fundid));
-    return isOwn ? {} : refuse(-1, '没有该产品');
+    // of a product, or of one of its accounts by number
+    const { fundid, fundacct } = texts(params, 'fundid', 'fundacct');
+    const isMeant = (one: Project) =>
+      Number(fundid) ? one.fundid === Number(fundid) : fundAccountOf(one) === fundacct;
+    return projects.some((one) => own.has(one.projectid) && isMeant(one)) ? {} : refuse(-1, '没有该产品');
   },
 
   [PB_LBM.QUERY_CLTRL_INFO]: ofAccount(accountBusiFlag.credit, (project, { market }, { securities }) =>

@@ -11,6 +11,7 @@ import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
+import { homeHandlers } from './home';
 import { lendingHandlers } from './lending';
 import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
@@ -44,4 +45,5 @@ export const handlers: Handlers = {
   ...receiptHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
+  ...homeHandlers,
 };

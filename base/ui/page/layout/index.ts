@@ -5,3 +5,4 @@ export { ResizePanel } from './resize-panel';
 export { ScrollWrap } from './scroll-wrap';
 export { SizeTracker } from './size-tracker';
 export { Tabs, Tabs as OBTabs, type TabsHandle } from './tabs';
+export { TitledGridFrame, type TitledGridFrameProps } from './titled-grid-frame';
