@@ -124,6 +124,10 @@ export class ConfigMirror implements Disposable {
     else processLog.warn('[config] not kept, as no user’s settings were loaded here:', key);
   }
 
+  privateKeys(): readonly string[] {
+    return [...(this.maps.get(this.user)?.keys() ?? [])];
+  }
+
   deletePrivate(key: string): void {
     if (this.user) this.write(this.user, key, undefined);
   }

@@ -208,6 +208,14 @@ export class IntradayData {
     return Math.max(this.slots[0] ?? 0, Math.min(slot, this.slots.at(-1) ?? 0));
   }
 
+  /** The place of the point whose minute is the nearest one. */
+  nearestTo(x: number): number {
+    const slot = (x - this.areas.price.x1) / this.deltaX - 1;
+    const after = this.slots.findIndex((one) => one >= slot);
+    if (after < 1) return after < 0 ? this.slots.length - 1 : 0;
+    return slot - this.slots[after - 1]! < this.slots[after]! - slot ? after - 1 : after;
+  }
+
   /** The place of the point in a slot; -1 for an empty one. */
   indexAt(slot: number): number {
     return this.slots.lastIndexOf(slot);

@@ -1,5 +1,6 @@
 import type { Disposable } from '../../core/common/lifecycle';
 import { EventBus } from '../../host/common/event-bus';
+import type { LineEvents } from '../common/drawing/user-lines';
 import type { HistoryRequest, OverlayStock } from '../common/kline-data';
 import type { KlineBar } from '../common/records';
 import type { IndicatorKey } from './panes';
@@ -20,8 +21,8 @@ export interface Section {
   end_index: number;
 }
 
-/** What charts tell whoever shows them. The lines that users draw are not there yet; their events have their names. */
-export interface ChartEventMap {
+/** What charts tell whoever shows them. */
+export interface ChartEventMap extends LineEvents {
   cross_open: undefined;
   cross_move: CrossPlace & { time: string };
   cross_close: undefined;
@@ -37,13 +38,6 @@ export interface ChartEventMap {
   killreq: undefined;
   contextmenu: MouseEvent;
   showdrawlinetool: undefined;
-  resetline: undefined;
-  adddrawline: unknown;
-  deldrawline: unknown;
-  clearcurlines: undefined;
-  refreshdrawline: unknown;
-  gettext: unknown;
-  maxline_over: undefined;
 }
 
 export class ChartEvents {

@@ -1,5 +1,6 @@
 import type { Disposable } from '../../core/common/lifecycle';
 import { CodeList } from '../../renderer/page/market';
+import type { DrawLines } from '../common/drawing/user-lines';
 import type { IndicatorConf } from '../common/indicators';
 import {
   intradayPadding,
@@ -77,6 +78,8 @@ export interface KlineSetup {
   isSmall?: boolean;
   klinestyle?: KlineStyle;
   overlayStock?: readonly OverlayStock[];
+  /** The user's lines: `userLines()` are kept for him. */
+  drawlines?: DrawLines;
 }
 
 const SMALL_COUNT = 120;
@@ -145,6 +148,7 @@ export interface ChartSetup {
   isSmall?: boolean;
   timestyle?: TimeStyle;
   overlayStock?: readonly OverlayStock[];
+  drawlines?: DrawLines;
 }
 
 /** The intraday chart. */

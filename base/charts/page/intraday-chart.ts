@@ -1,11 +1,13 @@
+import type { DrawLines } from '../common/drawing/user-lines';
 import { IntradayData, type TimeStyle } from '../common/intraday-data';
 import type { OverlayStock } from '../common/kline-data';
-import type { Area, Padding } from '../common/kline-layout';
+import type { Padding } from '../common/kline-layout';
 import { inUnits, type TimeSeriesPoint, timePart } from '../common/records';
-import { ChartEvents } from './chart-events';
+import { intradayAxes } from './drawing/chart-axes';
+import { DrawnChart } from './drawing/drawn-chart';
 import { overlayInk } from './ink';
 import { drawTag } from './kline-picture';
-import { listenToPointer } from './pointer';
+import { listenToPointer, type PointerUse } from './pointer';
 import { type Ink, Surface, sharp, TitleLine, type TitlePart } from './surface';
 
 export interface IntradayOptions {
@@ -22,13 +24,15 @@ export interface IntradayOptions {
   isSmall?: boolean | undefined;
   timestyle?: TimeStyle | undefined;
   overlayStock?: readonly OverlayStock[] | undefined;
+  /** The user's lines, of all charts. */
+  drawlines?: DrawLines | undefined;
 }
 
 /** Above the chart, for its title. */
 const TITLE = 21;
 
 /** The minutes of one security's day, or of five days, with others laid over it. */
-export class IntradayChart extends ChartEvents {
+export class IntradayChart extends DrawnChart {
   readonly model: IntradayData;
   private readonly surface: Surface;
   private readonly title: TitleLine | undefined;
@@ -43,10 +47,15 @@ export class IntradayChart extends ChartEvents {
     this.surface = new Surface(cfg.ct, {
       resize: (width, height) => this.fitSize(width, height),
       picture: (context, ink) => this.drawPicture(context, ink),
+      ...(cfg.drawlines && { lines: (context, ink) => this.drawLines(context, ink, intradayAxes(this.model)) }),
       above: (context, ink) => this.drawCross(context, ink),
       forget: () => {},
     });
     if (!cfg.isSmall) this.title = new TitleLine(this.surface.root);
+    const { market, code, drawlines } = cfg;
+    const redraw = () => this.surface.draw('lines');
+    const key = { market, code, type: 'timeseries', period: '' } as const;
+    this.openLines(drawlines, key, () => intradayAxes(this.model), redraw);
     this.listen();
   }
 
@@ -121,14 +130,8 @@ export class IntradayChart extends ChartEvents {
   }
 
   destroy(): void {
+    this.closeLines();
     this.surface.dispose();
-  }
-
-  /** For lines that are anchored to minutes and prices: "timeseries" or "volume". */
-  getLineRect(area: string): Area {
-    const { price, volume } = this.model.areas;
-    const rect = area === 'volume' ? volume : price;
-    return { x1: rect.x1 + 2, y1: rect.y1 + 2, x2: rect.x2 - 2, y2: rect.y2 - 2 };
   }
 
   private showDays(count: number): void {
@@ -292,7 +295,7 @@ export class IntradayChart extends ChartEvents {
   }
 
   private listen(): void {
-    listenToPointer(this.surface, {
+    const use: PointerUse = {
       click: ({ x, y }) => {
         if (this.cross) return this.hideCross();
         if (!this.model.data.length) return;
@@ -307,8 +310,13 @@ export class IntradayChart extends ChartEvents {
         this.pointer = undefined;
         this.hideCross();
       },
-      menu: (event) => this.emit('contextmenu', event),
-    });
+      menu: (event) => {
+        // a price is asked for with the menu: the one that was clicked
+        this.pointer = this.surface.fromWindow({ x: event.clientX, y: event.clientY }).y;
+        this.emit('contextmenu', event);
+      },
+    };
+    listenToPointer(this.surface, use, this.lineTaker(this.cfg.isSmall));
   }
 }
 

@@ -7,6 +7,7 @@ import { inUnits, type TimeSeriesPoint, timePart } from '../common/records';
 import { ChartFrame, useChart } from './chart-frame';
 import { type IntradayHost, removeOverlay, setupChart } from './controller';
 import { CrossBox, type Figure } from './cross-box';
+import { userLines } from './drawing/kept-lines';
 
 export interface IntradayPanelProps {
   market: string;
@@ -32,7 +33,10 @@ export function IntradayPanel(props: IntradayPanelProps) {
     create(own, ct) {
       const { overlays = [], onReady } = props;
       own.delOverlay ??= (stock) => removeOverlay(own, stock);
-      setupChart(own, ct, { type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays });
+      setupChart(own, ct, {
+        ...{ type, market, code, name, isSmall: isLittle, timestyle, overlayStock: overlays },
+        drawlines: userLines(),
+      });
       onReady?.(own);
     },
   });

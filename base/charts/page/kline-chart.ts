@@ -1,4 +1,6 @@
 import { systemClock } from '../../core/common/clock';
+import type { LineAxes } from '../common/drawing/line-axes';
+import type { DrawLines } from '../common/drawing/user-lines';
 import { type IndicatorConf, IndicatorType } from '../common/indicators';
 import { KlineData, type OverlayStock } from '../common/kline-data';
 import {
@@ -11,11 +13,12 @@ import {
 } from '../common/kline-layout';
 import { WidthMode } from '../common/kline-range';
 import type { KlineBar } from '../common/records';
-import { ChartEvents } from './chart-events';
+import { klineAxes } from './drawing/chart-axes';
+import { DrawnChart } from './drawing/drawn-chart';
 import { overlayInk } from './ink';
 import { drawAbove, drawPicture, type KlineView } from './kline-picture';
 import { type IndicatorKey, type PaneOptions, Panes } from './panes';
-import { listenToPointer, type Place } from './pointer';
+import { listenToPointer, type Place, type PointerUse } from './pointer';
 import type { KlineStyle } from './strokes';
 import { type Ink, Surface, type TitlePart } from './surface';
 
@@ -32,6 +35,8 @@ export interface KlineOptions extends PaneOptions {
   index_charts_arr?: readonly { label: string; type: number }[] | undefined;
   klinestyle?: KlineStyle | undefined;
   overlayStock?: readonly OverlayStock[] | undefined;
+  /** The user's lines, of all charts. */
+  drawlines?: DrawLines | undefined;
 }
 
 /** Above each pane. */
@@ -42,7 +47,7 @@ const LEVELS = 5;
  * Bars of one security, its indicators, and others laid over it. It draws what it is given: who shows it feeds it
  * (`createKlineChart` does), and answers its events.
  */
-export class KlineChart extends ChartEvents {
+export class KlineChart extends DrawnChart {
   readonly data = new KlineData(systemClock);
   /** Decimals of the prices. */
   accuracy = 2;
@@ -63,6 +68,7 @@ export class KlineChart extends ChartEvents {
     this.surface = new Surface(cfg.ct, {
       resize: (width, height) => this.fitSize(width, height),
       picture: (context, ink) => this.drawPicture(context, ink),
+      ...(cfg.drawlines && { lines: (context, ink) => this.drawLines(context, ink, this.axes()) }),
       above: (context, ink) => drawAbove(context, ink, this.view()),
       forget: () => this.redraw(),
     });
@@ -73,6 +79,9 @@ export class KlineChart extends ChartEvents {
       else if (!this.panes.below.some((pane) => pane.label === label)) this.panes.toggle(label);
     }
     this.layout = this.layOut(0, 0);
+    const { market, code, type: period } = cfg;
+    const redraw = () => this.surface.draw('lines');
+    this.openLines(cfg.drawlines, { market, code, type: 'kline', period }, () => this.axes(), redraw);
     this.listen();
     this.data.onRequest((request) => this.emit('reqdata', request));
   }
@@ -183,27 +192,10 @@ export class KlineChart extends ChartEvents {
   }
 
   destroy(): void {
+    this.closeLines();
     if (this.data.isAsking) this.emit('killreq');
     this.data.dispose();
     this.surface.dispose();
-  }
-
-  // For lines that are anchored to bars and prices.
-
-  getItemNoFromX(x: number): number {
-    const { range } = this.data;
-    const left = this.layout.price.x1;
-    if (!range.count || x < left) return 0;
-    const index = range.begin + Math.floor((x - left) / range.step);
-    return index > range.end ? range.count - 1 : index;
-  }
-
-  /** "kline" or a pane's label. */
-  getLineRect(area: string): Area {
-    const index = this.panes.below.findIndex(({ label }) => label === area);
-    const rect = area === 'kline' ? this.layout.price : this.layout.panes[index];
-    if (!rect) return { x1: 0, y1: 0, x2: 0, y2: 0 };
-    return { x1: rect.x1 + 2, y1: rect.y1 + 2, x2: rect.x2 - 2, y2: rect.y2 - 2 };
   }
 
   private layOut(width: number, height: number): KlineLayout {
@@ -256,6 +248,10 @@ export class KlineChart extends ChartEvents {
       ...{ data, layout, panes, accuracy, cross, crossIndex, section, priceScale, width, height },
       ...{ style: cfg.klinestyle ?? 1, period: cfg.type },
     };
+  }
+
+  private axes(): LineAxes {
+    return klineAxes(this.view());
   }
 
   // The cross line.
@@ -312,7 +308,7 @@ export class KlineChart extends ChartEvents {
   }
 
   private listen(): void {
-    listenToPointer(this.surface, {
+    const use: PointerUse = {
       click: (at) => {
         if (this.section) {
           this.section = undefined;
@@ -333,7 +329,8 @@ export class KlineChart extends ChartEvents {
         this.surface.draw('above');
       },
       drop: (button) => this.endSection(button),
-    });
+    };
+    listenToPointer(this.surface, use, this.lineTaker(this.cfg.isSmall));
   }
 
   private follow(at: Place): void {

@@ -5,6 +5,7 @@ import { barTime, inUnits, type KlineBar } from '../common/records';
 import { ChartFrame, useChart } from './chart-frame';
 import { createKlineChart, type KlineHost, removeOverlay, requestHistory } from './controller';
 import { CrossBox, type Figure, inPercent } from './cross-box';
+import { userLines } from './drawing/kept-lines';
 
 export interface KlinePanelProps {
   market: string;
@@ -31,8 +32,10 @@ export function KlinePanel(props: KlinePanelProps) {
       const { indexes = [], indexConf = [], overlays = [], onReady } = props;
       own.reqData ??= (request) => requestHistory(own, request);
       own.delOverlay ??= (stock) => removeOverlay(own, stock);
-      const setup = { period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays };
-      createKlineChart(own, ct, setup);
+      createKlineChart(own, ct, {
+        ...{ period, market, code, name, isSmall, indexConf, indexCharts: indexes, overlayStock: overlays },
+        drawlines: userLines(),
+      });
       onReady?.(own);
     },
   });

@@ -5,29 +5,30 @@ import type { Place } from './pointer';
 /** Colours by their meaning: `ink('up')` is `--tm-up` of the skin that the page wears. */
 export type Ink = (name: string) => string;
 
-/** What is drawn on a surface: the picture that stands, and what moves above it. */
+/** What is drawn on a surface: the picture that stands, the user's lines over it, and what moves above them. */
 export interface Drawing {
   /** The surface has another size. */
   resize(width: number, height: number): void;
   picture(context: CanvasRenderingContext2D, ink: Ink): void;
+  lines?(context: CanvasRenderingContext2D, ink: Ink): void;
   above(context: CanvasRenderingContext2D, ink: Ink): void;
   /** Other colours: nothing that stands can be used. */
   forget(): void;
 }
 
 /** In the order in which they are drawn: what is above stands on the scales that the picture has found. */
-const layers = ['picture', 'above'] as const;
+const layers = ['picture', 'lines', 'above'] as const;
 type Layer = (typeof layers)[number];
 
 /**
- * Two canvases in a container, with the titles over them. What is asked to be drawn is drawn once, with the page's next
+ * Canvases in a container, with the titles over them. What is asked to be drawn is drawn once, with the page's next
  * frame; a surface that nobody sees has no size, and is drawn when it gets one.
  */
 export class Surface implements Disposable {
   readonly root = document.createElement('div');
   width = 0;
   height = 0;
-  private readonly contexts: Readonly<Record<Layer, CanvasRenderingContext2D>>;
+  private readonly contexts: Readonly<Partial<Record<Layer, CanvasRenderingContext2D>>>;
   private readonly due = new Set<Layer>();
   private frame = 0;
   private readonly owned = new DisposableStore();
@@ -39,7 +40,9 @@ export class Surface implements Disposable {
     private readonly drawing: Drawing,
   ) {
     this.root.className = 'chart-surface';
-    this.contexts = { picture: this.addCanvas(), above: this.addCanvas() };
+    const picture = this.addCanvas();
+    const lines = drawing.lines && { lines: this.addCanvas() };
+    this.contexts = { picture, ...lines, above: this.addCanvas() };
     container.append(this.root);
     // tells the first size too, before anything is seen
     const sizes = new ResizeObserver(() => this.measure());
@@ -61,6 +64,8 @@ export class Surface implements Disposable {
 
   draw(...asked: readonly Layer[]): void {
     for (const layer of asked) this.due.add(layer);
+    // they stand on its scales
+    if (this.due.has('picture')) this.due.add('lines');
     if (!this.frame && this.width) this.frame = requestAnimationFrame(() => this.drawNow());
   }
 
@@ -77,7 +82,7 @@ export class Surface implements Disposable {
     }
     this.drawing.resize(width, height);
     // an empty canvas must not be seen
-    this.due.add('picture').add('above');
+    for (const layer of layers) this.due.add(layer);
     this.drawNow();
   }
 
@@ -120,11 +125,12 @@ export class Surface implements Disposable {
     this.due.clear();
     for (const layer of due) {
       const context = this.contexts[layer];
+      if (!context) continue;
       context.setTransform(this.ratio, 0, 0, this.ratio, 0, 0);
       context.font = `${this.ink('size-s')} ${this.ink('font')}`;
       context.lineWidth = 1;
-      if (layer === 'above') context.clearRect(0, 0, this.width, this.height);
-      this.drawing[layer](context, this.ink);
+      if (layer !== 'picture') context.clearRect(0, 0, this.width, this.height);
+      this.drawing[layer]?.(context, this.ink);
     }
   }
 }

@@ -1,6 +1,6 @@
 import { Barrier, raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
-import { Emitter } from '../../../core/common/lifecycle';
+import { type Disposable, Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import type { Mirror } from './storage';
 
@@ -41,6 +41,16 @@ export class PrivateStorage {
 
   getItem(key: string): unknown {
     return this.mirror.getPrivate(key);
+  }
+
+  /** Of all that is kept for the user. */
+  keys(): readonly string[] {
+    return this.mirror.privateKeys();
+  }
+
+  /** Hears which setting of the user has changed, whoever changed it. */
+  onChange(listener: (key: string) => void): Disposable {
+    return this.mirror.onChange(({ owner, key }) => owner === String(this.userId) && listener(key));
   }
 
   async getItemAsync(key: string): Promise<unknown> {

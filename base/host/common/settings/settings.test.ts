@@ -29,6 +29,7 @@ beforeEach(() => {
     setPartPrivate: (key, part, value) => void own.set(key, withPart(own.get(key), part, value)),
     deletePrivate: (key) => void own.delete(key),
     loadPrivate: async () => ({}),
+    privateKeys: () => [...own.keys()],
     onChange: () => ({ dispose() {} }),
   });
 });

@@ -4,7 +4,7 @@ import type { ConfigMirror } from '../../../../shared/common/mirror';
 export type Mirror = Pick<
   ConfigMirror,
   | ('get' | 'set' | 'setPart' | 'delete' | 'loadPrivate' | 'onChange')
-  | ('getPrivate' | 'setPrivate' | 'setPartPrivate' | 'deletePrivate')
+  | ('getPrivate' | 'setPrivate' | 'setPartPrivate' | 'deletePrivate' | 'privateKeys')
 >;
 
 type Namespace = string | null | undefined;

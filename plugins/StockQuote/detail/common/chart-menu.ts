@@ -8,7 +8,7 @@ export const timeStyles: readonly TimeStyle[] = [1, 2, 3];
 export interface ChartMenuEntry {
   title: string;
   /** What it does. A price only tells itself. */
-  command?: 'own' | 'overlays' | TimeStyle;
+  command?: 'own' | 'overlays' | 'draw' | TimeStyle;
   disabled?: boolean;
   checked?: boolean;
   children?: readonly ChartMenuEntry[];
@@ -19,6 +19,8 @@ export interface ChartMenuOffer {
   isOwn: boolean | undefined;
   /** Others can be laid over it. */
   canOverlay: boolean;
+  /** It has room for the drawing tools. */
+  canDraw?: boolean;
   /** Under the pointer, of what can be traded. */
   price?: string | undefined;
   /** How the day is drawn. */
@@ -26,10 +28,17 @@ export interface ChartMenuOffer {
 }
 
 /** What the menu of a chart offers, in groups. */
-export function chartMenu({ isOwn, canOverlay, price, timestyle }: ChartMenuOffer): (readonly ChartMenuEntry[])[] {
+export function chartMenu({
+  isOwn,
+  canOverlay,
+  canDraw,
+  price,
+  timestyle,
+}: ChartMenuOffer): (readonly ChartMenuEntry[])[] {
   const first: ChartMenuEntry[] = [];
   if (isOwn !== undefined) first.push({ title: Lang(isOwn ? 'Delete' : 'Add'), command: 'own' });
   if (canOverlay) first.push({ title: Lang('StockOverlay'), command: 'overlays' });
+  if (canDraw) first.push({ title: Lang('DrawLineTool'), command: 'draw' });
   const styles = timeStyles.map((command): ChartMenuEntry => {
     return { title: Lang(`TimeStyle-${command}`), command, checked: command === timestyle };
   });

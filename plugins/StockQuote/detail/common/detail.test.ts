@@ -66,8 +66,8 @@ it('switches on what the user had on, as long as there is such an indicator', ()
 it.each([
   [
     'a day',
-    { isOwn: true, canOverlay: true, price: '10.05', timestyle: 2 as const },
-    '删除自选 叠加股票|10.05|分时样式',
+    { isOwn: true, canOverlay: true, canDraw: true, price: '10.05', timestyle: 2 as const },
+    '删除自选 叠加股票 画线工具|10.05|分时样式',
   ],
   ['several days', { isOwn: false, canOverlay: false, price: '10.05' }, '加入自选|10.05'],
   [

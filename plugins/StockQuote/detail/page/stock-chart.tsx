@@ -13,6 +13,7 @@ import {
 import type { QuotedStock } from '@ob/trade';
 import { Button, Icon } from '@ob/ui';
 import { type MouseEvent, useRef, useState } from 'react';
+import { useDrawing } from '../../drawing/page/use-drawing';
 import { isSameIndex } from '../../indicators/common/saved';
 import { getIndex, getIndexConf } from '../../indicators/page/preferences';
 import { StockIndexMng } from '../../indicators/page/stock-index-mng';
@@ -46,7 +47,11 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
   const kline = () => shown.current as KlineHost;
   const leave = () => setAsked(undefined);
   const askForOverlays = kind === 'multi' ? undefined : () => setAsked('overlays');
-  const menu = useChartMenu({ stock, isDay: kind === 'time', onOverlays: askForOverlays });
+  const drawing = useDrawing(() => shown.current?.chart);
+  const menu = useChartMenu({
+    ...{ stock, isDay: kind === 'time', onOverlays: askForOverlays },
+    onDraw: () => drawing.open(true),
+  });
 
   const change = (one: QuotedStock, isAdded: boolean) => {
     const others = getOverlays(stock).filter((other) => !isSameStock(other, one));
@@ -58,6 +63,7 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
   const delOverlay = (one: QuotedStock) => change(one, false);
   const ready = (host: KlineHost | IntradayHost) => {
     shown.current = host;
+    drawing.callbacks.resetLine?.(undefined);
     menu.listen(host);
   };
   return (
@@ -79,30 +85,44 @@ export function StockChart({ stock, kind, onKind, indexes, onIndexes }: StockCha
             叠加
           </button>
         )}
+        <button
+          type="button"
+          className="tool"
+          aria-pressed={drawing.isOpen}
+          onClick={() => drawing.open(!drawing.isOpen)}
+        >
+          <Icon name="edit" size={14} />
+          画线
+        </button>
       </header>
-      {isIntraday(kind) ? (
-        <IntradayPanel
-          {...stock}
-          timestyle={menu.timestyle}
-          type={kind}
-          overlays={kind === 'multi' ? [] : overlays}
-          callbacks={{ delOverlay }}
-          onReady={ready}
-        />
-      ) : (
-        <KlinePanel
-          {...{ ...stock, indexes, overlays }}
-          period={kind}
-          indexConf={getIndexConf()}
-          callbacks={{
-            delOverlay,
-            indexSet: setAsked,
-            overlaySet: askForOverlays,
-            funcSection: (section) => kline().chart?.zoomOutSection(section),
-          }}
-          onReady={ready}
-        />
-      )}
+      <div className="drawn">
+        {isIntraday(kind) ? (
+          <IntradayPanel
+            {...stock}
+            timestyle={menu.timestyle}
+            type={kind}
+            overlays={kind === 'multi' ? [] : overlays}
+            callbacks={{ delOverlay, ...drawing.callbacks }}
+            onReady={ready}
+          />
+        ) : (
+          <KlinePanel
+            {...{ ...stock, indexes, overlays }}
+            period={kind}
+            indexConf={getIndexConf()}
+            callbacks={{
+              ...drawing.callbacks,
+              delOverlay,
+              indexSet: setAsked,
+              overlaySet: askForOverlays,
+              funcSection: (section) => kline().chart?.zoomOutSection(section),
+            }}
+            onReady={ready}
+          />
+        )}
+        {drawing.palette}
+      </div>
+      {drawing.dialog}
       <footer {...keepFocus}>
         {isIntraday(kind) ? (
           <span className="hint">

@@ -14,10 +14,12 @@ export interface ChartMenuUse {
   isTrade?: boolean | undefined;
   /** Asks what is to be laid over it. */
   onOverlays?: (() => void) | undefined;
+  /** Shows the drawing tools. */
+  onDraw?: (() => void) | undefined;
 }
 
 /** The context menu of a chart, and how the user wants a day drawn. */
-export function useChartMenu({ stock, isDay, isTrade, onOverlays }: ChartMenuUse) {
+export function useChartMenu({ stock, isDay, isTrade, onOverlays, onDraw }: ChartMenuUse) {
   const [timestyle, setTimeStyle] = useState(getTimeStyle);
   const own = useOwnMark(stock);
   const canTrade = !isTrade && stock.market !== 'sect' && !isIndexCode(stock.market, stock.code);
@@ -25,6 +27,7 @@ export function useChartMenu({ stock, isDay, isTrade, onOverlays }: ChartMenuUse
   const pick = ({ command }: ChartMenuEntry) => {
     if (command === 'own') own?.change();
     else if (command === 'overlays') onOverlays?.();
+    else if (command === 'draw') onDraw?.();
     else if (command) {
       saveTimeStyle(command);
       setTimeStyle(command);
@@ -32,8 +35,10 @@ export function useChartMenu({ stock, isDay, isTrade, onOverlays }: ChartMenuUse
   };
   const open = useEffectEvent((event: MouseEvent, chart: KlineHost['chart'] | IntradayHost['chart']) => {
     const price = canTrade && chart instanceof IntradayChart ? chart.getcurprice().text : undefined;
-    const canOverlay = onOverlays !== undefined;
-    const groups = chartMenu({ isOwn: own?.isOwn, canOverlay, price, timestyle: isDay ? timestyle : undefined });
+    const groups = chartMenu({
+      ...{ isOwn: own?.isOwn, canOverlay: onOverlays !== undefined, canDraw: onDraw !== undefined },
+      ...{ price, timestyle: isDay ? timestyle : undefined },
+    });
     const options = groups.flatMap((group, at) => [...(at ? ['__seperator__' as const] : []), ...group]);
     if (options.length) Menu.show(event, { className: 'ContextMenu', options }, pick);
   });
