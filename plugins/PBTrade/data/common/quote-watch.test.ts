@@ -52,6 +52,24 @@ it('turns a live quote into plain numbers, and says when no more come', async ()
   expect([feeds.size, quotes.get(SH, '600000')?.isOld]).toEqual([0, true]);
 });
 
+it('turns a book of the second level into the same, whatever its units are', () => {
+  const { quotes, feeds, watch } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  const tell = (type: string, data: object) => feeds.get('1:600000')!.onData({ type, data });
+  tell('order', live('600000', 9.05));
+  const body = { TradePx: 9_070_000, bidPrice: [9_060_000], bidOrderQty: [120_000], offerPrice: [], offerOrderQty: [] };
+  tell('order', { body: { ...body, highLimited: 9_900_000 }, priceBase: 1_000_000, numBase: 100 });
+  const known = { lastprice: 9.07, buyprice1: 9.06, buyvolume1: 1200, saleprice1: 0, closeprice: 9, maxrisevalue: 9.9 };
+  expect(quotes.get(SH, '600000')).toMatchObject({ ...known, isOld: false });
+  // trades are no quote, and who has none says so
+  tell('tick', []);
+  tell('noExist', {});
+  expect(quotes.get(SH, '600000')).toMatchObject({ ...known, isOld: true });
+  // half a book has no last price: that of before is none of now
+  tell('order', { body: { bidPrice: [9_000_000], bidOrderQty: [100] }, priceBase: 1_000_000, numBase: 100 });
+  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 0, buyprice1: 9, isOld: false });
+});
+
 it('shows who follows a price what the others see, until he leaves, and why none comes', async () => {
   const { quotes, feeds, watch } = open();
   const follow = () => {

@@ -13,6 +13,8 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
+import { quoteOfBook } from '../../level2/common/book-quote';
+import type { Level2BookSnapshot } from '../../level2/common/types';
 import { type CachedQuote, cachedQuoteOf } from './cached-quote';
 import type { FuturesMarkets } from './futures-markets';
 import type { QuoteCallback, QuoteTable } from './quote-table';
@@ -201,10 +203,12 @@ export class QuoteWatch implements Disposable {
     }
     let hasLeft = false;
     const onData = (message: TradeRow) => {
-      const quote = message['data'] as QuoteRecord | undefined;
-      if (!quote || hasLeft) return;
+      const { type, data } = message;
+      if (hasLeft || !data || type === 'tick') return;
+      if (type === 'noExist') return this.setFault(entry, '没有行情');
       this.setFault(entry, '');
-      quotes.push(market, stkcode, cachedQuoteOf(market, quote));
+      const quote = isBook(data) ? quoteOfBook(market, stkcode, data) : cachedQuoteOf(market, data as QuoteRecord);
+      quotes.push(market, stkcode, quote);
     };
     const onStatus = ({ errno, errmsg }: TradeRow) => {
       if (!hasLeft) this.setFault(entry, Number(errno) ? textOf(errmsg) || '行情中断' : '');
@@ -250,6 +254,11 @@ export class QuoteWatch implements Disposable {
       this.isAsking = false;
     }
   }
+}
+
+/** The second quote level tells books, whose prices are in units of their own. */
+function isBook(data: object): data is Level2BookSnapshot {
+  return 'body' in data;
 }
 
 function isIndex(market: string, stkcode: string): boolean {

@@ -1,0 +1,195 @@
+import { ManualClock, type Security } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { CachedQuote } from '../../data/common/cached-quote';
+import { TestLevel2Hub } from './hub.testing';
+import { bookScreens, panelSettings } from './panel-settings';
+import { type KnownPicture, Level2PanelStore } from './panel-store';
+
+const bank = { market: '0', stkcode: '000001', name: '银行' };
+const other = { market: '0', stkcode: '000002', name: '地产' };
+/** 10.00 and 10.01 yuan, 5 and 3 lots. */
+const body = { TradePx: 10_010_000, bidPrice: [10_000_000], bidOrderQty: [50_000], offerPrice: [10_010_000] };
+const book = { ...body, offerOrderQty: [30_000], HighPx: 10_100_000, LowPx: 9_900_000, PrevClosePx: 10_000_000 };
+
+/** What was promised has come. */
+async function settle(clock: ManualClock) {
+  for (let step = 0; step < 5; step++) await clock.advance(0);
+}
+
+function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: Partial<Security> = {}) {
+  const clock = new ManualClock();
+  const hub = new TestLevel2Hub();
+  const quotes = new Set<(quote: CachedQuote) => void>();
+  const asked: number[] = [];
+  const kept: [string, unknown][] = [];
+  const known = new Map<string, KnownPicture>();
+  const settings = panelSettings({ showTick: true, ...stored }, bookScreens[screen]);
+  const store = new Level2PanelStore(`${bookScreens[screen].panelId}0`, bookScreens[screen], {
+    ...{ clock, now: () => clock.now(), hub, known, settings },
+    securityOf: async (stock) => ({ ...stock, stktype: '0', precision: 2, ...security }) as unknown as Security,
+    quoteOf: () => undefined,
+    watchQuote(_stock, onQuote) {
+      quotes.add(onQuote);
+      return { dispose: () => quotes.delete(onQuote) };
+    },
+    queryQuote: async () => void asked.push(clock.passed()),
+    isOpeningAuction: () => false,
+    keep: (panelId, stock) => kept.push([panelId, stock]),
+  });
+  let pictures = 0;
+  store.onDraw(() => pictures++);
+  const drawn = () => {
+    const count = pictures;
+    pictures = 0;
+    return count;
+  };
+  return { clock, hub, quotes, asked, kept, store, drawn };
+}
+
+test('a hundred books a second are a picture each 100 ms, each of the latest one, and a book that is the same is none', async () => {
+  const { store, hub, clock, drawn } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  drawn();
+  for (let at = 0; at < 100; at++) {
+    hub.book('000001', { ...book, TradePx: 10_000_000 + at * 10_000 });
+    clock.advance(10);
+  }
+  // the first one at once
+  expect(drawn()).toBe(11);
+  expect(store.picture.book?.last).toBe(10.99);
+  drawn();
+  for (let at = 0; at < 5; at++) {
+    hub.book('000001', { ...book, _FERecvTime: { i: 777 } });
+    clock.advance(100);
+  }
+  expect(drawn()).toBe(1);
+});
+
+test('what has come and gone at a price is told since the picture before', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  hub.book('000001', book);
+  clock.advance(100);
+  hub.book('000001', { ...book, bidPrice: [10_005_000, 10_000_000], bidOrderQty: [900, 62_300] });
+  clock.advance(100);
+  const { bids = [], asks = [] } = store.picture.book ?? {};
+  expect([bids.map(({ change }) => change), asks.map(({ change }) => change)]).toEqual([[0, 123], [0]]);
+});
+
+test('a book is old from the fault on until the source has told the next one', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  hub.book('000001', book);
+  expect(store.fault).toBe('');
+  hub.status('000001', -1, '深圳行情源已中断');
+  hub.book('000001', book);
+  clock.advance(200);
+  expect(store.fault).toBe('深圳行情源已中断');
+  hub.status('000001', 0);
+  expect(store.fault).toBe('深圳行情源已中断');
+  hub.book('000001', book);
+  clock.advance(200);
+  expect(store.fault).toBe('');
+
+  store.pause();
+  await settle(clock);
+  expect(hub.subscribed.size).toBe(0);
+  store.resume();
+  await settle(clock);
+  expect(store.fault).toBe('等待最新行情');
+  hub.book('000001', book);
+  clock.advance(200);
+  expect(store.fault).toBe('');
+});
+
+test('a panel that goes on while the hub waits for its login leaves no subscription behind, and shows none of its books', async () => {
+  const { store, hub, clock, kept } = open();
+  const release = hub.hold();
+  store.initPbStock(bank);
+  store.initPbStock(other);
+  release();
+  await settle(clock);
+  expect([...hub.subscribed.values()].map(({ request }) => request.code)).toEqual(['000002']);
+  hub.book('000001', book);
+  expect(store.picture.book).toBeUndefined();
+  store.initPbStock(undefined);
+  await settle(clock);
+  expect(hub.subscribed.size).toBe(0);
+  expect(kept.map(([, stock]) => stock)).toEqual([bank, other, undefined]);
+});
+
+test('who comes back to a security sees its last book at once, as an old one', async () => {
+  const { store, hub, clock } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  hub.book('000001', book);
+  store.initPbStock(other);
+  expect(store.picture.book).toBeUndefined();
+  store.initPbStock(bank);
+  expect([store.picture.book?.last, store.fault]).toEqual([10.01, '等待最新行情']);
+});
+
+const level1 = { market: '0', stkcode: '000001', lastprice: 10, highprice: 10.2, lowprice: 9.8 } as CachedQuote;
+
+test('ordinary quotes tell the limits, and are followed no longer than that takes', async () => {
+  const { store, hub, clock, quotes } = open();
+  store.initPbStock(bank);
+  await settle(clock);
+  hub.book('000001', book);
+  const tell = (quote: object) => {
+    for (const onQuote of quotes) onQuote({ ...level1, ...quote });
+  };
+  tell({});
+  expect([quotes.size, store.figures.maxrisevalue]).toEqual([1, 0]);
+  tell({ highprice: 10.05, maxrisevalue: 11, maxdownvalue: 9 });
+  expect(store.figures).toMatchObject({ maxrisevalue: 11, maxdownvalue: 9, high: 10.2, low: 9.8 });
+  expect(quotes.size).toBe(0);
+});
+
+test('without price limits none are shown, and high and low are enough', async () => {
+  const { store, hub, clock, quotes } = open('plus', {}, { limitpriceflag: '0' });
+  store.initPbStock(bank);
+  await settle(clock);
+  hub.book('000001', { ...book, highLimited: 11_000_000 });
+  for (const onQuote of quotes) onQuote({ ...level1, maxrisevalue: 11 });
+  expect([store.figures.maxrisevalue, quotes.size]).toEqual([0, 0]);
+});
+
+test('the firm is asked for a quote each three minutes, and 5 seconds after a new high', async () => {
+  const { store, hub, clock, asked } = open();
+  store.initPbStock(bank);
+  for (let second = 0; second < 200; second++) {
+    hub.book('000001', book);
+    clock.advance(1000);
+  }
+  expect(asked).toHaveLength(2);
+  hub.book('000001', { ...book, TradePx: 10_200_000 });
+  clock.advance(4900);
+  expect([store.figures.high, asked.length]).toEqual([10.2, 2]);
+  clock.advance(700);
+  expect(asked).toHaveLength(3);
+});
+
+test.each([
+  { screen: 'plus', stock: bank, stored: {}, type: 'all', sourceType: 'plus' },
+  { screen: 'plus', stock: bank, stored: { szL2Source: 'ama', showTick: false }, type: 'order', sourceType: 'ama' },
+  { screen: 'plus', stock: { ...bank, market: '1' }, stored: {}, type: 'all', sourceType: 'ama' },
+  { screen: 'ama', stock: bank, stored: { orderSize: 5 }, type: 'tick_snapshot', sourceType: 'ama' },
+] as const)('%j asks its source', async ({ screen, stock, stored, type, sourceType }) => {
+  const { store, hub, clock } = open(screen, stored);
+  store.initPbStock(stock);
+  await settle(clock);
+  const market = stock.market === '0' ? 'sz' : 'sh';
+  const [{ request } = { request: {} }] = hub.subscribed.values();
+  expect(request).toMatchObject({ type, sourceType, market, orderSize: 10, tickSize: 20 });
+});
+
+test('no setting makes a panel draw more often than each 50 ms, and with trades there are 12 of them', () => {
+  const stored = { num: 16, minInterval: 1, minTickInterval: 'x', shL2Source: 'else' };
+  const expected = { num: 12, minInterval: 50, minTickInterval: 150, shL2Source: 'ama', szL2Source: 'plus' };
+  expect(panelSettings(stored, bookScreens.plus)).toMatchObject(expected);
+  expect(panelSettings({ ...stored, showTick: false }, bookScreens.plus).num).toBe(16);
+});
