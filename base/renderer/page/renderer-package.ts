@@ -76,6 +76,7 @@ export {
   XCServerManager,
 } from './market';
 export { MsgRemindService } from './msg-remind';
+export { PluginPart, type PluginPartProps } from './plugin-part';
 export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';

@@ -37,6 +37,8 @@ export function WatchedForm({ children, isShown = true, isSending = false, ...op
   const form = useRef<HTMLSpanElement>(null);
   function open(): OpenPopup | undefined {
     if (!screens.opensItself() || unwatched.has(options.tradeType)) return undefined;
+    // a form of the same business may lie over this one
+    if (!form.current?.contains(document.activeElement)) return undefined;
     // where it would hide what the order is about the user opens it himself
     if (options.room && !options.room()) return undefined;
     const scope = effectiveScope(options);

@@ -4,7 +4,7 @@ import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { zoomOf } from '../../../core/page/root';
-import { shortcutUtil, WINDOW_LAYER } from '../../../core/page/shortcuts';
+import { type KeyPress, shortcutUtil, WINDOW_LAYER } from '../../../core/page/shortcuts';
 import { useActions } from '../../../core/page/use-actions';
 import { pluginIdOf } from '../../../host/common/plugin-registry';
 import { Icon } from '../../../ui/page/kit/icons';
@@ -78,7 +78,9 @@ export function PluginList({ isShown }: { isShown: boolean }) {
   useEffect(() => {
     const bound = new DisposableStore();
     for (const [key, place] of Object.entries(keys)) {
-      const accepts = () => hasExtraLayer() || host.menus.isPlugin(pluginIdOf(place));
+      // pages have these keys too: one that chases orders must not lead away from them
+      const accepts = ({ defaultPrevented }: KeyPress) =>
+        !defaultPrevented && (hasExtraLayer() || host.menus.isPlugin(pluginIdOf(place)));
       const binding = shortcutUtil.bind({ key, layer: WINDOW_LAYER, accepts }, () => openByKey(place));
       if (binding) bound.add(binding);
     }

@@ -20,6 +20,8 @@ export interface PriceLevelsProps {
   /** Each row has its price and its side: `data-price`, `data-bsflag` ("buy" or "sale"). */
   onClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
   onDoubleClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
+  /** What else can be done at a price that somebody offers. */
+  onMenu?: ((event: MouseEvent<HTMLElement>, level: PriceLevel) => void) | undefined;
 }
 
 export const priceLook = (price: number, close: number) =>
@@ -27,7 +29,7 @@ export const priceLook = (price: number, close: number) =>
 
 /** The best prices of either side, the spread in the middle. */
 export function PriceLevels(props: PriceLevelsProps) {
-  const { buy, sale, close, optype = ['买', '卖'], onClick, onDoubleClick } = props;
+  const { buy, sale, close, optype = ['买', '卖'], onClick, onDoubleClick, onMenu } = props;
   const largest = Math.max(...[...buy, ...sale].map(({ size }) => size), 1);
   const rowOf = (side: 'buy' | 'sale', word: string) => (level: PriceLevel, at: number) => {
     const { price, size, texts } = level;
@@ -42,11 +44,12 @@ export function PriceLevels(props: PriceLevelsProps) {
         style={{ '--size': `${(size / largest) * 100}%` } as object}
         data-price={texts[0]}
         data-bsflag={side}
-        disabled={!price || !(onClick ?? onDoubleClick)}
+        disabled={!price || !(onClick ?? onDoubleClick ?? onMenu)}
         // the form keeps the keys: an Enter, meant for it or still held down, would click the price again and order anew
         onMouseDown={(event) => event.preventDefault()}
         onClick={press(onClick)}
         onDoubleClick={press(onDoubleClick)}
+        onContextMenu={onMenu && ((event) => onMenu(event, level))}
       >
         <span className="side">
           {word}

@@ -3,6 +3,7 @@ import {
   Emitter,
   fundMode,
   ManualClock,
+  opTypeConst,
   PriceMode,
   PriceType,
   type Security,
@@ -24,6 +25,7 @@ import { aShares, type OrderBusiness, starFixedPrice, starMarket } from './order
 import { OrderModel } from './order-model';
 import type { OrderHost } from './order-price';
 import { placement } from './placement-orders';
+import { fillIn, quickTab } from './quick-orders';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE } = PriceMode;
 const named = (over: Partial<Security>) => ({ name: '某证券', precision: 2, ...securityOf(over) });
@@ -130,6 +132,33 @@ test('a part of what is available is offered to one account: a quantity is for e
   accounts = [account(1)];
   ticked.fire();
   expect(model.divisible).toBe(3000);
+});
+
+test('a price that was clicked in a chart is the one that is shown and sent, whatever the user’s orders begin with', async () => {
+  for (const PriceMode of [LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE]) {
+    const { forms } = quickTab({ trade: {} as never }, { stock: bank, opType: opTypeConst.Sale }, false)!;
+    const model = open(forms[0], { PriceMode, PriceType: PriceType.MATCH_PRICE_ONE });
+    fillIn(model, { stock: bank, opType: opTypeConst.Sale, price: '10.37' });
+    tell(quoteOf(bank));
+    clock.advance(1000);
+    tell(quoteOf(bank, { buyprice1: 9.5 }));
+    expect(priced(model)).toEqual([LIMIT_PRICE, PriceType.LAST_PRICE, '10.37']);
+    expect([model.form.$('stock').readOnly, model.form.values.opType]).toEqual([true, opTypeConst.Sale]);
+  }
+});
+
+test.each([
+  ['a share', bank, {}, 'instr_trade'],
+  ['one of the STAR market', star, {}, 'instr_sti'],
+  ['one of Hong Kong', connected, {}, 'instr_hk'],
+  ['a fund', named({ stkcode: '510010', stktype: 'E' }), {}, 'fund_trade'],
+  ['a bond', named({ stkcode: '110001', stktype: 'C' }), {}, 'bond_trade'],
+  ['collateral', bank, { isOnCredit: true }, 'instr_credit'],
+  ['borrowed money', bank, { isOnCredit: true, opType: opTypeConst.MarginBuy }, 'instr_margin'],
+  ['what no form orders', named({ stkcode: '888880', stktype: '?' }), {}, undefined],
+])('%s is ordered from where it is looked at in the form of its business', (_what, stock, more, type) => {
+  const { isOnCredit = false, opType = opTypeConst.Buy } = more as { isOnCredit?: boolean; opType?: string };
+  expect(quickTab({ trade: {} as never }, { stock, opType }, isOnCredit)?.type).toBe(type);
 });
 
 describe('the price', () => {

@@ -70,7 +70,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     formHeight = 356,
     Lists = QueryTabs,
   } = parts;
-  const [stores] = useState(() => storesOf(parts));
+  const [stores] = useState(() => orderStores(parts));
   const { algorithm, tabs } = stores;
   const { tabIndex, order, headerListEnum } = tabs;
   const thirdMenus = headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
@@ -139,13 +139,14 @@ function Upper({ tabIndex, panels, isShown, children }: UpperProps) {
 
 interface DeskProps {
   parts: OrderPageParts;
-  stores: ReturnType<typeof storesOf>;
+  stores: ReturnType<typeof orderStores>;
   isShown: boolean;
   /** The tabs, where they stand above the form. */
-  strip: ReactNode;
+  strip?: ReactNode;
 }
 
-const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }: DeskProps) {
+/** The form of the open tab, with its book and its accounts. */
+export const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }: DeskProps) {
   const { catalog, Book = FiveLevels, middle, below, details, tools, controls, bookName } = parts;
   const { accountsOf, algorithm, tabs } = stores;
   const { order } = tabs;
@@ -176,7 +177,8 @@ const OrderDesk = observer(function OrderDesk({ parts, stores, isShown, strip }:
   );
 });
 
-function storesOf({ catalog, tabs, serving, accountsOf: ownOf, noAlgorithms, hostOf }: OrderPageParts) {
+/** What the forms of a page stand on, for as long as it lives. */
+export function orderStores({ catalog, tabs, serving, accountsOf: ownOf, noAlgorithms, hostOf }: OrderPageParts) {
   const known = new Map<string, TradeAccounts>();
   const accountsOf = (type = tabs[0]!.type) => {
     const name = ownOf ? type : catalog;

@@ -1,4 +1,5 @@
 import { LangUtil } from '@ob/trade';
+import type { QuickEntry } from '../../quick-orders/common/quick-entries';
 
 const { Lang } = LangUtil;
 
@@ -9,6 +10,8 @@ export interface ChartMenuEntry {
   title: string;
   /** What it does. A price only tells itself. */
   command?: 'own' | 'overlays' | 'draw' | TimeStyle;
+  /** Orders at that price. */
+  order?: QuickEntry;
   disabled?: boolean;
   checked?: boolean;
   children?: readonly ChartMenuEntry[];
@@ -23,6 +26,8 @@ export interface ChartMenuOffer {
   canDraw?: boolean;
   /** Under the pointer, of what can be traded. */
   price?: string | undefined;
+  /** What can be ordered at it. */
+  orders?: readonly QuickEntry[];
   /** How the day is drawn. */
   timestyle?: TimeStyle | undefined;
 }
@@ -33,6 +38,7 @@ export function chartMenu({
   canOverlay,
   canDraw,
   price,
+  orders = [],
   timestyle,
 }: ChartMenuOffer): (readonly ChartMenuEntry[])[] {
   const first: ChartMenuEntry[] = [];
@@ -44,8 +50,14 @@ export function chartMenu({
   });
   const groups = [
     first,
-    price ? [{ title: price, disabled: true }] : [],
+    price ? priceMenu(price, orders) : [],
     timestyle ? [{ title: Lang('TimeStyle'), children: styles }] : [],
   ];
   return groups.filter((group) => group.length);
 }
+
+/** What can be ordered at a price. */
+export const priceMenu = (price: string, orders: readonly QuickEntry[]): ChartMenuEntry[] => [
+  { title: price, disabled: true },
+  ...orders.map((order) => ({ title: order.title, order })),
+];

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { shownOr } from '../../indicators/common/saved';
 import { rankFigure, rankings } from '../../market/common/rankings';
 import { overlaysOf, withOverlays } from '../../overlay/common/overlays';
+import { quickEntries } from '../../quick-orders/common/quick-entries';
 import { joinTrades, lastMoment, withOlder } from '../../side/common/trades';
 import { firstKind, nextPeriod } from './chart-kinds';
 import { chartMenu } from './chart-menu';
@@ -70,6 +71,11 @@ it.each([
     '删除自选 叠加股票 画线工具|10.05|分时样式',
   ],
   ['several days', { isOwn: false, canOverlay: false, price: '10.05' }, '加入自选|10.05'],
+  [
+    'a price that can be ordered at',
+    { isOwn: undefined, canOverlay: false, price: '10.05', orders: quickEntries.slice(1, 3) },
+    '10.05 普通卖出 担保品买入',
+  ],
   [
     'an index in little room, without a list',
     { isOwn: undefined, canOverlay: false, timestyle: 1 as const },

@@ -1,9 +1,10 @@
-import { IntradayChart, type IntradayHost, isIndexCode, type KlineHost } from '@ob/charts';
+import { IntradayChart, type IntradayHost, type KlineHost } from '@ob/charts';
 import type { QuotedStock } from '@ob/trade';
 import { Menu } from '@ob/ui';
 import { useEffectEvent, useState } from 'react';
 import { getTimeStyle, saveTimeStyle } from '../../overlay/page/overlay-preferences';
 import { useOwnMark } from '../../own/page/own-stocks';
+import { canTrade, openQuickOrder, useQuickOrders } from '../../quick-orders/page/quick-orders';
 import { type ChartMenuEntry, chartMenu } from '../common/chart-menu';
 
 export interface ChartMenuUse {
@@ -22,10 +23,12 @@ export interface ChartMenuUse {
 export function useChartMenu({ stock, isDay, isTrade, onOverlays, onDraw }: ChartMenuUse) {
   const [timestyle, setTimeStyle] = useState(getTimeStyle);
   const own = useOwnMark(stock);
-  const canTrade = !isTrade && stock.market !== 'sect' && !isIndexCode(stock.market, stock.code);
+  const ordersOf = useQuickOrders();
+  const hasPrice = !isTrade && canTrade(stock);
 
-  const pick = ({ command }: ChartMenuEntry) => {
-    if (command === 'own') own?.change();
+  const pick = ({ command, order }: ChartMenuEntry, price = '') => {
+    if (order) openQuickOrder(order, stock, price);
+    else if (command === 'own') own?.change();
     else if (command === 'overlays') onOverlays?.();
     else if (command === 'draw') onDraw?.();
     else if (command) {
@@ -34,13 +37,13 @@ export function useChartMenu({ stock, isDay, isTrade, onOverlays, onDraw }: Char
     }
   };
   const open = useEffectEvent((event: MouseEvent, chart: KlineHost['chart'] | IntradayHost['chart']) => {
-    const price = canTrade && chart instanceof IntradayChart ? chart.getcurprice().text : undefined;
+    const price = hasPrice && chart instanceof IntradayChart ? chart.getcurprice().text : undefined;
     const groups = chartMenu({
       ...{ isOwn: own?.isOwn, canOverlay: onOverlays !== undefined, canDraw: onDraw !== undefined },
-      ...{ price, timestyle: isDay ? timestyle : undefined },
+      ...{ price, orders: ordersOf(), timestyle: isDay ? timestyle : undefined },
     });
     const options = groups.flatMap((group, at) => [...(at ? ['__seperator__' as const] : []), ...group]);
-    if (options.length) Menu.show(event, { className: 'ContextMenu', options }, pick);
+    if (options.length) Menu.show(event, { className: 'ContextMenu', options }, (entry) => pick(entry, price));
   });
   const listen = ({ chart }: KlineHost | IntradayHost) => chart?.on('contextmenu', (event) => open(event, chart));
   return { timestyle, listen };

@@ -6,21 +6,24 @@ import { isSameStock } from '../../overlay/common/overlays';
 // The user's own securities. Another plugin keeps their list: where there is none, nothing that leads to it is offered.
 
 const LIST = 'MyStock';
-const ADD = `${LIST}:ADD_STOCK`;
-const REMOVE = `${LIST}:REMOVE_STOCK`;
 
-const stockOf = ({ market, code, name }: Readonly<Record<string, unknown>>): QuotedStock => {
-  return { market: textOf(market), code: textOf(code), name: textOf(name) };
-};
+export interface OwnStock extends QuotedStock {
+  /** The user wants to hear of its price. */
+  hasBell: boolean;
+}
 
-function listed(): readonly QuotedStock[] {
+function listed(): readonly OwnStock[] {
   const getList = host.pluginStore.getAPI(`${LIST}:getList`);
   const list: unknown = typeof getList === 'function' ? getList() : [];
   return Array.isArray(list) ? list.filter(isRecord).map(stockOf) : [];
 }
 
+const stockOf = ({ market, code, name, conds }: Readonly<Record<string, unknown>>): OwnStock => {
+  return { market: textOf(market), code: textOf(code), name: textOf(name), hasBell: isRecord(conds) };
+};
+
 /** Nothing in a terminal without such a list. */
-export function useOwnStocks(): readonly QuotedStock[] | undefined {
+export function useOwnStocks(): readonly OwnStock[] | undefined {
   const isThere = host.menus.isPlugin(LIST);
   const [stocks, setStocks] = useState(listed);
   useEffect(() => {
@@ -30,13 +33,23 @@ export function useOwnStocks(): readonly QuotedStock[] | undefined {
       (error: unknown) => processLog.error('[StockQuote] the own securities are not known:', error),
     );
   }, [isThere]);
-  useActions(({ type, ...action }) => {
-    if (type !== ADD && type !== REMOVE) return;
-    const stock = stockOf(action);
-    const others = (before: readonly QuotedStock[]) => before.filter((one) => !isSameStock(one, stock));
-    setStocks((before) => (type === ADD ? [...others(before), stock] : others(before)));
+  useActions(({ type }) => {
+    if (textOf(type).startsWith(`${LIST}:`)) setStocks(listed());
   });
   return isThere ? stocks : undefined;
+}
+
+/** Puts a security on the list, or takes it away, with the prices at which the user wanted to hear of it. */
+export function changeOwn({ market, code, name }: QuotedStock, own: readonly OwnStock[]): void {
+  const stock = { market, code, name };
+  const listed = own.find((one) => isSameStock(one, stock));
+  AppDispatcher.handlePluginAction({ type: `${LIST}:${listed ? 'REMOVE_STOCK' : 'ADD_STOCK'}`, ...stock });
+  if (listed?.hasBell) AppDispatcher.handlePluginAction({ type: `${LIST}:SET_STOCK_BELL`, ...stock, conds: {} });
+}
+
+/** To another place of the list. */
+export function moveOwn({ market, code, name }: QuotedStock, to: number): void {
+  AppDispatcher.handlePluginAction({ type: `${LIST}:MOVE_STOCK`, market, code, name, to });
 }
 
 export interface OwnMark {
@@ -49,6 +62,5 @@ export interface OwnMark {
 export function useOwnMark(stock: QuotedStock): OwnMark | undefined {
   const own = useOwnStocks();
   if (!own) return undefined;
-  const isOwn = own.some((one) => isSameStock(one, stock));
-  return { isOwn, change: () => AppDispatcher.handlePluginAction({ type: isOwn ? REMOVE : ADD, ...stock }) };
+  return { isOwn: own.some((one) => isSameStock(one, stock)), change: () => changeOwn(stock, own) };
 }

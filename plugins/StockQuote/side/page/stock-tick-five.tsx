@@ -1,7 +1,9 @@
 import { isIndexCode } from '@ob/charts';
 import type { QuoteLevel, QuoteRecord, QuoteValue } from '@ob/trade';
-import { type PriceLevel, PriceLevels } from '@ob/ui';
-import { useLayoutEffect } from 'react';
+import { Menu, type PriceLevel, PriceLevels } from '@ob/ui';
+import { type MouseEvent, useLayoutEffect } from 'react';
+import { priceMenu } from '../../detail/common/chart-menu';
+import { openQuickOrder, useQuickOrders } from '../../quick-orders/page/quick-orders';
 
 export interface StockTickFiveProps {
   stock?: QuoteRecord | undefined;
@@ -12,6 +14,8 @@ export interface StockTickFiveProps {
   /** Gets the row that is clicked: it has `data-price` and `data-bsflag`, "buy" or "sale". */
   syncPrice?(row: HTMLElement): void;
   onDoubleClick?(row: HTMLElement): void;
+  /** It stands among orders: they need no menu. */
+  NoContextmenu?: boolean;
   /** The panel may have another height. */
   resizeScrollbar?(): void;
 }
@@ -20,11 +24,20 @@ const LEVELS = [0, 1, 2, 3, 4];
 
 /** The five best prices of either side. An index has none. */
 export function StockTickFive(props: StockTickFiveProps) {
-  const { stock, market, code, optype, syncPrice, onDoubleClick, resizeScrollbar } = props;
+  const { stock, market, code, optype, syncPrice, onDoubleClick, NoContextmenu, resizeScrollbar } = props;
+  const ordersOf = useQuickOrders();
   useLayoutEffect(() => resizeScrollbar?.());
   if (!stock || isIndexCode(market, code)) return null;
   const side = (price: 'bid' | 'ask', size: 'bidSize' | 'askSize') =>
     LEVELS.map((at) => levelOf(stock.buysales[at]?.[price], stock.buysales[at]?.[size]));
+  const offer = (event: MouseEvent<HTMLElement>, { texts: [price] }: PriceLevel) => {
+    event.preventDefault();
+    const orders = ordersOf();
+    if (!orders.length) return;
+    Menu.show(event, { className: 'ContextMenu', options: priceMenu(price, orders) }, ({ order }) => {
+      if (order) openQuickOrder(order, { market, code, name: stock.name }, price);
+    });
+  };
   return (
     <PriceLevels
       buy={side('bid', 'bidSize')}
@@ -33,6 +46,7 @@ export function StockTickFive(props: StockTickFiveProps) {
       optype={optype}
       onClick={syncPrice}
       onDoubleClick={onDoubleClick}
+      onMenu={NoContextmenu ? undefined : offer}
     />
   );
 }
