@@ -11,6 +11,7 @@ import { noticeOf } from '../common/exchange/notices';
 import type { Faults } from '../common/faults';
 import { FunctionCards } from '../common/function-cards';
 import { FundAgreements } from '../common/fund-agreements';
+import { InvestmentCalendar } from '../common/investment-calendar';
 import { News } from '../common/news';
 import { Overview } from '../common/overview';
 import { Prices } from '../common/prices';
@@ -53,9 +54,18 @@ export interface FirmOptions {
   faults: Faults;
   content: ContentServer;
   projects?: number;
+  beginsAtHome?: boolean;
 }
 
-export async function createFirm({ clock, folder, seed, faults, content, projects: count }: FirmOptions) {
+export async function createFirm({
+  clock,
+  folder,
+  seed,
+  faults,
+  content,
+  projects: count,
+  beginsAtHome = false,
+}: FirmOptions) {
   const keys = createLoginKeys();
   const securities = new Securities(clock.now(), seed);
   const projects = seedProjects(count);
@@ -98,6 +108,9 @@ export async function createFirm({ clock, folder, seed, faults, content, project
   const news = new News(clock, shares, content.origin);
   const sites = publishSites(content, news);
   news.onItem(({ infoid }) => pushes.tellAll('smartinfo', [{ infoid }]));
+  const calendar = new InvestmentCalendar({ clock, tell: (uid, topic, data) => pushes.tellUser(uid, topic, data) });
+  /** What users have to say. */
+  const feedback: { uid: number; content: string }[] = [];
   /** Where terminals get live quotes; known once the servers listen. */
   const quoteSites: QuoteSite[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
@@ -139,7 +152,7 @@ export async function createFirm({ clock, folder, seed, faults, content, project
       return kept;
     },
     quoteSites,
-    ...{ news, sites },
+    ...{ news, sites, calendar, feedback, beginsAtHome },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
   };
 }

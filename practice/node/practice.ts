@@ -16,6 +16,7 @@ import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
+import type { InvestmentCalendar } from '../common/investment-calendar';
 import type { News } from '../common/news';
 import type { Overview } from '../common/overview';
 import { randomOf } from '../common/random';
@@ -41,6 +42,8 @@ export interface PracticeOptions {
   quotesEvery?: number;
   /** How many accounts there are, 300 unless told: twelve kinds take turns. A terminal loads each of its user's. */
   projects?: number;
+  /** Terminals open the home page after the login. */
+  beginsAtHome?: boolean;
 }
 
 export interface Practice extends PracticeAddresses {
@@ -64,6 +67,10 @@ export interface Practice extends PracticeAddresses {
   described: DescribedBusinesses;
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
+  /** What happens to securities, and what users have written into it. */
+  calendar: Pick<InvestmentCalendar, 'events' | 'handle' | 'remove'>;
+  /** What users have to say to who makes the terminal. */
+  feedback: readonly { uid: number; content: string }[];
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -82,11 +89,12 @@ export async function startPractice({
   seed = 1,
   quotesEvery,
   projects,
+  beginsAtHome,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
-  const firm = await createFirm({ clock, folder, seed, faults, content, projects });
+  const firm = await createFirm({ clock, folder, seed, faults, content, projects, beginsAtHome });
   const opened = await Promise.all(
     practiceSites.map((site, index) =>
       openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),
@@ -119,6 +127,8 @@ export async function startPractice({
     agreements: firm.agreements,
     described: firm.described,
     news: firm.news,
+    calendar: firm.calendar,
+    feedback: firm.feedback,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
@@ -130,6 +140,7 @@ export async function startPractice({
       firm.timerStrategies.dispose();
       firm.conditions.dispose();
       firm.news.dispose();
+      firm.calendar.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
     },

@@ -23,6 +23,10 @@ export const MSG_EVENTS = {
   noticeFull: 'notice.FULL',
   noticeIncr: 'notice.INCR',
   msgNotice: 'msg.notice',
+  /** The investment calendar: rows { eventid, stat } of what has changed, or nothing when it is much. */
+  calendarEvent: 'customer.calendar.event',
+  /** There is a new message of it. */
+  calendarMsg: 'customer.calendar.msg',
   fastfileIncr: 'fastfile.INCR',
   assetFull: 'asset.FULL',
   assetIncr: 'asset.INCR',

@@ -156,7 +156,7 @@ export class MsgManager extends SessionSetters {
       if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === MSG_EVENTS.basePbtrade) {
         this.emit(MSG_EVENTS.basePbtrade, payload);
       }
-      for (const topic of [MSG_EVENTS.dataChange, MSG_EVENTS.msgNotice]) {
+      for (const topic of RAISED) {
         if (type === PB_TOPIC.FINAL && isRecord(payload) && payload['topic'] === topic) {
           this.emit(topic, Object(payload['data'])['data']);
         }
@@ -346,6 +346,8 @@ export class MsgManager extends SessionSetters {
 }
 
 const HTTP = 'http';
+/** Pushes that parts of the window hear by their own names. */
+const RAISED = [MSG_EVENTS.dataChange, MSG_EVENTS.msgNotice, MSG_EVENTS.calendarEvent, MSG_EVENTS.calendarMsg];
 const MOST_REPEATS = 3;
 /**
  * So long before its caller's time is over a call may leave for the last time: whoever holds it has until then to say that

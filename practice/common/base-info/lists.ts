@@ -1,5 +1,4 @@
-import { formatDate } from '../../../base/core/common/date';
-import type { TradeRow } from '../../../base/core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { marketType, marketTypeForHS, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
 import type { Securities, Security } from '../securities';
@@ -48,20 +47,26 @@ export const eventTypeRows: readonly TradeRow[] = events.map(
   }),
 );
 
-export function calendarMessageRows(now: number): TradeRow[] {
-  const createdate = formatDate('yyyyMMdd', now);
-  return eventTypeRows.slice(0, 3).map(({ subeventtype, translate }, index) => ({
-    ...{ msgid: index + 1, createdate, createtime: '090000', subeventtype, projectids: '', status: '1' },
-    title: `今日有${(translate as { subeventtype: string }).subeventtype}`,
-  }));
-}
-
 /** What the user's organisation has set for two kinds of securities; the terminal knows the rest. */
 export const orderSplitRows: readonly TradeRow[] = ['StockZB', 'Fund'].flatMap((subfuncname, sno) =>
   Object.entries({ isopen: '0', splitmode: '1', baseqty: '500000.0000', fixqty: '500000.0000' }).map(
     ([paramname, paramvalue]) => ({ sno: sno + 1, subfuncname, paramname, paramvalue }),
   ),
 );
+
+/** Why the firm doesn't split by these values, or ''. */
+export function splitFault(row: TradeRow): string {
+  const { subfuncname, isopen, splitmode } = row;
+  const [base, fixed, least, most] = ['baseqty', 'fixqty', 'minqty', 'maxqty'].map((name) => numberOf(row[name]));
+  const at = `subfuncname=${textOf(subfuncname)}`;
+  if (!textOf(subfuncname)) return 'subfuncname不能为空';
+  if (isopen !== '0' && isopen !== '1') return `${at} isopen不正确`;
+  if (isopen === '0') return '';
+  if (!(base! >= 10_000)) return `${at} baseqty不正确`;
+  if (splitmode === '1') return fixed! >= 200 && fixed! <= base! && fixed! % 100 === 0 ? '' : `${at} fixqty不正确`;
+  if (splitmode !== '2') return `${at} splitmode不正确`;
+  return least! >= 200 && least! <= most! && most! <= base! ? '' : `${at} minqty、maxqty不正确`;
+}
 
 /** What the numbers of refusals are called in files for other programs. */
 export const businessErrorRows: readonly TradeRow[] = [{ errno: '-1', errname: '999', errmsg: '业务处理失败' }];

@@ -26,7 +26,6 @@ const parameters: Readonly<Record<number, string>> = {
   [P.LOGIN_QUERY_FUTURES_INFO]: '1',
   [P.LOGIN_QUERY_STOCK_OPTION]: '1',
   [P.SQLITE_DB_IS_NEED_ENCRYPT]: '0',
-  [P.HOMEPAGE_VISIBLE]: '1',
   [P.AUTO_ORDER_ENABLE]: '1',
   [P.AUTO_ORDER_INTERVAL_MIN_VALUE]: '30',
   [P.AUTO_ORDER_INTERVAL_MAX_VALUE]: '400',

@@ -6,15 +6,7 @@ import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
-import {
-  businessErrorRows,
-  calendarMessageRows,
-  eventTypeRows,
-  monitoredRows,
-  orderSplitRows,
-  reitsRows,
-  secretaryRows,
-} from '../../common/base-info/lists';
+import { businessErrorRows, monitoredRows, reitsRows, secretaryRows } from '../../common/base-info/lists';
 import {
   algorithmRows,
   auctionRows,
@@ -107,11 +99,12 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
   },
 
-  [PB_LBM.SYS_PARAM]: (_call, { fileService, quoteSites }) => ({
+  [PB_LBM.SYS_PARAM]: (_call, { fileService, quoteSites, beginsAtHome }) => ({
     sets: [
       [
         ...parameterRows,
         { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
+        { paramid: SYS_PARAMS.HOMEPAGE_VISIBLE, paramvalue: beginsAtHome ? '1' : '0' },
         { paramid: SYS_PARAMS.OBOP_FILE_SERVICE_URL, paramvalue: fileService },
       ],
     ],
@@ -146,9 +139,6 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
   [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
   [PB_LBM.PELLMAR_RISK_QUERY]: ({ session }, firm) => ({ sets: [secretaryRows(projectsOf(session, firm))] }),
-  [PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY]: () => ({ sets: [eventTypeRows] }),
-  [PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY]: (_call, { clock }) => ({ sets: [calendarMessageRows(clock.now())] }),
-  [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]: () => ({ sets: [orderSplitRows] }),
   [PB_LBM.QUERY_BUSI_ERRCODE]: () => ({ sets: [businessErrorRows] }),
   [PB_LBM.QUERY_STATIC_FILE_INFO]: (_call, { templates }) => ({ sets: [[...templates()]] }),
 };

@@ -20,6 +20,7 @@ import { optionHandlers } from './options';
 import { receiptHandlers } from './receipts';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
+import { windowHandlers } from './window';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
 
@@ -46,4 +47,5 @@ export const handlers: Handlers = {
   ...moneyHandlers,
   ...lendingHandlers,
   ...homeHandlers,
+  ...windowHandlers,
 };

@@ -14,10 +14,10 @@ const skins = [
 ];
 
 /** How the terminal looks: its skin and its size. */
-export function Appearance() {
+export function Appearance({ onScale }: { onScale(): void }) {
   return (
     <>
-      <PanelButton icon="scale" title="界面大小">
+      <PanelButton icon="scale" title="界面大小" onOpen={onScale}>
         {() => <LayoutScaleSetting />}
       </PanelButton>
       <PanelButton icon="skin" title="皮肤">

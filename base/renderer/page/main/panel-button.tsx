@@ -6,11 +6,12 @@ export interface PanelButtonProps {
   icon: IconName;
   title: string;
   className?: string;
+  onOpen?(): void;
   children(close: () => void): ReactNode;
 }
 
 /** A button of the title bar whose panel closes with Escape, and when something else is pressed. */
-export function PanelButton({ icon, title, className, children }: PanelButtonProps) {
+export function PanelButton({ icon, title, className, onOpen, children }: PanelButtonProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
@@ -36,7 +37,10 @@ export function PanelButton({ icon, title, className, children }: PanelButtonPro
         title={title}
         aria-label={title}
         aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => {
+          if (!isOpen) onOpen?.();
+          setOpen(!isOpen);
+        }}
       >
         <Icon name={icon} size={16} />
       </button>

@@ -7,13 +7,14 @@ import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { Icon, type IconName } from '../../../ui/page/kit/icons';
 import { TabStrip } from '../../../ui/page/kit/tab-strip';
 import { SysSettingsModal } from '../settings-window';
+import type { Guide } from './guide-tip';
 import { useEvents, useServices } from './services';
 import './system-settings.css';
 
 type Entry = SettingsEntry<ReactNode, IconName>;
 
 /** The button for the settings and their dialog, which other pages may open too. */
-export function SystemSettings() {
+export function SystemSettings({ guide }: { guide: Guide }) {
   const { settingsMenu, loginInfo } = useServices().host;
   useEvents(settingsMenu.onChange, loginInfo.onTradeLoginChange);
   const [place, setPlace] = useState<SettingsPlace | undefined>();
@@ -27,11 +28,17 @@ export function SystemSettings() {
   useActions(({ type, ...action }) => {
     if (type === Events.ShowSystemSettings) setPlace(settingsPlaceOf(action['menuId'] ?? ''));
   });
+  /** Until the user knows where they are now, it leads to what used to stand elsewhere. */
+  async function open(): Promise<void> {
+    const isNews = await guide.isNews('tradeSetting');
+    guide.settle('tradeSetting');
+    settingsMenu.open(isNews ? { menuId: 'PBTradeSettingsIcon' } : undefined);
+  }
   const { entries } = settingsMenu;
   if (!entries.length) return null;
   return (
     <span className="panel-button">
-      <button type="button" className="bare" title="系统设置" aria-label="系统设置" onClick={() => settingsMenu.open()}>
+      <button type="button" className="bare" title="系统设置" aria-label="系统设置" onClick={() => void open()}>
         <Icon name="settings" size={16} />
       </button>
       {place && (

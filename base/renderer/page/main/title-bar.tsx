@@ -1,19 +1,35 @@
 import { useEffect, useState } from 'react';
+import { getMiniMode } from '../../../core/common/user-modes';
+import { Events } from '../../../core/common/vocabulary/app-constants';
+import { PB_MENU } from '../../../core/common/vocabulary/menus';
+import { useActions } from '../../../core/page/use-actions';
 import { hasFrame } from '../../../core/page/window-frame';
 import { DownloadCenter } from '../../../exports/page/download-center';
+import { Switch } from '../../../ui/page/kit/checks';
 import { Icon } from '../../../ui/page/kit/icons';
+import { ToolTip } from '../../../ui/page/kit/tooltip';
+import { CacheStore } from '../market';
 import { Appearance } from './appearance';
+import { FeedbackButton } from './feedback';
+import { type Guide, GuideTip, useGuide } from './guide-tip';
 import { HelpMenu } from './help-menu';
+import { homePage } from './home-page';
 import { ReminderStrip } from './reminder-strip';
 import { useEvents, useServices } from './services';
+import { ShoppingCart } from './shopping-cart';
 import { SystemSettings } from './system-settings';
 
 /** The window's top strip. Plugins put their own tools into the slots. */
 export function TitleBar() {
   const { host, window: own, user, quit } = useServices();
-  useEvents(host.loginInfo.onTradeLoginChange);
+  useEvents(host.loginInfo.onTradeLoginChange, host.router.onChange);
   const [isMaximised, setMaximised] = useState(false);
   const [isFramed, setFramed] = useState(hasFrame);
+  /** Somebody trades on one screen alone: what leads elsewhere is gone. What he is told, and the window's buttons, stay. */
+  const [isAlone, setAlone] = useState(false);
+  useActions(({ type, checked }) => {
+    if (type === Events.hideOtherTabT0) setAlone(Boolean(checked));
+  });
   useEffect(() => {
     const ask = async () => {
       setFramed(hasFrame());
@@ -27,6 +43,11 @@ export function TitleBar() {
     own.bwAction(isMaximised ? 'restore' : 'maximize');
     setMaximised(!isMaximised);
   };
+  const isLoggedIn = Boolean(host.loginInfo.getTradeLoginId());
+  const readPrivate = (key: string) => host.privateStorage.getItem(key);
+  const isFast = getMiniMode(user.PB_USERINFO.uid, CacheStore.getIsSpeedModeAuth(), readPrivate) === 1;
+  const hasHome = isLoggedIn && !isAlone && homePage.isThere;
+  const guide = useGuide(isLoggedIn && user.PB_USERINFO.uid, (tip) => tip !== 'homepage' || homePage.isThere);
   // the user's session ends with the page, and the login window opens
   const logOut = () => void host.wayOut.leave({ closeSystem: false }, () => location.reload());
   const { icon_url: grade } = user.PB_USERINFO;
@@ -35,13 +56,24 @@ export function TitleBar() {
       <b>Ombrel</b>
       <div id="toolbar-login" />
       {grade && <img className="grade" src={grade} alt="" />}
+      {hasHome && <HomeButton guide={guide} />}
+      {isLoggedIn && !isAlone && <FeedbackButton />}
+      {isLoggedIn && isFast && (
+        <span className="speed-mode">
+          <Icon name="fast" size={13} />
+          极速模式
+        </span>
+      )}
       <ReminderStrip />
       <div id="toolbar" />
-      {host.loginInfo.getTradeLoginId() && <DownloadCenter />}
-      <Appearance />
-      <SystemSettings />
+      {isLoggedIn && !isAlone && <ShoppingCart />}
+      {isLoggedIn && <DownloadCenter />}
+      <GuideTip guide={guide} tip="scaleSetting" />
+      <Appearance onScale={() => guide.settle('scaleSetting')} />
+      <GuideTip guide={guide} tip="tradeSetting" />
+      <SystemSettings guide={guide} />
       <HelpMenu />
-      {host.loginInfo.getTradeLoginId() && (
+      {isLoggedIn && (
         <span className="panel-button">
           <button type="button" className="bare" title="退出登录" aria-label="退出登录" onClick={logOut}>
             <Icon name="leave" size={16} />
@@ -60,5 +92,36 @@ export function TitleBar() {
         </button>
       </nav>
     </header>
+  );
+}
+
+/** The page on which the day begins, and whether it does. */
+function HomeButton({ guide }: { guide: Guide }) {
+  const { router } = useServices().host;
+  const [isFirst, setFirst] = useState(homePage.isFirst);
+  return (
+    <span className="home-button">
+      <button
+        type="button"
+        className="bare"
+        aria-current={router.current.menuid === PB_MENU.HOMEPAGE ? 'page' : undefined}
+        onClick={() => void homePage.open()}
+      >
+        <Icon name="home" size={14} />
+        首页
+      </button>
+      <ToolTip placement="bottom" title={isFirst ? '默认打开首页' : '默认不打开首页'}>
+        <Switch
+          label="登录后打开首页"
+          checked={isFirst}
+          onChange={(isOn) => {
+            homePage.isFirst = isOn;
+            setFirst(isOn);
+            guide.settle('homepage');
+          }}
+        />
+      </ToolTip>
+      <GuideTip guide={guide} tip="homepage" />
+    </span>
   );
 }

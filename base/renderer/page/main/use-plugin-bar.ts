@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { QUOTEId } from '../../../core/common/vocabulary/codes/client';
+import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
@@ -9,6 +10,7 @@ import type { SysMenuEntry } from '../../../host/common/sys-menu';
 import { toast } from '../../../ui/page/kit/toast';
 import { type BarItem, orderTabs } from '../../common/main/plugin-bar';
 import { removeExtraLayer } from './extra-layers';
+import { homePage } from './home-page';
 import { useEvents, useServices } from './services';
 
 type BeforeChange = () => unknown;
@@ -62,18 +64,36 @@ export function usePluginBar() {
   const begin = useEffectEvent(async () => {
     processLog.debug('[PluginList]登录后首次渲染', items.length, { hasLogin, current });
     setShown(true);
-    await router.resume();
-    await openFirst();
+    if (homePage.isFirst) {
+      AppDispatcher.handleViewAction({ type: Events.SHOWHOMEPAGE });
+      setPending('HOME');
+      await homePage.open();
+      setPending(undefined);
+      loadWork();
+    } else {
+      await router.resume();
+      await openFirst();
+    }
     own.bwAction('blur');
     setTimeout(() => own.bwAction('show'), 50);
   });
+  /** Users begin with their work, and look at the market when they want to. */
+  const first = () =>
+    items.find(({ id }) => id !== QUOTEId && !isHidden({ menuId: market.getMeta(id)?.menuId })) ?? items[0];
+  /** Its records and what it does by itself don't wait until somebody opens its pages. */
+  const loadWork = () => {
+    const plugin = host.menus.findRealPluginId(first()?.id);
+    if (!plugin) return;
+    pluginStore.loadPlugin(plugin).catch((error: unknown) => {
+      processLog.error('[PluginList] not there beside the home page:', plugin, error);
+    });
+  };
   /** When what is open isn't, or is no longer, among the items. */
   const openFirst = useEffectEvent(async () => {
-    // users begin with their work, and look at the market when they want to
-    const first = items.find(({ id }) => id !== QUOTEId) ?? items[0];
     const { moduleId, pluginId } = router.current;
     const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
-    if (first && !isThere) await open(first.id);
+    const entry = first();
+    if (entry && !isThere) await open(entry.id);
   });
   // its script took longer than anybody waits
   const openLate = useEffectEvent(() => {
