@@ -6,7 +6,8 @@ setup();
 const { build } = await import('./build.mjs');
 await build();
 
-const terminal = spawn(process.execPath, ['--enable-source-maps', 'dist/node/main.js', ...process.argv.slice(2)], {
+// a sixth faster without source maps; NODE_OPTIONS=--enable-source-maps has every program read its own
+const terminal = spawn(process.execPath, ['dist/node/main.js', ...process.argv.slice(2)], {
   cwd: root,
   stdio: 'inherit',
 });

@@ -160,10 +160,10 @@ export class Securities {
   readonly all: readonly Security[];
   private readonly byKey = new Map<string, Security>();
 
-  /** `now` decides which futures and options are listed. */
-  constructor(now: number, seed = 1) {
+  /** `now` decides which futures and options are listed, `most` how many securities of each series: the first ones. */
+  constructor(now: number, seed = 1, most = Infinity) {
     const random = randomOf(seed);
-    const spot = series.flatMap((one) => listed(one, random));
+    const spot = series.flatMap((one) => listed(one, random, most));
     this.all = [...spot, ...futuresOf(now), ...optionsOf(now, spot), ...newIssues, ...allotments, ...orderCodes];
     for (const security of [...this.all, ...standardBonds, ...severalBonds, passwordService])
       this.byKey.set(`${security.market}:${security.code}`, security);
@@ -183,16 +183,19 @@ const common = {
   isSuspended: false,
 };
 
-function listed(one: Series, random: Random): Security[] {
+function listed(one: Series, random: Random, most: number): Security[] {
   const { market, stktype, from, price, count, block, unit, minimum, limit, sameDay } = { ...common, ...one };
   // funds and bonds stay close to their price, shares spread widely
   const spread = stktype === kind.gp ? 2.5 : 0.06;
   const first = Number(from);
   const securities: Security[] = [];
   for (let index = 0; index < count; index++) {
+    // with fewer of them the others are the same
+    const luck = random();
+    if (index >= most) continue;
     const { name, spell } = one.name(index);
     const code = String(first + index).padStart(from.length, '0');
-    const value = price * Math.exp(spread * (random() - 0.5));
+    const value = price * Math.exp(spread * (luck - 0.5));
     const tick = isHKMarket(market) ? hongKongStep(value) : (one.tick ?? common.tick);
     const close = toTick(value, tick);
     const isSuspended = code.endsWith('77');

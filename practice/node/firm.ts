@@ -54,6 +54,7 @@ export interface FirmOptions {
   faults: Faults;
   content: ContentServer;
   projects?: number;
+  securities?: number;
   beginsAtHome?: boolean;
 }
 
@@ -65,9 +66,10 @@ export async function createFirm({
   content,
   projects: count,
   beginsAtHome = false,
+  securities: most,
 }: FirmOptions) {
   const keys = createLoginKeys();
-  const securities = new Securities(clock.now(), seed);
+  const securities = new Securities(clock.now(), seed, most);
   const projects = seedProjects(count);
   const logins = new Logins(await keys, projects.length);
   const pushes = new Pushes(clock, logins, faults);

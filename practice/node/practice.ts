@@ -44,6 +44,8 @@ export interface PracticeOptions {
   projects?: number;
   /** Terminals open the home page after the login. */
   beginsAtHome?: boolean;
+  /** How many securities each series has, all unless told: some 30,000, which every new terminal loads and keeps. */
+  securities?: number;
 }
 
 export interface Practice extends PracticeAddresses {
@@ -90,11 +92,12 @@ export async function startPractice({
   quotesEvery,
   projects,
   beginsAtHome,
+  securities,
 }: PracticeOptions): Promise<Practice> {
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
-  const firm = await createFirm({ clock, folder, seed, faults, content, projects, beginsAtHome });
+  const firm = await createFirm({ clock, folder, seed, faults, content, projects, beginsAtHome, securities });
   const opened = await Promise.all(
     practiceSites.map((site, index) =>
       openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),

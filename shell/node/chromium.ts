@@ -109,7 +109,7 @@ export class Chromium {
       ...commonFlags(options.profile),
       '--remote-debugging-pipe',
       ...flags,
-      ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
+      ...(options.headless ? ['--headless=new', '--hide-scrollbars', '--force-prefers-reduced-motion'] : []),
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
       options.app ? `--app=${options.app}` : '--no-startup-window',
     ];

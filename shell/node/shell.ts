@@ -270,7 +270,7 @@ export class Shell {
     const boot: NodeBoot = { id, name, origin: this.server.origin, data: options.data };
     const child = fork(join(this.options.dist, 'node', `${program}.js`), [], {
       env: { ...process.env, ...options.env, OMBREL_BOOT: JSON.stringify(boot) },
-      execArgv: ['--enable-source-maps', ...(options.execArgv ?? [])],
+      execArgv: options.execArgv ?? [],
       stdio: options.piped ? ['ignore', 'pipe', 'pipe', 'ipc'] : ['ignore', 'ignore', 'inherit', 'ipc'],
     });
     this.processes.add(child);

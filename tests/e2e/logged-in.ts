@@ -20,6 +20,8 @@ interface Beginning {
   quotesEvery?: number;
   /** How many accounts the firm has, 300 unless told. Each is loaded after the login, beside what is tested; for most 60 are enough. */
   projects?: number;
+  /** How many securities of each series it has: 1200 unless told. */
+  securities?: number;
   /** Brings the terminal to where any test of the file can begin. */
   prepare?: () => unknown;
 }
@@ -50,7 +52,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
   async function start(): Promise<void> {
     const folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
     ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
-    practice = await startPractice({ folder, ...firm });
+    practice = await startPractice({ folder, securities: 1200, ...firm });
     ends.push(practice.stop);
     ends.push(() => running.terminal?.stop());
     userData = join(folder, 'user');

@@ -35,7 +35,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'ombrel-'));
   const isSeen = options.env?.['NOVRA_HEADLESS'] === '';
   const program = !isSeen && !process.env['NOVRA_CHROMIUM'] && unseenBrowser;
-  const child = spawn(process.execPath, ['--enable-source-maps', 'dist/node/main.js', ...(options.args ?? [])], {
+  const child = spawn(process.execPath, ['dist/node/main.js', ...(options.args ?? [])], {
     cwd: root,
     env: {
       ...process.env,

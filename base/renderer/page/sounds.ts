@@ -17,6 +17,7 @@ export function playSound(name: string): void {
   const notes = tunes[name];
   if (!notes) return;
   speaker ??= new AudioContext();
+  void speaker.resume();
   const now = speaker.currentTime;
   if (now < busyUntil) return;
   busyUntil = now + notes.length * NOTE * 2;
@@ -28,5 +29,12 @@ export function playSound(name: string): void {
     note.connect(volume).connect(speaker.destination);
     note.start(start);
     note.stop(start + NOTE * 2);
+    if (index === notes.length - 1) note.onended = rest;
   }
+}
+
+/** A speaker that runs on in silence keeps the processor busy, and the machine awake. */
+function rest(): void {
+  busyUntil = 0;
+  void speaker?.suspend();
 }
