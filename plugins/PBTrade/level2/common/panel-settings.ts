@@ -75,3 +75,12 @@ export function panelFaults(values: { num: string; minInterval: string; minTickI
     minTickIntervalError: interval(values.minTickInterval),
   };
 }
+
+/** A narrower panel has no room for its prices. */
+const NARROWEST = 164;
+
+/** As many as there is room for, so that all rows have the same number of panels if they can. */
+export function columnsFor(width: number, panels: number): number {
+  const most = Math.max(1, Math.floor(width / NARROWEST));
+  return Math.ceil(panels / Math.ceil(panels / most));
+}

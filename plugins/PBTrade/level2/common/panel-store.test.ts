@@ -36,6 +36,7 @@ function open(screen: keyof typeof bookScreens = 'plus', stored = {}, security: 
     isOpeningAuction: () => false,
     keep: (panelId, stock) => kept.push([panelId, stock]),
   });
+  store.resume();
   let pictures = 0;
   store.onDraw(() => pictures++);
   const drawn = () => {

@@ -103,7 +103,7 @@ export class Level2PanelStore implements Disposable {
   /** The source has told a book since it was last in trouble, or since the security was chosen. */
   private hasBook = false;
   private isDown = false;
-  private isPaused = false;
+  private isPaused = true;
   private drawnAt = Number.NEGATIVE_INFINITY;
   private drawing: Disposable | undefined;
   private askedAt = Number.NEGATIVE_INFINITY;
@@ -127,7 +127,7 @@ export class Level2PanelStore implements Disposable {
   /** Shares, or bonds, in one unit of a quantity as it is shown. */
   get numUnit(): number {
     const { market = '', stkcode = '' } = this.stock ?? {};
-    const stktype = textOf(this.security?.['stktype' as never]);
+    const stktype = this.security?.stktype ?? '';
     if (!isBondStkType(stktype, stkcode) && !isBuyBackStkType(stktype)) return 100;
     return market === marketType.sz ? 10 : 1;
   }
@@ -159,7 +159,7 @@ export class Level2PanelStore implements Disposable {
     if (known) Object.assign(this, { picture: known, time: known.time });
     this.drawings.fire();
     void this.learn(stock);
-    this.resume();
+    if (!this.isPaused) this.resume();
   }
 
   /** For as long as the panel is seen. What it shows is old until the source has told the next book. */
