@@ -19,6 +19,8 @@ const texts: Readonly<Record<string, string>> = {
     '<h3>自动追单服务协议</h3><p>未成交的部分将按您设定的间隔、次数和价格自动撤单并重新委托。</p>',
   [signAgreement.conditionOrder]:
     '<h3>条件单服务协议</h3><p>行情满足您设定的条件时，系统将自动下达指令。行情延迟或中断时，指令可能延后或不能下达。</p>',
+  [signAgreement.autoLogin]:
+    '<h3>自动登录协议</h3><p>终端将代您保存登录信息并自动登录。请仅在本人使用的计算机上启用，由此产生的操作视为您本人的操作。</p>',
   [signAgreement.reverseRepo]:
     '<h3>盘后逆回购交易风险协议</h3><p>系统将在您设定的时间以闲置资金自动进行逆回购交易，资金在占款期间不可使用，成交利率以市场为准。</p>',
   [signAgreement.lofPurchase]:
@@ -30,6 +32,7 @@ const texts: Readonly<Record<string, string>> = {
 const titles: Readonly<Record<string, string>> = {
   [signAgreement.autoOrder]: '自动追单服务协议',
   [signAgreement.conditionOrder]: '条件单服务协议',
+  [signAgreement.autoLogin]: '自动登录协议',
 };
 
 const { bTradeBuyLimit, bTradeBuyUnLimit, bTradeBidBuyUnLimit } = signAgreement;

@@ -22,6 +22,7 @@ import { ReminderSettings } from '../../messages/page/reminder-settings';
 import { FundSettingsMenu } from '../../money/page/fund-settings-menu';
 import { AlgoDefaults } from './algo-defaults';
 import { ListSettings } from './list-settings';
+import { OrderSplitSettings } from './order-split-settings';
 import { isWatchingQuotes, QuoteDefaults, QuoteShortcuts } from './quote-settings';
 import { ShortcutSettings } from './shortcut-settings';
 import './settings.css';
@@ -68,6 +69,7 @@ const trade: Entry = {
       ...{ id: 'workflow', label: '分发设置' },
       content: () => <WorkflowSettingPanel getAssets={workflowScreens.assets} assetEmptyTips="没有需要分发的产品" />,
     },
+    { id: 'split', label: '拆单参数', content: () => <OrderSplitSettings /> },
   ],
 };
 
