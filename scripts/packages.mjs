@@ -8,6 +8,7 @@ const own = {
   '@ob/common': 'base/core/page/common-package.ts',
   '@ob/constants': 'base/core/common/constants-package.ts',
   '@ob/node': 'base/core/page/node-package.ts',
+  '@ob/overview': 'base/overview/page/overview-package.ts',
   '@ob/renderer': 'base/renderer/page/renderer-package.ts',
   '@ob/trade': 'base/renderer/common/trade-package.ts',
   '@ob/ui': 'base/ui/page/ui-package.ts',

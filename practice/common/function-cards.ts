@@ -31,7 +31,7 @@ const categories: Readonly<Record<string, readonly Entry[]>> = {
   ],
   查询与设置: [
     ['资金流水', M.FUNDS_FLOW, '查询', '流水 导出'],
-    ['交易设置', 'setting|PBTradeSettingsIcon|1', '设置', '确认 提醒'],
+    ['交易设置', 'setting|PBTradeSettingsIcon|reminders', '设置', '确认 提醒'],
     ['回单自动发送', M.RECEIPT_SENDING_SETTING_WEB, '查询', '邮件 定时', 'local'],
     ['尚未开放', '', '', '敬请期待', 'none'],
   ],

@@ -141,7 +141,8 @@ export class Overview {
 
   private past(projectids: readonly number[], fundid: number): (day: number) => number {
     const today = startOfDay(this.host.clock.now());
-    const now = numberOf(this.products(projectids, fundid)[0]?.['total_value']);
+    const worths = this.accounts(projectids, fundid).map((account) => numberOf(account.assetRow()['netasset']));
+    const now = worths.reduce((all, one) => add(all, one), 0);
     const key = `${fundid} ${projectids.length}`;
     const first = this.levels.get(key) ?? now;
     this.levels.set(key, first);

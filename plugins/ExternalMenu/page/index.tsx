@@ -2,7 +2,9 @@
 import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage, pagesBelow } from '@ob/renderer';
 
 /** The screen of each menu that isn't a web page. */
-const menuPages: MenuPageTable = {};
+const menuPages: MenuPageTable = {
+  [PB_MENU.HOMEPAGE]: () => import('../home/page/home-page'),
+};
 
 const pluginId = 'ExternalMenu';
 

@@ -29,6 +29,8 @@ startServices();
 host.pluginStore.ownedBy('PBTrade').add(MsgManager.on(MsgManager.event.loginFinish, nameMenus));
 if (host.loginInfo.getTradeLoginId()) nameMenus();
 host.pluginStore.register({ id: `PBTrade:${PBCacheStore}` }, tradeCacheStore);
+// what the home page shows of the trade
+host.pluginStore.register({ id: 'PBTrade:HomeParts' }, () => import('../messages/page/home-parts'));
 host.pluginStore.register({ id: 'PBTrade', title: '交易' }, PBTradeIndex);
 host.pluginStore.register({ id: `PBTrade:${QXQUANTId}`, title: '量化' }, QuantWebPanel);
 host.router.addRoutes([{ moduleId: 'PBTrade', menuid: PB_MENU.PBTrade }]).setReady('PBTrade');

@@ -26,6 +26,20 @@ export function monitoredRows(securities: Securities): TradeRow[] {
   return watched.map((security, index) => risky(security, index % 2 ? '2' : '1'));
 }
 
+const reasons = ['连续三日涨幅偏离30%', '换手率异常', '单日大额申报撤单'];
+
+/** As the exchanges tell users of them, in words. */
+export function watchedRows(securities: Securities, now: number): TradeRow[] {
+  const day = (days: number) => formatDate('yyyy-MM-dd', now + days * 86_400_000);
+  return monitoredRows(securities)
+    .filter((_row, index) => index % 8 === 0)
+    .map(({ stock_code, stock_name, market }, index) => ({
+      ...{ stock_code, stock_name, exchange_type: market === marketType.sh ? '沪' : '深' },
+      ...{ key_monitor_stock_type: reasons[index % reasons.length] },
+      ...{ monitor_start_date: day(-1 - index), monitor_end_date: day(9 - index) },
+    }));
+}
+
 /** Their board secretary is a client of a few projects. */
 export function secretaryRows(projects: readonly Project[]): TradeRow[] {
   return projects

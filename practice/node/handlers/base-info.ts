@@ -6,7 +6,7 @@ import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
-import { businessErrorRows, monitoredRows, reitsRows, secretaryRows } from '../../common/base-info/lists';
+import { businessErrorRows, monitoredRows, reitsRows, secretaryRows, watchedRows } from '../../common/base-info/lists';
 import {
   algorithmRows,
   auctionRows,
@@ -136,7 +136,7 @@ export const baseInfoHandlers: Handlers = {
   },
 
   [PB_LBM.QUERY_RISKREITS]: (_call, { securities }) => ({ sets: [reitsRows(securities)] }),
-  [PB_LBM.MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
+  [PB_LBM.MONITOR_STOCK_QUERY]: (_call, { securities, clock }) => ({ sets: [watchedRows(securities, clock.now())] }),
   [PB_LBM.ORDER_MONITOR_STOCK_QUERY]: (_call, { securities }) => ({ sets: [monitoredRows(securities)] }),
   [PB_LBM.PELLMAR_RISK_QUERY]: ({ session }, firm) => ({ sets: [secretaryRows(projectsOf(session, firm))] }),
   [PB_LBM.QUERY_BUSI_ERRCODE]: () => ({ sets: [businessErrorRows] }),

@@ -1,4 +1,5 @@
 import '../../../charts/page/charts.css';
+import '../../../overview/page/overview.css';
 import '../../../ui/page/kit/kit.css';
 import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';

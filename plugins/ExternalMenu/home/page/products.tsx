@@ -1,0 +1,98 @@
+import { amountOf, fundOverviewInfo as info, type Product, shown, sumOf } from '@ob/overview';
+import { formatDate, textOf } from '@ob/trade';
+import { Button, classes, Empty, Select } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+
+const marks = ['', 'red', 'yellow', 'green', 'blue'];
+const moves = { rise: '较上次刷新上升', low: '较上次刷新下降', equal: undefined } as const;
+
+/** What all products of the user are worth, and each of them. */
+export const MyProducts = observer(function MyProducts() {
+  const { assets, fault, isLoading, toldAt } = info;
+  const orgs = info.getOrgList();
+  return (
+    <section className="tm-section home-products">
+      <header>
+        <b>我的产品</b>
+        <span>{assets.length || ''}</span>
+        <span className="gap" />
+        {toldAt !== undefined && <time title="数据时间">{formatDate('hh:mm:ss', new Date(toldAt))}</time>}
+        <Button size="s" busy={isLoading} onClick={() => void info.queryFundInfo()}>
+          刷新
+        </Button>
+      </header>
+      {orgs.length > 1 && (
+        <Select
+          aria-label="机构"
+          options={orgs.map(({ value, label }) => ({ value: textOf(value), label }))}
+          value={textOf(info.organValue)}
+          onChange={(orgid) => info.changeOrg(orgid)}
+        />
+      )}
+      <div className="worth">
+        <span>总资产（元）</span>
+        <b>{shown(sumOf(assets, 'total_value'))}</b>
+        <span>
+          证券市值 <em>{shown(sumOf(assets, 'market_value'))}</em>
+        </span>
+        <span>
+          可用资金 <em>{shown(sumOf(assets, 'enable_balance'))}</em>
+        </span>
+      </div>
+      {fault && (
+        <p className="fault" role="alert">
+          {assets.length ? `刷新失败，以下为之前的数据：${fault}` : `产品资产加载失败：${fault}`}
+        </p>
+      )}
+      <div className="list">
+        <table className="tm-table">
+          <thead>
+            <tr>
+              <th>产品</th>
+              <th className="right">总资产</th>
+              <th className="right">可用资金</th>
+            </tr>
+          </thead>
+          <tbody>
+            {assets.map((product) => (
+              <ProductRow key={textOf(product.fundid)} product={product} />
+            ))}
+          </tbody>
+        </table>
+        {!assets.length && !isLoading && !fault && <Empty title="没有找到匹配的结果" />}
+      </div>
+    </section>
+  );
+});
+
+const ProductRow = observer(function ProductRow({ product }: { product: Product }) {
+  const id = textOf(product.fundid);
+  const colour = info.signColors[id] ?? '';
+  const isActive = id === textOf(info.activeAsset?.fundid);
+  const name = textOf(product['fundname']) || id;
+  return (
+    <tr aria-selected={isActive} onClick={() => info.setActiveAsset(product)}>
+      <td title={name}>
+        <button
+          type="button"
+          className={classes('bare sign', colour)}
+          aria-label={`标记${name}`}
+          title="点击更换标记颜色"
+          onClick={(event) => {
+            event.stopPropagation();
+            info.changeSign(product.fundid, marks[(marks.indexOf(colour) + 1) % marks.length]!);
+          }}
+        />
+        <button type="button" className="bare name">
+          {name}
+        </button>
+      </td>
+      <td className={classes('right strong', product.diffVal)} title={moves[product.diffVal]}>
+        {shown(product['total_value'])}
+      </td>
+      <td className="right">
+        {amountOf(product['enable_balance']) === undefined ? '--' : shown(product['enable_balance'])}
+      </td>
+    </tr>
+  );
+});
