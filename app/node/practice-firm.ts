@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { type AddressInfo, createServer, type Server } from 'node:net';
+import { dirname, join } from 'node:path';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
 import { practiceAddresses, practiceSites } from '../../practice/common/addresses';
@@ -41,6 +42,8 @@ export async function startPracticeFirm({ program, folder, env }: PracticeFirmHo
   });
   for (const socket of sockets) socket.close();
   env['NOVRA_PRACTICE'] = JSON.stringify(addresses);
+  // its data of the second level comes by an add-on, as elsewhere
+  env['NOVRA_AMA_FEED'] ??= join(dirname(program), 'ama-feed.js');
   processLog.info('[practice] 未配置交易站点，使用仿真环境', addresses);
   const forget = () => delete env['NOVRA_PRACTICE'];
   child.once('error', (error) => processLog.error('[practice] the practice servers did not start', error));

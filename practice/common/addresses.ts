@@ -9,6 +9,10 @@ export const practiceSites = [
 /** Servers for live quotes. */
 export const quoteSites = ['仿真行情1', '仿真行情2'] as const;
 
+/** Servers for books of the second level: the firm's cloud, and the exchanges' feed. */
+export const level2Sites = ['仿真云行情1', '仿真云行情2'] as const;
+export const amaSite = '仿真极速行情';
+
 /** Where a terminal finds the practice firm. */
 export interface PracticeAddresses {
   /** Of the content server. */

@@ -115,6 +115,8 @@ export async function createFirm({
   const feedback: { uid: number; content: string }[] = [];
   /** Where terminals get live quotes; known once the servers listen. */
   const quoteSites: QuoteSite[] = [];
+  const level2Sites: QuoteSite[] = [];
+  const amaServers: { ServerIp: string; ServerPort: number }[] = [];
   /** Numbers of the compliance checks whose orders were sent. */
   const complianceTraces: string[] = [];
   /** What terminals have written down. */
@@ -153,7 +155,7 @@ export async function createFirm({
       keptStocks.set(account, kept);
       return kept;
     },
-    quoteSites,
+    ...{ quoteSites, level2Sites, amaServers },
     ...{ news, sites, calendar, feedback, beginsAtHome },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
   };

@@ -10,7 +10,14 @@ import {
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
-import { type PracticeAddresses, practiceAddresses, practiceSites, quoteSites } from '../common/addresses';
+import {
+  amaSite,
+  level2Sites,
+  type PracticeAddresses,
+  practiceAddresses,
+  practiceSites,
+  quoteSites,
+} from '../common/addresses';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
@@ -23,12 +30,14 @@ import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
+import { openAmaServer } from './ama-server';
 import { type ContentServer, openContentServer } from './content-server';
 import { createFirm, type QuoteSite } from './firm';
+import { openLevel2Server } from './level2-server';
 import { openQuoteServer } from './quote-server';
 import { openTradeSite } from './trade-site';
 
-// The practice firm as one: a content server, three trade sites and two quote servers, all on this machine only.
+// The practice firm as one: a content server, three trade sites and the servers for quotes, all on this machine only.
 
 export interface PracticeOptions {
   /** What must outlast the servers, and the key to the control address. */
@@ -77,6 +86,9 @@ export interface Practice extends PracticeAddresses {
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
   quoteSites: readonly QuoteSite[];
+  /** And books of the second level: from the firm's cloud, and from the exchanges. */
+  level2Sites: readonly QuoteSite[];
+  amaServers: readonly { ServerIp: string; ServerPort: number }[];
   stop(): Promise<void>;
   /** The addresses alone, for a terminal's settings. */
   toJSON(): object;
@@ -108,9 +120,14 @@ export async function startPractice({
   const quotes = await Promise.all(
     quoteSites.map((name) => openQuoteServer({ name, place: anywhere, every: quotesEvery }, firm, faults)),
   );
-  for (const [index, { port }] of quotes.entries()) {
-    firm.quoteSites.push({ NAME: quoteSites[index] as string, HOST: 'ws://127.0.0.1', PORT: `${port}/ws` });
-  }
+  const level2 = await Promise.all(
+    level2Sites.map((name) => openLevel2Server({ name, place: anywhere, every: quotesEvery }, firm, faults)),
+  );
+  const ama = await openAmaServer({ name: amaSite, place: anywhere, every: quotesEvery }, firm, faults);
+  const siteOf = (NAME: string, { port }: { port: number }) => ({ NAME, HOST: 'ws://127.0.0.1', PORT: `${port}/ws` });
+  firm.quoteSites.push(...quotes.map((one, index) => siteOf(quoteSites[index] as string, one)));
+  firm.level2Sites.push(...level2.map((one, index) => siteOf(level2Sites[index] as string, one)));
+  firm.amaServers.push({ ServerIp: '127.0.0.1', ServerPort: ama.port });
   publishLoginFiles(content, sites, firm.logins.publicKey);
   content.open();
   const control = join(folder, 'control');
@@ -136,7 +153,7 @@ export async function startPractice({
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
     },
-    quoteSites: firm.quoteSites,
+    ...{ quoteSites: firm.quoteSites, level2Sites: firm.level2Sites, amaServers: firm.amaServers },
     toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();
@@ -145,7 +162,7 @@ export async function startPractice({
       firm.news.dispose();
       firm.calendar.dispose();
       rmSync(control, { force: true });
-      await Promise.all([content, ...opened, ...quotes].map((server) => server.stop()));
+      await Promise.all([content, ...opened, ...quotes, ...level2, ama].map((server) => server.stop()));
     },
   };
 }

@@ -1,7 +1,5 @@
-import { createServer } from 'node:http';
-import type { AddressInfo, ListenOptions } from 'node:net';
+import type { ListenOptions } from 'node:net';
 import { gzipSync } from 'node:zlib';
-import { WebSocket, WebSocketServer } from 'ws';
 import { QuoteExchange } from '../../base/core/common/vocabulary/enums';
 import {
   BlockReader,
@@ -15,49 +13,30 @@ import { QuoteCommand as C, messagesOf, QuoteResult, ZIPPED } from '../../base/s
 import { quoteCodec } from '../../base/schema/node/quote/quote-codec';
 import type { Faults } from '../common/faults';
 import { type Line, type QuoteFirm, Refusal, replies } from './quote-replies';
+import { openSocketSite, type Served, type SiteLine, type SocketSite } from './socket-site';
 
 /** How often a security that is followed is looked at. */
 export const PUSH_MS = 500;
 
 const PIECE = 16 * 1024;
 
-export interface QuoteServer {
-  readonly port: number;
-  stop(): Promise<void>;
-}
-
 /** One site for live quotes. It speaks nothing but blocks, and says of every price what the exchange would match at. */
 export async function openQuoteServer(
   site: { name: string; place: ListenOptions; every?: number },
   firm: QuoteFirm,
   faults: Faults,
-): Promise<QuoteServer> {
-  const server = createServer((_request, response) => response.writeHead(404).end());
-  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: 1024 * 1024 });
+): Promise<SocketSite> {
   const lines = new Set<Line>();
   const pushes = new Pushes(firm, lines);
 
-  server.on('upgrade', (request, socket, head) => {
-    if (request.url !== '/ws' || faults.isOn('drop', site.name)) return socket.destroy();
-    sockets.handleUpgrade(request, socket, head, serve);
-  });
-
-  function serve(ws: WebSocket): void {
+  function accept({ send }: SiteLine): Served {
     const reader = new BlockReader();
-    const line: Line = {
-      topics: new Set(),
-      account: '',
-      send(bytes) {
-        if (ws.readyState === WebSocket.OPEN && !faults.isOn('silent', site.name)) ws.send(bytes);
-      },
-    };
+    const line: Line = { topics: new Set(), account: '', send };
     let isAccepted = false;
-    ws.on('error', () => ws.terminate());
-    ws.on('close', () => lines.delete(line));
-    ws.on('message', (data) => {
-      if (faults.isOn('silent', site.name)) return;
-      try {
-        for (const block of reader.read(data as Buffer)) {
+    return {
+      onClose: () => lines.delete(line),
+      receive(data) {
+        for (const block of reader.read(data)) {
           if (commandOf(block) === C.CMD_CTRL) {
             isAccepted = true;
             lines.add(line);
@@ -65,11 +44,8 @@ export async function openQuoteServer(
           } else if (isAccepted) answer(block, line);
           else throw new Error('a request before the handshake');
         }
-      } catch (error) {
-        console.error(`${site.name}: a terminal that can't be understood`, error);
-        ws.terminate();
-      }
-    });
+      },
+    };
   }
 
   function answer(block: Uint8Array, line: Line): void {
@@ -95,22 +71,13 @@ export async function openQuoteServer(
     }
   }
 
-  const dropping = faults.onDrop((name) => {
-    if ((name ?? site.name) === site.name) for (const ws of sockets.clients) ws.terminate();
-  });
+  const server = await openSocketSite(site, faults, accept);
   const pushing = firm.clock.every(site.every ?? PUSH_MS, () => pushes.send());
-
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(site.place, resolve);
-  });
   return {
-    port: (server.address() as AddressInfo).port,
+    port: server.port,
     stop() {
-      dropping.dispose();
       pushing.dispose();
-      for (const ws of sockets.clients) ws.terminate();
-      server.closeAllConnections();
-      return new Promise((resolve) => server.close(() => resolve()));
+      return server.stop();
     },
   };
 }

@@ -40,6 +40,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     env: {
       ...process.env,
       ...{ NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
+      NOVRA_AMA_FEED: join(root, 'dist/node/ama-feed.js'),
       ...(program && { NOVRA_CHROMIUM: program }),
       ...options.env,
     },

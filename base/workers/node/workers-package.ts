@@ -7,6 +7,7 @@ export { appPaths, requireAddon } from '../../core/node/env';
 export { lockFile } from '../../core/node/file-lock';
 export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
+export { level2Codec, signLogin } from '../../schema/node/level2/level2-codec';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';
 export { WorkerBase, type WorkerInit } from '../common/worker-base';
 export { startWorkerThread, workerBase } from './runtime';

@@ -27,6 +27,7 @@ const LEVELS = 5;
 /** How far back anything was traded. */
 const OLDEST = 750;
 const TICK = 3000;
+const SIZE_MS = 1500;
 const LEADERS = 3;
 const FLOW_DAYS = 20;
 const FLOW_SPANS = [3, 5, 10, 20];
@@ -179,6 +180,16 @@ export class MarketData {
     return { daily, segment };
   }
 
+  /** How much stands in the book at a price. It changes every second or two, but not at a limit, where all wait. */
+  sizeAt({ security }: Listed, price: number): number {
+    const { code, unit = 100 } = security;
+    const size = sizeOf({ code, unit }, price);
+    const { highest, lowest } = this.prices.quote(security);
+    if (price === highest || price === lowest) return size;
+    const part = 0.7 + 0.3 * noise(`${code}${price}${Math.floor(this.clock.now() / SIZE_MS + noise(code + price))}`);
+    return Math.ceil((size * part) / unit) * unit;
+  }
+
   /** All of today's trade until now. */
   total(one: Listed): Minute {
     const now = this.clock.now();
@@ -261,8 +272,8 @@ export class MarketData {
 
   /** Offers beside the prices at which the exchange matches. */
   private book(one: Listed, bid: number, ask: number, volume: number): Partial<QuoteDetail> {
-    const { tick, code, unit = 100 } = one.security;
-    const sizeAt = (price: number) => sizeOf({ code, unit }, price);
+    const { tick, code } = one.security;
+    const sizeAt = (price: number) => this.sizeAt(one, price);
     const position = Array.from({ length: LEVELS }, (_, level): PriceLevel => {
       const [buy, sell] = [bid && toTick(bid - level * tick, tick), ask && toTick(ask + level * tick, tick)];
       return { bid: raw(buy, one), bidSize: buy && sizeAt(buy), ask: raw(sell, one), askSize: sell && sizeAt(sell) };

@@ -18,6 +18,7 @@ import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } f
 import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
 import { quotasOf } from '../../common/exchange/subscriptions';
+import { level2Account } from '../../common/level2-accounts';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
@@ -99,12 +100,19 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
   },
 
-  [PB_LBM.SYS_PARAM]: (_call, { fileService, quoteSites, beginsAtHome }) => ({
+  [PB_LBM.SYS_PARAM]: ({ session }, { fileService, quoteSites, level2Sites, amaServers, beginsAtHome }) => ({
     sets: [
       [
         ...parameterRows,
         { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
         { paramid: SYS_PARAMS.HOMEPAGE_VISIBLE, paramvalue: beginsAtHome ? '1' : '0' },
+        ...Object.entries({
+          [SYS_PARAMS.LEVEL2_LOGININFO]: level2Account(session.user.uid, 'ama'),
+          [SYS_PARAMS.LV2PLUS_LOGININFO]: level2Account(session.user.uid, 'plus'),
+          [SYS_PARAMS.LV2PLUS_WS_ADDRESS]: { site: level2Sites },
+          [SYS_PARAMS.AMA_UMSINFO]: amaServers,
+          [SYS_PARAMS.AMA_USERINFO]: level2Account(session.user.uid, 'ama'),
+        }).map(([paramid, value]) => ({ paramid: Number(paramid), paramvalue: JSON.stringify(value) })),
         { paramid: SYS_PARAMS.OBOP_FILE_SERVICE_URL, paramvalue: fileService },
       ],
     ],

@@ -7,7 +7,7 @@ import { isWithinAuctionTimes, marketsOfCounters } from '../../../core/common/tr
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { QXAlgoType } from '../../../core/common/vocabulary/codes';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
-import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
+import { SYS_PARAMS, secretParams } from '../../../core/common/vocabulary/sys-params';
 import type { LbmResult } from '../calls';
 import { MSG_EVENTS } from '../msg-events';
 import { Fund } from './assets';
@@ -36,6 +36,8 @@ export class BaseQueries extends SecurityLoads {
   /** The settings of the algorithms have come. */
   readonly onAlgorithms = this.described.event;
   private workflowLoad: Promise<boolean> | undefined;
+  /** Kept in this window alone: what is in `data` goes to views and other processes. */
+  private readonly secrets = new Map<number, string>();
 
   /** How often the window tells the firm that its user is there, in milliseconds; 0 when the firm doesn't say. */
   get businessHeartbeat(): number {
@@ -53,9 +55,18 @@ export class BaseQueries extends SecurityLoads {
 
   async querySysParams(params: TradeRow = {}, isLogging = false): Promise<TradeRow[]> {
     const { data } = await this.query(PB_LBM.SYS_PARAM, params, isLogging);
-    for (const row of data) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;
+    const told = data.filter((row) => !secretParams.has(Number(row['paramid'])));
+    for (const row of data) {
+      if (!told.includes(row)) this.secrets.set(Number(row['paramid']), textOf(row['paramvalue']));
+    }
+    for (const row of told) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;
     this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam: this.data.sysParam });
-    return data;
+    return told;
+  }
+
+  /** One of the `secretParams`; "" when the firm sent none. */
+  secretParam(id: number): string {
+    return this.secrets.get(id) ?? '';
   }
 
   /** Which base information lies on the content server. */

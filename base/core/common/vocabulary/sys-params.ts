@@ -145,3 +145,10 @@ export const SYS_PARAMS = {
   RECEIPT_FUND_TYPES: 910326,
 } as const;
 export type SysParam = (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS];
+
+/** These hold accounts with their passwords. */
+export const secretParams: ReadonlySet<number> = new Set([
+  SYS_PARAMS.LEVEL2_LOGININFO,
+  SYS_PARAMS.LV2PLUS_LOGININFO,
+  SYS_PARAMS.AMA_USERINFO,
+]);

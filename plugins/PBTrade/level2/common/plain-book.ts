@@ -19,6 +19,11 @@ export interface PlainBook {
   /** 0: the security has no such limit. */
   highest?: number;
   lowest?: number;
+  /** Traded today, in shares and yuan. */
+  volume?: number;
+  amount?: number;
+  /** When the exchange made it, in milliseconds since 1970. */
+  time?: number;
   /** The best level first. */
   bids: PlainLevel[];
   asks: PlainLevel[];
@@ -32,6 +37,9 @@ export function plainBook({ body, ...bases }: Level2BookSnapshot): PlainBook {
     last: body.price ?? price(body.TradePx),
     ...{ high: price(body.HighPx), low: price(body.LowPx), open: price(body.OpenPx), close: price(body.PrevClosePx) },
     ...{ highest: price(body.highLimited), lowest: price(body.lowLimited) },
+    volume: plainVolume(body.TotalVolumeTrade, bases),
+    amount: body.TotalValueTrade === undefined ? undefined : body.TotalValueTrade / 100,
+    time: body._FETimestamp,
     bids: levels(body.bidPrice, body.bidOrderQty, body.deltaBidOrderQty, bases),
     asks: levels(body.offerPrice, body.offerOrderQty, body.deltaOfferOrderQty, bases),
   };

@@ -52,6 +52,9 @@ export interface BookBody {
   LowPx?: number;
   OpenPx?: number;
   PrevClosePx?: number;
+  /** Today's shares, and hundredths of a yuan. */
+  TotalVolumeTrade?: number;
+  TotalValueTrade?: number;
   /** 0: the security has no such limit. */
   highLimited?: number;
   lowLimited?: number;
@@ -113,7 +116,7 @@ export type OnLevel2Status = (status: Level2Status) => void;
 export interface Level2Hub {
   /** Waits for the login where there is none. Whoever leaves meanwhile ends the subscription when its id comes. */
   sub(request: Level2SubRequest, onData: OnLevel2Data, onStatus?: OnLevel2Status): Promise<Level2SubResult>;
-  /** By its id, or the first one with this callback. False when there was none. */
+  /** By its id, or the first one with this callback, also while it waits for its id. False when there was none. */
   unsub(which: string | OnLevel2Data): unknown;
   /** Without a source, of all. */
   unSubAll(source?: string): void;
@@ -142,7 +145,10 @@ export interface Level2Login {
   readonly isLoading: boolean;
   /** Why there is no login; '' for none. */
   readonly errmsg: string;
-  /** One attempt for all who ask meanwhile, with so many tries. True when the user is logged in then. */
+  /**
+   * One attempt for all who ask meanwhile, with so many tries. True when the user is logged in then. Without a number
+   * nobody has asked for it: it isn't made after a logout or a refusal.
+   */
   login(tries?: number): Promise<boolean>;
   logout(): Promise<void>;
   onChange(listener: () => void): Disposable;

@@ -8,11 +8,11 @@ import {
   readFirmSettings,
   type StationConfig,
   safeJSONParse,
-  type ToWorker,
   TradeSites,
   textOf,
 } from '@ob/trade';
 import { FuturesSites } from './futures-sites';
+import { runOnPorts } from './worker-ports';
 
 export interface FuturesWorkerHost {
   readonly clock: Clock;
@@ -27,30 +27,17 @@ const relayed = new Set(['qxpb.sub', 'qxpb.pub']);
 
 /** The window's worker for quotes of futures. It passes on what the sites push; the window reads it. */
 export function runFuturesWorker({ clock, openSocket, port, env }: FuturesWorkerHost): void {
-  const ports: Port[] = [port];
-  let sites: FuturesSites | undefined;
-  const post = (type: string, payload: unknown) => {
-    for (const one of ports) one.postMessage({ type, payload });
-  };
-
-  function start(told: Readonly<Record<string, unknown>>): FuturesSites {
+  runOnPorts(port, (told, ports) => {
+    const post = (type: string, payload: unknown) => {
+      for (const one of ports) one.postMessage({ type, payload });
+    };
     const settings = Object.fromEntries(Object.entries(told).map(([name, value]) => [name, textOf(value)]));
     const { sites: table } = readFirmSettings({ ...env, ...settings });
     const opened = new FuturesSites({ clock, openSocket, sites: new TradeSites(table) });
     opened.onMessage(({ topic, data }) => relayed.has(textOf(topic)) && post(textOf(topic), data));
     opened.onStateChange((state) => post('stateChange', state));
     processLog.info('期货行情.就绪');
-    return opened;
-  }
-
-  port.onMessage((message, attached) => {
-    const { type, payload } = message as Extract<ToWorker, { payload: unknown }>;
-    for (const one of attached) {
-      ports.push(one);
-      one.onClose(() => ports.splice(ports.indexOf(one), 1));
-    }
-    if (type === 'READY') sites ??= start(Object(payload));
-    else if (type === 'REQUEST' && sites && isRecord(payload)) obey(sites, payload);
+    return (request) => obey(opened, request);
   });
 }
 

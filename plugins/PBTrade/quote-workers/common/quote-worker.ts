@@ -1,14 +1,11 @@
 import { type MarketCodes, type QuoteCodec, QuoteResult } from '@ob/quotes';
 import {
-  type Clock,
   type Disposable,
   isRecord,
   type OpenSocket,
-  type Packed,
   type Port,
   processLog,
   safeJSONParse,
-  type ToWorker,
   type TradeRow,
   textOf,
   type WorkerStart,
@@ -30,6 +27,7 @@ import {
 } from './kinds';
 import { Machine, type MachineKind, type Props, type QuoteClient } from './machine';
 import { ChangeChart, MultiRank, NsCapFlow, OptRank, Rank, RiseFall } from './market-kinds';
+import { Outbox, type OutboxHost, PICTURE } from './outbox';
 import { AlertGet, AlertReq, Auth, GroupMeta, ResortGroup, Sync } from './own-kinds';
 import { setServicePhone } from './results';
 import { QuoteSdkConfigStore } from './settings';
@@ -37,14 +35,12 @@ import { quoteSites } from './sites';
 import { SubManager } from './sub-manager';
 import { clientSeqs } from './topics';
 import type { QuoteSite } from './web-connect';
+import { runOnPorts } from './worker-ports';
 
-export interface QuoteWorkerHost {
-  readonly clock: Clock;
+export interface QuoteWorkerHost extends OutboxHost {
   readonly openSocket: OpenSocket;
   readonly codec: QuoteCodec;
   readonly port: Port;
-  /** Data in the form that ports carry fastest. */
-  pack(messages: readonly object[]): Packed;
   /** The list of codes that outlives this run. */
   readonly file: {
     /** When it was written; nothing when there is none. */
@@ -88,21 +84,13 @@ const WAIT_WITHOUT_FILE = 7000;
 const AUTH_TIMEOUT = 10_000;
 const AUTH_HK_CONNECT = 4;
 const SITE_LOG = 300_000;
-const PICTURE = 16;
 const NO_CODES = failure(QuoteResult.RET_TIMEOUT, '代码表未加载');
 
 /** The window's worker for level-1 quotes. It begins with READY, and answers on all ports that it was given. */
 export function runQuoteWorker(host: QuoteWorkerHost): void {
-  let worker: QuoteWorker | undefined;
-  const ports: Port[] = [host.port];
-  host.port.onMessage((data, attached) => {
-    const message = data as ToWorker;
-    for (const port of attached) {
-      ports.push(port);
-      port.onClose(() => ports.splice(ports.indexOf(port), 1));
-    }
-    if (message.type === 'READY') worker ??= new QuoteWorker(host, ports, message.payload);
-    else if (message.type === 'REQUEST' && isRecord(message.payload)) worker?.request(message.payload);
+  runOnPorts(host.port, (start, ports) => {
+    const worker = new QuoteWorker(host, ports, start);
+    return (request) => worker.request(request);
   });
 }
 
@@ -119,8 +107,7 @@ class QuoteWorker {
   /** For what the user keeps at the quote servers. */
   private own: Connect | undefined;
   private signingIn: Machine | undefined;
-  /** So long the latest prices may wait to go to the windows together. */
-  private readonly delay: number;
+  private readonly outbox: Outbox;
   private readonly machines = new Map<string, Machine>();
   private codes: CodeMap | undefined;
   /** Requests that need the list of codes, by their id. */
@@ -128,12 +115,10 @@ class QuoteWorker {
   private hasNoCodes = false;
   private watching: Disposable | undefined;
   private user: User = { uid: '', isAuthorised: false };
-  private outbox = new Map<string, { type: string; payload?: object }>();
-  private sent = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly host: QuoteWorkerHost,
-    private readonly ports: readonly Port[],
+    ports: readonly Port[],
     start: WorkerStart,
   ) {
     const { clock, openSocket, codec } = host;
@@ -144,7 +129,7 @@ class QuoteWorker {
     const own = () => this.own ?? this.openOwn(new Connect(lines, codec));
     this.client = { connect, own, settings, clock, subs: new SubManager(connect) };
     this.sites = quoteSites(start);
-    this.delay = Number(start['delayTime']) || PICTURE;
+    this.outbox = new Outbox(host, ports, Number(start['delayTime']) || PICTURE);
     if (start['NOVRA_SERVICE_PHONE']) setServicePhone(textOf(start['NOVRA_SERVICE_PHONE']));
     // another site knows nothing of the user's rights, and hears of them before it is asked for anything
     connect.onReconnected(() => void (this.user.uid && this.authGGT(this.user.uid, true)));
@@ -181,7 +166,7 @@ class QuoteWorker {
     // `pb`: the caller knows the market as traders do
     if (fields['pb'] && !this.codes) {
       this.pending.set(id, { answer, run: () => this.ask(answer, id, kind, fields) });
-      if (this.hasNoCodes) this.post(answer, NO_CODES);
+      if (this.hasNoCodes) this.outbox.post(answer, NO_CODES);
       return;
     }
     const exchange =
@@ -189,7 +174,7 @@ class QuoteWorker {
     const machine = new Machine(this.client, kind, { subscribe: true, ...fields, ...(exchange ? { exchange } : {}) });
     this.machines.set(id, machine);
     machine.onData((data) => {
-      this.post(answer, data, kind.latest);
+      this.outbox.post(answer, data, kind.latest);
       if (!machine.isLasting) this.end(id);
     });
     machine.request();
@@ -248,8 +233,8 @@ class QuoteWorker {
     if (codes) this.takeCodes(codes);
     else {
       this.hasNoCodes = true;
-      this.post('ERROR');
-      for (const { answer } of this.pending.values()) this.post(answer, NO_CODES);
+      this.outbox.post('ERROR');
+      for (const { answer } of this.pending.values()) this.outbox.post(answer, NO_CODES);
     }
   }
 
@@ -289,7 +274,7 @@ class QuoteWorker {
         if (!error) return end(-1);
         user.isAuthorised = error.code === 0;
         processLog.info('[quote] authGGT response:', user.uid, answer);
-        this.post('site-authggt', answer);
+        this.outbox.post('site-authggt', answer);
         end(error.code);
       });
     });
@@ -318,34 +303,12 @@ class QuoteWorker {
   }
 
   private tellSites(): void {
-    this.post('site-info-response', this.client.connect.getState());
+    this.outbox.post('site-info-response', this.client.connect.getState());
   }
 
   private logSites(): void {
     for (const [index, { name, time, status, isActive }] of this.client.connect.getState().siteInfo.entries()) {
       processLog.info(`[quote] [sites-log-record] quote-site-info-${index}: ${name} ${time} ${status} ${isActive}`);
     }
-  }
-
-  /**
-   * What is said in one go travels as one message, and never more than one for each picture that the window draws.
-   * However many quotes arrive meanwhile, it gets the latest of each security.
-   */
-  private post(type: string, payload?: object, latest?: MachineKind['latest']): void {
-    const isFirst = !this.outbox.size;
-    const key = latest ? type : `${type} ${this.outbox.size}`;
-    const before = this.outbox.get(key)?.payload;
-    this.outbox.set(key, { type, payload: payload && before && latest ? latest(before, payload) : payload });
-    if (!isFirst) return;
-    const wait = this.sent + this.delay - this.host.clock.passed();
-    if (wait > 0) this.host.clock.after(wait, () => this.send());
-    else queueMicrotask(() => this.send());
-  }
-
-  private send(): void {
-    this.sent = this.host.clock.passed();
-    const packed = this.host.pack([...this.outbox.values()]);
-    this.outbox.clear();
-    for (const port of this.ports) port.postMessage(packed);
   }
 }

@@ -1,6 +1,5 @@
 import {
   type AccessHeader,
-  BlockReader,
   bodyOf,
   ConnectStatus,
   commandOf,
@@ -10,17 +9,10 @@ import {
   QuoteCommand,
   readHeader,
 } from '@ob/quotes';
-import {
-  type Clock,
-  type Disposable,
-  DisposableStore,
-  Emitter,
-  type OpenSocket,
-  processLog,
-  type Socket,
-} from '@ob/trade';
+import { type Disposable, Emitter, processLog } from '@ob/trade';
 import { closesConnection, resultText } from './results';
 import type { QuoteSdkConfigStore } from './settings';
+import { type LineHost, SiteLine } from './site-line';
 
 /** `HOST` has the scheme, `PORT` may have a path behind it. */
 export interface QuoteSite {
@@ -29,9 +21,7 @@ export interface QuoteSite {
   PORT: string | number;
 }
 
-export interface ConnectHost {
-  readonly clock: Clock;
-  readonly openSocket: OpenSocket;
+export interface ConnectHost extends LineHost {
   readonly settings: QuoteSdkConfigStore;
   /** Numbers for requests, one series for the whole client. */
   genClientSeq(): number;
@@ -49,85 +39,40 @@ export interface ConnectOptions {
   speedTracker?(connection: WebConnect, started: number): Promise<number>;
 }
 
-type Status = (typeof ConnectStatus)[keyof typeof ConnectStatus];
-
 /** Standby lines are given up after so many answered heartbeats. */
 const IDLE_HEARTBEATS = 10;
 
-/** The line to one quote site. It never connects by itself: its manager does. */
-export class WebConnect {
-  status: Status = ConnectStatus.IDLE;
-  /** In milliseconds, from the start of the attempt until the site accepted; -2 until it is known. */
-  time = -2;
+/** The line to one quote site. */
+export class WebConnect extends SiteLine {
   /** 1: a standby, which isn't kept for ever. */
   mode: 0 | 1 = 0;
   private idle = 0;
   private lost = 0;
-  private started = 0;
-  private socket: Socket | undefined;
-  private reader = new BlockReader();
-  /** Of the present attempt: its socket's listeners and timers. */
-  private readonly attempt = new DisposableStore();
   private heartbeat: Disposable | undefined;
 
   private readonly blocks = new Emitter<Block>();
   private readonly failures = new Emitter<Block & { text: string }>();
-  private readonly states = new Emitter<Status>();
   readonly onData = this.blocks.event;
   /** An answer that says why there is none. */
   readonly onError = this.failures.event;
-  readonly onStatus = this.states.event;
 
   constructor(
     private readonly host: ConnectHost,
     readonly site: QuoteSite,
     private readonly options: ConnectOptions = {},
-  ) {}
-
-  get url(): string {
-    return `${this.site.HOST}:${this.site.PORT}`;
+  ) {
+    super(host, site.NAME, `${site.HOST}:${site.PORT}`, () => host.settings.number('connectTimeout'));
   }
 
-  connect(): void {
-    const { clock, openSocket, settings } = this.host;
-    this.drop();
-    this.started = clock.passed();
-    this.reader = new BlockReader();
-    this.setStatus(ConnectStatus.TCP_CONNECT_WAITING);
-    this.attempt.add(
-      clock.after(settings.number('connectTimeout'), () => {
-        if (this.status !== ConnectStatus.CONNECTED) this.close('超时');
-      }),
-    );
-    const socket = openSocket(this.url);
-    this.socket = socket;
-    this.attempt.add(
-      socket.onOpen(() => {
-        this.setStatus(ConnectStatus.TCP_CONNECTED);
-        this.sendHandShake();
-      }),
-    );
-    this.attempt.add(socket.onMessage((data) => this.receive(data)));
-    this.attempt.add(socket.onClose(({ code, reason }) => this.close(`${code} ${reason}`)));
-  }
-
-  send(framed: Uint8Array): boolean {
-    return this.socket?.send(framed) ?? false;
-  }
-
-  close(why = ''): void {
-    if (this.status === ConnectStatus.CLOSED || this.status === ConnectStatus.IDLE) return;
-    processLog.info('[quote] 行情站点连接关闭', this.site.NAME, this.url, why);
-    this.drop();
-    this.setStatus(ConnectStatus.CLOSED);
-  }
-
-  private drop(): void {
-    this.attempt.clear();
+  protected override drop(): void {
     this.heartbeat?.dispose();
     this.idle = this.lost = 0;
-    this.socket?.cut();
-    this.socket = undefined;
+    super.drop();
+  }
+
+  protected opened(): void {
+    this.setStatus(ConnectStatus.TCP_CONNECTED);
+    this.sendHandShake();
   }
 
   private sendHandShake(): void {
@@ -144,28 +89,7 @@ export class WebConnect {
     this.send(encodeHandshake({ ...own, ...trade }));
   }
 
-  private receive(data: string | Uint8Array): void {
-    if (typeof data === 'string') return;
-    let blocks: Uint8Array[];
-    try {
-      blocks = this.reader.read(data);
-    } catch (error) {
-      // where the next block begins is not known any more
-      return this.close(String(error));
-    }
-    const { socket } = this;
-    for (const block of blocks) {
-      // one of them may have ended the line
-      if (this.socket !== socket) return;
-      try {
-        this.handleBlockData(block);
-      } catch (error) {
-        processLog.error('[quote] parse data error. bytes:', block.length, error);
-      }
-    }
-  }
-
-  private handleBlockData(block: Uint8Array): void {
+  protected handle(block: Uint8Array): void {
     if (commandOf(block) === QuoteCommand.CMD_CTRL) return this.accept(handshakeResult(block));
     const header = readHeader(block);
     const isPong = header.command === QuoteCommand.CMD_PONG;
@@ -215,10 +139,5 @@ export class WebConnect {
     const header = { command: QuoteCommand.CMD_PING, subCommand: 0, clientSeq: genClientSeq(), result: 0, flag: 0 };
     this.send(encodeBlock(header));
     this.heartbeat = clock.after(settings.number('hearbeatInterval'), () => this.beat());
-  }
-
-  private setStatus(status: Status): void {
-    this.status = status;
-    this.states.fire(status);
   }
 }
