@@ -1,3 +1,4 @@
+import { formatDate } from '../../../base/core/common/date';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { marketType, marketTypeForHS, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
