@@ -1,10 +1,12 @@
-import { systemClock } from '../../base/core/common/clock';
-import { getPaths, updatePaths } from '../../base/core/node/env';
-import { startTerminal } from './start';
-import { tellFailedStart } from './start-failure';
+import { env, getPaths } from '../../base/core/node/env';
+import { launch } from './launch';
 
-const paths = getPaths();
-startTerminal({ clock: systemClock, paths, updatePaths, argv: process.argv.slice(2) }).catch(async (error) => {
-  await tellFailedStart(error, paths);
-  process.exit(1);
+// What the installation starts. All else comes with the version that is chosen here.
+
+const { resource, userData } = getPaths();
+await launch({
+  ...{ resource, userData },
+  containerVersion: env['PACKAGE_CONTAINER_VERSION'] ?? '',
+  contentVersion: env['PACKAGE_CONTENT_VERSION'] ?? '',
+  runOwn: () => import('./terminal.entry'),
 });

@@ -1,18 +1,21 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
-import { constants, setPriority } from 'node:os';
+import { constants, machine as osMachine, setPriority } from 'node:os';
 import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { installProcessLog, processLog } from '../../base/core/common/process-log';
-import type { AppPaths } from '../../base/core/node/env';
+import { type AppPaths, CONTENT_PLACE } from '../../base/core/node/env';
+import { holdFolder } from '../../base/core/node/file-lock';
 import { HttpClient } from '../../base/core/node/http-client';
 import { chooseLogRoot, customLogRootNotice } from '../../base/core/node/log/log-root';
 import { mainLoggers } from '../../base/core/node/log/main-logger';
 import { settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { configFiles, readConfig } from '../../shared/node/config-store';
+import type { Ipc } from '../../shell/common/types';
 import { hasDisplay } from '../../shell/node/chromium';
+import { hasOtherInstance } from '../../shell/node/instance';
 import { Shell } from '../../shell/node/shell';
 import { AppContext } from './app-context';
 import { resolveAsset } from './app-urls';
@@ -21,6 +24,7 @@ import { ContentsGuard } from './contents-guard';
 import { CrashReports, hearOfCrashes } from './crash-reports';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
+import { CAME_UP, UPDATE_FAULT } from './launch';
 import { PluginPackages } from './plugin-packages';
 import { startPracticeFirm } from './practice-firm';
 import { SuppliedPlugins } from './supplied-plugins';
@@ -56,6 +60,9 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   const getLogger = mainLoggers({ clock, env, console }, logToday);
   const logger = getLogger();
   installProcessLog(logger);
+  if (env[UPDATE_FAULT]) logger.warn('[update]', env[UPDATE_FAULT]);
+  // the next version may come while this one runs
+  if (env[CONTENT_PLACE]) holdFolder(paths.appPath);
 
   let config: ConfigMirror;
   const headless = env['NOVRA_HEADLESS'] === '1';
@@ -111,6 +118,9 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   });
   shell.ipc.handle(IPC_EVENTS.plugins.supplied, (_event, menuid) => supplied.entryOf(Number(menuid)));
   shell.ipc.handle(IPC_EVENTS.plugins.metaInfo, (_event, address) => supplied.getMetaInfo(String(address)));
+  shell.ipc.handle(IPC_EVENTS.invoke.isMultiOpen, () => ({
+    isMultiOpen: hasOtherInstance(paths.userData, shell.instance),
+  }));
   const dialogs: DialogBridge = new DialogBridge(shell, (id) => context.windowOf(id)?.win ?? shell.windowOf(id));
   const guard = new ContentsGuard({
     crashStats,
@@ -134,6 +144,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     exit: () => process.exit(0),
   });
   followZoom(config, terminal.main.viewManager);
+  followTrial(shell.ipc, config);
   context.started.open();
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());
@@ -147,6 +158,16 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   if (!headless) raisePriority();
   if (logRoot.customFailed) void dialogs.show('showMessageBox', customLogRootNotice as never);
   return terminal;
+}
+
+/** Tells who tries this version out that it works, and the user, once he is logged in, that it is a new one. */
+function followTrial(ipc: Ipc, config: ConfigMirror): void {
+  const trial = ipc.on(IPC_EVENTS.update.cameUp, () => {
+    trial.dispose();
+    if (!process.send) return;
+    process.send(CAME_UP);
+    config.set(settingsKey(null, 'relaunch'), 1);
+  });
 }
 
 /** How the user left the main window. */
@@ -168,7 +189,8 @@ function pageEnvironment(env: NodeJS.ProcessEnv): Record<string, string> {
   const own = Object.entries(env).filter(
     ([name]) => /^(OB_|NOVRA_|(PACKAGE_)?CONT(ENT|AINER)_VERSION|APP_START_SN)/.test(name) || firmSettings.has(name),
   );
-  return Object.fromEntries(own.filter(([name]) => name !== 'OB_APP_PATHS')) as Record<string, string>;
+  const machine = { OB_PLATFORM: process.platform, OB_ARCH: process.arch, OB_MACHINE: osMachine() };
+  return { ...Object.fromEntries(own.filter(([name]) => name !== 'OB_APP_PATHS')), ...machine } as typeof machine;
 }
 
 /** Best effort: it takes a right that most users lack. */

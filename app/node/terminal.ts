@@ -4,6 +4,7 @@ import type { Clock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import { CONTENT_PLACE } from '../../base/core/node/env';
 import type { Contents } from '../../shell/node/contents';
 import { listProcesses } from '../../shell/node/process-list';
 import type { Shell } from '../../shell/node/shell';
@@ -59,6 +60,9 @@ export class Terminal {
     });
     this.login = this.openLogin();
     shell.ipc.on(IPC_EVENTS.sys.loginWinMin, () => this.login.minimize());
+    shell.ipc.on(IPC_EVENTS.update.fitLogin, ({ senderId }, isUpdating) => {
+      if (senderId === this.login.contents.id) void fitLogin(this.login, isUpdating === true);
+    });
     shell.ipc.handle(IPC_EVENTS.message, ({ senderId }) =>
       senderId === this.login.contents.id ? automaticLogin(host.argv) : undefined,
     );
@@ -117,7 +121,7 @@ export class Terminal {
   private openLogin(): ShellWindow {
     const { shell, guard } = this.host;
     processLog.info('[登录窗口] 初始化');
-    const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', width: 1011, height: 533 });
+    const login = shell.createWindow({ url: formatAppUrl('login'), title: '登录窗口', ...loginSize });
     login.contents.onLoaded(() => processLog.info('[登录窗口] 加载完毕'));
     guard.guard(login.contents, { type: 'login', window: login });
     this.askPageBeforeClose(login);
@@ -143,7 +147,7 @@ export class Terminal {
     if (this.isQuitting) return;
     await this.quit(() => {
       // what this run told its own processes means nothing to the next
-      const { OB_APP_PATHS: _paths, APP_START_SN: _run, ...env } = process.env;
+      const { OB_APP_PATHS: _paths, APP_START_SN: _run, [CONTENT_PLACE]: _place, ...env } = process.env;
       const args = [...process.execArgv, ...process.argv.slice(1)];
       spawn(process.execPath, args, { env, detached: true, stdio: 'inherit' }).unref();
     });
@@ -175,6 +179,16 @@ export class Terminal {
     then?.();
     this.host.exit();
   }
+}
+
+const loginSize = { width: 1011, height: 533 };
+const updaterSize = { width: 544, height: 414 };
+
+/** An update takes less room. The middle stays where it is. */
+async function fitLogin(login: ShellWindow, isUpdating: boolean): Promise<void> {
+  const size = isUpdating ? updaterSize : loginSize;
+  const { x, y, width } = await login.getBounds();
+  await login.setBounds({ x: Math.round(x + (width - size.width) / 2), y, ...size });
 }
 
 function whenDrawn(contents: Contents, clock: Clock): Promise<void> {

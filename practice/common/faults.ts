@@ -15,6 +15,8 @@ const kinds = {
   forget: 'the firm has restarted with the next call: it knows no session, and whoever wants to go on logs in again',
   rise: 'the security `code` stands at its upper limit, where nobody sells, for `ms` or until the faults are cleared',
   fall: 'the security `code` stands at its lower limit, where nobody buys, for `ms` or until the faults are cleared',
+  update:
+    'a new version of the terminal is there, for `ms` or until the faults are cleared: `text` says "content" or "shell", and with it "forced", "damaged", "dead" (content that never starts) or "free" (a shell without an installer)',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 
@@ -40,10 +42,12 @@ type Occasion = Pick<Fault, 'funcid' | 'site' | 'topic'>;
 
 export class Faults {
   private readonly dropped = new Emitter<string | undefined>();
+  private readonly added = new Emitter<Fault>();
   private faults: { fault: Fault; left: number; until: number; spared: number }[] = [];
 
   /** All lines of a site must drop, or of every site. */
   readonly onDrop = this.dropped.event;
+  readonly onAdd = this.added.event;
 
   constructor(private readonly clock: Clock) {}
 
@@ -52,6 +56,7 @@ export class Faults {
     const until = lasts(fault) ? this.clock.now() + (fault.ms ?? (fault.kind === 'drop' ? 0 : Infinity)) : Infinity;
     const entry = { fault, left: lasts(fault) ? Infinity : (fault.times ?? 1), until, spared: fault.after ?? 0 };
     this.faults.push(entry);
+    this.added.fire(fault);
     if (fault.kind === 'drop' && lasts(fault)) this.dropped.fire(fault.site);
     return toDisposable(() => {
       this.faults = this.faults.filter((other) => other !== entry);
@@ -79,8 +84,14 @@ export class Faults {
     return undefined;
   }
 
+  /** The new version of the terminal, if there is one. */
+  offered(): string | undefined {
+    const found = this.current().find(({ fault }) => fault.kind === 'update');
+    return found && (found.fault.text ?? '');
+  }
+
   /** The first fault of the kind that fits, which has happened with that. */
-  take(kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall'>, occasion: Occasion): Fault | undefined {
+  take(kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall' | 'update'>, occasion: Occasion): Fault | undefined {
     const entry = this.current().find(
       ({ fault }) =>
         fault.kind === kind &&
@@ -116,5 +127,5 @@ export function readFault(value: unknown): Fault {
 
 /** These are a state of the site for a while. The others happen to single calls and pushes. */
 function lasts({ kind, funcid }: Fault): boolean {
-  return kind === 'silent' || kind === 'rise' || kind === 'fall' || (kind === 'drop' && funcid === undefined);
+  return ['silent', 'rise', 'fall', 'update'].includes(kind) || (kind === 'drop' && funcid === undefined);
 }

@@ -36,6 +36,7 @@ import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
 import { Pushes } from './pushes';
 import { publishSites } from './sites';
+import { Updates } from './updates';
 
 /** As the firm's list of quote servers has them. */
 export interface QuoteSite {
@@ -68,7 +69,7 @@ export async function createFirm({
   beginsAtHome = false,
   securities: most,
 }: FirmOptions) {
-  const keys = createLoginKeys();
+  const keys = createLoginKeys(folder);
   const securities = new Securities(clock.now(), seed, most);
   const projects = seedProjects(count);
   const logins = new Logins(await keys, projects.length);
@@ -155,6 +156,7 @@ export async function createFirm({
       keptStocks.set(account, kept);
       return kept;
     },
+    updates: new Updates(content, faults),
     ...{ quoteSites, level2Sites, amaServers },
     ...{ news, sites, calendar, feedback, beginsAtHome },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },

@@ -1,4 +1,14 @@
-import { constants, generateKeyPair, type KeyPairKeyObjectResult, privateDecrypt, randomBytes } from 'node:crypto';
+import {
+  constants,
+  createPrivateKey,
+  createPublicKey,
+  generateKeyPair,
+  type KeyPairKeyObjectResult,
+  privateDecrypt,
+  randomBytes,
+} from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { LoginErrno } from '../../base/backend/common/login-answer';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
@@ -12,9 +22,17 @@ export interface Session {
   line: Line | undefined;
 }
 
-/** For what a login must not show. New ones at every start. */
-export function createLoginKeys(): Promise<KeyPairKeyObjectResult> {
-  return promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
+/** For what a login must not show. They last, as a terminal that starts anew by itself may still have what they hide. */
+export async function createLoginKeys(folder: string): Promise<KeyPairKeyObjectResult> {
+  const file = join(folder, 'login-key.pem');
+  if (existsSync(file)) {
+    const privateKey = createPrivateKey(readFileSync(file));
+    return { privateKey, publicKey: createPublicKey(privateKey) };
+  }
+  const keys = await promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(file, keys.privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
+  return keys;
 }
 
 /** Who is logged in, and with which password. Lasts as long as the servers run. */

@@ -36,6 +36,7 @@ import { createFirm, type QuoteSite } from './firm';
 import { openLevel2Server } from './level2-server';
 import { openQuoteServer } from './quote-server';
 import { openTradeSite } from './trade-site';
+import type { Updates } from './updates';
 
 // The practice firm as one: a content server, three trade sites and the servers for quotes, all on this machine only.
 
@@ -82,6 +83,8 @@ export interface Practice extends PracticeAddresses {
   calendar: Pick<InvestmentCalendar, 'events' | 'handle' | 'remove'>;
   /** What users have to say to who makes the terminal. */
   feedback: readonly { uid: number; content: string }[];
+  /** New versions of the terminal, which the fault "update" offers. */
+  updates: Pick<Updates, 'ready'>;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -149,6 +152,7 @@ export async function startPractice({
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,
+    updates: firm.updates,
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);

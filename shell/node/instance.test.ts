@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { takeInstance } from './instance';
+import { hasOtherInstance, takeInstance } from './instance';
 
 let folder: string;
 beforeEach(() => {
@@ -13,6 +13,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 it('counts the runs on one folder, also on one with a long path', () => {
   const deep = join(folder, 'a folder with a long name '.repeat(8), 'user data');
   expect([takeInstance(deep), takeInstance(deep), takeInstance(folder)]).toEqual([1, 2, 1]);
+  expect([hasOtherInstance(deep, 1), hasOtherInstance(folder, 1)]).toEqual([true, false]);
 });
 
 it('a folder that cannot be written is an error at once', () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { lockFile } from '../../base/core/node/file-lock';
@@ -6,11 +6,24 @@ import { lockFile } from '../../base/core/node/file-lock';
 /** Held until the program ends, however it ends. */
 const held: Disposable[] = [];
 
+const lockOf = (userData: string, number: number) => join(userData, `instance-${number}.lock`);
+
 /** The number of this run among those with the same user data: 1 is the first. Throws when nothing can be written there. */
 export function takeInstance(userData: string): number {
   mkdirSync(userData, { recursive: true });
   for (let number = 1; ; number++) {
-    const lock = lockFile(join(userData, `instance-${number}.lock`));
+    const lock = lockFile(lockOf(userData, number));
     if (lock) return held.push(lock) && number;
   }
+}
+
+/** Whether there is a run beside this one. */
+export function hasOtherInstance(userData: string, own: number): boolean {
+  const numbers = readdirSync(userData).flatMap((name) => /^instance-(\d+)\.lock$/.exec(name)?.[1] ?? []);
+  return numbers.map(Number).some((number) => {
+    if (number === own) return false;
+    const lock = lockFile(lockOf(userData, number));
+    lock?.dispose();
+    return !lock;
+  });
 }

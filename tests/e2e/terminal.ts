@@ -24,6 +24,8 @@ export interface RunningTerminal {
   log(): string;
   /** A page that crashed is known again only to who comes after it. */
   reconnect(): Promise<void>;
+  /** It ends and starts itself anew. From then on that run is meant. */
+  followRestart(): Promise<void>;
   /** Ends it as a user's system would; answers what was still running three seconds later. */
   stop(signal?: NodeJS.Signals): Promise<string[]>;
 }
@@ -48,7 +50,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
   });
   const endAll = () => void child.kill('SIGKILL');
   process.once('exit', endAll);
-  const port = await debugPort(userData, child).catch((error) => {
+  const port = await debugPort(userData, () => child.exitCode).catch((error) => {
     endAll();
     throw error;
   });
@@ -69,6 +71,12 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
       await browser.close();
       browser = await control(port);
     },
+    async followRestart() {
+      const started = Date.now();
+      await until('the end of the first run', () => child.exitCode !== null);
+      await browser.close().catch(() => {});
+      browser = await control(await debugPort(userData, () => null, started));
+    },
     async stop(signal = 'SIGTERM') {
       const exited = new Promise((resolve) => child.once('exit', resolve));
       process.off('exit', endAll);
@@ -76,6 +84,9 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
         child.kill(signal);
         await Promise.race([exited, new Promise((resolve) => setTimeout(resolve, 3000))]);
       }
+      // one that it has started itself is nobody's child
+      const programs = processesOf(userData).filter((one) => one.includes('dist/node/main.js'));
+      for (const one of programs) process.kill(Number.parseInt(one, 10), signal);
       await browser.close().catch(() => {});
       const left = await until('nothing left', () => (processesOf(userData).length ? undefined : []), 3000).catch(() =>
         processesOf(userData),
@@ -118,12 +129,11 @@ export async function until<T>(
   }
 }
 
-async function debugPort(userData: string, child: ChildProcess): Promise<string> {
-  const started = Date.now();
+async function debugPort(userData: string, exitCode: () => number | null, started = Date.now()): Promise<string> {
   const port = await until(
     'Chromium',
     () => {
-      if (child.exitCode !== null) throw new Error(`The terminal ended with ${child.exitCode}\n${readLogs(userData)}`);
+      if (exitCode() !== null) throw new Error(`The terminal ended with ${exitCode()}\n${readLogs(userData)}`);
       const folder = existsSync(userData) ? readdirSync(userData).filter((name) => name.startsWith('chromium')) : [];
       const files = folder.map((name) => join(userData, name, 'DevToolsActivePort')).filter(existsSync);
       // earlier runs and other instances have left theirs

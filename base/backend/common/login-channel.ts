@@ -34,6 +34,8 @@ export type FromLoginWindow =
   /** Of the content server's station file, unread; nothing when the file could not be had. */
   | { action: 'StationConnectionCheck'; param?: unknown }
   | { action: 'DoChangePwd'; param: { oldpwd: string; newpwd: string } }
+  /** The user goes on with the version that runs, or nothing newer is there. */
+  | { action: 'SetUpdateInfo'; param: object }
   | { action: 'Quit'; param: object };
 
 export type ToLoginWindow =
@@ -54,6 +56,7 @@ export type ToLoginWindow =
   | { action: 'ChangePwdFail'; param: string }
   | { action: 'ChangePwdSuccess' }
   | { action: 'CheckUpdateTips'; param: string }
+  /** There are newer versions: `updateInfos` is what the firm says of them. The login waits for the same action in return. */
   | { action: 'SetUpdateInfo'; param: { updateInfos: unknown; userId: string; password: string } }
   | { action: 'LoadingFinished' };
 

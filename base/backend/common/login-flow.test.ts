@@ -44,6 +44,7 @@ function open(replies: Record<number, Reply[]> = {}) {
   });
   let say: (message: ToMainWindow) => void = () => {};
   const groups = [{}] as never[];
+  const firm = { update: undefined as unknown };
   const sites = { isReached: true, groups };
   const flow = new LoginFlow({
     clock,
@@ -89,6 +90,7 @@ function open(replies: Record<number, Reply[]> = {}) {
         return true;
       },
     },
+    findUpdate: async () => firm.update,
     loadSettings: async (uid) => void steps.push(`settings ${uid}`),
     saveStationMatch: (account, { orgid, menus }) => void steps.push(`${account} is of ${orgid} with ${menus}`),
     subscribe: () => void steps.push('subscribe'),
@@ -98,7 +100,7 @@ function open(replies: Record<number, Reply[]> = {}) {
   flow.start();
   const settle = () => clock.advanceAsync(0).then(() => clock.advanceAsync(0));
   return {
-    ...{ clock, told, steps, calls, messages, sites },
+    ...{ clock, told, steps, calls, messages, sites, firm },
     user: () => messages.user,
     actions: () => told.map(({ action }) => action).filter((action) => action !== 'LoginProgress'),
     last: () => told.filter(({ action }) => action !== 'LoginProgress').at(-1),
@@ -214,4 +216,15 @@ it('a new login ends the one before it, and inherits no right of its user', asyn
   expect(window.calls.filter(({ funcid }) => funcid === MODIFY_PWD)).toHaveLength(0);
   expect(window.steps.filter((step) => step.startsWith('show'))).toEqual(['show 100001']);
   expect([window.user().hasMenu(5), window.user().logoutSessionId]).toEqual([false, 's100002']);
+});
+
+it('shows no main window before it is decided whether a newer version comes first', async () => {
+  const window = open();
+  window.firm.update = { content: { version: '2' } };
+  await window.login();
+  const param = { updateInfos: window.firm.update, userId: '100001', password: '<p>' };
+  expect(window.last()).toEqual({ action: 'SetUpdateInfo', param });
+  expect(window.steps.at(-1)).toBe('load');
+  await window.say({ action: 'SetUpdateInfo', param: {} });
+  expect(window.steps.slice(-2)).toEqual(['subscribe', 'show 100001']);
 });

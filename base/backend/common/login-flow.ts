@@ -30,6 +30,8 @@ export interface LoginFlowHost {
   loadSettings(uid: number): Promise<unknown>;
   /** Keeps what decides which sites the account is offered at its next login. */
   saveStationMatch(account: string, match: { orgid: string; menus: string[] }): void;
+  /** What the firm says of the terminal's versions when one is newer, else nothing. */
+  findUpdate(): Promise<unknown>;
   /** Asks the firm for the day's records and for pushes, and tells that the login is over. Nobody has to wait for it. */
   subscribe(uid: number, request: LoginRequest): void;
   /** The user is logged in: the main window may be shown. */
@@ -61,6 +63,7 @@ export class LoginFlow implements Disposable {
   private loads: number | undefined;
   private siteReport: ((isConnected: boolean) => void) | undefined;
   private newPassword: ((passwords: NewPassword) => void) | undefined;
+  private updateDeclined: (() => void) | undefined;
 
   constructor(private readonly host: LoginFlowHost) {}
 
@@ -89,6 +92,8 @@ export class LoginFlow implements Disposable {
         return this.tell(whileLoading(++this.loads));
       case 'DoChangePwd':
         return this.newPassword?.(message.param);
+      case 'SetUpdateInfo':
+        return this.updateDeclined?.();
       case 'Quit':
         return this.host.quit();
     }
@@ -142,8 +147,10 @@ export class LoginFlow implements Disposable {
     this.tell(progress.loggedIn);
     if (answer.user.pwdmustmod === '1') await this.changePassword(answer, step);
 
+    const update = this.host.findUpdate();
     baseInfo.onLogin(answer);
     await step(this.load());
+    await step(this.offerUpdate(request, await step(update)));
     this.host.subscribe(uid, request);
     this.isFinished = true;
     channel.post({ action: 'LoadingFinished' });
@@ -209,6 +216,17 @@ export class LoginFlow implements Disposable {
       }
       channel.post({ action: 'ChangePwdFail', param: faultOf(result) });
     }
+  }
+
+  /** Nobody sees the main window before it is decided: an update starts the terminal anew. */
+  private async offerUpdate({ userId, password }: LoginRequest, updateInfos: unknown): Promise<void> {
+    if (updateInfos === undefined) return;
+    const declined = new Promise<void>((resolve) => {
+      this.updateDeclined = resolve;
+    });
+    this.host.channel.post({ action: 'SetUpdateInfo', param: { updateInfos, userId, password } });
+    await declined;
+    this.tell(progress.loaded);
   }
 
   private async load(): Promise<void> {

@@ -33,6 +33,8 @@ export const IPC_EVENTS = {
     getFocusDisplay: 'invoke.getFocusDisplay',
     getWindowContentSized: 'invoke.getWindowContentSized',
     getWindowIsMaximized: 'invoke.getWindowIsMaximized',
+    /** Whether another terminal of this user runs: { isMultiOpen }. */
+    isMultiOpen: 'invoke.isMultiOpen',
   },
   window: {
     viewShow: 'window.viewShow',
@@ -60,6 +62,8 @@ export const IPC_EVENTS = {
    * machine's own settings put in the place of a menu's plugin. metaInfo: what the plugin of an address says of itself.
    */
   plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied', metaInfo: 'plugins.metaInfo' },
+  /** cameUp: the login window works, and has heard from the main window. fitLogin: how large the login window is to be. */
+  update: { cameUp: 'update.cameUp', fitLogin: 'update.fitLogin' },
   /** How the terminal is used, for the firm's statistics. */
   usage: { track: 'usage.track' },
   edPlugins: {

@@ -30,11 +30,22 @@ export interface AppPaths {
   crashDumps: string;
 }
 
+/** Scripts and pages that an update has brought lie elsewhere than the installation that runs them (see `app/node/launch.ts`). */
+export interface ContentPlace {
+  resource: string;
+  appPath: string;
+  version: string;
+}
+
+/** The variable with the place that this run was started from, as JSON; it is missing for those of the installation. */
+export const CONTENT_PLACE = 'OB_CONTENT_PLACE';
+
 export const env = process.env;
 export const isDevTest = env['NOVRA_DEV'] === '1';
 export const isDev = false;
 export const isWin = process.platform === 'win32';
 export const isMainProcess = isMainThread && !env['OB_APP_PATHS'];
+if (isMainProcess) nameVersions();
 export const version = {
   contentVersion: env['CONTENT_VERSION'] ?? '',
   containerVersion: env['CONTAINER_VERSION'] ?? '',
@@ -122,13 +133,30 @@ function inheritedPaths(): Partial<AppPaths> {
   }
 }
 
+function contentPlace(): ContentPlace | undefined {
+  const text = env[CONTENT_PLACE];
+  return text ? (JSON.parse(text) as ContentPlace) : undefined;
+}
+
+/** What was installed, and what runs: they differ once an update has brought newer scripts and pages. */
+function nameVersions(): void {
+  const place = contentPlace();
+  const named = join(place?.resource ?? installation(), 'package.json');
+  const { version = '' } = existsSync(named) ? JSON.parse(readFileSync(named, 'utf8')) : {};
+  env['PACKAGE_CONTAINER_VERSION'] ??= version;
+  env['PACKAGE_CONTENT_VERSION'] ??= version;
+  env['CONTAINER_VERSION'] ??= env['PACKAGE_CONTAINER_VERSION'];
+  env['CONTENT_VERSION'] = place?.version ?? env['PACKAGE_CONTENT_VERSION'];
+}
+
 function platformPaths(): AppPaths {
-  const resource = installation();
+  const place = contentPlace();
+  const resource = place?.resource ?? installation();
   const home = homedir();
   const userData = resolve(env['NOVRA_USER_DATA'] || join(settingsFolder(home), appName));
   return {
     resource,
-    appPath: join(resource, 'dist'),
+    appPath: place?.appPath ?? join(resource, 'dist'),
     userData,
     temp: tmpdir(),
     home,

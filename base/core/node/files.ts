@@ -35,11 +35,11 @@ export function temporaryName(path: string): string {
 }
 
 /** Writes the file under another name first: whoever reads it finds the old content or the new, never half of it. */
-export function writeWholeFile(path: string, content: string | Uint8Array): void {
+export function writeWholeFile(path: string, content: string | Uint8Array, mode?: number): void {
   const written = temporaryName(path);
   mkdirSync(dirname(path), { recursive: true });
   try {
-    writeFileSync(written, content, { flush: true });
+    writeFileSync(written, content, { flush: true, mode });
     renameSync(written, path);
   } catch (error) {
     rmSync(written, { force: true });

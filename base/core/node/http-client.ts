@@ -41,6 +41,15 @@ const decompress: Record<string, (bytes: Buffer) => Promise<Buffer>> = {
   deflate: promisify<Buffer, Buffer>(inflate),
 };
 
+/** For who shows how a download goes on, or may end it. */
+export interface DownloadWatch {
+  /** In bytes. `total` is 0 where the server doesn't say. */
+  onProgress?(loaded: number, total: number): void;
+  signal?: AbortSignal;
+  /** Milliseconds without a byte after which it has failed. */
+  longestSilence?: number;
+}
+
 /** Plain requests to the firm's content and configuration servers. Any complete answer counts, whatever its status. */
 export class HttpClient {
   private static shared: HttpClient | undefined;
@@ -98,12 +107,23 @@ export class HttpClient {
    * Fetches a file of any size. It appears under its name only when it arrived whole and, with a digest given, is the
    * one expected; otherwise this rejects and leaves what was there.
    */
-  async download(url: string | URL, path: string, expectedMd5 = '', headers?: HttpHeaders): Promise<void> {
-    const response = await this.open('GET', url, undefined, { 'accept-encoding': 'identity', ...headers });
+  async download(
+    url: string | URL,
+    path: string,
+    expectedMd5 = '',
+    headers?: HttpHeaders,
+    { onProgress, signal, longestSilence }: DownloadWatch = {},
+  ): Promise<void> {
+    const limits = { signal, timeout: longestSilence };
+    const response = await this.open('GET', url, undefined, { 'accept-encoding': 'identity', ...headers }, limits);
     const hash = createHash('md5');
+    const total = Number(response.headers['content-length']) || 0;
+    let loaded = 0;
     const meter = new Transform({
       transform(piece: Buffer, _encoding, done) {
         hash.update(piece);
+        loaded += piece.length;
+        onProgress?.(loaded, total);
         done(null, piece);
       },
     });
@@ -124,7 +144,13 @@ export class HttpClient {
     }
   }
 
-  private open(method: string, url: string | URL, body?: unknown, extra?: HttpHeaders): Promise<IncomingMessage> {
+  private open(
+    method: string,
+    url: string | URL,
+    body?: unknown,
+    extra?: HttpHeaders,
+    limits: { signal?: AbortSignal; timeout?: number } = {},
+  ): Promise<IncomingMessage> {
     const target = new URL(url);
     const headers = this.getHeaders(target, extra);
     const text =
@@ -133,7 +159,8 @@ export class HttpClient {
     const start = target.protocol === 'http:' ? httpRequest : httpsRequest;
     return new Promise((resolve, reject) => {
       const send = () => {
-        const request: ClientRequest = start(target, { method, headers }, resolve);
+        const request: ClientRequest = start(target, { method, headers, ...limits }, resolve);
+        request.on('timeout', () => request.destroy(new Error(`${target.origin}: nothing more came`)));
         request.on('error', (error: NodeJS.ErrnoException) => {
           // the server closed an idle connection just when it was used again; others may be as old
           if (method === 'GET' && request.reusedSocket && error.code === 'ECONNRESET') send();

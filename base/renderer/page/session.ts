@@ -15,6 +15,7 @@ import { LoginFlow } from '../../backend/common/login-flow';
 import { MSG_EVENTS } from '../../backend/common/msg-events';
 import { ServerTime } from '../../backend/common/server-time';
 import { type PageBridge, startBackend } from '../../backend/page/backend';
+import { raceTimeout } from '../../core/common/async';
 import { systemClock } from '../../core/common/clock';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
 import { type CLogger, TRACE_CHANNEL, type Trace } from '../../core/common/log/logger';
@@ -25,8 +26,13 @@ import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { XCServerManager } from '../../host/common/server-switch';
 import { saveStationMatch } from '../common/login/content';
 import { firmProxy } from '../common/login/storage';
+import { queryClientVersion, runningVersions } from '../common/update/client-version';
+import { checkIsNeedUpdate } from '../common/update/update-check';
 import { serverClock } from './server-clock';
 import { userLogs } from './user-logs';
+
+/** Nobody waits longer at his login to hear of a new version. */
+const VERSIONS = 5000;
 
 export interface SessionBridge extends PageBridge {
   readonly config: ConfigMirror;
@@ -144,6 +150,17 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
     futuresQuotes: info.futuresQuotes,
+    async findUpdate() {
+      try {
+        const asked = queryClientVersion(api);
+        const remoteConfig = await raceTimeout(asked, VERSIONS, () => undefined, clock);
+        if (remoteConfig === undefined) processLog.warn('[login] nothing was heard of newer versions');
+        return checkIsNeedUpdate(remoteConfig, runningVersions(env))[0] ? remoteConfig : undefined;
+      } catch (error) {
+        processLog.error('[login] nothing is known of newer versions', error);
+        return undefined;
+      }
+    },
     saveStationMatch: (account, match) => saveStationMatch(config, account, match),
     subscribe(uid, { lightMode }) {
       const miniMode = getMiniMode(uid, info.cache.data.isSpeedModeAuth, readPrivate);

@@ -43,12 +43,9 @@ export const openLoginHandlers: OpenHandlers = {
     return { body: { errorCode: '0', errorMsg: '', data: ['核对账户信息', '开通交易权限', '注册完成'] } };
   },
 
-  /** The running versions are always the newest ones, or every login would begin an update. */
-  [PB_LBM.QUERY_CLIENT_VERSION](call) {
+  [PB_LBM.QUERY_CLIENT_VERSION](call, { updates }) {
     const { container_version, content_version } = texts(call.params, 'container_version', 'content_version');
-    const container = { version: container_version, urls: {}, text: '', mustUpdate: false };
-    const content = { version: content_version, urls: [], text: '', size: 0, md5: '', mustUpdate: false };
-    const data = { container_update_way: '', container, container_zip: container, content, version_text: '' };
+    const data = updates.describe(container_version, content_version);
     return { sets: [[{ ob_version_info: JSON.stringify({ data }) }]] };
   },
 };

@@ -1,6 +1,13 @@
 import type { Client } from '../../../../shared/common/procedure-client';
-import type { Mutation, Query } from '../../../../shared/common/procedure-types';
+import type { Mutation, Query, Subscription } from '../../../../shared/common/procedure-types';
 import type { LoginStationQuery } from '../../../backend/common/login-answer';
+import type { UpdateInfo } from '../update/update-check';
+
+/** How an update of the container goes on. `shown`: people find the file in its folder, and decide themselves. */
+export interface InstallOutcome {
+  kind: 'restart' | 'installing' | 'shown';
+  fault: string;
+}
 
 /** A value that leaves this machine only as a cipher text. */
 export type Secret = 'password' | 'mac' | 'hdd';
@@ -20,6 +27,14 @@ export interface LoginProcedures {
   /** Packs today's logs and answers where. */
   packLogs: Mutation<undefined, string>;
   reportProblem: Mutation<{ account: string; description: string }>;
+  /** A text in a form that only this user of the machine can read; the other way it is "" when that fails. */
+  protect: Query<string, string>;
+  unprotect: Query<string, string>;
+  update: {
+    /** How far it is, and at last where the file lies or what went wrong. Who hears no more has ended it. */
+    load: Subscription<UpdateInfo, { loaded: number; total: number } | { path: string } | { fault: string }>;
+    install: Mutation<{ info: UpdateInfo; path: string }, InstallOutcome>;
+  };
 }
 export type LoginServices = Client<LoginProcedures>;
 

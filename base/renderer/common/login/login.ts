@@ -217,6 +217,11 @@ export class Login {
     this.host.channel.post({ action: 'Quit', param: {} });
   }
 
+  /** Asked for by the user, or begun by an update. */
+  get goesOnByItself(): boolean {
+    return this.request?.isAutoLogin ?? false;
+  }
+
   clearError(): void {
     this.error = '';
     this.offersHelp = false;
@@ -279,6 +284,10 @@ export class Login {
         this.question = undefined;
         this.stage = '密码修改成功，正在登录';
         this.hearProgress();
+        break;
+      case 'SetUpdateInfo':
+        // the user decides, for as long as he likes
+        this.timeout?.dispose();
         break;
       case 'CheckUpdateTips':
         this.updateTips = message.param;

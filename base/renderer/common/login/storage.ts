@@ -9,6 +9,8 @@ export type LoginConfig = Pick<ConfigMirror, 'get' | 'set' | 'delete' | 'loadPri
 
 export const storageKeys = {
   autoLogin: 'RidevLogin-AutoLogin',
+  /** The update that was installed last: one that is offered all the same has changed nothing. */
+  triedUpdate: 'RidevLogin-TriedUpdate',
   account: AppConstants.REMEMBER_ACCOUNT,
   accounts: 'RidevLogin-Accounts',
   consent: 'RidevLogin-Consent',
@@ -20,7 +22,7 @@ export const storageKeys = {
 
 const mostAccounts = 10;
 
-/** A login that goes on after an update has restarted the terminal. The password is a cipher text. */
+/** A login that goes on after an update has restarted the terminal. The password is a cipher text, and stored under `protect`. */
 export interface AutoLogin {
   account: string;
   password: string;

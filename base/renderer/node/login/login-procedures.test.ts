@@ -27,7 +27,7 @@ let folder: string;
 let practice: Practice;
 const open = (env: Record<string, string> = {}) => {
   const firm = readFirmSettings({ NOVRA_PRACTICE: JSON.stringify(practice), ...env });
-  const paths = { userData: folder, temp: folder, downloads: folder, logToday: folder };
+  const paths = { userData: folder, temp: folder, downloads: folder, logToday: folder, resource: folder };
   return loginProcedures({ clock: systemClock, env, paths, firm });
 };
 

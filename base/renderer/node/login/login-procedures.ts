@@ -6,6 +6,7 @@ import { LOGIN_CENTRE_PATH } from '../../../backend/common/login-answer';
 import { encryptLoginSecret } from '../../../backend/node/login-cipher';
 import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
+import { toDisposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { type AppPaths, getBinary } from '../../../core/node/env';
 import { HttpClient } from '../../../core/node/http-client';
@@ -13,15 +14,39 @@ import { getNetworkInfoByOS } from '../../../core/node/network';
 import { openSocket } from '../../../core/node/socket';
 import type { LoginProcedures } from '../../common/login/login-services';
 import { measureSite } from '../../common/login/speed';
+import type { UpdateInfo } from '../../common/update/update-check';
+import { Updates } from '../update/updates';
 import { ContentStore } from './content-store';
+import { protect, unprotect } from './kept-secret';
 import { packLogs, uploadReport } from './problem-report';
 import { readDiskSerial, readSecrets, run } from './safe-input';
 
 export interface LoginProceduresHost {
   clock: Clock;
   env: Readonly<Record<string, string | undefined>>;
-  paths: Pick<AppPaths, 'userData' | 'temp' | 'downloads' | 'logToday'>;
+  paths: Pick<AppPaths, 'userData' | 'temp' | 'downloads' | 'logToday' | 'resource'>;
   firm: FirmSettings;
+}
+
+const PROGRESS = 100;
+
+/** Each piece of a download is no news. */
+function throttled(tell: (loaded: number, total: number) => void, clock: Clock): typeof tell {
+  let last = -PROGRESS;
+  return (loaded, total) => {
+    if (loaded !== total && clock.passed() - last < PROGRESS) return;
+    last = clock.passed();
+    tell(loaded, total);
+  };
+}
+
+/** As users read it: what isn't said in their language is for the log. */
+function faultOf(error: unknown): string {
+  const { message = '', code } = Object(error) as { message?: string; code?: string };
+  if (code === 'ENOSPC' || code === 'EDQUOT') return '磁盘空间不足，请清理后重试';
+  if (/\p{Script=Han}/u.test(message)) return message;
+  if (message.includes('digest')) return '升级包校验未通过，已删除，请重试';
+  return '下载未完成，请检查网络后重试';
 }
 
 export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost): Router<LoginProcedures> {
@@ -45,6 +70,7 @@ export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost
     macAddress: () => getNetworkInfoByOS()[0]?.mac ?? 'NA',
     diskSerial: () => readDiskSerial(getBinary('loginhelper')),
   };
+  const updates = new Updates({ env, paths, http, installer: () => getBinary('update') });
   const archive = (folder: string) =>
     join(folder, `Ombrel日志-${formatDate('yyyyMMdd-hhmmss', new Date(clock.now()))}.zip`);
 
@@ -68,6 +94,27 @@ export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost
       },
     },
     measureSite: { query: (address) => measureSite(String(address), openSocket, clock) },
+    protect: { query: (text) => protect(String(text), paths.userData) },
+    unprotect: { query: (text) => unprotect(String(text), paths.userData) },
+    update: {
+      load: {
+        subscription(info, emit) {
+          const user = new AbortController();
+          const onProgress = throttled((loaded: number, total: number) => emit({ loaded, total }), clock);
+          updates.load(info as UpdateInfo, { onProgress, signal: user.signal }).then(
+            (path) => emit({ path }),
+            (error) => user.signal.aborted || emit({ fault: faultOf(error) }),
+          );
+          return toDisposable(() => user.abort());
+        },
+      },
+      install: {
+        mutation(input) {
+          const { info, path } = input as LoginProcedures['update']['install']['input'];
+          return updates.install(info, path);
+        },
+      },
+    },
     packLogs: { mutation: () => packLogs(paths.logToday, archive(paths.downloads)) },
     reportProblem: {
       async mutation(input) {

@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { readFirmSettings } from '../../../backend/common/firm-settings';
 import { openLoginWindowChannel } from '../../../backend/common/login-channel';
 import { systemClock } from '../../../core/common/clock';
@@ -10,6 +11,8 @@ import { LoginContent } from '../../common/login/login-content';
 import type { LoginServices } from '../../common/login/login-services';
 import { SiteSettings } from '../../common/login/site-settings';
 import { takeAutoLogin } from '../../common/login/storage';
+import { runningVersions } from '../../common/update/client-version';
+import { Updater } from '../../common/update/updater';
 import type { PageContext } from '../page-context';
 import { startLoginServices } from '../safe-input';
 
@@ -17,10 +20,13 @@ export interface LoginParts {
   context: PageContext;
   services: LoginServices;
   login: Login;
+  updater: Updater;
   settings: SiteSettings;
   content: LoginContent;
   /** Orders are real. */
   isProduction: boolean;
+  /** Ends the terminal. */
+  quit(): void;
   /** Once the form is there. */
   start(): Promise<void>;
 }
@@ -37,14 +43,27 @@ export function createLogin(
   const newId = () => crypto.randomUUID().replaceAll('-', '');
   const channel = openLoginWindowChannel(ipc);
   const login = new Login({ clock, config, channel, services, sites, settings, newId });
+  const updater = new Updater({
+    ...{ channel, config, services, restart },
+    running: runningVersions(env),
+    isAutoLogin: () => login.goesOnByItself,
+    isMultiOpen: async () => Object(await ipc.invoke(IPC_EVENTS.invoke.isMultiOpen))['isMultiOpen'] === true,
+    openExternal: context.shell.openExternal,
+  });
   const content = new LoginContent(services, clock, env['APP_CATEGORY']);
   return {
     context,
     services,
     login,
+    updater,
     settings,
     content,
     isProduction: sites.isProductionSite(),
+    quit() {
+      login.quit();
+      // the main window may not listen any more
+      ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
+    },
     async start() {
       content.start();
       void settings.test();
@@ -52,9 +71,20 @@ export function createLogin(
         processLog.error('[login] the station configuration could not be had', error);
         return undefined;
       });
+      // the main window answers once it has the sites: then both work
+      const working = channel.onMessage(({ action }) => {
+        if (action !== 'LoginReady') return;
+        working.dispose();
+        ipc.send(IPC_EVENTS.update.cameUp);
+      });
+      runInAction(() => {
+        login.updateTips = env['OB_UPDATE_FAULT'] ?? '';
+      });
+      const kept = takeAutoLogin(config);
+      const password = kept && (await services.unprotect.query(kept.password).catch(() => ''));
       const given = await ipc.invoke(IPC_EVENTS.message).catch(() => undefined);
       login.start(stations.then(readStations), {
-        updateLogin: takeAutoLogin(config),
+        ...(kept && password && { updateLogin: { ...kept, password } }),
         given: Array.isArray(given) ? given.map(String) : [],
       });
       const account = env['NOVRA_TRADE_ACCOUNT'];

@@ -12,9 +12,7 @@ export const MenuBar = observer(({ parts }: { parts: LoginParts }) => {
 
   async function close(): Promise<void> {
     if (parts.login.isBusy && !(await confirm({ message: '正在登录，确定要退出吗？' }))) return;
-    parts.login.quit();
-    // the main window may not listen any more
-    ipc.send(IPC_EVENTS.sys.closeSystem, JSON.stringify({ closeSystem: true }));
+    parts.quit();
   }
 
   // the system wants to close the window

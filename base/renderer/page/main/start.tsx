@@ -86,6 +86,7 @@ messages.on(messages.event.loginFinish, () => {
   if (!sensorsStat.hasInit) sensorsStat.init(sensorsStat.getLocationHash());
   // from now on the window is as large as its user wants it
   AppDispatcher.handleViewAction({ type: Events.IsStoreWindowSize });
+  tellOfUpdate();
 });
 
 host.storage.setItem(null, 'pageLoad', '{}');
@@ -132,7 +133,6 @@ createRoot(rootElement()).render(
     </ErrorBoundary>
   </ServicesProvider>,
 );
-tellOfUpdate();
 
 /** The build lists the plugins that it made. */
 async function fillManifest(): Promise<void> {

@@ -1,0 +1,178 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdir, rename } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { processLog } from '../../base/core/common/process-log';
+import { isRecord } from '../../base/core/common/trade/row';
+import { rmrfAsync, writeWholeFile } from '../../base/core/node/files';
+import { readUpdateRecord, UPDATE_FILES, type UpdateRecord } from '../../base/renderer/common/update/package-files';
+
+// Newer scripts and pages than the installation's. Each version has a folder of its own, which is never written again,
+// and one small file says which of them runs. Whatever ends the program in between, the next start finds either the old
+// state or the new one.
+
+export interface Content {
+  /** In the folder "content". */
+  readonly folder: string;
+  readonly version: string;
+}
+
+interface State {
+  /** The installation that they were taken over for. Another one has come with its own. */
+  installation: string;
+  /** Without it the installation's own run. */
+  current?: Content;
+  /** Has not come up yet. `current` stays until then. */
+  trial?: Content;
+}
+
+export interface ContentHost {
+  readonly userData: string;
+  readonly resource: string;
+  readonly containerVersion: string;
+  readonly contentVersion: string;
+}
+
+/** The program that a start runs, of the installation or of an update. */
+export const PROGRAM = join('node', 'terminal.js');
+/** The only package that isn't built in. It belongs to the installation, as it is made for the machine. */
+const native = 'better-sqlite3';
+
+export class InstalledContent {
+  private readonly folder: string;
+  private readonly update: string;
+
+  constructor(private readonly host: ContentHost) {
+    this.folder = join(host.userData, 'content');
+    this.update = join(host.userData, 'update');
+  }
+
+  pathOf({ folder }: Content): string {
+    return join(this.folder, folder);
+  }
+
+  read(): State {
+    const installation = this.installation();
+    try {
+      const state: unknown = JSON.parse(readFileSync(this.statePath, 'utf8'));
+      if (isRecord(state) && state['installation'] === installation) return state as unknown as State;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') processLog.error('[content] begun anew', error);
+    }
+    return { installation };
+  }
+
+  /** Takes what an update has left for this start. Answers why it couldn't, as users read it, or ''. */
+  async takeOver(): Promise<string> {
+    const record = this.waiting();
+    if (!record) return '';
+    // only who has something to take pays for it
+    const { lockFile } = await import('../../base/core/node/file-lock');
+    const lock = lockFile(join(this.host.userData, 'content.lock'));
+    // a terminal that starts beside this one is at it
+    if (!lock) return '';
+    try {
+      const { containerVersion, contentVersion } = this.host;
+      const isMeant =
+        record.targetContainerVersion === containerVersion && record.targetContentVersion === contentVersion;
+      if (isMeant) await this.install(record);
+      await this.dropUpdate();
+      return '';
+    } catch (error) {
+      processLog.error('[content] not taken over', error);
+      await this.dropUpdate().catch((left) => processLog.error('[content]', left));
+      const isFull = ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '');
+      return `新版本 ${record.contentVersion} 未能安装（${isFull ? '磁盘空间不足' : '升级包已损坏或无法写入'}），仍使用原版本`;
+    } finally {
+      lock.dispose();
+    }
+  }
+
+  /** The trial has come up: it is what runs from now on, and nobody needs the one before. */
+  async prove(): Promise<void> {
+    const { trial: current, installation } = this.read();
+    if (!current) return;
+    this.write({ installation, current });
+    await this.tidy();
+  }
+
+  async giveUp(): Promise<void> {
+    const { trial: _given, ...state } = this.read();
+    this.write(state);
+    await this.tidy();
+  }
+
+  private async install(record: UpdateRecord): Promise<void> {
+    const { contentVersion: version, md5: digest } = record;
+    const { md5 } = await import('../../base/core/node/digest');
+    const { unzip } = await import('../../base/core/node/archive');
+    const archive = join(this.update, UPDATE_FILES.content);
+    if (!digest || md5(archive, true) !== digest) throw new Error(`${archive} isn't what was announced`);
+    const trial: Content = { folder: `${version.replaceAll(/[^\w-]/g, '_')}-${digest.slice(0, 8)}`, version };
+    const state = this.read();
+    if (state.current?.folder === trial.folder) return;
+    const [path, part] = [this.pathOf(trial), `${this.pathOf(trial)}.part`];
+    for (const left of [path, part]) await rmrfAsync(left);
+    await unzip(archive, part);
+    if (!existsSync(join(part, PROGRAM))) throw new Error('there is no program in the package');
+    writeWholeFile(join(part, 'package.json'), JSON.stringify({ type: 'module', version }));
+    const shim = join(part, 'node_modules', native);
+    await mkdir(shim, { recursive: true });
+    const own = createRequire(join(this.host.resource, 'package.json')).resolve(native);
+    writeWholeFile(join(shim, 'package.json'), JSON.stringify({ name: native, main: 'index.cjs' }));
+    writeWholeFile(join(shim, 'index.cjs'), `module.exports = require(${JSON.stringify(own)});\n`);
+    await rename(part, path);
+    this.write({ ...state, trial });
+  }
+
+  private waiting(): UpdateRecord | undefined {
+    const path = join(this.update, UPDATE_FILES.record);
+    if (!existsSync(path)) return undefined;
+    try {
+      const record = readUpdateRecord(readFileSync(path, 'utf8'));
+      // one without is still on its way
+      return record.targetContentVersion === undefined ? undefined : record;
+    } catch (error) {
+      processLog.error('[content]', path, error);
+      return undefined;
+    }
+  }
+
+  /** The record first: without it the rest is nothing. Other files there belong to others. */
+  private async dropUpdate(): Promise<void> {
+    const { record, ...others } = UPDATE_FILES;
+    for (const name of [record, ...Object.values(others)]) await rmrfAsync(join(this.update, name));
+  }
+
+  /** Removes what no state names and no terminal runs from. */
+  private async tidy(): Promise<void> {
+    const { isFolderHeld } = await import('../../base/core/node/file-lock');
+    const { current, trial } = this.read();
+    const kept = [current?.folder, trial?.folder];
+    const folders = readdirSync(this.folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+    for (const { name } of folders.filter((entry) => !kept.includes(entry.name))) {
+      const path = join(this.folder, name);
+      try {
+        if (!isFolderHeld(path)) await rmrfAsync(path);
+      } catch (error) {
+        processLog.warn('[content] left behind:', path, error);
+      }
+    }
+  }
+
+  private get statePath(): string {
+    return join(this.folder, 'state.json');
+  }
+
+  private write(state: State): void {
+    writeWholeFile(this.statePath, JSON.stringify(state));
+  }
+
+  /** Also one that was built anew under the same version. */
+  private installation(): string {
+    const { resource, containerVersion, contentVersion } = this.host;
+    const stamp = join(resource, 'dist', '.built');
+    const build = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
+    return [resource, containerVersion, contentVersion, build].join(' ');
+  }
+}

@@ -1,0 +1,183 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { mkdir, rename } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { processLog } from '../../../core/common/process-log';
+import { unzip } from '../../../core/node/archive';
+import { md5 } from '../../../core/node/digest';
+import { rmrfAsync, writeWholeFile } from '../../../core/node/files';
+import type { DownloadWatch, HttpClient } from '../../../core/node/http-client';
+import type { InstallOutcome } from '../../common/login/login-services';
+import { readUpdateRecord, UPDATE_FILES, type UpdateRecord } from '../../common/update/package-files';
+import { AppUpdateWay, type UpdateInfo } from '../../common/update/update-check';
+import { freeInstallRoot, freeInstallUtils } from './free-install';
+
+export interface UpdatesHost {
+  /** PACKAGE_CONTAINER_VERSION, PACKAGE_CONTENT_VERSION; IS_ZQAR_EXEC is "0" where no encrypted package runs. */
+  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly paths: { readonly userData: string; readonly downloads: string; readonly resource: string };
+  readonly http: Pick<HttpClient, 'download'>;
+  /** The program that installs a new container, "" when there is none. */
+  installer(): string;
+}
+
+const longestSilence = 30_000;
+
+/** Fetches what the firm offers, and has it installed. What can't be checked is never started. */
+export class Updates {
+  private attempts = 0;
+
+  constructor(private readonly host: UpdatesHost) {}
+
+  /** The path of what was fetched. Throws with what users read. Whatever happens, no part of a file is left. */
+  async load(info: UpdateInfo, watch: DownloadWatch): Promise<string> {
+    const { updateUrl } = info;
+    // each attempt asks the next address
+    const url = updateUrl[this.attempts++ % updateUrl.length];
+    if (!url) throw new Error('没有可用的下载地址，请联系客服人员');
+    const load = info.type === 'app' ? this.loadContainer : this.loadContent;
+    return load.call(this, info, url, { longestSilence, ...watch });
+  }
+
+  private async loadContent(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
+    const folder = join(this.host.paths.userData, 'update');
+    processLog.info('start update content', 'Content dir at', folder, 'Downloading content from', plain(url));
+    const [archive, unpacked] = [join(folder, UPDATE_FILES.package), join(folder, 'unpacked')];
+    await this.dropUpdate();
+    try {
+      if (!info.md5) throw new Error('升级包缺少校验信息，不能使用');
+      await this.host.http.download(url, archive, info.md5, undefined, watch);
+      const { size } = statSync(archive);
+      if (info.size && size !== info.size) throw new Error(`升级包大小不符[${size}]`);
+      processLog.info('Content downloaded at', archive);
+      await unzip(archive, unpacked);
+      processLog.info('start handle update.json');
+      const record = readUpdateRecord(readFileSync(join(unpacked, UPDATE_FILES.record), 'utf8'));
+      const fault = this.faultOf(info, record, join(unpacked, UPDATE_FILES.encrypted));
+      if (fault) throw new Error(fault);
+      await rename(join(unpacked, UPDATE_FILES.content), join(folder, UPDATE_FILES.content));
+      for (const done of [archive, unpacked]) await rmrfAsync(done);
+      const { PACKAGE_CONTAINER_VERSION, PACKAGE_CONTENT_VERSION } = this.host.env;
+      const targets = {
+        targetContainerVersion: PACKAGE_CONTAINER_VERSION,
+        targetContentVersion: PACKAGE_CONTENT_VERSION,
+      };
+      processLog.info('Write update.json');
+      // the next start looks for this
+      writeWholeFile(join(folder, UPDATE_FILES.record), JSON.stringify({ ...record, ...targets }));
+      processLog.info('Ready to restart with update!');
+      return folder;
+    } catch (error) {
+      processLog.error('Download failed due to:', error);
+      await this.dropUpdate();
+      throw error;
+    }
+  }
+
+  private faultOf({ version }: UpdateInfo, record: UpdateRecord, encrypted: string): string {
+    const { IS_ZQAR_EXEC, PACKAGE_CONTAINER_VERSION: own } = this.host.env;
+    if (IS_ZQAR_EXEC === '0' && existsSync(encrypted) && md5(encrypted, true) === record.md5) {
+      processLog.warn('非加密的容器版本不可升级加密升级包');
+      return '升级包与客户端版本不匹配[NOT SUPPORT ZQAR]';
+    }
+    if (version !== record.contentVersion) {
+      processLog.warn('接口获取的内容包版本与 update.json 中的版本号不一致');
+      return `升级包版本不匹配[API:${version}, UPDATE: ${record.contentVersion}]`;
+    }
+    if (own !== record.containerVersion) {
+      processLog.warn('升级包 update.json 中的容器版本号与本地不一致');
+      return `升级包的容器版本与客户端容器版本不匹配[UPDATE:${record.containerVersion}, LOCAL: ${own}]`;
+    }
+    return '';
+  }
+
+  private async loadContainer(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
+    processLog.info('start update application');
+    const path = join(this.host.paths.downloads, fileNameOf(url) || `Ombrel-${info.version}`);
+    try {
+      await this.host.http.download(url, path, info.md5, undefined, watch);
+      processLog.info('Application downloaded at', path);
+      // new content for the old container is no use
+      await this.dropUpdate();
+      return path;
+    } catch (error) {
+      processLog.error('Download failed:', error);
+      throw error;
+    }
+  }
+
+  /** Of a container that was fetched. */
+  async install({ md5: digest, way, version }: UpdateInfo, path: string): Promise<InstallOutcome> {
+    if (!digest) return { kind: 'shown', fault: '安装包没有校验信息，请核对来源后自行安装' };
+    if (md5(path, true) !== digest) return { kind: 'shown', fault: '安装包在下载后被改动，请重新下载' };
+    if (way !== AppUpdateWay.free) return this.startInstaller(path);
+    const root = freeInstallRoot(this.host.paths.resource);
+    const fault = await freeInstallUtils({ packagePath: path, updateVersion: version }, root);
+    if (fault) return { kind: 'shown', fault };
+    await this.runScript(join(root, process.platform === 'linux' ? 'update.sh' : 'update.bat'));
+    return { kind: 'restart', fault: '' };
+  }
+
+  private startInstaller(path: string): Promise<InstallOutcome> {
+    processLog.info('start install');
+    const program = this.host.installer();
+    return new Promise((resolve) => {
+      const fail = (error: unknown) => {
+        processLog.error(`Spawn error: ${error}`);
+        resolve({ kind: 'shown', fault: '安装程序未能启动，请手动安装' });
+      };
+      if (!program) return fail('there is no program to install with');
+      const child = spawn(program, [path], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
+      child.once('error', fail);
+      child.once('exit', (code) => (code ? fail(`exit code ${code}`) : resolve({ kind: 'installing', fault: '' })));
+      child.stdout.once('data', () => {
+        processLog.info('installing');
+        child.unref();
+        resolve({ kind: 'installing', fault: '' });
+      });
+    });
+  }
+
+  /** What an installation wants to be done besides. It came with the files that were checked. */
+  private runScript(script: string): Promise<void> {
+    processLog.info(`[容器版本升级]执行bat:${script}`);
+    if (!existsSync(script)) return Promise.resolve();
+    const isWindows = process.platform === 'win32';
+    const [program, ...args] = isWindows ? ['cmd', '/c', 'start', '', script] : [script];
+    return new Promise((resolve) => {
+      const child = spawn(program!, args, { detached: true, stdio: 'ignore', cwd: dirname(script) });
+      child.once('spawn', () => {
+        processLog.info('[容器版本升级]启动bat成功');
+        child.unref();
+        resolve();
+      });
+      child.once('error', (error) => {
+        processLog.error('[容器版本升级失败]', error);
+        resolve();
+      });
+    });
+  }
+
+  /** Also what a run that was killed has left. Other files there belong to others. */
+  private async dropUpdate(): Promise<void> {
+    const folder = join(this.host.paths.userData, 'update');
+    await mkdir(folder, { recursive: true });
+    const { record, ...others } = UPDATE_FILES;
+    const own = [record, ...Object.values(others), 'unpacked'];
+    const left = readdirSync(folder).filter((name) => name.startsWith(UPDATE_FILES.package));
+    for (const name of new Set([...own, ...left])) await rmrfAsync(join(folder, name));
+  }
+}
+
+/** What stands behind the "?" may be a credential. */
+const plain = (url: string) => url.split('?')[0];
+
+/** The last part of an address, as a name for a file here. */
+function fileNameOf(url: string): string {
+  try {
+    const name = basename(decodeURIComponent(new URL(url).pathname)).replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_');
+    return /^\.*$/.test(name) ? '' : name;
+  } catch {
+    return '';
+  }
+}

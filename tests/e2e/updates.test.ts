@@ -1,0 +1,107 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
+import { type RunningTerminal, startTerminal, until } from './terminal';
+
+declare const OB: {
+  env: Record<string, string>;
+  config: { get(key: string): unknown; set(key: string, value: unknown): void };
+};
+
+/** Each starts the program several times. */
+const longest = 120_000;
+let folder: string;
+let userData: string;
+let practice: Practice;
+let terminal: RunningTerminal;
+
+async function begin(): Promise<void> {
+  const { origin, sites } = practice;
+  const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }), XDG_CONFIG_HOME: folder, HOME: folder };
+  terminal = await startTerminal({ userData, env });
+}
+
+async function logIn(goesOn = true) {
+  const login = await terminal.page('login');
+  await login.getByLabel('账户').fill('100001');
+  await login.getByLabel('密码', { exact: true }).fill('practice');
+  await login.getByLabel('已阅读并同意').check();
+  if (goesOn) await login.getByLabel('自动登录').check();
+  await login.getByLabel('密码', { exact: true }).press('Enter');
+  return login;
+}
+
+const versionOf = async () =>
+  (await terminal.page('main')).evaluate(() => [OB.env['CONTENT_VERSION'], OB.env['PACKAGE_CONTENT_VERSION']]);
+const isIn = () => until('the main window', () => !terminal.pages().some((page) => page.url().includes('/login.html')));
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'updates-'));
+  userData = join(folder, 'user');
+  practice = await startPractice({ folder: join(folder, 'firm'), projects: 12 });
+});
+afterEach(async () => {
+  await terminal?.stop();
+  await practice.stop();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+it(
+  'goes from an offered version to its main window, with everything as it was',
+  async () => {
+    practice.faults.add({ kind: 'update', text: 'content' });
+    await practice.updates.ready();
+    await begin();
+    const [before] = await versionOf();
+    const login = await logIn();
+    await login.getByText('发现新版本').waitFor();
+    await (await terminal.page('main')).evaluate(() => OB.config.set('mine', 'as it was'));
+    await login.getByRole('button', { name: '立即更新' }).click();
+    await terminal.followRestart();
+    expect(await versionOf()).toEqual(['90.1.0', before]);
+    const main = await terminal.page('main');
+    // it stays for a few seconds
+    await Promise.all([main.getByText('Ombrel已更新至版本90.1.0').waitFor(), isIn()]);
+    expect(await main.evaluate(() => OB.config.get('mine'))).toBe('as it was');
+    expect(readdirSync(join(userData, 'update')).filter((name) => name.startsWith('update'))).toEqual([]);
+  },
+  longest,
+);
+
+it(
+  'refuses a damaged version',
+  async () => {
+    practice.faults.add({ kind: 'update', text: 'damaged forced content' });
+    await practice.updates.ready();
+    await begin();
+    const login = await logIn(false);
+    await login.getByText('更新未完成：升级包校验未通过，已删除，请重试').waitFor();
+    expect(await login.getByRole('button', { name: '继续登录' }).count()).toBe(0);
+    expect(existsSync(join(userData, 'update', 'update.json'))).toBe(false);
+  },
+  longest,
+);
+
+it(
+  'gives a version that never starts up for the old one',
+  async () => {
+    practice.faults.add({ kind: 'update', text: 'dead forced content' });
+    await practice.updates.ready();
+    await begin();
+    const [before] = await versionOf();
+    await logIn();
+    await terminal.followRestart();
+    expect((await versionOf())[0]).toBe(before);
+    // it logs in by itself, but doesn't begin the same again
+    const again = await terminal.page('login');
+    await again.getByText('上次更新到该版本没有成功').waitFor();
+    await again.getByRole('button', { name: '继续登录' }).click();
+    await isIn();
+    expect(terminal.log()).toContain('新版本 90.2.0 未能启动，已恢复为原版本');
+    const settings = readFileSync(join(userData, 'main.config-5.1'), 'utf8');
+    expect(settings).not.toContain('RidevLogin-AutoLogin');
+  },
+  longest,
+);
