@@ -28,6 +28,7 @@ declare class URL {
   hash: string;
   readonly origin: string;
   readonly searchParams: URLSearchParams;
+  static canParse(url: string, base?: string): boolean;
 }
 declare function structuredClone<T>(value: T): T;
 declare function queueMicrotask(run: () => void): void;

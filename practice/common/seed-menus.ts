@@ -1,9 +1,10 @@
 import type { LoginMenu } from '../../base/backend/common/login-answer';
 import { PB_MENU as M } from '../../base/core/common/vocabulary/menus';
+import { menuSites, webMenuIds, webMenus } from './web-menus';
 
 // The menus that the practice firm grants. The tree gives each its position: one character a level.
 
-type Tree = readonly (readonly [menuid: number, caption: string, below?: Tree])[];
+export type Tree = readonly (readonly [menuid: number, caption: string, below?: Tree])[];
 
 const menus: Tree = [
   [
@@ -228,19 +229,15 @@ const menus: Tree = [
   ],
   [M.L2_QUOTE, '行情', [[M.L2_COMMON_QUOTE, '普通行情']]],
   [M.QUANTID, '量化'],
+  ...webMenus,
 ];
 
 /** A user who holds one of these sees the terminal in another form, so only some users do. */
 const special: readonly number[] = [
   ...[M.FAST_INST, M.T0_TRADE, M.T0_TRADE_STANDARD_LENDING, M.T0_TRADE_STANDARD_ALLIN],
   ...[M.QUANTID, M.QXRESEARCHId],
+  ...webMenuIds,
 ];
-
-/** Menus that are web pages of the firm, by their path on its content server. */
-export const menuSites: Readonly<Record<number, string>> = {
-  [M.QUANTID]: '/sites/quant',
-  [M.QXRESEARCHId]: '/sites/research',
-};
 
 export function menusFor(extra: readonly number[] = [], origin = ''): LoginMenu[] {
   return place(menus, '').map((menu) => ({

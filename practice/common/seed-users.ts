@@ -1,6 +1,7 @@
 import type { ClientIdLoginStation, PreLoginRow } from '../../base/backend/common/login-answer';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import { PB_MENU } from '../../base/core/common/vocabulary/menus';
+import { webMenuIds } from './web-menus';
 
 // Everyone who may log in to the practice firm: one account of every kind that a login tells apart. All have the same
 // password. The README lists them for people.
@@ -43,11 +44,11 @@ const colleague = { centres: north, orgid: '1001', projects: 300 };
 const trader = { centres: north, orgid: '1001', projects: 12 };
 
 const { FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN } = PB_MENU;
-const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId];
+const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId, ...webMenuIds];
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
 
 export const SEED_USERS: readonly SeedUser[] = [
-  { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 600 },
+  { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 600, extraMenus: webMenuIds },
   { ...trader, uid: 100002, account: '100002', name: '林若溪', mustChangePassword: true },
   { ...trader, uid: 100003, account: '100003', name: '何子墨', loggedInElsewhere: true },
   { ...trader, uid: 100004, account: '100004', name: '沈嘉禾', preLogin: { igninfoload: '1' } },

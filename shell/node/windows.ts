@@ -45,7 +45,12 @@ interface TargetInfo {
   type: string;
   url: string;
   title: string;
+  /** The page that opened it may write into it: the terminal opens none of its own like that. */
+  canAccessOpener?: boolean;
 }
+
+/** So long a window may be empty until it is told where to go. */
+const EMPTY = 1000;
 
 /** All windows of this run. Chromium starts with the first one and again when it died under the others. */
 export class Windows {
@@ -261,7 +266,7 @@ export class Windows {
     if (contents) this.frames.set(targetId, contents);
   }
 
-  private hearOfPage({ targetId, url, title }: TargetInfo): void {
+  private hearOfPage({ targetId, url, title, canAccessOpener }: TargetInfo): void {
     // only while it has no page: anybody may open another one on its address
     const isNew = (one: ShellWindow) =>
       !one.targetId && (url.includes(one.contents.key) || url.split('?')[0] === this.addressOf(one));
@@ -277,6 +282,8 @@ export class Windows {
     // closed before it had opened, or a browser's window: neither belongs to the terminal
     if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);
     if (isWeb) this.strays.fire(url);
+    // else a site could write into it what looks like the terminal
+    else if (canAccessOpener) void sleep(systemClock, EMPTY).then(() => this.closeTarget(targetId));
   }
 
   private watch(window: ShellWindow, targetId: string): void {

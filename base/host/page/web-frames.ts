@@ -17,12 +17,15 @@ export function createWebFrames(): WebFrames {
     async create(id, url) {
       const frame = document.createElement('iframe');
       frame.setAttribute('sandbox', siteFreedoms);
-      Object.assign(frame, { id, className: 'web-frame', allow: 'clipboard-write; fullscreen', src: url });
+      Object.assign(frame, { className: 'web-frame', allow: 'clipboard-write; fullscreen', src: url });
       const loaded = new Promise((resolve) => {
         frame.onload = resolve;
         setTimeout(resolve, longestLoad);
       });
-      container().append(frame);
+      // it is found by what its place is called
+      const place = Object.assign(document.createElement('div'), { id });
+      place.append(frame);
+      container().append(place);
       frames.set(--lastId, frame);
       const made = lastId;
       await loaded;
@@ -50,7 +53,7 @@ export function createWebFrames(): WebFrames {
       if (frame) frame.src = url;
     },
     remove(id) {
-      frames.get(id)?.remove();
+      frames.get(id)?.parentElement?.remove();
       frames.delete(id);
     },
   };

@@ -43,6 +43,7 @@ export { baseTopics, logTopicFilterSet, type ViewMessage } from '../../host/comm
 export { WatcherBase } from '../../host/common/watcher';
 export { ExternalPage, type ExternalPageProps, isWebAddress } from '../../host/page/external-page';
 export { type Host, host } from '../../host/page/host';
+export { messageHub, type PageChannel } from '../../host/page/message-hub';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
@@ -86,3 +87,4 @@ export { playSound } from './sounds';
 export { startTaskWorkers } from './task-workers';
 export { userLogs } from './user-logs';
 export { openViewPage, type ViewPage } from './view-page';
+export { prefetchWebPages, webTerminal } from './web-terminal';

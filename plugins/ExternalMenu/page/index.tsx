@@ -1,27 +1,76 @@
 // Menus that the firm fills with web pages, and the home page. Each of them in the plugin bar has its own component.
-import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage, pagesBelow } from '@ob/renderer';
+import {
+  host,
+  type MenuNode,
+  MenuPages,
+  type MenuPageTable,
+  type MenuTab,
+  PB_MENU,
+  type PluginPage,
+  pagesBelow,
+} from '@ob/renderer';
+import { processLog } from '@ob/trade';
+import { Empty } from '@ob/ui';
+import { externalMenuLoader } from '../web/page/external-menu-loader';
+import { fundInvestmentResearchInit, researchLevels } from '../web/page/fund-research';
 
-/** The screen of each menu that isn't a web page. */
+const webTerminal = () => import('../web/page/web-iframe');
+
+/** The screen of each menu that has no web page of its own. */
 const menuPages: MenuPageTable = {
   [PB_MENU.HOMEPAGE]: () => import('../home/page/home-page'),
+  [PB_MENU.FUND_PRODUCTS_WEB]: webTerminal,
+  [PB_MENU.PREMIUM_SELECTION_WEB]: webTerminal,
+  [PB_MENU.MANAGEMENT_CENTER_WEB]: webTerminal,
+  [PB_MENU.WEB_HOME]: webTerminal,
+  [PB_MENU.TRADE_CENTER]: webTerminal,
+  [PB_MENU.ORDER_CENTER]: webTerminal,
+  [PB_MENU.INQUIRY_CENTER]: webTerminal,
 };
+
+const webTabs = () => import('../web/page/web-tabs-page');
+const webPage = () => import('../web/page/external-menu-view');
+
+/** Menus of the firm that the terminal has never heard of are web pages. */
+function pagesOf(top: MenuNode | undefined): MenuPageTable {
+  const levels = top?.menuid === PB_MENU.FUND_RESEARCH ? researchLevels() : [];
+  const withTabs = levels.filter((level) => pagesBelow(level).length);
+  const leaves = leavesBelow(top).filter(({ linkplugins }) => Number(linkplugins) !== 1);
+  return {
+    ...Object.fromEntries(leaves.map(({ menuid }) => [menuid, webPage])),
+    ...Object.fromEntries(withTabs.map(({ menuid }) => [menuid, webTabs])),
+    ...menuPages,
+  };
+}
+
+const leavesBelow = (menu: MenuNode | undefined): MenuNode[] =>
+  pagesBelow(menu).flatMap((below) => (pagesBelow(below).length ? leavesBelow(below) : [below]));
 
 const pluginId = 'ExternalMenu';
 
-for (const entry of host.market.getPlugins()) {
-  if (entry.pluginId !== pluginId || !entry.menuId) continue;
-  const { id, title, menuId } = entry;
+for (const { id, title, menuId, ...entry } of host.market.getPlugins()) {
+  if (entry.pluginId !== pluginId || !menuId) continue;
   const ExternalMenu: PluginPage = ({ route, isShown }) => {
     const top = host.menus.find(menuId);
-    // without menus below it, it is a page itself
-    const only = pagesBelow(top).length ? undefined : top;
-    return <MenuPages top={top} pages={menuPages} route={route} isShown={isShown} only={only} />;
+    if (menuId === PB_MENU.HOMEPAGE) return <MenuPages {...{ top, route, isShown }} pages={menuPages} only={top} />;
+    if (!pagesBelow(top).length) {
+      processLog.warn('[ECI][menuList]获取到子菜单列表为空.', id);
+      return <Empty title="没有子菜单权限" />;
+    }
+    return <MenuPages {...{ top, route, isShown, tab }} pages={pagesOf(top)} />;
   };
   host.pluginStore.register({ id: `${pluginId}:${id}`, title }, ExternalMenu);
 }
+
+function tab({ menuid, ...menu }: MenuNode): Partial<MenuTab> {
+  const isWeb = Boolean(menu['targeturl']) && !(menuid in menuPages) && !pagesBelow({ menuid, ...menu }).length;
+  return isWeb ? { reload: () => externalMenuLoader.reload(menuid) } : {};
+}
+
 host.router
   .addRoutes([
     { moduleId: 'FundStore', pluginId, menuid: PB_MENU.STORE },
     { moduleId: 'HOME', pluginId, menuid: PB_MENU.HOMEPAGE },
   ])
   .setReady(pluginId);
+fundInvestmentResearchInit();

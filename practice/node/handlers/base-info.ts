@@ -22,6 +22,7 @@ import { level2Account } from '../../common/level2-accounts';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
+import { siteParameters } from '../../common/web-menus';
 import { type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -114,6 +115,7 @@ export const baseInfoHandlers: Handlers = {
           [SYS_PARAMS.AMA_USERINFO]: level2Account(session.user.uid, 'ama'),
         }).map(([paramid, value]) => ({ paramid: Number(paramid), paramvalue: JSON.stringify(value) })),
         { paramid: SYS_PARAMS.OBOP_FILE_SERVICE_URL, paramvalue: fileService },
+        ...siteParameters(fileService),
       ],
     ],
   }),

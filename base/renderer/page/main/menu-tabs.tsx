@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { MenuNode } from '../../../host/common/sys-menu';
-import { Icon } from '../../../ui/page/kit/icons';
+import { Icon, type IconName } from '../../../ui/page/kit/icons';
 import { TabStrip } from '../../../ui/page/kit/tab-strip';
 import { type BarTag, tagOf } from '../../common/main/plugin-bar';
 import { useServices } from './services';
@@ -10,6 +10,10 @@ export interface MenuTab extends Pick<MenuNode, 'menuid' | 'menucaption'> {
   showTag?: BarTag | undefined;
   /** Opens the page once more, in a window of its own. */
   copy?(): void;
+  /** Loads the page from its beginning. */
+  reload?(): void;
+  /** Takes the tab away, for pages that were opened beside those of the menus. */
+  close?(): void;
 }
 
 export interface MenuTabsProps {
@@ -23,16 +27,17 @@ export interface MenuTabsProps {
 /** The pages of a plugin side by side, at its upper edge. */
 export function MenuTabs({ menus, current, onChange, children }: MenuTabsProps) {
   const { now } = useServices();
-  const tabs = menus.map(({ menuid, menucaption, showTag, copy }) => {
+  const tabs = menus.map(({ menuid, menucaption, showTag, copy, reload, close }) => {
     const tag = tagOf({ showTag }, now().getTime());
     const label = (
       <>
         {menucaption}
         {tag && <i className="tag">{tag}</i>}
-        {copy && <CopySign copy={copy} />}
+        {copy && <Sign icon="copy" title="在新窗口中再打开一个（Ctrl+Enter）" act={copy} />}
+        {reload && menuid === current && <Sign icon="reload" title="重新加载" act={reload} />}
       </>
     );
-    return { id: menuid, name: menucaption, label };
+    return { id: menuid, name: menucaption, label, closable: Boolean(close) };
   });
   function press(event: KeyboardEvent): void {
     if (!(event.ctrlKey && event.key === 'Enter' && (event.target as Element).role === 'tab')) return;
@@ -41,24 +46,30 @@ export function MenuTabs({ menus, current, onChange, children }: MenuTabsProps) 
   }
   return (
     <div className="menu-tabs" onKeyDown={press}>
-      <TabStrip label="菜单" tabs={tabs} value={current} onChange={onChange} />
+      <TabStrip
+        label="菜单"
+        tabs={tabs}
+        value={current}
+        onChange={onChange}
+        onClose={(id) => menus.find(({ menuid }) => menuid === id)?.close?.()}
+      />
       {children}
     </div>
   );
 }
 
 /** A tab holds no other buttons: for the keys it is the tab's own. */
-function CopySign({ copy }: { copy(): void }) {
+function Sign({ icon, title, act }: { icon: IconName; title: string; act(): void }) {
   return (
     <span
-      className="copy"
-      title="在新窗口中再打开一个（Ctrl+Enter）"
+      className="sign"
+      title={title}
       onClick={(event) => {
         event.stopPropagation();
-        copy();
+        act();
       }}
     >
-      <Icon name="copy" size={12} />
+      <Icon name={icon} size={12} />
     </span>
   );
 }

@@ -9,6 +9,7 @@ import './main.css';
 import { createRoot } from 'react-dom/client';
 import type { BridgeGlobals } from '../../../../app/page/bridge';
 import { systemClock } from '../../../core/common/clock';
+import { HeartbeatTimer } from '../../../core/common/heartbeat-timer';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
@@ -122,6 +123,7 @@ const services: MainServices = {
   openExternal: bridge.shell.openExternal,
   quit: leave,
 };
+HeartbeatTimer.getInstance('main').start();
 // the system wants to close the window
 ipc.handle(IPC_EVENTS.sys.closeSystem, leave);
 

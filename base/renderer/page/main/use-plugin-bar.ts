@@ -77,9 +77,9 @@ export function usePluginBar() {
     own.bwAction('blur');
     setTimeout(() => own.bwAction('show'), 50);
   });
-  /** Users begin with their work, and look at the market when they want to. */
-  const first = () =>
-    items.find(({ id }) => id !== QUOTEId && !isHidden({ menuId: market.getMeta(id)?.menuId })) ?? items[0];
+  /** Users begin with their work, and look at the market and at web pages when they want to. */
+  const isWork = ({ id, pluginId }: BarItem) => id !== QUOTEId && pluginId !== 'ExternalMenu';
+  const first = () => items.find(isWork) ?? items[0];
   /** Its records and what it does by itself don't wait until somebody opens its pages. */
   const loadWork = () => {
     const plugin = host.menus.findRealPluginId(first()?.id);

@@ -10,8 +10,10 @@ import {
   PB_MENU,
   type PluginPage,
   pagesBelow,
+  prefetchWebPages,
   User,
   useActions,
+  webTerminal,
 } from '@ob/renderer';
 import { ActionTypes, processLog, SYS_PARAMS } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
@@ -28,6 +30,7 @@ export const PBTradeIndex: PluginPage = observer(({ route, isShown }) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a user sees first is a page that is there
   useEffect(() => {
     if (!pagesBelow(top).some(({ menuid }) => menuPages[menuid])) void host.router.navigateTo(PB_MENU.PBTrade);
+    prefetchWebPages(webTerminal.baseUrl());
   }, []);
   useActions((action) => {
     if (action.type === ActionTypes.INSTR_SKIP_TAB_MENUID) void host.router.navigateTo(Number(action['menuid']));
