@@ -18,6 +18,7 @@ const leads: Readonly<Record<string, number>> = {
 const marketEvents = [
   { day: 5, days: 1, subeventtype: '1101', title: '远山科技新股申购，发行价 18.36 元', mustdo: '1' },
   { day: 12, days: 1, subeventtype: '1201', title: '北原钢铁分红派息，每 10 股派 3.2 元' },
+  { day: 15, days: 1, subeventtype: '4114', title: '远岫稳健增利每份分红 0.12 元，净值 -0.8%' },
   { day: 18, days: 3, subeventtype: '2101', title: '澄江转债申购，上限 10000 张' },
   { day: 28, days: 7, subeventtype: '1201', title: '瑞兰酒业配股缴款，逾期视为放弃', mustdo: '1' },
 ] as const;

@@ -6,6 +6,10 @@ export { AgreementFrame, type AgreementQuestion, askToSign } from '../../agreeme
 export { eSignClient, requestSign } from '../../agreements/page/e-sign';
 export { TempStore } from '../../backend/common/temp-store';
 export { api, MsgManager, tradeCentre, User } from '../../backend/page/backend';
+export { investmentCalendar } from '../../calendar/page/calendar';
+export { showCalendarEventDialog } from '../../calendar/page/event-dialog';
+export { HighlightText } from '../../calendar/page/highlight-text';
+export { openMessage } from '../../calendar/page/start';
 export { DB } from '../../core/common/log/levels';
 export {
   getBsflagColor,

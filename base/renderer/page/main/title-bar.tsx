@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { CalendarNotifier } from '../../../calendar/page/notifier';
 import { getMiniMode } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
@@ -66,6 +67,7 @@ export function TitleBar() {
       )}
       <ReminderStrip />
       <div id="toolbar" />
+      {isLoggedIn && <CalendarNotifier />}
       {isLoggedIn && !isAlone && <ShoppingCart />}
       {isLoggedIn && <DownloadCenter />}
       <GuideTip guide={guide} tip="scaleSetting" />

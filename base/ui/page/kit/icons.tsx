@@ -3,6 +3,8 @@ const small = {
   close: 'M4 4l8 8M12 4l-8 8',
   minimise: 'M4 8h8',
   down: 'M4.5 6.5L8 10l3.5-3.5',
+  left: 'M9.5 4L5.5 8l4 4',
+  right: 'M6.5 4l4 4-4 4',
   more: 'M8 3.5v.2M8 8v.2M8 12.5v.2',
   search: 'M7 2.5a4.5 4.5 0 110 9 4.5 4.5 0 010-9zM10.3 10.3l3.2 3.2',
   filter: 'M2.5 4h11M4.5 8h7M6.5 12h3',

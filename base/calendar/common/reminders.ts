@@ -1,0 +1,69 @@
+import type { Day } from '../../core/common/calendar';
+import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
+
+export interface ReminderHost {
+  today(): Day;
+  /** The user's own settings. */
+  readonly settings: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
+  show(message: TradeRow): void;
+  ring(): void;
+}
+
+const TOLD = 'Settings::InvestmentCalendarTold';
+/** So many wait to be read at once. */
+const MOST = 10;
+
+/** Tells the user of what falls due: each message once, also one that came while the terminal wasn't running. */
+export class CalendarReminders {
+  /** Those that are being told, and those that wait for room. */
+  private timerNotifierList: readonly TradeRow[] = [];
+  private isRunning = false;
+
+  constructor(private readonly host: ReminderHost) {}
+
+  /** Today's messages as they are now. */
+  receive(messages: readonly TradeRow[]): void {
+    const told = this.told();
+    const unheard = messages.filter((message) => !told.has(idOf(message)) && textOf(message['status']) !== '2');
+    // what the market had to say before he came stands in the list
+    const due = this.isRunning ? unheard : unheard.filter((message) => message['eventid']);
+    this.isRunning = true;
+    if (!unheard.length) return;
+    this.host.settings.setItem(TOLD, { day: this.host.today(), ids: [...told, ...unheard.map(idOf)] });
+    if (!due.length) return;
+    const before = this.timerNotifierList.slice(0, MOST);
+    this.timerNotifierList = [...this.timerNotifierList, ...due];
+    this.fill(before);
+    this.host.ring();
+  }
+
+  /** One has been read, or its time is over: the next one has room. */
+  closed(msgid: string): void {
+    if (!this.timerNotifierList.some((message) => idOf(message) === msgid)) return;
+    const before = this.timerNotifierList.slice(0, MOST);
+    this.timerNotifierList = this.timerNotifierList.filter((message) => idOf(message) !== msgid);
+    this.fill(before);
+  }
+
+  /** For another user. */
+  clear(): void {
+    this.timerNotifierList = [];
+    this.isRunning = false;
+  }
+
+  get shown(): readonly string[] {
+    return this.timerNotifierList.slice(0, MOST).map(idOf);
+  }
+
+  private fill(before: readonly TradeRow[]): void {
+    for (const message of this.timerNotifierList.slice(0, MOST)) if (!before.includes(message)) this.host.show(message);
+  }
+
+  private told(): Set<string> {
+    const stored = this.host.settings.getItem(TOLD);
+    const isOfToday = isRecord(stored) && stored['day'] === this.host.today() && Array.isArray(stored['ids']);
+    return new Set(isOfToday ? (stored['ids'] as unknown[]).map(textOf) : []);
+  }
+}
+
+export const idOf = (message: TradeRow) => textOf(message['msgid']);

@@ -1,0 +1,341 @@
+import { makeAutoObservable, observable, runInAction } from 'mobx';
+import type { Ask } from '../../backend/common/ask';
+import { type Day, type Month, shiftDay, shiftMonth } from '../../core/common/calendar';
+import { processLog } from '../../core/common/process-log';
+import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { buildEventTypeTree, type EventTypeNode, leavesOf, prunedTree } from './event-types';
+
+// The user's investment calendar: the events of the months that he has looked at, and the messages of the last one. What
+// is shown follows from these, from the types that he follows, and from the products that he has chosen.
+
+export interface CalendarHost {
+  readonly ask: Ask;
+  /** The firm's. */
+  today(): Day;
+  eventTypes(): readonly TradeRow[];
+  /** All that the user may see. */
+  products(): readonly ProductOption[];
+  /** The user's own settings. */
+  readonly settings: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
+}
+
+export interface ProductOption {
+  readonly value: string;
+  readonly label: string;
+}
+
+export type EventKind = 'event' | 'msg';
+
+export interface CalendarConfig {
+  /** Nodes of the tree of event types. */
+  readonly evSettingCheckedKeys: readonly string[];
+}
+
+const CONFIG = 'Settings::QueryPanelInvestmentCalendarConfig';
+const SELECTION = 'Settings::QueryPanelInvestmentCalendarTypes';
+const SHOWN = '1,2';
+const GONE = '4';
+
+const dayIn = (row: TradeRow, name: 'begindate' | 'enddate' | 'createdate') => textOf(row[name]);
+const idOf = (event: TradeRow) => textOf(event['eventid']);
+const around = (day: Day): Month[] => [-1, 0, 1].map((step) => shiftMonth(day.slice(0, 6), step));
+
+export class InvestmentCalendarStore {
+  today: Day;
+  selectedDate: Day;
+  sidebarDetailVisible = false;
+  activeDetailPanel: EventKind = 'event';
+  eventData: EventTypeNode[] = [];
+  userConfig: CalendarConfig = { evSettingCheckedKeys: [] };
+  selectedSubEventTypes: readonly string[] | undefined;
+  /** Of these products events are shown, besides those that belong to none. */
+  projectidOption: readonly ProductOption[] = [];
+  /** Months whose events couldn't be loaded. They are asked for again. */
+  readonly failedMonths = observable.set<Month>();
+  messageFault = '';
+  private loading = 0;
+  private readonly months = observable.map<Month, readonly TradeRow[]>({}, { deep: false });
+  private readonly messages = observable.map<Day, readonly TradeRow[]>({}, { deep: false });
+  private readonly turns = new Map<string, number>();
+  /** Pushes so far: what was asked before one may not know of it. */
+  private changes = 0;
+
+  constructor(private readonly host: CalendarHost) {
+    this.today = host.today();
+    this.selectedDate = this.today;
+    makeAutoObservable<this, 'host' | 'turns' | 'changes'>(this, {
+      ...{ host: false, turns: false, changes: false },
+      // accounts come and go without telling
+      products: false,
+    });
+  }
+
+  /** With each login: the types, products and settings are the user's. */
+  begin(): void {
+    const { settings } = this.host;
+    this.months.clear();
+    this.messages.clear();
+    this.failedMonths.clear();
+    this.today = this.host.today();
+    this.selectedDate = this.today;
+    this.projectidOption = this.host.products();
+    this.eventData = buildEventTypeTree(this.host.eventTypes());
+    const stored = settings.getItem(CONFIG);
+    const keys = isRecord(stored) ? stored['evSettingCheckedKeys'] : undefined;
+    const all = leavesOf(this.eventData).map(({ value }) => value);
+    this.userConfig = { evSettingCheckedKeys: Array.isArray(keys) ? keys.map(textOf) : all };
+    const selection = settings.getItem(SELECTION);
+    if (Array.isArray(selection)) this.selectSubEventTypes(selection.map(textOf), false);
+    else this.selectSubEventTypes(this.followedTypes);
+  }
+
+  get isLoading(): boolean {
+    return this.loading > 0;
+  }
+
+  /** The tree without what the user doesn't follow. */
+  get concernedEventData(): EventTypeNode[] {
+    return prunedTree(this.eventData, new Set(this.userConfig.evSettingCheckedKeys));
+  }
+
+  get followedTypes(): string[] {
+    return leavesOf(this.concernedEventData).map(({ event_type }) => event_type);
+  }
+
+  /** What touches the month that is looked at or one beside it: each event once, however long it is. */
+  get eventList(): readonly TradeRow[] {
+    const all = around(this.selectedDate).flatMap((month) => this.months.get(month) ?? []);
+    const byId = new Map(all.map((event) => [idOf(event), event]));
+    return [...byId.values()].filter((event) => this.passes(event));
+  }
+
+  get msgList(): readonly TradeRow[] {
+    return (this.messages.get(this.today) ?? []).filter((message) => this.passes(message));
+  }
+
+  /** Days that have something, by what it is. */
+  get meaningfulDate(): Readonly<Record<EventKind, ReadonlySet<number>>> {
+    const event = new Set<number>();
+    for (const row of [...this.months.values()].flat()) {
+      const end = dayIn(row, 'enddate');
+      for (let day = dayIn(row, 'begindate'); day && day <= end; day = shiftDay(day, 1)) event.add(Number(day));
+    }
+    const told = [...this.messages.values()].flat().map((row) => Number(dayIn(row, 'createdate')));
+    return { event, msg: new Set(told) };
+  }
+
+  get todayMessages(): readonly TradeRow[] {
+    return this.msgList.filter((message) => dayIn(message, 'createdate') === this.today);
+  }
+
+  get products(): readonly ProductOption[] {
+    return this.host.products();
+  }
+
+  productName(projectid: string): string {
+    return this.products.find(({ value }) => value === projectid)?.label ?? projectid;
+  }
+
+  eventsOn(day: Day): TradeRow[] {
+    return this.eventList.filter((event) => dayIn(event, 'begindate') <= day && dayIn(event, 'enddate') >= day);
+  }
+
+  /** The look of its category. */
+  toneOf(row: TradeRow): string {
+    const type = textOf(row['subeventtype']);
+    const known = this.eventData.find((top) => leavesOf([top]).some(({ event_type }) => event_type === type));
+    return known?.className ?? '';
+  }
+
+  typeName(row: TradeRow): string {
+    const type = textOf(row['subeventtype']);
+    return leavesOf(this.eventData).find(({ event_type }) => event_type === type)?.label ?? '';
+  }
+
+  selectDate(day: Day): void {
+    this.selectedDate = day;
+    void this.queryEventListByDate();
+  }
+
+  showDay(day: Day): void {
+    this.selectDate(day);
+    this.sidebarDetailVisible = true;
+  }
+
+  closeDay(): void {
+    this.sidebarDetailVisible = false;
+  }
+
+  setActiveDetailPanel(kind: EventKind): void {
+    this.activeDetailPanel = kind;
+  }
+
+  selectProjectIdOption(products: readonly ProductOption[]): void {
+    this.projectidOption = products;
+  }
+
+  selectSubEventTypes(types: readonly string[], isSaved = true): void {
+    this.selectedSubEventTypes = types;
+    if (isSaved) this.host.settings.setItem(SELECTION, types);
+  }
+
+  /** Follows other types of events: new ones are shown, dropped ones aren't, the rest stays as it was chosen. */
+  updateConcernedInfo(config: CalendarConfig): void {
+    const before = this.followedTypes;
+    this.userConfig = config;
+    const now = this.followedTypes;
+    const kept = (this.selectedSubEventTypes ?? []).filter((type) => now.includes(type));
+    const added = now.filter((type) => !before.includes(type));
+    this.selectSubEventTypes([...new Set([...kept, ...added])]);
+    this.host.settings.setItem(CONFIG, config);
+  }
+
+  /** The month of the day and those beside it. Who has none, or none that is there, is asked for. */
+  async queryEventListByDate(date: Day = this.selectedDate): Promise<void> {
+    const missing = around(date).filter((month) => !this.months.get(month)?.length);
+    if (missing.length) await this.during(Promise.all(missing.map((month) => this.queryEventListForAMonth(month))));
+  }
+
+  async queryEventListForAMonth(month: Month): Promise<void> {
+    const isLatest = this.ask(month);
+    const { changes } = this;
+    const begindate = `${month}01`;
+    const enddate = shiftDay(`${shiftMonth(month, 1)}01`, -1);
+    const { errcode, errmsg, data } = await this.host.ask(PB_LBM.INVESTMENTCALENDAR_EVENTLIST_QUERY, {
+      ...{ begindate, enddate, status: SHOWN },
+    });
+    if (!isLatest()) return;
+    if (errcode) {
+      processLog.warn('[投资日历] 事件加载失败', month, errcode, errmsg);
+      return runInAction(() => void this.failedMonths.add(month));
+    }
+    if (changes !== this.changes) return this.queryEventListForAMonth(month);
+    runInAction(() => {
+      this.failedMonths.delete(month);
+      this.months.set(month, data.map(this.enriched));
+    });
+  }
+
+  async queryMsgListForLastMonth(): Promise<void> {
+    const enddate = this.today;
+    const isLatest = this.ask('messages');
+    const asked = { begindate: shiftMonth(enddate, -1), enddate, status: SHOWN };
+    const { errcode, errmsg, data } = await this.during(this.host.ask(PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY, asked));
+    if (!isLatest()) return;
+    runInAction(() => {
+      this.messageFault = errcode ? errmsg || `错误码${errcode}` : '';
+      if (!errcode) this.messages.replace([[enddate, data.map(this.enriched).sort(byDay)]]);
+    });
+  }
+
+  /** True when another day has begun, with messages of its own. */
+  turnDay(): boolean {
+    if (this.today === this.host.today()) return false;
+    this.today = this.host.today();
+    return true;
+  }
+
+  /** A message has come. False when it couldn't be learnt which. */
+  async pushedMessage(): Promise<boolean> {
+    processLog.info('[投资日历] [msg change] trigger msg update');
+    this.turnDay();
+    const { today } = this;
+    if (!this.messages.get(today)?.length) {
+      await this.queryMsgListForLastMonth();
+      return !this.messageFault;
+    }
+    const isLatest = this.ask('messages');
+    const asked = { begindate: today, enddate: today, status: SHOWN };
+    const { errcode, errmsg, data } = await this.host.ask(PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY, asked);
+    if (!isLatest()) return true;
+    if (errcode) {
+      processLog.warn('[投资日历] 消息加载失败', errcode, errmsg);
+      return false;
+    }
+    const older = (this.messages.get(today) ?? []).filter((row) => dayIn(row, 'createdate') !== today);
+    runInAction(() => this.messages.set(today, [...older, ...data.map(this.enriched)].sort(byDay)));
+    return true;
+  }
+
+  /** An event has changed, or so many that they aren't named. */
+  async pushedEvent(rows: unknown): Promise<void> {
+    this.changes++;
+    const [row] = [rows].flat();
+    if (!isRecord(row) || !idOf(row)) {
+      processLog.info('[投资日历] [event] [multiple change]');
+      return this.reload();
+    }
+    const [id, stat] = [idOf(row), textOf(row['stat'])];
+    processLog.info(`[投资日历] [event] [single change] [stat: ${stat}] [id: ${id}]`);
+    if (stat === GONE) return this.replace(id, undefined);
+    const asked = { eventid: Number(id), begindate: 0, enddate: 0 };
+    const isLatest = this.ask(`event ${id}`);
+    const { errcode, data } = await this.host.ask(PB_LBM.INVESTMENTCALENDAR_EVENTLIST_QUERY, asked);
+    if (!isLatest()) return;
+    if (errcode) return this.reload();
+    // one that the firm doesn't tell of is no longer there for this user
+    this.replace(id, data[0] && this.enriched(data[0]));
+  }
+
+  /** He has read it, wherever he looks next. */
+  async markRead(message: TradeRow): Promise<void> {
+    const msgid = textOf(message['msgid']);
+    if (textOf(message['status']) === '2') return;
+    const told = await this.host.ask(PB_LBM.INVESTMENTCALENDAR_MESSAGE_REPORT, { msgid, status: '2' });
+    if (told.errcode) return processLog.warn('[投资日历] 未能标为已读', msgid, told.errcode, told.errmsg);
+    runInAction(() => {
+      for (const [day, rows] of this.messages) {
+        this.messages.set(
+          day,
+          rows.map((row) => (textOf(row['msgid']) === msgid ? { ...row, status: '2' } : row)),
+        );
+      }
+    });
+  }
+
+  private passes(row: TradeRow): boolean {
+    if (!this.selectedSubEventTypes?.includes(textOf(row['subeventtype']))) return false;
+    const projects = textOf(row['projectids']).split(',').filter(Boolean);
+    return !projects.length || this.projectidOption.some(({ value }) => projects.includes(value));
+  }
+
+  /** What is looked at comes first, not what is today. */
+  private async reload(): Promise<void> {
+    runInAction(() => this.months.clear());
+    await this.queryEventListByDate();
+  }
+
+  private replace(id: string, event: TradeRow | undefined): void {
+    const [from, to] = event ? [dayIn(event, 'begindate').slice(0, 6), dayIn(event, 'enddate').slice(0, 6)] : ['', ''];
+    for (const [month, rows] of [...this.months]) {
+      const others = rows.filter((row) => idOf(row) !== id);
+      const isHere = event && month >= from && month <= to;
+      if (isHere || others.length !== rows.length) this.months.set(month, isHere ? [...others, event] : others);
+    }
+  }
+
+  private readonly enriched = (row: TradeRow): TradeRow => {
+    const type = textOf(row['subeventtype']);
+    const known = this.host.eventTypes().find((one) => textOf(one['subeventtype']) === type);
+    return { ...row, subbusitype: known?.['subbusitype'] ?? '' };
+  };
+
+  /** Of several questions to the same thing the last one counts. */
+  private ask(about: string): () => boolean {
+    const turn = (this.turns.get(about) ?? 0) + 1;
+    this.turns.set(about, turn);
+    return () => this.turns.get(about) === turn;
+  }
+
+  private async during<T>(work: Promise<T>): Promise<T> {
+    this.loading++;
+    try {
+      return await work;
+    } finally {
+      runInAction(() => this.loading--);
+    }
+  }
+}
+
+const byDay = (a: TradeRow, b: TradeRow) => dayIn(a, 'createdate').localeCompare(dayIn(b, 'createdate'));

@@ -1,0 +1,78 @@
+import { MsgManager } from '../../backend/page/backend';
+import { systemClock } from '../../core/common/clock';
+import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
+import { host } from '../../host/page/host';
+import { reminderStrip } from '../../renderer/page/main/reminder-strip';
+import { CacheStore } from '../../renderer/page/market';
+import { firmToday } from '../../renderer/page/server-clock';
+import { playSound } from '../../renderer/page/sounds';
+import { formatHms } from '../common/event';
+import { CalendarReminders, idOf } from '../common/reminders';
+import { investmentCalendar, isCalendarEnabled, settings } from './calendar';
+import { showCalendarEventDialog } from './event-dialog';
+
+/** Of messages, as the user's settings have it. */
+const KIND = '6';
+const STAYS = 60_000;
+const AGAIN = 10_000;
+/** What funds have to say. */
+const fundKinds = new Set(['4114', '4115']);
+const cardOf = (msgid: string) => `calendar-${msgid}`;
+
+/** He has seen it from then on. */
+export function openMessage(message: TradeRow): void {
+  void investmentCalendar.markRead(message);
+  showCalendarEventDialog({ type: 'detail', data: message, title: '消息详情' });
+}
+
+const remindingNow = () => {
+  const own = host.prefs.getPref('msgremind')[KIND];
+  return isRecord(own) ? own : {};
+};
+
+const reminders = new CalendarReminders({
+  ...{ today: firmToday, settings },
+  ring: () => playSound(textOf(remindingNow()['sound'])),
+  show(message) {
+    if (remindingNow()['ispopup'] === false) return;
+    const isOfFund = fundKinds.has(textOf(message['subeventtype']));
+    const time = message['begintime'] ? formatHms(message['begintime']).slice(0, 5) : '';
+    reminderStrip.show({
+      ...{ id: cardOf(idOf(message)), icon: isOfFund ? 'fund' : 'calendar', rank: 1, stays: STAYS },
+      ...{ title: isOfFund ? '基金消息' : '日历提醒', text: `${time} ${textOf(message['title'])}`.trim() },
+      onOpen: () => openMessage(message),
+      onClose: () => void investmentCalendar.markRead(message),
+    });
+  },
+});
+
+/** For as long as the window lives: each user has his own calendar. */
+export function startCalendar(): void {
+  const tell = () => {
+    if (!investmentCalendar.messageFault) reminders.receive(investmentCalendar.todayMessages);
+  };
+  const learn = async (tries = 3): Promise<void> => {
+    if (await investmentCalendar.pushedMessage()) tell();
+    // a reminder that isn't told in time is worth nothing
+    else if (tries) systemClock.after(AGAIN, () => void learn(tries - 1));
+  };
+  const begin = async () => {
+    reminders.clear();
+    if (!host.loginInfo.getTradeLoginId() || !isCalendarEnabled()) return;
+    if (!CacheStore.data.eventTypeDict.length) await CacheStore.queryCalendarSubeventType();
+    investmentCalendar.begin();
+    await investmentCalendar.queryMsgListForLastMonth();
+    tell();
+  };
+  host.loginInfo.onTradeLoginChange(() => void begin());
+  MsgManager.on(MsgManager.event.calendarMsg, () => void learn());
+  MsgManager.on(MsgManager.event.calendarEvent, (rows) => void investmentCalendar.pushedEvent(rows));
+  reminderStrip.onChange(() => {
+    for (const msgid of reminders.shown) if (!reminderStrip.has(cardOf(msgid))) reminders.closed(msgid);
+  });
+  systemClock.every(60_000, () => {
+    if (isCalendarEnabled() && investmentCalendar.turnDay()) {
+      void investmentCalendar.queryMsgListForLastMonth().then(tell);
+    }
+  });
+}
