@@ -9,5 +9,6 @@ export { writeWholeFile } from '../../core/node/files';
 export { openSocket } from '../../core/node/socket';
 export { level2Codec, signLogin } from '../../schema/node/level2/level2-codec';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';
+export { tradeCodec } from '../../schema/node/quote/trade-codec';
 export { WorkerBase, type WorkerInit } from '../common/worker-base';
 export { startWorkerThread, workerBase } from './runtime';

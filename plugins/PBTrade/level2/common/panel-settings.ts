@@ -76,8 +76,8 @@ export function panelFaults(values: { num: string; minInterval: string; minTickI
   };
 }
 
-/** A narrower panel has no room for its prices. */
-const NARROWEST = 164;
+/** Twelve of these stand side by side on a usual screen; narrower ones have no room for their prices. */
+const NARROWEST = 152;
 
 /** As many as there is room for, so that all rows have the same number of panels if they can. */
 export function columnsFor(width: number, panels: number): number {

@@ -78,6 +78,9 @@ const QUERY_AFTER = 5000;
 /** Panels that open together don't ask together. */
 const SPREAD = 500;
 
+/** What stands there is what was shown last. */
+export const WAITING = '等待最新行情';
+
 const unknown: DayFigures = { maxrisevalue: 0, maxdownvalue: 0, high: 0, low: 0, open: 0, close: 0 };
 
 export class Level2PanelStore implements Disposable {
@@ -154,7 +157,7 @@ export class Level2PanelStore implements Disposable {
     const known = this.host.known.get(`${stock.stkcode}:${stock.market}`);
     runInAction(() => {
       this.stock = stock;
-      this.fault = known ? '等待最新行情' : '';
+      this.fault = known ? WAITING : '';
     });
     if (known) Object.assign(this, { picture: known, time: known.time });
     this.drawings.fire();
@@ -166,7 +169,7 @@ export class Level2PanelStore implements Disposable {
   resume(): void {
     this.isPaused = false;
     if (!this.stock || this.subscription) return;
-    if (this.picture.book) this.setFault('等待最新行情');
+    if (this.picture.book) this.setFault(WAITING);
     this.subAction();
     this.trySubLv1();
     this.queryQuote();

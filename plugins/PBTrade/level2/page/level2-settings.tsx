@@ -39,7 +39,7 @@ function LoginArea({ screen: { isPlus }, login }: { screen: BookScreen; login: L
       )}
       {status.useAma && <Account title="AMA" account={loginInfo.ama} isIn={status.hasLoginAma} lengths={[20, 32]} />}
       <FormRow label="">
-        <Button kind="main" busy={isLoading} onClick={() => void (isIn ? login.logout() : login.login())}>
+        <Button kind="main" busy={isLoading} onClick={() => void (isIn ? login.logout() : login.login(1))}>
           {isLoading ? '处理中' : isIn ? '退出登录' : '登录'}
         </Button>
         <span role="status" className={classes('tip', isIn ? 'in' : 'out')}>
@@ -156,8 +156,8 @@ const [WIDEST, HIGHEST] = [160, 110];
 
 /** How the panels will stand on the screen. */
 function Preview({ settings: { num } }: { settings: PanelSettings }) {
-  const content = document.querySelector('.menu-page:not([hidden])');
-  if (!content?.clientWidth) return null;
+  const content = [...document.querySelectorAll('.menu-page')].find(({ clientWidth }) => clientWidth);
+  if (!content) return null;
   const { clientWidth: width, clientHeight: height } = content;
   const scale = Math.min(WIDEST / width, HIGHEST / height);
   const columns = columnsFor(width, num);

@@ -47,6 +47,8 @@ export class Connect implements Disposable {
   private active: WebConnect | undefined;
   private hasConnected = false;
   private isLost = false;
+  /** Orders must not go out later than they were meant. */
+  private holdsNothing = false;
   private readonly requests = new Map<number, Asked>();
   private readonly topics = new Map<string, Emitter<Answer>>();
   private readonly retries = new Map<WebConnect, Disposable>();
@@ -74,19 +76,24 @@ export class Connect implements Disposable {
 
   /** Resolves with the first connection. */
   init(site: readonly QuoteSite[], options: ConnectOptions = {}): Promise<void> {
+    this.holdsNothing = options.business === 'trade';
     this.connections = site.map((one) => this.open(one, options));
     const ready = new Promise<void>((resolve) => this.owned.add(this.connected.event(resolve)));
     for (const connection of this.connections) connection.connect();
     return ready;
   }
 
-  /** Gives the request's number. */
+  /** Gives the request's number. A body of bytes goes out as it is, and its answer comes as `body`. */
   send({ cmd: command, subcmd: subCommand = 0, flag = 0 }: Header, body: object, listener?: Asked['listener']): number {
     const clientSeq = this.host.genClientSeq();
     const message = messagesOf(command, subCommand)?.request;
-    const bytes = message ? this.codec.encode(message, body) : undefined;
+    const bytes = body instanceof Uint8Array ? body : message ? this.codec.encode(message, body) : undefined;
     const framed = encodeBlock({ command, subCommand, clientSeq, result: 0, flag }, bytes);
     const isHeld = !this.active?.send(framed);
+    if (isHeld && this.holdsNothing) {
+      listener?.(failure(QuoteResult.RET_NETERR));
+      return clientSeq;
+    }
     // a new site begins without topics: what was meant for the last one may spoil what is asked for there
     if (listener || (isHeld && !this.hasConnected)) this.requests.set(clientSeq, { framed, listener, isHeld });
     return clientSeq;
@@ -200,7 +207,8 @@ export class Connect implements Disposable {
   private receive({ command, subCommand, clientSeq, flag }: AccessHeader, body: Uint8Array): void {
     const isPush = command === QuoteCommand.CMD_PUSH;
     const message = messagesOf(isPush ? subCommand : command, isPush ? 0 : subCommand)?.answer;
-    if (!message || (!isPush && !this.requests.has(clientSeq))) return;
+    if (!isPush && !this.requests.has(clientSeq)) return;
+    if (!message) return isPush ? undefined : this.answer(clientSeq, { body });
     const answer = this.codec.decode(message, body, flag);
     if (isPush) this.topics.get(String(answer['topic']))?.fire(answer);
     else this.answer(clientSeq, answer);
