@@ -39,3 +39,4 @@ export * from './layout';
 export * from './messages';
 export * from './popup';
 export { getThemeColor, loadResource } from './resources';
+export { listenToTaps } from './taps';

@@ -6,7 +6,7 @@ const HANDLE = 6;
 const LABEL = 10;
 const DASH = [4, 5];
 
-/** All lines of a chart at once: each look is one stroke. `rectOf` is the pane of a line. */
+/** All lines of a chart. `rectOf` is the pane of a line. */
 export function drawLines(
   context: CanvasRenderingContext2D,
   ink: Ink,
@@ -16,19 +16,29 @@ export function drawLines(
   const color = ink('drawn');
   context.strokeStyle = color;
   context.fillStyle = color;
-  for (const look of ['lines', 'dashed'] as const) {
-    context.setLineDash(look === 'dashed' ? DASH : []);
+  // lines that cross each other are drawn faster one by one, and those that stand straight as what they are
+  for (const { figure } of lines) {
     context.beginPath();
-    for (const { figure } of lines) {
-      for (const [x1, y1, x2, y2] of figure[look]) {
-        // those that stand straight would be two pixels wide and pale
-        const [x, y] = [x1 === x2 ? sharp(x1 - 0.5) : undefined, y1 === y2 ? sharp(y1 - 0.5) : undefined];
-        context.moveTo(x ?? x1, y ?? y1);
-        context.lineTo(x ?? x2, y ?? y2);
+    for (const [x1, y1, x2, y2] of figure.lines) {
+      if (x1 === x2) context.fillRect(Math.round(x1 - 0.5), Math.min(y1, y2), 1, Math.abs(y2 - y1));
+      else if (y1 === y2) context.fillRect(Math.min(x1, x2), Math.round(y1 - 0.5), Math.abs(x2 - x1), 1);
+      else {
+        context.moveTo(x1, y1);
+        context.lineTo(x2, y2);
       }
     }
     context.stroke();
   }
+  context.setLineDash(DASH);
+  context.beginPath();
+  for (const { figure } of lines) {
+    for (const [x1, y1, x2, y2] of figure.dashed) {
+      const level = y1 === y2 ? sharp(y1 - 0.5) : undefined;
+      context.moveTo(x1, level ?? y1);
+      context.lineTo(x2, level ?? y2);
+    }
+  }
+  context.stroke();
   context.setLineDash([]);
   context.beginPath();
   for (const { figure } of lines) {
