@@ -129,6 +129,7 @@ const menus: Tree = [
       [M.MUTI_INSTR, '多账户指令'],
       [M.TRADE_INTENTION, '交易意向'],
       [M.FAST_INST, '快速下单'],
+      [M.SIMPLE_TRADE, '简易交易'],
       [
         M.T0_TRADE,
         'T0交易',
@@ -234,7 +235,7 @@ const menus: Tree = [
 
 /** A user who holds one of these sees the terminal in another form, so only some users do. */
 const special: readonly number[] = [
-  ...[M.FAST_INST, M.T0_TRADE, M.T0_TRADE_STANDARD_LENDING, M.T0_TRADE_STANDARD_ALLIN],
+  ...[M.FAST_INST, M.T0_TRADE, M.T0_TRADE_STANDARD_LENDING, M.T0_TRADE_STANDARD_ALLIN, M.SIMPLE_TRADE],
   ...[M.QUANTID, M.QXRESEARCHId],
   ...webMenuIds,
 ];

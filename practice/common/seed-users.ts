@@ -43,7 +43,7 @@ const both = [...north, ...south];
 const colleague = { centres: north, orgid: '1001', projects: 300 };
 const trader = { centres: north, orgid: '1001', projects: 12 };
 
-const { FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN } = PB_MENU;
+const { FAST_INST, SIMPLE_TRADE, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN } = PB_MENU;
 const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId, ...webMenuIds];
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
 
@@ -55,7 +55,7 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100005, account: '100005', name: '顾长风', preLogin: { processmode: '1', flashpush: '1' } },
   { ...trader, uid: 100006, account: '100006', name: '苏念安', projects: 0, preLogin: { tyuser: '1' } },
   { ...trader, uid: 100007, account: '100007', name: '陆一鸣', unregistered: true },
-  { ...trader, uid: 100008, account: '100008', name: '叶知秋', extraMenus: dayTrading },
+  { ...trader, uid: 100008, account: '100008', name: '叶知秋', extraMenus: [...dayTrading, SIMPLE_TRADE] },
   { ...trader, uid: 100009, account: '100009', name: '秦书言', projects: 300, posts: 'dealer' },
   { ...colleague, uid: 100010, account: '100010', name: '许观澜', posts: 'assessor' },
   { ...colleague, uid: 100011, account: '100011', name: '温如玉', posts: 'assessor', presence: 'busy' },

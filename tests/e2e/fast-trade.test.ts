@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { press, until } from './terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
@@ -118,4 +118,32 @@ it('what the trader sets counts with the next key, and after a restart', async (
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await desk().getByRole('button', { name: '买入 F9' }).waitFor();
   await desk().getByText('普通一号').waitFor();
+});
+
+it('orders on the simple page by keys alone, from the account to the books', async () => {
+  await main.getByRole('tab', { name: '简易交易' }).click();
+  const page = main.locator('.simple-trade[aria-busy=false]');
+  await page.waitFor();
+  await press(main, 'Alt+2');
+  await main.keyboard.type('普通一号');
+  await page.getByRole('option', { name: '普通一号' }).waitFor();
+  await press(main, 'Enter', 'Alt+1');
+  await main.keyboard.type(STOCK);
+  await until('a price', async () => Number(await page.getByLabel('委托价格').inputValue()) > 0);
+  await press(main, 'Enter', 'Enter');
+  await main.keyboard.type('150');
+  await press(main, 'Enter');
+  await page.getByText('交易数量非最小数量变动单位').waitFor();
+  await press(main, 'Control+a');
+  await main.keyboard.type('200');
+  await press(main, 'Enter');
+  await dialog().getByText('通过').first().waitFor();
+  expect(placed()).toEqual([]);
+  await press(main, 'Enter');
+  await until('the order', () => placed().length);
+  expect(placed()).toEqual([['0B', 200]]);
+  const code = page.getByLabel('证券代码');
+  await until('the code to have the focus', () => code.evaluate((box) => box === document.activeElement));
+  expect(orders().at(-1)).toMatchObject({ instrsource: 'E', projectid: 1001 });
+  await main.getByRole('tab', { name: 'T0交易' }).click();
 });

@@ -112,6 +112,39 @@ it('leads from a list and from the order form to the security and back, while th
   ]);
 });
 
+it('keeps a line that is drawn on a chart, with keys of its own while it is chosen', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
+    type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
+  }))`);
+  const detail = main.locator('.stock-detail');
+  await detail.getByText('日K', { exact: true }).click();
+  await main.locator('.chart-title', { hasText: 'VOL(' }).waitFor();
+  await detail.getByRole('button', { name: '画线', exact: true }).click();
+  await detail.getByRole('button', { name: '线段', exact: true }).click();
+  const { x, y } = (await detail.locator('.stock-chart .chart-place').boundingBox())!;
+  const click = async (left: number, top: number) => {
+    await main.mouse.move(x + left - 2, y + top);
+    await main.mouse.move(x + left, y + top);
+    await main.mouse.down();
+    await main.mouse.up();
+  };
+  const lines = () =>
+    main.evaluate<{ pointarr: { time: string }[] }[]>(`import('@ob/charts').then(({ userLines }) =>
+      userLines().linesOf({ market: 'sh', code: '600000', type: 'kline', period: 'day' }))`);
+  await click(100, 100);
+  await click(200, 160);
+  const line = await until('the line', async () => (await lines())[0]);
+  expect(line.pointarr.map(({ time }) => time.length)).toEqual([17, 17]);
+  await click(150, 130);
+  await main.keyboard.press('Escape');
+  expect(await detail.count()).toBe(1);
+  await click(150, 130);
+  await main.keyboard.press('Delete');
+  expect(await lines()).toEqual([]);
+  await main.keyboard.press('Escape');
+  await detail.waitFor({ state: 'detached' });
+});
+
 it('shows the whole market from the status line, and leads from a ranking to a share, its company and all its trades', async () => {
   await main.locator('.index-figures b.up, .index-figures b.down').first().click();
   const view = main.locator('.market-view');

@@ -23,6 +23,7 @@ export const askedPopups = [
   ...['fileTradeDoOrder', 'fileTradeCancelInstr', 'fileFixedIncome', 'repurchaseImport'],
   ...['instr_approv', 'instr_reject'],
   ...['divergenceConfirmTip', 'transferFlowTip', 'offlineTip'],
+  ...['simpleDoOrder', 'simpleDoCancel'],
   ...['multiFundDoOrder', 'multiFundCancel', 'multi_fund_tradeQXAlgoBatchStop', 'multi_fund_tradeQXAlgoBatchRestart'],
 ] as const;
 const asked = new Set<string>(askedPopups);
@@ -39,7 +40,7 @@ const tips = new Set(['divergenceConfirmTip', 'transferFlowTip', 'offlineTip', '
 
 /** Confirmations of a whole trade that earlier versions could turn off at once. */
 const wholes: Readonly<Record<string, string>> = {
-  ...{ stockDoOrder: 'instr', fundDoOrder: 'instr', bondDoOrder: 'instr' },
+  ...{ stockDoOrder: 'instr', fundDoOrder: 'instr', bondDoOrder: 'instr', simpleDoOrder: 'instr' },
   ...{ stockDoMinstrOrder: 'minstr', ipoAddOrder: 'ipoinstr' },
   ...{ FuturesDoOrder: 'Futures', hedgeOrder: 'hedge', intentionDoOrder: 'intention' },
 };

@@ -10,14 +10,8 @@ import { worthOf } from './fast-lists';
 /** How often pushed money and moving prices are taken in, at most. */
 const EVERY = 250;
 
-/** What the account can spend, what it holds, and what that has won. */
-export const AccountFigures = observer(function AccountFigures({
-  desk,
-  isShown,
-}: {
-  desk: FastDesk;
-  isShown: boolean;
-}) {
+/** Draws anew what tells of an account's money and holdings, for as long as it is seen. */
+export function useFigures(isShown: boolean): void {
   const [, renderAgain] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     if (!isShown) return;
@@ -32,6 +26,17 @@ export const AccountFigures = observer(function AccountFigures({
       for (const one of listening) one.dispose();
     };
   }, [isShown]);
+}
+
+/** What the account can spend, what it holds, and what that has won. */
+export const AccountFigures = observer(function AccountFigures({
+  desk,
+  isShown,
+}: {
+  desk: FastDesk;
+  isShown: boolean;
+}) {
+  useFigures(isShown);
   const { account, trade } = desk;
   const worth = account && worthOf(account.projectid);
   const profit = worth?.profit ?? 0;

@@ -1,11 +1,8 @@
 import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelInstructions } from '../../workflow/common/cancel';
-import { changedInstructions } from '../../workflow/page/cancel-instructions';
-import { checkNextPersons } from '../../workflow/page/divergence';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
+import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { chooseCancels, inOrder } from '../common/choose-cancels';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
@@ -52,10 +49,7 @@ export class FastCancel {
     else reorder.reset();
     for (const kid of kids) this.sent.add(kid);
     try {
-      const outcomes = await cancelInstructions(
-        host,
-        [...instrs.values()].filter((instr) => instr !== undefined),
-      );
+      const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
       const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
       if (!isDone) reorder.refused(kids);
       tellOutcomes('撤单', outcomes ?? []);
@@ -70,13 +64,3 @@ export class FastCancel {
     this.ticks.setAll(kids, !kids.every((kid) => this.ticks.isTicked(kid)));
   }
 }
-
-const host = {
-  ...{ clock: systemClock, rules: orderRulesRegistry.instr.common },
-  record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
-  onRecords: changedInstructions,
-  sending: (rows: readonly TradeRow[], answers: Promise<unknown>) => followOutcomes('撤单', rows.length, answers),
-  isSilent: () => true,
-  checkNextPersons: (rows: readonly TradeRow[]) => checkNextPersons(rows, 'cancel'),
-  confirm: async () => undefined,
-};

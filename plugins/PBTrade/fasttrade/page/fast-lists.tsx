@@ -145,7 +145,7 @@ function pagesOf(desk: FastDesk) {
   };
 }
 
-function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid'>): ListDescription {
+export function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'projectid'>): ListDescription {
   const { open: _open, group: _group, ...all } = holdingLists[0]!.describe();
   return {
     ...narrowed(all, `${id}Hold`, (row) => textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid())),
@@ -170,7 +170,7 @@ export function worthOf(projectid: unknown): { value: number; profit: number } |
 }
 
 /** `of`: what its rows depend on besides their records. */
-function AccountList({ of, ...list }: ComponentProps<typeof ListPanel> & { of: string }) {
+export function AccountList({ of, ...list }: ComponentProps<typeof ListPanel> & { of: string }) {
   const { page } = list;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another account has other rows
   useEffect(() => page.reload(), [page, of]);

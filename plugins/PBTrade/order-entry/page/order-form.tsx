@@ -19,6 +19,8 @@ export interface OrderFormProps {
   order: OrderModel;
   /** A form that nobody sees follows no quotes. */
   isShown?: boolean;
+  /** Of several forms that are seen none takes holdings and keys that are meant for one: the page says which it is. */
+  isAlone?: boolean;
   /** Above the button: what an order can have besides, such as an algorithm. */
   children?: ReactNode;
   /** For fields that only this business has. */
@@ -27,12 +29,13 @@ export interface OrderFormProps {
 
 /** The order form of every business: what is in it comes from the description in `order.business`. */
 export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
-  const { order, isShown = true, children } = props;
+  const { order, isShown = true, isAlone = true, children } = props;
   const { business, side, form } = order;
   const buttons = business.buttons?.(order);
   const root = useRef<HTMLDivElement>(null);
-  useSeenForm(order, root, isShown);
+  useSeenForm(order, root, isShown, isAlone);
   useEffect(() => {
+    if (!isAlone) return;
     const listening = tradeCacheStore.on<TradeRow>(storeEvent.HoldingsDblClick, (holding) => {
       if (!root.current?.checkVisibility()) return;
       processLog.info('[持仓双击]', '[事件接收]', '[下单组件]', 'businessType:', business.type);
@@ -50,7 +53,7 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
       });
     });
     return () => listening.dispose();
-  }, [order, business]);
+  }, [order, business, isAlone]);
   const { stockKey } = order;
   useEffect(() => {
     // the code is taken as soon as it is whole: the next key begins another one

@@ -12,6 +12,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.STOCKOPTION]: () => import('../../options/page/option-page'),
   [PB_MENU.FAST_INST]: () => import('../../fasttrade/page/fast-page'),
   [PB_MENU.T0_TRADE_STANDARD]: () => import('../../fasttrade/page/day-trade-page'),
+  [PB_MENU.SIMPLE_TRADE]: () => import('../../simple-trade/page/simple-page'),
   [PB_MENU.IPO_INST]: () => import('../../new-issues/page/ipo-page'),
   [PB_MENU.COMPOSITE_TRADE]: () => import('../../universal/page/universal-page'),
   [PB_MENU.FUTURES_INST]: () => import('../../futures/page/futures-page'),

@@ -15,6 +15,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import type { RowOutcome } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type CancelRules, cancelInstructions, planCancel, planStop } from '../common/cancel';
 import { checkNextPersons } from './divergence';
@@ -31,6 +32,21 @@ export const changedInstructions: Event<Iterable<string>> = (listener) =>
 /** What may be taken back of subscriptions to new issues is another matter than of orders in the market. */
 export const cancelRulesOf = (entry: PopupKey | undefined): CancelRules =>
   entry === 'ipoCancelInstr' ? orderRulesRegistry.ipo : orderRulesRegistry.instr.common;
+
+/** Cancels them without a question: whoever calls has asked. */
+export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {
+  return cancelInstructions(
+    {
+      ...{ clock: systemClock, rules: orderRulesRegistry.instr.common, onRecords: changedInstructions },
+      record: (kid) => tradeCacheStore.getInstr(String(kid)),
+      sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
+      isSilent: () => true,
+      checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
+      confirm: async () => undefined,
+    },
+    instrs,
+  );
+}
 
 interface Taking {
   readonly entry: PopupKey;

@@ -10,10 +10,12 @@ export interface SimpleTradeAction {
   readonly data: readonly TradeRow[];
   /** Gets the rows to which the user said yes. */
   onConfirm(rows: readonly TradeRow[]): void;
+  /** He said no. */
+  onDecline?(): void;
 }
 
 /** Guards what the panels of simple trading do with many rows at once. True when the user wants no question. */
-export function confirmSimpleTradeAction({ isCombine, type, data, onConfirm }: SimpleTradeAction): boolean {
+export function confirmSimpleTradeAction({ isCombine, type, data, onConfirm, onDecline }: SimpleTradeAction): boolean {
   processLog.info(`[简易交易][用户操作] 点击[${isCombine ? '组合委托' : '委托等'}]的[${type}]按钮 `);
   const config = Config.pageConf[isCombine ? 'simpleCombineDoCancel' : 'simpleDoCancel'];
   if (config.settingHandler.getVal(config.popupKey)?.noLongerRemind) {
@@ -26,6 +28,6 @@ export function confirmSimpleTradeAction({ isCombine, type, data, onConfirm }: S
       onConfirm(rows);
       return [];
     },
-  });
+  }).then((outcomes) => outcomes ?? onDecline?.());
   return false;
 }

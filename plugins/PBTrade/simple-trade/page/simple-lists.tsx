@@ -1,0 +1,148 @@
+import { host } from '@ob/renderer';
+import {
+  cancellableOrderStatuses,
+  type ListAction,
+  type ListDescription,
+  PBDicts,
+  processLog,
+  SYNC_ACCT_DATAFILTER,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { ListTabs, newList, Select, ShowMessageBox, usePageCache } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { accountMatches, accountOrders } from '../../fasttrade/common/fast-lists';
+import { AccountList, accountHoldings } from '../../fasttrade/page/fast-lists';
+import { canCancel } from '../../fasttrade/page/open-orders';
+import { narrowed } from '../../lists/common/narrowed';
+import { createCatalog } from '../../lists/page/filter-host';
+import { listHost, matchesHost } from '../../lists/page/list-host';
+import { SyncButton } from '../../lists/page/sync-button';
+import { takeIntoForm } from '../../query-panels/page/holding-actions';
+import { matches, orders } from '../../query-panels/page/query-tabs';
+import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
+import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
+import { tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { asAtCounter, isOfCombination } from '../common/simple-lists';
+import { SIMPLE_TRADE, type SimpleDesk } from './simple-desk';
+
+const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[PBDicts.FN_INSTRKID]));
+
+/** Takes orders back, with the instructions that they belong to. */
+async function cancel(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
+  const instrs = new Map(rows.map((row) => [row[PBDicts.FN_INSTRKID], instrOf(row)]));
+  const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
+  if (!outcomes)
+    return tellOutcomes(
+      '撤单',
+      rows.map((row) => ({ row, state: 'refused', reason: '没有可撤的数量' })),
+    );
+  const done = new Set(tellOutcomes('撤单', outcomes).map((instr) => instr[PBDicts.FN_KID]));
+  return rows.filter((row) => done.has(row[PBDicts.FN_INSTRKID]));
+}
+
+const cancelOrders = (isCombine: boolean): ListAction => ({
+  ...{ id: 'cancelSimpleOrder', action: 'cancel-order', caption: '撤单', takesCurrent: true },
+  log: ['[SimpleQueryBoard]', '[委托-撤单]'],
+  run(rows) {
+    const open = rows.filter((row) => cancellableOrderStatuses.has(textOf(row[PBDicts.FN_ORDERSTATUS])));
+    if (!open.length) {
+      ShowMessageBox('提示', '没有选中可撤单的记录');
+      return Promise.resolve(undefined);
+    }
+    return new Promise((resolve) => {
+      confirmSimpleTradeAction({
+        ...{ isCombine, type: '撤单', data: open.map(asAtCounter) },
+        onConfirm: (chosen) => resolve(cancel(chosen)),
+        onDecline: () => resolve([]),
+      });
+    });
+  },
+});
+
+/** The lists of one desk. They follow its account. */
+function pagesOf(desk: SimpleDesk) {
+  const own = { id: SIMPLE_TRADE, projectid: () => desk.account?.projectid };
+  const pageOf = (list: ListDescription) => newList(list, createCatalog({ tabIndex: list.name }));
+  const ordersOf = (isCombine: boolean): ListDescription => {
+    const all = accountOrders({ ...listHost(orders, []), ...own, canCancel });
+    return { ...all, actions: [cancelOrders(isCombine)], empty: '今天还没有委托' };
+  };
+  return {
+    HoldQry: pageOf({ ...accountHoldings(own), open: takeIntoForm }),
+    MatchQry: pageOf(accountMatches({ ...matchesHost(matches), ...own, showsRefused: () => true })),
+    OrderQry: pageOf(ordersOf(false)),
+    CombineOrderQry: pageOf(
+      narrowed(ordersOf(true), `${SIMPLE_TRADE}CombineOrder`, (row) => isOfCombination(instrOf(row))),
+    ),
+  };
+}
+
+const labels = { HoldQry: '持仓', MatchQry: '成交', OrderQry: '委托', CombineOrderQry: '组合委托' } as const;
+type BoardTab = keyof typeof labels;
+const tabs = Object.keys(labels) as BoardTab[];
+
+export const panelNames = ['面板一', '面板二', '面板三'];
+export const chosenPanel = (): number => {
+  const chosen = Number(host.prefs.getPref('holdConfig')['panelSettingValue'] ?? 2);
+  return panelNames[chosen] ? chosen : 2;
+};
+
+/** What the account holds, and what became of its orders today. */
+export const SimpleQueryBoard = observer(function SimpleQueryBoard({ desk }: { desk: SimpleDesk }) {
+  const [pages] = useState(() => pagesOf(desk));
+  const [stored, setTab] = usePageCache('SimpleQueryBoard', 'HoldQry');
+  const [panel, setPanel] = useState(chosenPanel);
+  useEffect(
+    () => () => {
+      for (const page of Object.values(pages)) page.dispose();
+    },
+    [pages],
+  );
+  const { account, isMulti } = desk;
+  const of = textOf(account?.projectid);
+  const open = (id: string) => {
+    if (id === 'CombineOrderQry') processLog.info('SimpleQueryBoard', '切换到组合委托');
+    setTab(id);
+  };
+  const choosePanel = (value: number) => {
+    host.prefs.savePart('holdConfig', ['panelSettingValue'], value);
+    setPanel(value);
+  };
+  return (
+    <ListTabs
+      label="账户记录"
+      value={tabs.find((id) => id === stored) ?? 'HoldQry'}
+      onChange={open}
+      tabs={tabs.map((id) => ({
+        ...{ id, label: labels[id] },
+        content: (toolbar) => (
+          <AccountList
+            {...{ of, toolbar, page: pages[id] }}
+            tools={
+              id === 'HoldQry' ? (
+                <>
+                  {isMulti && (
+                    <div className="holding-panel">
+                      <Select
+                        aria-label="双击持仓填入"
+                        options={panelNames.map((name, value) => ({ value, label: `双击填入${name}` }))}
+                        value={panel}
+                        onChange={choosePanel}
+                      />
+                    </div>
+                  )}
+                  <SyncButton datafilter={SYNC_ACCT_DATAFILTER.FILTER_STOCKHOLD} />
+                </>
+              ) : (
+                <SyncButton />
+              )
+            }
+          />
+        ),
+      }))}
+    />
+  );
+});
