@@ -25,6 +25,7 @@ import { CrashReports, hearOfCrashes } from './crash-reports';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
 import { CAME_UP, UPDATE_FAULT } from './launch';
+import { checkPlugins } from './plugin-check';
 import { PluginPackages } from './plugin-packages';
 import { startPracticeFirm } from './practice-firm';
 import { SuppliedPlugins } from './supplied-plugins';
@@ -117,6 +118,7 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     report: (message) => reports.captureMessage(message),
   });
   shell.ipc.handle(IPC_EVENTS.plugins.supplied, (_event, menuid) => supplied.entryOf(Number(menuid)));
+  shell.ipc.handle(IPC_EVENTS.plugins.check, () => checkPlugins(paths.userData, clock.now()));
   shell.ipc.handle(IPC_EVENTS.plugins.metaInfo, (_event, address) => supplied.getMetaInfo(String(address)));
   shell.ipc.handle(IPC_EVENTS.invoke.isMultiOpen, () => ({
     isMultiOpen: hasOtherInstance(paths.userData, shell.instance),

@@ -185,6 +185,8 @@ function publishLoginFiles(content: ContentServer, stations: CentreSites, login_
     [CONTENT_FILES.stations, configs],
     [CONTENT_FILES.notice, notice],
     [CONTENT_FILES.pictures, lists],
+    ['fs.json', { servers: [content.origin] }],
+    ['velta/main/login/getWebSiteInfo', { errorCode: '0', errorMsg: '', data: {} }],
   ] as const) {
     content.publish(`/${name}`, { type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
   }

@@ -68,6 +68,15 @@ export interface UtilityProcedures {
   fund: { setAllFund: Mutation<unknown> };
   asset: { setAllAsset: Mutation<unknown> };
   algo: { setAlgoComp: Mutation<unknown>; setSimplifyAlgoComp: Mutation<unknown> };
+  /** The log root with its folder for each day. */
+  logs: {
+    /** In bytes. */
+    getSize: Query<undefined, number>;
+    /** The days before today, or only those of earlier months. */
+    clean: Mutation<{ all: boolean }, { removed: number; failed: number; inUse: number }>;
+    /** Makes the folders that the next start needs there; fails when it can't. */
+    prepareRoot: Mutation<string>;
+  };
   /** The helpers of `@ob/node`, which pages can't run themselves. */
   node: { call: Mutation<{ name: string; args: unknown[] }, unknown> };
   db: {
@@ -81,6 +90,8 @@ export interface UtilityProcedures {
       createIndex: Mutation<OnDatabase<{ table: string; columns: string }>>;
       queryAllTableName: Query<OnDatabase<object>, Row[]>;
       queryTableField: Query<OnDatabase<{ table: string }>, Row[]>;
+      /** "EXCLUSIVE": a writer would get in now; "UNLOCKED": it would not. */
+      checkLockStatus: Query<OnDatabase<object>, string>;
     };
     /** The trade records that the firm pushed in this run. */
     tradeRecord: {

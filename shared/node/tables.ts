@@ -65,6 +65,7 @@ function databaseProcedures({ databases }: TableServices): Router<UtilityProcedu
       mutation: (input) => database(input).createIndex(text(record(input)['table']), text(record(input)['columns'])),
     },
     queryAllTableName: { query: (input) => database(input).queryAllTableName() },
+    checkLockStatus: { query: (input) => database(input).checkLockStatus() },
     queryTableField: { query: (input) => database(input).queryTableField(text(record(input)['table'])) },
   };
 }

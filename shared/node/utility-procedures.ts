@@ -1,3 +1,5 @@
+import { getPaths } from '../../base/core/node/env';
+import { cleanLogs, getDirectorySize, prepareLogRoot } from '../../base/core/node/log/log-folders';
 import { callForPage } from '../../base/core/node/page-calls';
 import { feed, type Router } from '../common/procedure-server';
 import { basicZoomKey, layoutRatioKey, type OperatedList, type UtilityProcedures } from '../common/procedures';
@@ -63,6 +65,11 @@ export function utilityProcedures(services: UtilityServices): Router<Omit<Utilit
     fund: { setAllFund: keep('fund') },
     asset: { setAllAsset: keep('asset') },
     algo: { setAlgoComp: keep('algoComp'), setSimplifyAlgoComp: keep('simplifyAlgoComp') },
+    logs: {
+      getSize: { query: () => getDirectorySize(getPaths().log) },
+      clean: { mutation: (input) => cleanLogs(getPaths().log, record(input)['all'] === true, new Date()) },
+      prepareRoot: { mutation: (folder) => prepareLogRoot(text(folder), new Date()) },
+    },
     node: {
       call: { mutation: (input) => callForPage(text(record(input)['name']), list(record(input)['args'])) },
     },

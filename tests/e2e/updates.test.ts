@@ -40,7 +40,7 @@ const isIn = () => until('the main window', () => !terminal.pages().some((page) 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'updates-'));
   userData = join(folder, 'user');
-  practice = await startPractice({ folder: join(folder, 'firm'), projects: 12 });
+  practice = await startPractice({ folder: join(folder, 'firm'), projects: 12, securities: 1200 });
 });
 afterEach(async () => {
   await terminal?.stop();

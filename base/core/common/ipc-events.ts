@@ -60,8 +60,14 @@ export const IPC_EVENTS = {
   /**
    * prepare: has a plugin's package checked and unpacked; answers why it can't be used, or ''. supplied: what this
    * machine's own settings put in the place of a menu's plugin. metaInfo: what the plugin of an address says of itself.
+   * check: what is here of them, and whether more could be put there.
    */
-  plugins: { prepare: 'plugins.prepare', supplied: 'plugins.supplied', metaInfo: 'plugins.metaInfo' },
+  plugins: {
+    prepare: 'plugins.prepare',
+    supplied: 'plugins.supplied',
+    metaInfo: 'plugins.metaInfo',
+    check: 'plugins.check',
+  },
   /** cameUp: the login window works, and has heard from the main window. fitLogin: how large the login window is to be. */
   update: { cameUp: 'update.cameUp', fitLogin: 'update.fitLogin' },
   /** How the terminal is used, for the firm's statistics. */

@@ -137,7 +137,10 @@ export class ViewApi {
       this.openReadyBarrier();
     });
     this.line.onTopic(baseTopics.themeChange, ({ payload }) => setSkin(String(payload)));
-    this.line.onTopic(baseTopics.doAction, ({ payload }) => this.act(payload));
+    this.line.onTopic(baseTopics.doAction, (request) => {
+      this.act(request.payload);
+      if (request.uid) void this.line.reply(request, { errcode: 0 });
+    });
     const [mine, theirs] = ipc.createPorts();
     this.line.connect(mine);
     ipc.postMessage(viewMsgRequest, {}, [theirs], place.hostId);

@@ -18,10 +18,15 @@ export function startLoginServices({ ipc, config, env, startWorker }: PageContex
 
 let services: LoginServices | undefined;
 
+/** Those that this page shares. */
+export function loginServices(): LoginServices {
+  services ??= startLoginServices(pageContext());
+  return services;
+}
+
 /** Cipher texts in the order of the keys: the only form in which a typed password goes to the firm. */
 export function protectSecrets(keys: readonly Secret[], password: string): Promise<string[]> {
-  services ??= startLoginServices(pageContext());
-  return services.secrets.query({ keys, password });
+  return loginServices().secrets.query({ keys, password });
 }
 
 /** A password that was typed for an operation, such as a transfer to a bank. */

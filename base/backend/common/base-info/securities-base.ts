@@ -73,6 +73,14 @@ export class SecuritiesBase {
     });
   }
 
+  /** The next `save` writes the kind anew, whatever version is there. */
+  forget(kind: SecurityKind): Promise<void> {
+    return this.writes.queue(async () => {
+      await this.note(kind);
+      await this.setNote(kind, '');
+    });
+  }
+
   /** Adds rows, or changes the fields that they carry. Other windows hear of it. */
   put(kind: SecurityKind, rows: readonly TradeRow[], fixMessage: TradeRow = {}): Promise<void> {
     return this.change(kind, 'put', rows, fixMessage, async () => {

@@ -77,6 +77,12 @@ export class SecurityLoads extends BaseCache {
     return true;
   }
 
+  /** All of these markets anew, whatever was loaded before. Answers those that failed. */
+  async reloadStocks(markets: readonly string[]): Promise<string[]> {
+    const loaded = await Promise.all(markets.map((market) => this.loadMarket(market)));
+    return markets.filter((_market, index) => !loaded[index]);
+  }
+
   /** Securities by other conditions than their market, for instance a single one. */
   async queryStockInfo(params: TradeRow): Promise<Stock[]> {
     return (await this.loadStocks(params)) ?? [];

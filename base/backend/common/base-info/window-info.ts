@@ -49,6 +49,8 @@ export interface WindowInfo extends Disposable {
   readonly quotes: QuoteLine;
   readonly futuresQuotes: FuturesQuoteConnectionProxy;
   readonly codeList: CodeList;
+  /** The local securities base; missing where there is no database. */
+  readonly securitiesBase: KeptSecurities | undefined;
 }
 
 export function createWindowInfo(
@@ -86,7 +88,7 @@ export function createWindowInfo(
     }),
   );
 
-  if (mirror) owned.add(keepSecuritiesBase(cache, backend, mirror.db.sqliteDB, host));
+  const securitiesBase = mirror && owned.add(keepSecuritiesBase(cache, backend, mirror.db.sqliteDB, host));
 
   owned.add(
     messages.on(MSG_EVENTS.sysParamsLoaded, () => {
@@ -112,11 +114,19 @@ export function createWindowInfo(
     }),
   );
   return {
-    ...{ cache, quotes, futuresQuotes },
+    ...{ cache, quotes, futuresQuotes, securitiesBase },
     notices: new ResultNotices(messages, cache),
     codeList: new CodeList(quotes, clock),
     dispose: () => owned.dispose(),
   };
+}
+
+export interface KeptSecurities extends Disposable {
+  /** Nobody needs it with this user's menus. */
+  isNeeded(): boolean;
+  count(): Promise<number>;
+  /** Writes it anew from what the window knows. False when another terminal is writing it. */
+  rewrite(): Promise<boolean>;
 }
 
 /**
@@ -128,12 +138,15 @@ function keepSecuritiesBase(
   { messages, user }: Pick<Backend, 'messages' | 'user'>,
   database: BaseDatabase,
   { ipc, clock, serverTime, contentVersion }: WindowInfoHost,
-): Disposable {
+): KeptSecurities {
   const owned = new DisposableStore();
   const notices = ipc.channel(AppConstants.sqliteDb.channelName);
   owned.add(toDisposable(() => notices.close()));
   const base = new SecuritiesBase(database, clock, notices);
+  const isNeeded = () => user.PB_GPARAMS.g_apptype === AppConstants.APP_TYPE.MANAGER || user.hasMenu(...VIEW_MENU_SET);
+  /** Whether all were written that weren't there. */
   const save = async () => {
+    let isWritten = true;
     const day = formatDate('yyyyMMdd', serverTime.now());
     const { baseInfoCDNConfig: files } = cache.data;
     for (const [kind, funcid] of Object.entries(kinds) as [SecurityKind, number][]) {
@@ -141,13 +154,13 @@ function keepSecuritiesBase(
       if (!records.size) continue;
       const version = [1, contentVersion, day, files[funcid]?.md5 ?? '', records.size].join('_');
       const all = records.values();
-      await base.save(kind, version, columnsOf(all), rowsOf(all));
+      if (!(await base.save(kind, version, columnsOf(all), rowsOf(all)))) isWritten = false;
     }
+    return isWritten;
   };
   owned.add(
     messages.on(MSG_EVENTS.loginSuccess, () => {
-      const isManager = user.PB_GPARAMS.g_apptype === AppConstants.APP_TYPE.MANAGER;
-      if (!isManager && !user.hasMenu(...VIEW_MENU_SET)) {
+      if (!isNeeded()) {
         processLog.info('非管理端或者没有独立窗口子模块模块菜单权限，禁用 sdb');
         return;
       }
@@ -161,7 +174,15 @@ function keepSecuritiesBase(
       for (const row of notice.datas) for (const action of actions) cache.updateStockCache(action, row);
     }),
   );
-  return owned;
+  return {
+    isNeeded,
+    count: () => base.getCount('stockInfo'),
+    async rewrite() {
+      for (const kind of Object.keys(kinds) as SecurityKind[]) await base.forget(kind);
+      return save();
+    },
+    dispose: () => owned.dispose(),
+  };
 }
 
 const kinds = {

@@ -46,7 +46,9 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
   const open = (root: string, customFailed = false): LogRoot => {
     const logToday = join(root, day, 'sys');
     mkdirSync(logToday, { recursive: true });
-    return { root, logToday, records: openRecords(join(standard, day, 'sys'), atWorst), customFailed };
+    const records = openRecords(join(standard, day, 'sys'), atWorst);
+    if (!records.startsWith(logToday)) holdLogs(logToday);
+    return { root, logToday, records, customFailed };
   };
   const custom = customRoot(settingsFiles);
   try {
@@ -63,6 +65,15 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
     console.error('Create log path error:', String(error));
   }
   return open(atWorst(), custom !== '');
+}
+
+/** Nobody shall clean them away while this runs. Where there are no locks, as on some network drives, it can't be helped. */
+function holdLogs(folder: string): void {
+  try {
+    holdFolder(folder);
+  } catch (error) {
+    console.error('The logs are not held:', String(error));
+  }
 }
 
 function openRecords(standard: string, atWorst: () => string): string {

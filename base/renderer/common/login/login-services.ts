@@ -24,6 +24,8 @@ export interface LoginProcedures {
   askLoginCentre: Query<{ host: string; msgid: string; query: LoginStationQuery }, { status: number; text: string }>;
   /** How long the site at this address takes to answer, in ms; `unreachable` when it doesn't. */
   measureSite: Query<string, number>;
+  /** The status with which a web address answers, 0 when it doesn't within five seconds. */
+  probe: Query<string, number>;
   /** Packs today's logs and answers where. */
   packLogs: Mutation<undefined, string>;
   reportProblem: Mutation<{ account: string; description: string }>;

@@ -4,6 +4,7 @@ import { CONTENT_FILES } from '../../../backend/common/content-files';
 import type { FirmSettings } from '../../../backend/common/firm-settings';
 import { LOGIN_CENTRE_PATH } from '../../../backend/common/login-answer';
 import { encryptLoginSecret } from '../../../backend/node/login-cipher';
+import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
 import { toDisposable } from '../../../core/common/lifecycle';
@@ -29,6 +30,7 @@ export interface LoginProceduresHost {
 }
 
 const PROGRESS = 100;
+const PROBE = 5000;
 
 /** Each piece of a download is no news. */
 function throttled(tell: (loaded: number, total: number) => void, clock: Clock): typeof tell {
@@ -113,6 +115,15 @@ export function loginProcedures({ clock, env, paths, firm }: LoginProceduresHost
           const { info, path } = input as LoginProcedures['update']['install']['input'];
           return updates.install(info, path);
         },
+      },
+    },
+    probe: {
+      query(address) {
+        const status = http.get(String(address)).then(
+          ({ response }) => response.statusCode ?? 0,
+          () => 0,
+        );
+        return raceTimeout(status, PROBE, () => 0, clock);
       },
     },
     packLogs: { mutation: () => packLogs(paths.logToday, archive(paths.downloads)) },

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { SettingsPlace } from '../../../host/common/settings-menu';
 import { Icon } from '../../../ui/page/kit/icons';
 import { MenuList } from '../../../ui/page/kit/menu-list';
+import { HELP } from '../help/help-entry';
 import { useServices } from './services';
 
 interface HelpEntry {
@@ -11,7 +12,13 @@ interface HelpEntry {
 }
 
 /** Where users look when something is wrong, or new. */
-const entries: readonly HelpEntry[] = [];
+const entries: readonly HelpEntry[] = [
+  { title: '版本更新', place: { menuId: HELP, subMenuId: 'version' } },
+  { title: '故障排查', place: { menuId: HELP, subMenuId: 'troubleshooter' } },
+  { title: '数据修复', place: { menuId: HELP, subMenuId: 'repair' } },
+  { title: '日志', place: { menuId: HELP, subMenuId: 'logs' } },
+  { title: '关于', place: { menuId: HELP, subMenuId: 'about' } },
+];
 
 export function HelpMenu() {
   const { settingsMenu } = useServices().host;
