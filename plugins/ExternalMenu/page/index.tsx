@@ -11,14 +11,15 @@ import {
 } from '@ob/renderer';
 import { processLog } from '@ob/trade';
 import { Empty } from '@ob/ui';
+import Homepage from '../home/page/home-page';
 import { externalMenuLoader } from '../web/page/external-menu-loader';
 import { fundInvestmentResearchInit, researchLevels } from '../web/page/fund-research';
 
 const webTerminal = () => import('../web/page/web-iframe');
 
-/** The screen of each menu that has no web page of its own. */
+/** The screen of each menu that has no web page of its own. The day begins on the home page: it comes with the plugin. */
 const menuPages: MenuPageTable = {
-  [PB_MENU.HOMEPAGE]: () => import('../home/page/home-page'),
+  [PB_MENU.HOMEPAGE]: async () => ({ default: Homepage }),
   [PB_MENU.FUND_PRODUCTS_WEB]: webTerminal,
   [PB_MENU.PREMIUM_SELECTION_WEB]: webTerminal,
   [PB_MENU.MANAGEMENT_CENTER_WEB]: webTerminal,

@@ -40,7 +40,7 @@ import { FramelessApp } from './frame';
 import { offerToLoadAgain } from './load-again';
 import { tellNotices } from './notices';
 import { servePackages } from './page-packages';
-import { loadAfterFirstPage, loadForActions } from './plugin-actions';
+import { fetchHomePage, loadAfterFirstPage, loadForActions } from './plugin-actions';
 import { LoadingPage } from './plugin-pages';
 import { createQuoteSub } from './quotes';
 import { type MainServices, ServicesProvider } from './services';
@@ -139,6 +139,7 @@ createRoot(rootElement()).render(
     </ErrorBoundary>
   </ServicesProvider>,
 );
+fetchHomePage(manifest);
 
 /** The build lists the plugins that it made. */
 async function fillManifest(): Promise<void> {
