@@ -93,14 +93,27 @@ export function pagedSource<Next>({ question, clock }: PagedSource<Question['val
 
 /** The same for a list that asks nothing before its form was filled in and sent. */
 export function pagedQuery<V extends object, Next>(
-  asked: PagedSource<V, Next> & { form: Omit<FormSpec<V>, 'onSubmit'> },
+  asked: PagedSource<V, Next> & {
+    form: Omit<FormSpec<V>, 'onSubmit'>;
+    /** What speaks against the question as a whole, by the field that the user has to look at. */
+    refusal?(values: V): Partial<Record<keyof V & string, string>>;
+  },
 ): Required<Pick<ListDescription, 'source' | 'query'>> {
-  const { form, question, clock } = asked;
+  const { form, question, clock, refusal } = asked;
   const ofValues = (values: Question['values'], isForFile: boolean) => values && question(values as V, isForFile);
   return {
     source: { open: (target) => new PagedRows(ofValues, clock, target) },
     // whoever sends it again unchanged wants to know anew
-    query: (ask) => new Form<V>({ ...form, onSubmit: ({ values }) => ask({ ...values }) }) as unknown as Form,
+    query: (ask) =>
+      new Form<V>({
+        ...form,
+        onSubmit(sent) {
+          const { values } = sent;
+          const [fault] = Object.entries<string | undefined>(refusal?.(values) ?? {});
+          if (fault?.[1]) sent.invalidate(fault[1], fault[0] as keyof V & string);
+          else ask({ ...values });
+        },
+      }) as unknown as Form,
   };
 }
 

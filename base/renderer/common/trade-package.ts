@@ -140,6 +140,7 @@ export {
   pageColumns,
   sortableColumnsOf,
 } from '../../lists/common/column-table';
+export * from '../../lists/common/credit-contracts';
 export * from '../../lists/common/day-filters';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/hold-columns';
@@ -168,6 +169,7 @@ export * from '../../lists/common/search-conditions';
 export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
 export type { AccountChoice } from '../../ui/common/form/account-choices';
+export * from '../../ui/common/form/account-selection';
 export { type DescribedField, describeForm, shownValue } from '../../ui/common/form/described';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';

@@ -4,6 +4,7 @@ import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_MINGLE]: () => import('../contracts/page/margin-contracts-page'),
   [PB_MENU.FUNDS_FLOW]: () => import('../flows/page/fund-flows-page'),
   [PB_MENU.RECEIPT_SENDING_SETTING_WEB]: () => import('../receipts/page/receipt-tasks-page'),
   [PB_MENU.INVESTMENT_CALENDAR]: () => import('../calendar/page/calendar-page'),

@@ -1,5 +1,6 @@
-import { api, CacheStore, systemDict } from '@ob/renderer';
+import { api, CacheStore, firmToday, systemDict } from '@ob/renderer';
 import {
+  isTradeDay,
   type ListDescription,
   type ListPage,
   PB_LBM,
@@ -7,20 +8,35 @@ import {
   SYS_PARAMS,
   safeJSONParse,
   systemClock,
+  type TradeRow,
   textOf,
   toldOf,
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
+import type { ContractHost } from '../contracts/common/contract-query';
 import type { FundFlowHost } from '../flows/common/fund-flows';
 
 // What the lists of this plugin stand on.
 
 const MOST_ACCOUNTS = 100;
 
-const queryHost: FundFlowHost = {
+export type QueryHost = FundFlowHost & ContractHost;
+
+const queryHost: QueryHost = {
   clock: systemClock,
   ask: async (funcid, params) =>
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),
+  async askTables(funcid, params) {
+    // rows name their securities
+    await CacheStore.getdebounceFreeze();
+    const options = { isQuery: true, keepDatasetWithEmpty: true, tryUpOneDataset: false };
+    const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
+    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    return data as TradeRow[][];
+  },
+  assets: () => CacheStore.getAllAsset(),
+  isTradeDay: (day) => isTradeDay(CacheStore.data.tradeCalendar, day),
+  businessDate: firmToday,
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
   dict: (name, code) => systemDict.nameOf(name, code),
@@ -34,6 +50,6 @@ const queryHost: FundFlowHost = {
 };
 
 /** The one list of a name: what it was asked and what it found stay while other menus are looked at. */
-export function queryPage(id: string, describe: (host: FundFlowHost) => ListDescription<SharedFilterKey>): ListPage {
+export function queryPage(id: string, describe: (host: QueryHost) => ListDescription<SharedFilterKey>): ListPage {
   return pageOf(id, () => describe(queryHost));
 }

@@ -18,6 +18,7 @@ import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { receiptHandlers } from './receipts';
+import { reportHandlers } from './reports';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 import { windowHandlers } from './window';
@@ -44,6 +45,7 @@ export const handlers: Handlers = {
   ...flowHandlers,
   ...timerStrategyHandlers,
   ...receiptHandlers,
+  ...reportHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
   ...homeHandlers,

@@ -2,6 +2,7 @@
 export { type AccountChoice, accountChoices } from '../../common/form/account-choices';
 export { searchAll } from '../../common/form/choices';
 export type { TreeOption } from '../../common/form/tree';
+export { AccountSelectionField, type AccountSelectionFieldProps } from './account-selection-field';
 export { AssetSelect, type AssetSelectProps } from './asset-select';
 export { BondInfoTip, type BondInfoTipProps, BondStockField } from './bond-info-tip';
 export {

@@ -97,7 +97,7 @@ export interface StockInputProps extends Omit<InputComponentProps, 'getStockSet'
 /** A security of those that the firm knows. */
 export function StockInput({ stockSetType, stockType, optionArr, optionsFilter, ...field }: StockInputProps) {
   const getStockSet = useMemo(
-    () => searchOf({ stockSetType, stockType, optionArr, optionsFilter }),
+    () => stockSearchOf({ stockSetType, stockType, optionArr, optionsFilter }),
     [stockSetType, stockType, optionArr, optionsFilter],
   );
   return <InputComponent {...field} getStockSet={getStockSet} news={CacheStore.stockInfo.onChange} />;
@@ -105,7 +105,9 @@ export function StockInput({ stockSetType, stockType, optionArr, optionsFilter, 
 
 let futures: Finder<FuturesContractInfo> | undefined;
 
-function searchOf(wishes: Pick<StockInputProps, 'stockSetType' | 'stockType' | 'optionArr' | 'optionsFilter'>) {
+export function stockSearchOf(
+  wishes: Pick<StockInputProps, 'stockSetType' | 'stockType' | 'optionArr' | 'optionsFilter'>,
+) {
   const { stockSetType, stockType, optionArr, optionsFilter = () => true } = wishes;
   const isWanted = (stock: Security & { stktype: string }) =>
     (stockType?.includes(stock.stktype) ?? true) && optionsFilter(stock);

@@ -1,9 +1,12 @@
 import type { ComponentType } from 'react';
+import { CacheStore } from '../../../renderer/page/market';
 import type { AccountChoice } from '../../common/form/account-choices';
+import { AccountSelectionField } from '../fields/account-selection-field';
 import { type AssetCommonProps, AssetSelect } from '../fields/asset-select';
 import { DateField, DateRangeField, MonthField } from '../fields/date-field';
 import { NumberField, PriceField, QuantityField } from '../fields/number-field';
-import { StockField } from '../fields/stock-field';
+import { StockField, type StockFieldProps } from '../fields/stock-field';
+import { stockSearchOf } from '../fields/stock-input';
 import { TextAreaField } from '../fields/text-area';
 import { TimeField, TimeRangeField } from '../fields/time-input';
 import { TreeField, type TreeFieldProps } from '../fields/tree-field';
@@ -26,6 +29,8 @@ export interface ControlProps<T = unknown> {
 /** The controls by the `kind` of a field. A screen that needs another one gives it to its `FormView`. */
 export type FormControls = Readonly<Record<string, ComponentType<never>>>;
 
+const anySecurity = stockSearchOf({ stockSetType: 'all' });
+
 export const formControls = {
   text: ({ onChange, ...props }: ControlProps<string> & Omit<TextFieldProps, 'onChange'>) => (
     <TextField {...props} onChange={(event) => onChange(event.target.value)} />
@@ -41,6 +46,10 @@ export const formControls = {
   ),
   tree: TreeField<string>,
   stock: StockField,
+  /** Any that the firm knows. */
+  security: (props: Omit<StockFieldProps, 'search' | 'news'>) => (
+    <StockField {...props} search={anySecurity} news={CacheStore.stockInfo.onChange} />
+  ),
   account: ({
     onChange,
     ...props
@@ -50,6 +59,7 @@ export const formControls = {
   accounts: ({ onChange, value, ...props }: AssetCommonProps & ControlProps<readonly AccountChoice[] | ''>) => (
     <AssetSelect {...props} isMulti value={value || []} onSelect={onChange} />
   ),
+  selection: AccountSelectionField,
   date: DateField,
   dates: DateRangeField,
   month: MonthField,

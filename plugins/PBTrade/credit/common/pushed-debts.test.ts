@@ -1,7 +1,6 @@
-import type { TradeRow } from '@ob/trade';
+import { contractCellClass, liabilityOf, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { CreditAccount } from '../../data/common/credit-counters';
-import { contractCellClass, liabilityOf } from './credit-contracts';
 import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from './pushed-debts';
 
 const account = (projectid: number, pathtype = 'm') =>

@@ -1,5 +1,9 @@
 import {
+  contractCellClass,
+  contractColumns,
+  contractOrders,
   contractType,
+  contractValues,
   type ListDescription,
   type ListPage,
   numberOf,
@@ -14,7 +18,6 @@ import { type CreditAccount, creditCounterOf } from '../../data/common/credit-co
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { rowHost, tradePage } from '../../lists/page/list-host';
-import { contractCellClass, contractColumns, contractOrders, contractValues } from '../common/credit-contracts';
 import { repayCash, returnSecurities } from './counter-repayment';
 import { extendAction } from './extend-contracts';
 import { repayAction } from './repay-action';

@@ -1,5 +1,13 @@
 import { api } from '@ob/renderer';
-import { accountNameOf, PBDicts as F, type ListAction, type TradeRow } from '@ob/trade';
+import {
+  accountNameOf,
+  contractCellClass,
+  contractColumns,
+  contractValues,
+  PBDicts as F,
+  type ListAction,
+  type TradeRow,
+} from '@ob/trade';
 import { extendConfig, Icon, MessageFC, Popup, PopupRows, Select, toast, Veil } from '@ob/ui';
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -12,7 +20,6 @@ import {
   extensionFault,
   summaryOf,
 } from '../common/contract-extension';
-import { contractCellClass, contractColumns, contractValues } from '../common/credit-contracts';
 import './extend-contracts.css';
 
 const host: ExtensionHost = { callConnector: (call) => api.callConnectorAsync(call) };

@@ -1,16 +1,21 @@
-import { PBDicts as F, type ListDescription, numberOf, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { tradeCacheStore } from '../../data/page/trade-data';
-import type { SearchFilterKey } from '../../lists/common/filters';
-import { cacheRecords, rowHost } from '../../lists/page/list-host';
-import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
-import { valueSources } from '../../query-panels/page/holding-lists';
 import {
   contractCellClass,
   contractColumns,
   contractOrders,
   contractValues,
+  PBDicts as F,
+  type ListDescription,
   liabilityOf,
-} from '../common/credit-contracts';
+  numberOf,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import type { SearchFilterKey } from '../../lists/common/filters';
+import { cacheRecords, rowHost } from '../../lists/page/list-host';
+import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
+import { valueSources } from '../../query-panels/page/holding-lists';
 import { isPushed } from '../common/pushed-debts';
 import { extendAction } from './extend-contracts';
 import { repayPushedLoans, returnPushedSecurities } from './pushed-repayment';

@@ -4,7 +4,11 @@ import {
   asset_path_type,
   CashType,
   type Clock,
+  contractCellClass,
+  contractColumns,
+  contractOrders,
   contractType,
+  contractValues,
   type Disposable,
   DisposableStore,
   PBDicts as F,
@@ -22,12 +26,6 @@ import {
   throttle,
 } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
-import {
-  contractCellClass,
-  contractColumns,
-  contractOrders,
-  contractValues,
-} from '../../credit/common/credit-contracts';
 import type { TradeCacheStore } from '../../data/common/trade-cache-store';
 import type { SearchFilterCatalog, SearchFilterKey } from '../../lists/common/filters';
 import { isUnpaid } from '../../rules/common/credit-calc';

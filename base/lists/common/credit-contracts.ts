@@ -1,21 +1,12 @@
-import {
-  accountOrders,
-  accountValues,
-  add,
-  captionText,
-  cellClassOf,
-  columnTable,
-  contractStatus,
-  contractType,
-  Dict,
-  PBDicts as F,
-  LangUtil,
-  mul,
-  numberOf,
-  type RowHost,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { add, mul } from '../../core/common/decimal';
+import { LangUtil } from '../../core/common/lang';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { captionText, Dict } from '../../core/common/vocabulary/captions';
+import { contractStatus, contractType } from '../../core/common/vocabulary/codes';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { columnTable } from './column-table';
+import { cellClassOf } from './list-look';
+import { accountOrders, accountValues, type RowHost } from './row-host';
 
 // Contracts of credit accounts: what was bought with a loan, or sold after it was borrowed. Every list that shows them
 // takes its columns and their values from here.

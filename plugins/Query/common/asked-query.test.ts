@@ -1,0 +1,69 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { accountRules, type CheckHost, createValidator, pickRules } from './query-checks';
+import type { QueryValues } from './query-form';
+import { INCREMENT_PAGESIZE, numberedPages, recordedPages } from './query-pages';
+
+const host: CheckHost = {
+  assets: () => [
+    { projectid: 1, custid: 'A' },
+    { projectid: 2, custid: 'A' },
+    { projectid: 3, custid: 'B' },
+  ],
+  mostAccounts: () => 1,
+  isTradeDay: (day) => day !== '20260103',
+  businessDate: () => '20260105',
+};
+const asked: QueryValues = {
+  ...{ funds: { accountMode: 0, projectids: [1], custids: [] }, date: '20260102', intraday: false, input_stock: '' },
+  ...{ dates: { begin: '20260101', end: '20260102' }, market: [], kinds: [] },
+};
+const day = ['查询日期不为空', '查询日期格式', '查询日期为交易日', '查询日期小于当天'] as const;
+
+test.each<[string, Partial<QueryValues>, Partial<Record<keyof QueryValues, string>>]>([
+  ['nothing is wrong', {}, {}],
+  ['nobody is chosen', { funds: { ...asked.funds, projectids: [] } }, { funds: '请选择需查询的资金账户' }],
+  [
+    'a customer has more accounts than may be asked about',
+    { funds: { accountMode: 1, projectids: [], custids: ['A'] } },
+    { funds: '选择总数不能超过1个' },
+  ],
+  [
+    'a customer has none, which the firm would take for all',
+    { funds: { accountMode: 1, projectids: [], custids: ['C'] } },
+    { funds: '该客户没有账户' },
+  ],
+  ['nobody trades on the day', { date: '20260103' }, { date: '查询日期必须为交易日期' }],
+  ['the day is today', { date: '20260105' }, { date: '请输入小于当天的查询日期' }],
+  ['it is about today alone', { date: '', intraday: true }, {}],
+  [
+    'day and accounts are wrong: the day is told',
+    { date: '', funds: { ...asked.funds, projectids: [] } },
+    { date: '请输入查询日期' },
+  ],
+])('when %s, that is what the user is told', (_, values, told) => {
+  const validator = createValidator(pickRules([...day, ...accountRules]), host);
+  expect(validator.getResult({ ...asked, ...values })).toEqual(told);
+});
+
+test('pages go on while they are full, each in the way of its system', async () => {
+  const rows = (count: number) => Array.from({ length: count }, (_, sno) => ({ sno }));
+  const heard: TradeRow[] = [];
+  const answering = (...answers: TradeRow[][][]) => ({
+    async askTables(_: number, params: TradeRow) {
+      heard.push(params);
+      return answers.shift()!;
+    },
+  });
+  const full = rows(INCREMENT_PAGESIZE);
+  const numbered = numberedPages(answering([[{ total: 1 }], full], [[{ total: 1 }]]), 1, { accounts: '1' });
+  expect(await numbered(undefined)).toEqual({ rows: full, next: 2 });
+  expect(await numbered(2)).toEqual({ rows: [], next: undefined });
+  expect(heard.map(({ current_page }) => current_page)).toEqual([1, 2]);
+
+  const recorded = recordedPages(answering([full, [{ position_str: '7' }]], [rows(1)], [full]), 1, {});
+  expect((await recorded(undefined)).next).toEqual({ position_str: '7' });
+  expect(await recorded({ position_str: '7' })).toEqual({ rows: rows(1) });
+  expect(heard.at(-1)).toMatchObject({ position_str: '7', request_num: INCREMENT_PAGESIZE });
+  expect((await recorded({})).note).toMatch('可能还有更多记录');
+});

@@ -1,0 +1,77 @@
+import { type AccountSelection, accountsOf, countAccounts, isDay, type TradeRow } from '@ob/trade';
+import type { QueryValues } from './query-form';
+
+// What speaks against a question before it is asked. A screen names the rules that hold for it, in the order in which its users
+// are told of them: the first that fails is the one.
+
+export interface CheckHost {
+  /** The accounts that the user may look at. */
+  assets(): readonly TradeRow[];
+  /** So many may be asked about at once. */
+  mostAccounts(): number;
+  isTradeDay(day: string): boolean;
+  /** YYYYMMDD. */
+  businessDate(): string;
+}
+
+export interface ValidationRule {
+  readonly errorField: keyof QueryValues;
+  /** What is wrong, in words for the user. Anything else is fine. */
+  fault(values: QueryValues, host: CheckHost): string | false;
+}
+
+const ofAccounts = (fault: (funds: AccountSelection, host: CheckHost) => string | false): ValidationRule => ({
+  errorField: 'funds',
+  fault: ({ funds }, host) => fault(funds, host),
+});
+/** Of the one day that is asked about. Today needs none. */
+const ofDay = (fault: (day: string, host: CheckHost) => string | false): ValidationRule => ({
+  errorField: 'date',
+  fault: ({ date, intraday }, host) => !intraday && fault(date, host),
+});
+const ofDays = (fault: (days: QueryValues['dates'], host: CheckHost) => string | false): ValidationRule => ({
+  errorField: 'dates',
+  fault: ({ dates, intraday }, host) => !intraday && fault(dates, host),
+});
+
+const queryRules = {
+  资金账户不为空: ofAccounts(
+    ({ accountMode, projectids }) => !accountMode && !projectids.length && '请选择需查询的资金账户',
+  ),
+  客户编号不为空: ofAccounts(({ accountMode, custids }, host) => {
+    if (!accountMode) return false;
+    if (!custids.length) return '请选择需查询的客户编号';
+    // the firm would take none for all
+    return !accountsOf({ accountMode, custids, projectids: [] }, 'projectid', host.assets()).length && '该客户没有账户';
+  }),
+  账户选择不超过100: ofAccounts((funds, host) => {
+    const most = host.mostAccounts();
+    return countAccounts(funds, host.assets()) > most && `选择总数不能超过${most}个`;
+  }),
+  查询日期不为空: ofDay((day) => !day && '请输入查询日期'),
+  查询日期格式: ofDay((day) => !isDay(day) && '请输入正确格式日期YYYYMMDD'),
+  查询日期为交易日: ofDay((day, host) => !host.isTradeDay(day) && '查询日期必须为交易日期'),
+  查询日期小于当天: ofDay((day, host) => day >= host.businessDate() && '请输入小于当天的查询日期'),
+  起止日期不为空: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请选择查询日期'),
+  起始日期不大于结束日期: ofDays(({ begin, end }) => begin > end && '起始日期大于结束日期，请检查'),
+  结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
+} as const satisfies Readonly<Record<string, ValidationRule>>;
+
+export type RuleKey = keyof typeof queryRules;
+
+export const accountRules = ['资金账户不为空', '客户编号不为空', '账户选择不超过100'] as const satisfies RuleKey[];
+
+export const pickRules = (keys: readonly RuleKey[]): ValidationRule[] => keys.map((key) => queryRules[key]);
+
+/** The first rule that fails, as its field and what it says; an empty record when all hold. */
+export function createValidator(strategies: readonly ValidationRule[], host: CheckHost) {
+  return {
+    getResult(values: QueryValues): Partial<Record<keyof QueryValues, string>> {
+      for (const { errorField, fault } of strategies) {
+        const text = fault(values, host);
+        if (text) return { [errorField]: text };
+      }
+      return {};
+    },
+  };
+}

@@ -1,0 +1,103 @@
+import {
+  type AccountSelection,
+  type AskPage,
+  type Clock,
+  type Form,
+  noAccounts,
+  pagedQuery,
+  type SpecOf,
+  shiftDay,
+} from '@ob/trade';
+import { type CheckHost, createValidator, pickRules, type RuleKey } from './query-checks';
+
+/** What users choose before they ask. Every screen takes the fields that it needs; the others stay as they begin. */
+export interface QueryValues {
+  funds: AccountSelection;
+  /** One day, YYYYMMDD. */
+  date: string;
+  dates: { begin: string; end: string };
+  /** Of today alone. */
+  intraday: boolean;
+  /** '' is any; nothing stands there while one is typed. */
+  input_stock: { readonly market: string; readonly stkcode: string } | '' | undefined;
+  /** None is all. */
+  market: readonly string[];
+  /** Types or states of what is looked for, as the screen calls them. None is all. */
+  kinds: readonly string[];
+}
+
+export interface QueryFormHost extends CheckHost {
+  readonly clock: Pick<Clock, 'now'>;
+}
+
+type QueryField = SpecOf<QueryValues, Form<QueryValues>>;
+
+const beginning: QueryValues = {
+  ...{ funds: noAccounts, date: '', dates: { begin: '', end: '' }, intraday: false, input_stock: '' },
+  ...{ market: [], kinds: [] },
+};
+
+const isOfToday = (form: Form<QueryValues>) => form.has('intraday') && form.$('intraday').value;
+
+/** The latest one that is over. */
+export function lastTradeDay({ isTradeDay, businessDate }: CheckHost): string {
+  const today = businessDate();
+  // no exchange closes for longer
+  for (let days = 1; days <= 60; days++) {
+    const day = shiftDay(today, -days);
+    if (isTradeDay(day)) return day;
+  }
+  return '';
+}
+
+function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]: QueryField & { name: N } } {
+  const last = lastTradeDay(host);
+  return {
+    funds: { name: 'funds', label: '账户', kind: 'selection', value: noAccounts },
+    date: { name: 'date', label: '查询日期', kind: 'date', value: last, disabled: isOfToday },
+    dates: { name: 'dates', label: '日期', kind: 'dates', value: { begin: last, end: last }, disabled: isOfToday },
+    intraday: { name: 'intraday', label: '查询当日', kind: 'check', value: false },
+    input_stock: {
+      ...{ name: 'input_stock', label: '证券', kind: 'security', value: '', props: { placeholder: '全部证券' } },
+      // half a code must not ask for all
+      validators: [(stock) => stock === undefined && '请从列表中选择证券'],
+    },
+    market: { name: 'market', label: '交易市场', kind: 'choices', value: [], props: { placeholder: '全部市场' } },
+    kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
+  };
+}
+
+/** A choice of some, none of which stands for all of them. */
+export const choiceOf = (
+  name: 'market' | 'kinds',
+  label: string,
+  captions: Readonly<Record<string, string>>,
+): QueryField => ({
+  ...{ name, label, kind: 'choices', value: [] },
+  props: {
+    placeholder: `全部${label}`,
+    options: Object.entries(captions).map(([value, caption]) => ({ value, label: caption })),
+  },
+});
+
+export interface AskedQuery<Next> {
+  /** In their order. */
+  readonly fields: readonly (keyof QueryValues | QueryField)[];
+  /** In the order in which users are told of them. */
+  readonly rules: readonly RuleKey[];
+  /** Asks for one page after the other. Some systems want to know that all of them go into a file. */
+  question(values: QueryValues, isForFile: boolean): AskPage<Next>;
+}
+
+/** The form above a list and the source below it: a screen says only which fields, which rules and which pages. */
+export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
+  const known = fieldsOf(host);
+  const validator = createValidator(pickRules(rules), host);
+  const whole = (values: Partial<QueryValues>): QueryValues => ({ ...beginning, ...values });
+  return pagedQuery<QueryValues, Next>({
+    clock: host.clock,
+    form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
+    refusal: (values) => validator.getResult(whole(values)),
+    question: (values, isForFile) => question(whole(values), isForFile),
+  });
+}

@@ -1,0 +1,32 @@
+import type { AskPage, TradeRow } from '@ob/trade';
+
+// The two ways in which the firm's reports go on from page to page. A page that isn't full is the last one: behind a last page
+// that happens to be full stands an empty one.
+
+/** So many rows are asked for at a time. */
+export const INCREMENT_PAGESIZE = 300;
+
+export interface PagesHost {
+  /** The tables of an answer, empty ones too. Throws what the firm says when it refuses. */
+  askTables(funcid: number, params: TradeRow): Promise<readonly (readonly TradeRow[])[]>;
+}
+
+/** By number. An answer begins with what is to be known of the page, and has nothing else where there are no rows. */
+export function numberedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<number> {
+  return async (current_page = 1) => {
+    const asked = { ...params, page_size: INCREMENT_PAGESIZE, current_page };
+    const [, rows = []] = await host.askTables(funcid, asked);
+    return { rows, next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1 };
+  };
+}
+
+/** By a record behind the rows, which goes back with the next question. An only table has the rows. */
+export function recordedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<TradeRow> {
+  return async (record = {}) => {
+    const asked = { ...params, request_num: INCREMENT_PAGESIZE, ...record };
+    const [rows = [], ...others] = await host.askTables(funcid, asked);
+    if (rows.length < INCREMENT_PAGESIZE) return { rows };
+    const next = others.at(-1)?.[0];
+    return next ? { rows, next } : { rows, note: '服务器未说明后续记录的位置，可能还有更多记录' };
+  };
+}

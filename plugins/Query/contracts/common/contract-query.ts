@@ -1,0 +1,31 @@
+import { accountsOf, Dict, type RowHost } from '@ob/trade';
+import { accountRules } from '../../common/query-checks';
+import { askedQuery, choiceOf, type QueryFormHost } from '../../common/query-form';
+import { numberedPages, type PagesHost } from '../../common/query-pages';
+
+export interface ContractHost extends RowHost, QueryFormHost, PagesHost {}
+
+/** Contracts of one kind, as they stand on a day. `kinds` are their types or states, by code. */
+export function contractQuery(
+  host: ContractHost,
+  funcid: number,
+  label: string,
+  kinds: Readonly<Record<string, string>>,
+) {
+  return askedQuery(host, {
+    fields: [
+      ...(['funds', 'date', 'intraday'] as const),
+      choiceOf('market', '交易市场', Dict.MarketCn),
+      choiceOf('kinds', label, kinds),
+      'input_stock',
+    ],
+    rules: ['查询日期不为空', '查询日期格式', '查询日期为交易日', '查询日期小于当天', ...accountRules],
+    question: ({ funds, date, intraday, market, kinds: chosen, input_stock }) => {
+      const day = Number(intraday ? host.businessDate() : date);
+      return numberedPages(host, funcid, {
+        ...{ accounts: accountsOf(funds, 'projectid', host.assets()).join(), begin_date: day, end_date: day },
+        ...{ contr_type: chosen.join(), markets: market.join(), stkcode: input_stock ? input_stock.stkcode : '' },
+      });
+    },
+  });
+}
