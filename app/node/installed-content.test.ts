@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { zip } from '../../base/core/node/archive';
 import { md5 } from '../../base/core/node/digest';
 import { killAfter } from '../../base/core/node/dying-disk.testing';
-import { holdFolder } from '../../base/core/node/file-lock';
+import { holdFolder, lockFile } from '../../base/core/node/file-lock';
 import { type ContentHost, InstalledContent, PROGRAM } from './installed-content';
 
 let userData = '';
@@ -92,6 +92,18 @@ it.each([
   await leave('2', more, files);
   expect(await open().takeOver()).toBe(fault);
   expect(open().read().trial).toBeUndefined();
+});
+
+it('clears away what a killed download has left, unless another terminal may be at it', async () => {
+  const part = join(userData, 'update', 'update.zip.1-a.part');
+  write(part, 'a part');
+  write(join(userData, 'update', 'codelist.json'), '{}');
+  const other = lockFile(join(userData, 'instance-1.lock'))!;
+  await open().takeOver();
+  expect(existsSync(part)).toBe(true);
+  other.dispose();
+  await open().takeOver();
+  expect(readdirSync(join(userData, 'update'))).toEqual(['codelist.json']);
 });
 
 it('belongs to the installation that it came to', async () => {

@@ -5,7 +5,12 @@ import { join } from 'node:path';
 import { processLog } from '../../base/core/common/process-log';
 import { isRecord } from '../../base/core/common/trade/row';
 import { rmrfAsync, writeWholeFile } from '../../base/core/node/files';
-import { readUpdateRecord, UPDATE_FILES, type UpdateRecord } from '../../base/renderer/common/update/package-files';
+import {
+  readUpdateRecord,
+  UNPACKED,
+  UPDATE_FILES,
+  type UpdateRecord,
+} from '../../base/renderer/common/update/package-files';
 
 // Newer scripts and pages than the installation's. Each version has a folder of its own, which is never written again,
 // and one small file says which of them runs. Whatever ends the program in between, the next start finds either the old
@@ -65,7 +70,7 @@ export class InstalledContent {
   /** Takes what an update has left for this start. Answers why it couldn't, as users read it, or ''. */
   async takeOver(): Promise<string> {
     const record = this.waiting();
-    if (!record) return '';
+    if (!record) return this.dropParts();
     // only who has something to take pays for it
     const { lockFile } = await import('../../base/core/node/file-lock');
     const lock = lockFile(join(this.host.userData, 'content.lock'));
@@ -136,6 +141,18 @@ export class InstalledContent {
       processLog.error('[content]', path, error);
       return undefined;
     }
+  }
+
+  /** What a download has left that was killed; one that goes on in another terminal needs it. */
+  private async dropParts(): Promise<string> {
+    if (!existsSync(this.update)) return '';
+    const parts = readdirSync(this.update).filter((name) => name.startsWith(UPDATE_FILES.package) || name === UNPACKED);
+    if (!parts.length) return '';
+    const { hasOtherInstance } = await import('../../shell/node/instance');
+    if (!hasOtherInstance(this.host.userData, 0)) {
+      for (const name of parts) await rmrfAsync(join(this.update, name));
+    }
+    return '';
   }
 
   /** The record first: without it the rest is nothing. Other files there belong to others. */

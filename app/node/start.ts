@@ -146,7 +146,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
     exit: () => process.exit(0),
   });
   followZoom(config, terminal.main.viewManager);
-  followTrial(shell.ipc, config);
+  // where people open the windows themselves, they may take their time
+  followTrial(shell.ipc, config, !hasDisplay() && !headless);
   context.started.open();
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());
@@ -163,12 +164,16 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
 }
 
 /** Tells who tries this version out that it works, and the user, once he is logged in, that it is a new one. */
-function followTrial(ipc: Ipc, config: ConfigMirror): void {
+function followTrial(ipc: Ipc, config: ConfigMirror, isUp: boolean): void {
+  if (!process.send) return;
+  const tell = () => {
+    process.send?.(CAME_UP);
+    config.set(settingsKey(null, 'relaunch'), 1);
+  };
+  if (isUp) return tell();
   const trial = ipc.on(IPC_EVENTS.update.cameUp, () => {
     trial.dispose();
-    if (!process.send) return;
-    process.send(CAME_UP);
-    config.set(settingsKey(null, 'relaunch'), 1);
+    tell();
   });
 }
 

@@ -1,7 +1,10 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { User } from '../../backend/page/backend';
 import { Panel } from '../../core/page/panel';
+import { sensorsStat } from '../../core/page/usage-stats';
 import { useShortcuts } from '../../core/page/use-shortcuts';
+import { host } from '../../host/page/host';
 import { RadioGroup } from '../../ui/page/kit/checks';
 import { Icon } from '../../ui/page/kit/icons';
 import { ToolTip } from '../../ui/page/kit/tooltip';
@@ -56,7 +59,10 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, more, h
         label={label}
         options={tabs.map((tab) => ({ value: tab.id, label: labelOf(tab) }))}
         value={value}
-        onChange={onChange}
+        onChange={(id) => {
+          onChange(id);
+          trackTab(id);
+        }}
       />
       {hotkey && <small className="hotkey">{hotkey}</small>}
       {more}
@@ -75,6 +81,12 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, more, h
         ))}
     </section>
   );
+}
+
+/** For the statistics of use. Pages of a test have no menus. */
+function trackTab(tab: string): void {
+  const menuOf = (level: number) => host?.menus.findParentMenu(User?.PB_GPARAMS.g_third_menuid, level)?.menuid;
+  sensorsStat.trackQueryBoradClick(menuOf(2), menuOf(3), tab);
 }
 
 function labelOf({ label, count, tip }: ListTab): ReactNode {

@@ -10,6 +10,9 @@ export const UPDATE_FILES = {
   encrypted: 'update.zqar',
 } as const;
 
+/** The folder of a package that is being looked at. */
+export const UNPACKED = 'unpacked';
+
 /** `update.json` of the package. The next start takes only what has the targets, which are written last. */
 export interface UpdateRecord {
   contentVersion: string;

@@ -1,14 +1,14 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
-import { mkdir, rename } from 'node:fs/promises';
+import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { processLog } from '../../../core/common/process-log';
 import { unzip } from '../../../core/node/archive';
 import { md5 } from '../../../core/node/digest';
-import { rmrfAsync, writeWholeFile } from '../../../core/node/files';
+import { rmrfAsync, temporaryName, writeWholeFile } from '../../../core/node/files';
 import type { DownloadWatch, HttpClient } from '../../../core/node/http-client';
 import type { InstallOutcome } from '../../common/login/login-services';
-import { readUpdateRecord, UPDATE_FILES, type UpdateRecord } from '../../common/update/package-files';
+import { readUpdateRecord, UNPACKED, UPDATE_FILES, type UpdateRecord } from '../../common/update/package-files';
 import { AppUpdateWay, type UpdateInfo } from '../../common/update/update-check';
 import { freeInstallRoot, freeInstallUtils } from './free-install';
 
@@ -42,7 +42,7 @@ export class Updates {
   private async loadContent(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
     const folder = join(this.host.paths.userData, 'update');
     processLog.info('start update content', 'Content dir at', folder, 'Downloading content from', plain(url));
-    const [archive, unpacked] = [join(folder, UPDATE_FILES.package), join(folder, 'unpacked')];
+    const [archive, unpacked] = [join(folder, UPDATE_FILES.package), join(folder, UNPACKED)];
     await this.dropUpdate();
     try {
       if (!info.md5) throw new Error('升级包缺少校验信息，不能使用');
@@ -94,15 +94,20 @@ export class Updates {
   private async loadContainer(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
     processLog.info('start update application');
     const path = join(this.host.paths.downloads, fileNameOf(url) || `Ombrel-${info.version}`);
+    // what is half there is cleared away with the other one, not left among the user's files
+    const part = join(this.host.paths.userData, 'update', UPDATE_FILES.package);
+    // new content for the old container is no use either
+    await this.dropUpdate();
     try {
-      await this.host.http.download(url, path, info.md5, undefined, watch);
+      await this.host.http.download(url, part, info.md5, undefined, watch);
+      await move(part, path);
       processLog.info('Application downloaded at', path);
-      // new content for the old container is no use
-      await this.dropUpdate();
       return path;
     } catch (error) {
       processLog.error('Download failed:', error);
       throw error;
+    } finally {
+      await this.dropUpdate();
     }
   }
 
@@ -163,9 +168,21 @@ export class Updates {
     const folder = join(this.host.paths.userData, 'update');
     await mkdir(folder, { recursive: true });
     const { record, ...others } = UPDATE_FILES;
-    const own = [record, ...Object.values(others), 'unpacked'];
+    const own = [record, ...Object.values(others), UNPACKED];
     const left = readdirSync(folder).filter((name) => name.startsWith(UPDATE_FILES.package));
     for (const name of new Set([...own, ...left])) await rmrfAsync(join(folder, name));
+  }
+}
+
+async function move(from: string, to: string): Promise<void> {
+  await mkdir(dirname(to), { recursive: true });
+  try {
+    await rename(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
+    const beside = temporaryName(to);
+    await copyFile(from, beside);
+    await rename(beside, to);
   }
 }
 
