@@ -2,14 +2,16 @@
 import { AppDispatcher, Events, host } from '@ob/renderer';
 import { processLog, type QuotedStock, textOf } from '@ob/trade';
 import type { ComponentType } from 'react';
+import { lookedAt } from '../lists/page/recent-stocks';
 import { shanghai } from '../market/common/indices';
-import { MarketPage } from '../market/page/market-page';
+import { MarketPage, MyStockPage } from '../market/page/market-page';
 import { offerIndexFigures } from '../market/page/status-line';
 import { offerPanels } from './panels';
 
 offerPanels();
 offerIndexFigures();
 host.pluginStore.register({ id: 'PBTrade:LEVEL2', title: '行情' }, MarketPage);
+host.pluginStore.register({ id: 'StockQuote:MyStockPage', title: '自选' }, MyStockPage);
 
 /** The last one that was looked at: an indicator that is asked for is shown of it. */
 let stock: QuotedStock = shanghai;
@@ -22,6 +24,7 @@ host.pluginStore.ownedBy('StockQuote').add(
     const { type, label, zbtype } = action;
     if (type === 'StockQuote:OPEN_STOCK_DETAIL_LAYER') {
       stock = { market: textOf(action['market']), code: textOf(action['code']), name: textOf(action['name']) };
+      lookedAt(stock);
       show(detail, stock);
     } else if (type === 'StockQuote:OPEN_STOCK_KLINE_ZB') {
       show(detail, { ...stock, indicator: { label: textOf(label), type: Number(zbtype) } });

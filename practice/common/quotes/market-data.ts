@@ -284,7 +284,12 @@ export class MarketData {
       ...{ position, bidSize, askSize, in: volume - out, out, cittdiff: bidSize - askSize },
       cittthan: Math.round(((bidSize - askSize) / (bidSize + askSize)) * 10_000),
       ...{ turnoverRate: this.turnover(one, { volume }), volumeRatio: 10_000 },
-      ...{ pe: 200_000, pb: 16_667, totalLongPosition: one.data === QuoteDataType.opt ? 5000 : 0 },
+      // as its price to what it earns (`info`)
+      ...{
+        pe: Math.round((200_000 * (bid || ask)) / one.security.close),
+        pb: 16_667,
+        totalLongPosition: one.data === QuoteDataType.opt ? 5000 : 0,
+      },
       ...(one.data === QuoteDataType.hkStock && heldPrices(one, this.prices, this.clock.now())),
     };
   }

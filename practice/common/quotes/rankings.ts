@@ -73,6 +73,7 @@ export class Rankings {
     [R.RST_OPEN]: ({ security }, now) => this.prices.last(security, startOfDay(now)),
     [R.RST_CHANGE]: ({ security }, now) => this.prices.last(security, now) - security.close,
     [R.RST_CHANGE_PCT]: ({ security }, now) => this.prices.last(security, now) / security.close,
+    [R.RST_PE]: ({ security }, now) => this.prices.last(security, now) / security.close,
     [R.RST_ACCER_5_MIN]: ({ security }, now) =>
       this.prices.last(security, now) / this.prices.last(security, now - 300_000),
     [R.RST_VOLUME]: (_one, _now, { volume }) => volume,

@@ -33,8 +33,11 @@ export interface ListFieldProps<T> extends FieldProps {
   /** In pixels, when the options need more than the field has. */
   listWidth?: number;
   listClass?: string;
-  /** Below the list. */
+  /** Above and below the list. */
+  header?: ReactNode;
   footer?: ReactNode;
+  /** The list is there as soon as the field has the focus. */
+  opensOnFocus?: boolean;
   onOpenChange?(isOpen: boolean): void;
   onText(text: string): void;
   onPick(option: Option<T>): void;
@@ -47,7 +50,7 @@ export interface ListFieldProps<T> extends FieldProps {
 /** A field with a list below it, the common part of what chooses and what suggests. */
 export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   const { text, options, chosen, empty, takesFirst, fault, onText, onPick, onCancel, onLeave, ...field } = props;
-  const { several, listWidth, listClass, footer, onOpenChange, ...others } = field;
+  const { several, listWidth, listClass, header, footer, opensOnFocus, onOpenChange, ...others } = field;
   const { className, disabled, readOnly, invalid, suffix, onKeyDown, onBlur, onFocus, ...input } = others;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -149,9 +152,10 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
           setOpen(true);
           mark(undefined);
         }}
-        onClick={() => (isShown ? setOpen(false) : open())}
+        onClick={() => (isShown && !opensOnFocus ? setOpen(false) : open())}
         onFocus={(event) => {
           event.target.select();
+          if (opensOnFocus) open();
           onFocus?.(event);
         }}
         onBlur={(event) => {
@@ -174,6 +178,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
           // or a caption around the field would open it again
           onClick={(event) => event.preventDefault()}
         >
+          {header && <div className="head">{header}</div>}
           {options.length > 0 ? (
             <OptionRows
               id={id}

@@ -1,7 +1,7 @@
-import { host, useShortcuts } from '@ob/renderer';
-import { LangUtil, type QuoteRecord, type QuoteValue, textOf } from '@ob/trade';
+import { LangUtil, type QuoteRecord, type QuoteValue } from '@ob/trade';
 import { Button, classes, priceLook } from '@ob/ui';
-import { useOwnMark } from '../../own/page/own-stocks';
+import { useOwnKey, useOwnMark } from '../../own/page/own-stocks';
+import { KeyWizard } from '../../search/page/key-wizard';
 import { signed } from '../../side/common/signed';
 import { StockMarks } from '../../side/page/stock-marks';
 import type { Quoted } from '../../side/page/use-quote';
@@ -59,9 +59,7 @@ function factsOf(quote: QuoteRecord): readonly (readonly [Fact, Fact])[] {
 /** The security, its price and what the day has done. */
 export function StockHead({ market, code, name, quoted: { quote, failure }, close }: StockHeadProps) {
   const own = useOwnMark({ market, code, name });
-  const keys = host.prefs.getPref('shortcuts');
-  const ownKey = textOf(keys[own?.isOwn ? 'delete_mystock' : 'add_mystock']);
-  useShortcuts(own ? { [ownKey]: own.change } : {});
+  const ownKey = useOwnKey(own);
   const before = quote?.closeprice.value ?? 0;
   const look = (value: QuoteValue | undefined) => priceLook(value?.value ?? 0, before);
   // what isn't traded today has the price of the day before
@@ -100,6 +98,7 @@ export function StockHead({ market, code, name, quoted: { quote, failure }, clos
           </dl>
         </>
       )}
+      <KeyWizard />
       {own && (
         <Button size="s" className="own" hotkey={ownKey} onClick={own.change}>
           {Lang(own.isOwn ? 'Delete' : 'Add')}

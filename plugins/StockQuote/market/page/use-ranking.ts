@@ -1,6 +1,6 @@
-import { quoteLine } from '@ob/renderer';
-import { isRecord, type QuoteRecord, textOf } from '@ob/trade';
+import type { QuoteRecord } from '@ob/trade';
 import { useEffect, useState } from 'react';
+import { askRanking } from '../../lists/page/quote-sources';
 import type { Ranking } from '../common/rankings';
 
 export interface Ranked {
@@ -11,26 +11,20 @@ export interface Ranked {
 }
 
 /** All A-shares, as the quote service numbers its lists. */
-const SHARES = { type: '903', subType: 990001 };
+const SHARES = 990_001;
 const MOST = 15;
 
 /** The first shares of a ranking. The quote service asks again by itself every few seconds. */
 export function useRanking({ sortKey, sortType }: Pick<Ranking, 'sortKey' | 'sortType'>): Ranked {
   const [ranked, setRanked] = useState<Ranked>({});
   useEffect(() => {
-    const id = crypto.randomUUID();
-    const listening = quoteLine.on(`rank-response-${id}`, (answer) => {
-      if (!isRecord(answer)) return;
-      const { error, data } = answer;
-      if (isRecord(error)) setRanked(({ rows }) => ({ ...(rows && { rows }), failure: textOf(error['text']) }));
-      else setRanked({ rows: Array.isArray(data) ? data : [] });
-    });
-    const paging = { offset: 0, limit: MOST, rankType: 1 };
-    quoteLine.send('rank-request', JSON.stringify({ id, ...SHARES, sortKey, sortType, ...paging }));
-    return () => {
-      listening.dispose();
-      quoteLine.send('sdk-destroy', JSON.stringify({ id }));
-    };
+    const query = { subType: SHARES, sortKey, sortType, offset: 0, limit: MOST };
+    const asking = askRanking(
+      query,
+      ({ rows }) => setRanked({ rows: rows as readonly Partial<QuoteRecord>[] }),
+      (failure) => setRanked(({ rows }) => ({ ...(rows && { rows }), failure })),
+    );
+    return () => asking.dispose();
   }, [sortKey, sortType]);
   return ranked;
 }

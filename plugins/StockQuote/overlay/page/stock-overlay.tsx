@@ -1,9 +1,9 @@
-import { CodeList } from '@ob/renderer';
 import type { QuotedStock } from '@ob/trade';
-import { Button, Dialog, SearchField } from '@ob/ui';
+import { Button, Dialog } from '@ob/ui';
 import { useState } from 'react';
 import { indices } from '../../market/common/indices';
 import { useOwnStocks } from '../../own/page/own-stocks';
+import { KeyWizard } from '../../search/page/key-wizard';
 import { isSameStock, MOST_OVERLAYS } from '../common/overlays';
 import './stock-overlay.css';
 
@@ -16,23 +16,12 @@ export interface StockOverlayProps {
   onClose(): void;
 }
 
-interface Offered extends QuotedStock {
-  value: string;
-  label: string;
-}
-
 /** Chooses what lies over a chart. Each change is done at once. */
 export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOverlayProps) {
   const [isFull, setFull] = useState(false);
   const own = useOwnStocks() ?? [];
-  const search = async (text: string) =>
-    (await CodeList.find(text))
-      .filter((one) => !isSameStock(one, stock))
-      .map(({ market, code, name }): Offered => {
-        return { ...{ market, code, name }, value: `${market}:${code}`, label: code, detail: name } as Offered;
-      });
   const add = ({ market, code, name }: QuotedStock) => {
-    if (added.some((one) => isSameStock(one, { market, code }))) return;
+    if ([stock, ...added].some((one) => isSameStock(one, { market, code }))) return;
     setFull(added.length >= MOST_OVERLAYS);
     if (added.length < MOST_OVERLAYS) onAdd({ market, code, name });
   };
@@ -45,13 +34,7 @@ export function StockOverlay({ stock, added, onAdd, onRemove, onClose }: StockOv
       <div className="stock-overlay">
         {isFull && <p role="alert">最多支持叠加三个品种</p>}
         <div className="search">
-          <SearchField<Offered>
-            aria-label="股票代码"
-            placeholder="请输入股票代码"
-            maxLength={10}
-            filterByValue={search}
-            onSelect={add}
-          />
+          <KeyWizard filterZB hideZXIco getNum={add} label="股票代码" placeholder="请输入股票代码" maxLength={10} />
           <span>
             已添加品种: {added.length}/{MOST_OVERLAYS}
           </span>

@@ -1,4 +1,4 @@
-import { AppDispatcher, host, useActions } from '@ob/renderer';
+import { AppDispatcher, host, useActions, useShortcuts } from '@ob/renderer';
 import { isRecord, processLog, type QuotedStock, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { isSameStock } from '../../overlay/common/overlays';
@@ -63,4 +63,12 @@ export function useOwnMark(stock: QuotedStock): OwnMark | undefined {
   const own = useOwnStocks();
   if (!own) return undefined;
   return { isOwn: own.some((one) => isSameStock(one, stock)), change: () => changeOwn(stock, own) };
+}
+
+/** The key that puts a security on the list, or takes it away: it is bound for as long as it is told. */
+export function useOwnKey(own: OwnMark | undefined): string {
+  const keys = host.prefs.getPref('shortcuts');
+  const key = textOf(keys[own?.isOwn ? 'delete_mystock' : 'add_mystock']);
+  useShortcuts(own ? { [key]: own.change } : {});
+  return key;
 }

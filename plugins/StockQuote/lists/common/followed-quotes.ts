@@ -1,0 +1,89 @@
+import { type Clock, type Disposable, type QuotedStock, type QuoteRecord, toDisposable } from '@ob/trade';
+import { getKey, type QuoteRow, withFields } from './quote-rows';
+
+export type ListedStock = QuotedStock;
+
+/** Follows the quote of a security. A fault says why none comes; the next quote ends it. */
+export type WatchQuote = (
+  stock: ListedStock,
+  onQuote: (quote: QuoteRecord) => void,
+  onFault: (reason: string) => void,
+) => Disposable;
+
+/** So long a list must rest before the quotes of what it shows are asked for. */
+const REST = 120;
+
+/** The latest quotes of the securities that somebody looks at. */
+export class FollowedQuotes implements Disposable {
+  private readonly watched = new Map<string, Disposable>();
+  private readonly quotes = new Map<string, Followed>();
+  private planned: Disposable | undefined;
+
+  constructor(
+    private readonly clock: Pick<Clock, 'after'>,
+    private readonly watch: WatchQuote,
+    private readonly heard: { onQuote(key: string, quote: QuoteRow): void; onFault(reason: string): void },
+  ) {}
+
+  /** As a list shows it. */
+  get(key: string): QuoteRow | undefined {
+    const followed = this.quotes.get(key);
+    if (!followed) return undefined;
+    const { stock, quote } = followed;
+    // quotes don't know all markets
+    followed.row ??= withFields(quote, { ...stock, name: quote.name || stock.name });
+    return followed.row;
+  }
+
+  /** As it came: thousands do while a few are shown. */
+  quote(key: string): QuoteRow | undefined {
+    return this.quotes.get(key)?.quote;
+  }
+
+  /** These, and no others. */
+  follow(stocks: readonly ListedStock[]): void {
+    this.planned?.dispose();
+    if (this.watched.size) this.planned = this.clock.after(REST, () => this.change(stocks));
+    else this.change(stocks);
+  }
+
+  dispose(): void {
+    this.planned?.dispose();
+    this.change([]);
+  }
+
+  private change(stocks: readonly ListedStock[]): void {
+    const wanted = new Map(stocks.map((stock) => [getKey({ ...stock }), stock]));
+    for (const [key, watching] of this.watched) {
+      if (wanted.has(key)) continue;
+      watching.dispose();
+      this.watched.delete(key);
+      // nobody knows any more how old it is
+      this.quotes.delete(key);
+    }
+    for (const [key, stock] of wanted) {
+      if (this.watched.has(key)) continue;
+      // before the first answer, which may come at once
+      this.watched.set(
+        key,
+        toDisposable(() => {}),
+      );
+      this.watched.set(
+        key,
+        this.watch(stock, (quote) => this.take(key, stock, quote), this.heard.onFault),
+      );
+    }
+  }
+
+  private take(key: string, { market, code, name }: ListedStock, given: QuoteRecord): void {
+    const quote = given as unknown as QuoteRow;
+    this.quotes.set(key, { stock: { market, code, name }, quote });
+    this.heard.onQuote(key, quote);
+  }
+}
+
+interface Followed {
+  readonly stock: ListedStock;
+  readonly quote: QuoteRow;
+  row?: QuoteRow;
+}

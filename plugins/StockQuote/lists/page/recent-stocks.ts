@@ -1,0 +1,20 @@
+import { host } from '@ob/renderer';
+import { isRecord, type QuotedStock, textOf } from '@ob/trade';
+import { isSameStock } from '../../overlay/common/overlays';
+
+// The securities that the user has looked at, the last one first.
+
+const STORED = 'StockQuote:recentStocks';
+const MOST = 50;
+
+export function recentStocks(): readonly QuotedStock[] {
+  const stored = host.privateStorage.getItem(STORED);
+  return (Array.isArray(stored) ? stored.filter(isRecord) : []).map(({ market, code, name }) => {
+    return { market: textOf(market), code: textOf(code), name: textOf(name) };
+  });
+}
+
+export function lookedAt(stock: QuotedStock): void {
+  const others = recentStocks().filter((one) => !isSameStock(one, stock));
+  host.privateStorage.setItem(STORED, [stock, ...others].slice(0, MOST));
+}

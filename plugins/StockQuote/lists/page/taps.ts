@@ -1,0 +1,79 @@
+import { host } from '@ob/renderer';
+import { type Disposable, DisposableStore, systemClock } from '@ob/trade';
+import { type Place, TapGesture } from '../common/tap-gesture';
+
+// Taps for the whole page: "tap", "dbltap" and "sgltap" on the element under the mouse or the finger.
+
+/** So long a press must last before what is pressed shows it. */
+const SHOWN_AFTER = 50;
+const PRESSED = 'a, .activeWatcher';
+
+let isInstalled = false;
+
+/** For as long as the plugin is there. */
+export function installTaps(): void {
+  if (isInstalled) return;
+  isInstalled = true;
+  const owned = host.pluginStore.ownedBy('StockQuote');
+  owned.add({ dispose: () => (isInstalled = false) });
+  const gesture = new TapGesture({
+    clock: systemClock,
+    tell(name, target) {
+      return !(target as Element).dispatchEvent(
+        new CustomEvent(name, { bubbles: true, cancelable: true, detail: keys }),
+      );
+    },
+  });
+  let keys = { altKey: false, shiftKey: false };
+  let moves: DisposableStore | undefined;
+  let pressing: Disposable | undefined;
+  const letGo = () => pressing?.dispose();
+
+  const start = (event: MouseEvent | TouchEvent) => {
+    const place = placeOf(event);
+    if (!place) return;
+    gesture.start(place);
+    letGo();
+    pressing = showPressed((event.target as Element).closest(PRESSED));
+    if (event instanceof TouchEvent) return;
+    moves?.dispose();
+    moves = new DisposableStore();
+    moves.add(hear('mousemove', letGo));
+    moves.add(hear('mouseup', end));
+  };
+  const end = (event: MouseEvent | TouchEvent) => {
+    const place = placeOf(event);
+    moves?.dispose();
+    letGo();
+    keys = { altKey: event.altKey, shiftKey: event.shiftKey };
+    if (place && event.target && gesture.end(place, event.target)) event.preventDefault();
+  };
+  owned.add(hear('touchstart', start));
+  owned.add(hear('mousedown', start));
+  owned.add(hear('touchmove', letGo));
+  owned.add(hear('touchend', end));
+  owned.add(hear('touchcancel', end));
+  owned.add({ dispose: () => moves?.dispose() });
+}
+
+function showPressed(element: Element | null): Disposable {
+  const timer = setTimeout(() => element?.classList.add('active'), SHOWN_AFTER);
+  return {
+    dispose() {
+      clearTimeout(timer);
+      element?.classList.remove('active');
+    },
+  };
+}
+
+/** Of the finger, or of the mouse when its left button is meant. */
+function placeOf(event: MouseEvent | TouchEvent): Place | undefined {
+  const point =
+    event instanceof TouchEvent ? (event.touches[0] ?? event.changedTouches[0]) : event.button ? undefined : event;
+  return point && { x: point.clientX, y: point.clientY };
+}
+
+function hear<K extends keyof DocumentEventMap>(name: K, listener: (event: DocumentEventMap[K]) => void): Disposable {
+  document.addEventListener(name, listener);
+  return { dispose: () => document.removeEventListener(name, listener) };
+}
