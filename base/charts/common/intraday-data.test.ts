@@ -26,6 +26,14 @@ it.each<[setup: IntradaySetup, count: number, slots: readonly number[], labels: 
   expect(data.timeLabels.map(({ slot, text }) => `${slot} ${text}`).join(' ')).toBe(labels);
 });
 
+it('finds the minute that is nearest to a place, also where there are none', () => {
+  const data = chart();
+  expect(data.nearestTo(100)).toBe(-1);
+  data.refresh(day('20240109', '0931', '0940', '1000'), 10, false);
+  const places = [-50, data.xOf(0), data.xOf(3), data.xOf(6), data.xOf(9), data.xOf(29), 340];
+  expect(places.map((x) => data.nearestTo(x))).toEqual([0, 0, 0, 1, 1, 2, 2]);
+});
+
 it('puts five days beside each other, and drops the first when a sixth begins', () => {
   const data = chart({ isMulti: true });
   const dates = ['02', '03', '04', '05', '08'].map((date) => `202401${date}`);
