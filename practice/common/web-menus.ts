@@ -20,6 +20,7 @@ export const webMenus: Tree = [
       [M.TRADE_CENTER, '交易中心'],
       [M.PREMIUM_SELECTION_WEB, '优选基金'],
       [M.MANAGEMENT_CENTER_WEB, '管理中心'],
+      [M.SHOPPING_CART, '购物车'],
     ],
   ],
   [
@@ -64,6 +65,7 @@ export const webMenuIds: readonly number[] = idsOf(webMenus);
 export const menuSites: Readonly<Record<number, string>> = {
   [M.QUANTID]: '/sites/quant',
   [M.QXRESEARCHId]: '/sites/research',
+  [M.SHOPPING_CART]: '/sites/funds/search',
   97113011: '/sites/funds/search',
   97113012: '/sites/funds/managers',
   97113021: `${SHARED}#/analysis`,

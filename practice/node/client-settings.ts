@@ -1,6 +1,15 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { TradeRow } from '../../base/core/common/trade/row';
 import { writeWholeFile } from '../../base/core/node/files';
+
+/** Under this name stands how the user has his orders split. */
+export const SPLITS = 'order-split';
+
+export function savedSplits(settings: ClientSettings, userid: number): TradeRow[] | undefined {
+  const saved = settings.get(userid, SPLITS);
+  return saved ? (JSON.parse(saved) as TradeRow[]) : undefined;
+}
 
 /** Settings that terminals keep at the firm, by user and name. They outlast the servers. */
 export class ClientSettings {

@@ -27,7 +27,7 @@ import { seedProjects } from '../common/seed-projects';
 import { TimerStrategies } from '../common/timer-strategies';
 import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
-import { ClientSettings } from './client-settings';
+import { ClientSettings, savedSplits } from './client-settings';
 import type { ContentServer } from './content-server';
 import { DOWNLOAD, ExportTasks } from './export-tasks';
 import { publishBanners } from './home-pictures';
@@ -77,8 +77,10 @@ export async function createFirm({
   const prices = new Prices(clock, (code) => faults.limitOf(code));
   const workflows = new FirmWorkflows(projects);
   const fundAgreements = new FundAgreements(projects);
+  const settings = new ClientSettings(folder);
   const exchange = new Exchange({
     ...{ clock, securities, prices, projects, random: randomOf(seed), workflows, fundAgreements },
+    splitsOf: (uid) => savedSplits(settings, uid) ?? [],
     publish(changes) {
       pushes.publish(changes);
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
@@ -105,7 +107,6 @@ export async function createFirm({
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
   const templates = await importFiles(content);
-  const settings = new ClientSettings(folder);
   const plugin = await publishPlugin(content);
   const shares = securities.of(({ market, code }) => market === '1' && code.startsWith('600'));
   const news = new News(clock, shares, content.origin);

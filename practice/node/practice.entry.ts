@@ -5,7 +5,7 @@ import { startPractice } from './practice';
 
 const [folder, places = '[]'] = process.argv.slice(2);
 if (!folder) throw new Error('the practice servers need a folder to keep things in');
-const practice = await startPractice({ folder, places: JSON.parse(places) });
+const practice = await startPractice({ folder, places: JSON.parse(places), beginsAtHome: true });
 const { origin, sites } = practice;
 const end = () => practice.stop().finally(() => process.exit(0));
 process.once('disconnect', end).once('SIGTERM', end).once('SIGINT', end);

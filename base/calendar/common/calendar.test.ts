@@ -162,7 +162,7 @@ test('a reminder rings once, also after a start; the market’s morning news don
   const stored: Record<string, unknown> = {};
   const start = () => {
     const host = {
-      ...{ today: () => '20270115', show: vi.fn(), ring: vi.fn() },
+      ...{ today: () => '20270115', isWanted: () => true, show: vi.fn(), ring: vi.fn() },
       settings: {
         getItem: (key: string) => stored[key],
         setItem: (key: string, value: unknown) => (stored[key] = value),
@@ -182,9 +182,11 @@ test('a reminder rings once, also after a start; the market’s morning news don
 test('ten reminders are shown at once, and the next one when one is closed', () => {
   const show = vi.fn();
   const settings = { getItem: () => undefined, setItem() {} };
-  const reminders = new CalendarReminders({ settings, show, today: () => '20270115', ring() {} });
+  const reminders = new CalendarReminders({
+    ...{ settings, show, today: () => '20270115', isWanted: () => true, ring() {} },
+  });
   reminders.receive(Array.from({ length: 11 }, (_, index) => reminder(`R${index}`)));
-  expect([show.mock.calls.length, reminders.shown.length]).toEqual([10, 10]);
+  expect(show).toHaveBeenCalledTimes(10);
   reminders.closed('R3');
   expect(show).toHaveBeenLastCalledWith(reminder('R10'));
 });

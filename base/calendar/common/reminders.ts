@@ -5,6 +5,8 @@ export interface ReminderHost {
   today(): Day;
   /** The user's own settings. */
   readonly settings: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
+  /** Whether messages come up by themselves at all. */
+  isWanted(): boolean;
   show(message: TradeRow): void;
   ring(): void;
 }
@@ -31,10 +33,11 @@ export class CalendarReminders {
     if (!unheard.length) return;
     this.host.settings.setItem(TOLD, { day: this.host.today(), ids: [...told, ...unheard.map(idOf)] });
     if (!due.length) return;
+    this.host.ring();
+    if (!this.host.isWanted()) return;
     const before = this.timerNotifierList.slice(0, MOST);
     this.timerNotifierList = [...this.timerNotifierList, ...due];
     this.fill(before);
-    this.host.ring();
   }
 
   /** One has been read, or its time is over: the next one has room. */
@@ -49,10 +52,6 @@ export class CalendarReminders {
   clear(): void {
     this.timerNotifierList = [];
     this.isRunning = false;
-  }
-
-  get shown(): readonly string[] {
-    return this.timerNotifierList.slice(0, MOST).map(idOf);
   }
 
   private fill(before: readonly TradeRow[]): void {

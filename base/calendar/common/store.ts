@@ -125,8 +125,10 @@ export class InvestmentCalendarStore {
     return { event, msg: new Set(told) };
   }
 
+  /** Of all that he follows, whatever he looks at just now, and of his own events in any case. */
   get todayMessages(): readonly TradeRow[] {
-    return this.msgList.filter((message) => dayIn(message, 'createdate') === this.today);
+    const all = (this.messages.get(this.today) ?? []).filter((row) => dayIn(row, 'createdate') === this.today);
+    return all.filter((message) => message['eventid'] || this.passes(message, this.followedTypes));
   }
 
   get products(): readonly ProductOption[] {
@@ -294,8 +296,8 @@ export class InvestmentCalendarStore {
     });
   }
 
-  private passes(row: TradeRow): boolean {
-    if (!this.selectedSubEventTypes?.includes(textOf(row['subeventtype']))) return false;
+  private passes(row: TradeRow, types = this.selectedSubEventTypes): boolean {
+    if (!types?.includes(textOf(row['subeventtype']))) return false;
     const projects = textOf(row['projectids']).split(',').filter(Boolean);
     return !projects.length || this.projectidOption.some(({ value }) => projects.includes(value));
   }

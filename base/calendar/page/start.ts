@@ -30,11 +30,13 @@ const remindingNow = () => {
   return isRecord(own) ? own : {};
 };
 
+/** Messages that stand in the title bar. */
+const standing = new Set<string>();
 const reminders = new CalendarReminders({
   ...{ today: firmToday, settings },
+  isWanted: () => remindingNow()['ispopup'] !== false,
   ring: () => playSound(textOf(remindingNow()['sound'])),
   show(message) {
-    if (remindingNow()['ispopup'] === false) return;
     const isOfFund = fundKinds.has(textOf(message['subeventtype']));
     const time = message['begintime'] ? formatHms(message['begintime']).slice(0, 5) : '';
     reminderStrip.show({
@@ -43,6 +45,7 @@ const reminders = new CalendarReminders({
       onOpen: () => openMessage(message),
       onClose: () => void investmentCalendar.markRead(message),
     });
+    standing.add(idOf(message));
   },
 });
 
@@ -68,7 +71,10 @@ export function startCalendar(): void {
   MsgManager.on(MsgManager.event.calendarMsg, () => void learn());
   MsgManager.on(MsgManager.event.calendarEvent, (rows) => void investmentCalendar.pushedEvent(rows));
   reminderStrip.onChange(() => {
-    for (const msgid of reminders.shown) if (!reminderStrip.has(cardOf(msgid))) reminders.closed(msgid);
+    for (const msgid of standing) {
+      if (reminderStrip.has(cardOf(msgid)) || !standing.delete(msgid)) continue;
+      reminders.closed(msgid);
+    }
   });
   systemClock.every(60_000, () => {
     if (isCalendarEnabled() && investmentCalendar.turnDay()) {

@@ -73,8 +73,12 @@ export class AlgorithmDesk {
   begin(instr: InstrRow, qty: number, price: number, user: Trader): number {
     // the terminal that ordered it orders again what is left, until it says stop
     if (instr.instrsubtype === instr_sub_type_const.autoAddOrder) instr.algostatus = algoStatus.executing;
-    if (!isAlgorithmic(instr)) return this.floor.send(instr, qty, price, user);
-    const { unit } = this.books.security(instr);
+    const security = this.books.security(instr);
+    if (!isAlgorithmic(instr)) {
+      const parts = this.books.partsOf(security, qty, user.uid);
+      return parts.map((part) => this.floor.send(instr, part, price, user)).at(-1)!;
+    }
+    const { unit } = security;
     this.works.set(instr.kid, { instr, user, price, ...slicesOf(instr, qty, unit, this.clock.now()) });
     instr.confirmstatus = confirmed.CommonApproveYes;
     instr.awaitlist = [];

@@ -7,6 +7,7 @@ import { ContractBook } from '../agreements/contracts';
 import { seedContracts } from '../agreements/seed-contracts';
 import type { FundAgreements } from '../fund-agreements';
 import { momentAt } from '../moment';
+import { splitOrder } from '../order-splits';
 import type { Prices } from '../prices';
 import type { Random } from '../random';
 import type { Securities, Security } from '../securities';
@@ -34,6 +35,8 @@ export interface ExchangeHost {
   workflows: Pick<FirmWorkflows, 'find' | 'next'>;
   /** What clients have signed for funds over the counter. */
   fundAgreements?: Pick<FundAgreements, 'use'>;
+  /** How the user has his orders split: a row for each value that he has saved. */
+  splitsOf?(uid: number): readonly TradeRow[];
 }
 
 /** An instruction is told before its orders, and these before their matches. */
@@ -91,6 +94,12 @@ export class Books {
     });
     seedContracts(this.contracts, { accounts: this.accounts, securities, today: this.moment().date });
     this.covers = new Covers({ accounts: this.accounts, securities, instrs: () => this.instrs.values() });
+  }
+
+  /** The quantities of the orders that one becomes, as its user has set it. */
+  partsOf(security: Security, qty: number, uid: number): number[] {
+    const { splitsOf, random } = this.host;
+    return splitOrder(security, qty, splitsOf?.(uid) ?? [], random);
   }
 
   /** Every record of some projects as it is now. */

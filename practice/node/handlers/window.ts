@@ -3,10 +3,9 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { eventTypeRows, orderSplitRows, splitFault } from '../../common/base-info/lists';
 import { type Handlers, refuse } from '../calls';
+import { SPLITS, savedSplits } from '../client-settings';
 
 // What stands in the window's frame: the calendar, settings that the firm keeps, what users put aside and have to say.
-
-const SPLIT = 'order-split';
 
 export const windowHandlers: Handlers = {
   [PB_LBM.INVESTMENTCALENDAR_EVENTTYPE_QUERY]: () => ({ sets: [eventTypeRows] }),
@@ -26,10 +25,9 @@ export const windowHandlers: Handlers = {
     return {};
   },
 
-  [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]({ session }, { settings }) {
-    const saved = settings.get(session.user.uid, SPLIT);
-    return { sets: [saved ? (JSON.parse(saved) as TradeRow[]) : orderSplitRows] };
-  },
+  [PB_LBM.ORDER_SPLIT_PARAMS_QUERY]: ({ session }, { settings }) => ({
+    sets: [savedSplits(settings, session.user.uid) ?? orderSplitRows],
+  }),
   [PB_LBM.ORDER_SPLIT_PARAMS_SAVE]({ params, session }, { settings }) {
     const rows = rowsToObjects(params['parampk']);
     const fault = rows.length ? rows.map(splitFault).find(Boolean) : 'parampk不能为空';
@@ -39,7 +37,7 @@ export const windowHandlers: Handlers = {
         ...{ sno: Number(sno) || 100 + index, subfuncname, paramname, paramvalue: textOf(paramvalue) },
       })),
     );
-    settings.save(session.user.uid, [{ paramname: SPLIT, paramvalue: JSON.stringify(kept) }]);
+    settings.save(session.user.uid, [{ paramname: SPLITS, paramvalue: JSON.stringify(kept) }]);
     return {};
   },
 
