@@ -8,6 +8,7 @@ import type { CodeList as Codes } from '../../backend/common/quote/code-list';
 import type { QuoteSub as Quotes } from '../../backend/common/quote/quote-sub';
 import { StockRealtime as Realtime } from '../../backend/common/quote/stock-realtime';
 import type { ResultNotices } from '../../backend/common/result-notices';
+import type { Channels } from '../../backend/common/worker-channels';
 import type { XCServerManager as ServerSwitch } from '../../host/common/server-switch';
 import { LocalGateway } from '../common/local-gateway';
 
@@ -22,6 +23,7 @@ export interface Market {
   readonly dict: SystemDict;
   readonly serverSwitch: ServerSwitch;
   readonly subscription?: CheckConnectorSubStatus;
+  readonly backend?: { readonly channels: Channels };
 }
 
 /** Securities, accounts, parameters and what else the firm told at the login. */
@@ -32,6 +34,8 @@ export let systemDict: SystemDict;
 export let CodeList: Codes;
 /** Live quotes by instrument, from whichever level serves them best. */
 export let QuoteSub: Quotes;
+/** To the workers of the second level's sources. None in a view, which has its quotes from the window. */
+export let level2Channels: Pick<Channels, 'l2quote' | 'amaL2Quote'>;
 /** What else the quote service can tell: requests by their type, and answers by theirs. */
 export let quoteLine: Market['info']['quotes'];
 /** Whoever subscribes to the pushes hands it the answer: after a change of the server their numbers start there. */
@@ -63,6 +67,7 @@ export function offerMarket(market: Market, quotes: Quotes, ipc: Ipc): void {
   CodeList = info.codeList;
   QuoteSub = quotes;
   quoteLine = info.quotes;
+  if (market.backend) level2Channels = market.backend.channels;
   XCServerManager = market.serverSwitch;
   recordLoads = market.subscription;
   localGateway = new LocalGateway(ipc);

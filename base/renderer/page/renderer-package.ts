@@ -71,6 +71,7 @@ export {
   agentChannel,
   CacheStore,
   CodeList,
+  level2Channels,
   localGateway,
   QuoteSub,
   quoteLine,

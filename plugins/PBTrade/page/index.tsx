@@ -2,6 +2,7 @@
 import { host, MsgManager, PB_MENU } from '@ob/renderer';
 import { PBCacheStore, QXQUANTId } from '@ob/trade';
 import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
+import { startLevel2 } from '../level2/page/level2';
 import { startReminders } from '../messages/page/reminders';
 import { offerStatusBar } from '../messages/page/status-bar';
 import { followSmartInfo } from '../news/page/smart-info-store';
@@ -17,6 +18,7 @@ import { offerSettings } from '../settings/page/offer-settings';
 
 startTradeData();
 startQuotes();
+startLevel2();
 offerReload();
 offerSystemTips();
 offerSettings();

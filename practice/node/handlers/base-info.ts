@@ -18,7 +18,7 @@ import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } f
 import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
 import { quotasOf } from '../../common/exchange/subscriptions';
-import { level2Account } from '../../common/level2-accounts';
+import { level2Account, quoteLevels } from '../../common/level2-accounts';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
@@ -108,6 +108,7 @@ export const baseInfoHandlers: Handlers = {
         { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
         { paramid: SYS_PARAMS.HOMEPAGE_VISIBLE, paramvalue: beginsAtHome ? '1' : '0' },
         ...Object.entries({
+          [SYS_PARAMS.QUOTE_EXCHANGE_CONFIG]: quoteLevels(session.user),
           [SYS_PARAMS.LEVEL2_LOGININFO]: level2Account(session.user.uid, 'ama'),
           [SYS_PARAMS.LV2PLUS_LOGININFO]: level2Account(session.user.uid, 'plus'),
           [SYS_PARAMS.LV2PLUS_WS_ADDRESS]: { site: level2Sites },

@@ -56,6 +56,26 @@ it('hears the active level, the other one when that has nothing, and a later one
   expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
 });
 
+it('has prices of one level while the other waits for its login, and what that told last when the other fails', async () => {
+  const { level1, level2, quotes, heard, onData } = both();
+  const statuses: unknown[] = [];
+  let logIn = () => {};
+  level2.state.wait = new Promise((resolve) => {
+    logIn = resolve;
+  });
+  const subscribing = quotes.sub(stock, onData, ({ errno }) => statuses.push(errno));
+  await Promise.resolve();
+  level1.say('early');
+  logIn();
+  await subscribing;
+  level1.say('unheard');
+  level2.say('better');
+  level2.state.tell({ errno: 3 });
+  expect([heard, statuses]).toEqual([['early', 'better', 'unheard'], []]);
+  level1.state.tell({ errno: 4 });
+  expect(statuses).toEqual([4]);
+});
+
 it('begins one anew that has failed meanwhile, and leaves one alone that has come back', async () => {
   const { level1, quotes, heard, onData } = both();
   const statuses: unknown[] = [];

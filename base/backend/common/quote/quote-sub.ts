@@ -1,4 +1,5 @@
 import { processLog } from '../../../core/common/process-log';
+import type { TradeRow } from '../../../core/common/trade/row';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import type { Level, OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from './engine';
 
@@ -7,6 +8,8 @@ interface Side {
   /** "ended": whoever asked for it has left, or (while the view is hidden) nobody looks. */
   state: 'asked' | 'running' | 'failed' | 'ended';
   subId: string;
+  /** What it told last, for when the other level fails. */
+  last?: TradeRow;
 }
 
 interface Subscription {
@@ -45,8 +48,10 @@ export class QuoteSub {
     this.subscriptions.add(subscription);
     const levels = this.levelsOf(subInfo);
     let result: SubResult = {};
-    for (const level of levels) {
-      const own = await this.begin(subscription, level);
+    // together: a level that waits for its login keeps nobody from the other one's prices
+    const begun = levels.map((level) => this.begin(subscription, level));
+    for (const beginning of begun) {
+      const own = await beginning;
       if (!result.subId) result = own;
       subscription.id ||= own.subId ?? '';
     }
@@ -132,14 +137,19 @@ export class QuoteSub {
     const side: Side = { state: 'asked', subId: '' };
     subscription.sides[level] = side;
     const onData: OnQuote = (quote) => {
+      side.last = quote;
       if (side.state !== 'ended' && this.isHeard(subscription, level)) subscription.onData(quote);
     };
     const onStatus: OnStatus = (status) => {
       const errno = Number(status['errno']);
+      const wasHeard = this.isHeard(subscription, level);
       if (errno && side.state !== 'ended') side.state = 'failed';
       // prices come again by themselves
       else if (errno === 0 && side.state === 'failed') side.state = 'running';
-      subscription.onStatus(status);
+      const other = this.otherRunning(subscription, level);
+      if (!errno || !other) subscription.onStatus(status);
+      // it has said nothing while nobody heard it
+      else if (wasHeard && other.last) subscription.onData(other.last);
     };
     let result: SubResult = {};
     try {
@@ -170,6 +180,12 @@ export class QuoteSub {
     const isOver = subscription.hasLeft && Object.values(subscription.sides).every(({ subId }) => !subId);
     if (isOver) this.subscriptions.delete(subscription);
     return result;
+  }
+
+  /** Whoever has prices from there needs none from this level. */
+  private otherRunning({ sides }: Subscription, level: Level): Side | undefined {
+    const other = sides[level === 'level1' ? 'level2' : 'level1'];
+    return other?.state === 'running' ? other : undefined;
   }
 
   /** A level that has nothing to say must not silence the other. */

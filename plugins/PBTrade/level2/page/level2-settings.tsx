@@ -38,13 +38,14 @@ function LoginArea({ screen: { isPlus }, login }: { screen: BookScreen; login: L
         <Account title="云行情" account={loginInfo.plus} isIn={status.hasLoginPlus} lengths={[undefined, undefined]} />
       )}
       {status.useAma && <Account title="AMA" account={loginInfo.ama} isIn={status.hasLoginAma} lengths={[20, 32]} />}
-      <FormRow label="">
+      <FormRow label="" group>
         <Button kind="main" busy={isLoading} onClick={() => void (isIn ? login.logout() : login.login(1))}>
           {isLoading ? '处理中' : isIn ? '退出登录' : '登录'}
         </Button>
         <span role="status" className={classes('tip', isIn ? 'in' : 'out')}>
           {isIn ? '账户已登录' : errmsg}
         </span>
+        {isIn && errmsg && <span className="tip out">{errmsg}</span>}
       </FormRow>
     </section>
   );

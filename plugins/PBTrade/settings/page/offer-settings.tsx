@@ -18,6 +18,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { RiskSetting } from '../../confirm-popups/page/risk-setting';
 import { fundRights } from '../../data/page/trade-data';
 import { ExportSettings } from '../../exports/page/file-order-export-settings';
+import { level2Tabs } from '../../level2/page/settings-tabs';
 import { ReminderSettings } from '../../messages/page/reminder-settings';
 import { FundSettingsMenu } from '../../money/page/fund-settings-menu';
 import { AlgoDefaults } from './algo-defaults';
@@ -34,6 +35,7 @@ const quotes: Entry = {
   tabs: [
     { id: 'default', label: '默认设置', content: () => <QuoteDefaults /> },
     { id: 'shortcuts', label: '快捷键', content: () => <QuoteShortcuts /> },
+    ...level2Tabs,
   ],
 };
 

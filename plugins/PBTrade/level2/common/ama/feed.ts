@@ -16,8 +16,10 @@ export interface AmaHost extends AmaConfigHost {
 }
 
 const LOGIN_TIMEOUT = 15_000;
-const NO_ADD_ON: Level2Status = { errno: -1101, errmsg: '没有安装极速行情组件' };
-const REFUSED = -1102;
+/** Refusals are above 0: trying again is of no use. */
+const NO_ADD_ON: Level2Status = { errno: 1101, errmsg: '没有安装极速行情组件' };
+const REFUSED = 1102;
+const UNREACHABLE = -1102;
 const NO_ANSWER: Level2Status = { errno: -1103, errmsg: '登录超时' };
 
 /** What an event says of the login, or of all that the add-on tells from then on. */
@@ -127,8 +129,10 @@ export class AmaSource implements Level2Feed {
     processLog.info('[ama] event', code, event, text);
     const meaning = event && meanings[event];
     if (meaning === 'in') this.endLogin?.(GOOD);
-    else if (meaning === 'refused') this.refuse({ errno: REFUSED, errmsg: text || '极速行情登录失败' });
-    else if (meaning) {
+    else if (meaning === 'refused') {
+      const errno = event === 'kUMSLogonFailed' ? REFUSED : UNREACHABLE;
+      this.refuse({ errno, errmsg: text || '极速行情登录失败' });
+    } else if (meaning) {
       for (const one of this.followed.values()) {
         one.fault = meaning;
         this.tellStatus(one);
