@@ -5,7 +5,10 @@ import { dirname } from 'node:path';
 /** A virus scanner may hold a file for a moment on Windows. */
 const patience = { maxRetries: 3, retryDelay: 100 };
 
-export const readText = (path: string) => readFile(path, 'utf8');
+/** In any encoding that browsers know, such as "gbk". */
+export async function readText(path: string, encoding = 'utf-8'): Promise<string> {
+  return new TextDecoder(encoding).decode(await readFile(path));
+}
 
 /** Makes the folder with all above it. True when something is there afterwards, false when a file is in the way. */
 export function mkdirp(path: string): boolean {

@@ -35,7 +35,7 @@ export const mkdirp = helper<boolean, [path: string]>('mkdirp');
 export const rmrfAsync = helper<void, [path: string]>('rmrfAsync');
 export const rmrf = rmrfAsync;
 
-export const readText = helper<string, [path: string]>('readText');
+export const readText = helper<string, [path: string, encoding?: string]>('readText');
 const writeFileFor = helper<void, [path: string, content: string, isBase64: boolean]>('writeFile');
 
 /** Writes the file whole or not at all; rejects when it can't. */

@@ -84,6 +84,7 @@ export {
 export { MsgRemindService } from './msg-remind';
 export { PluginPart, type PluginPartProps } from './plugin-part';
 export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
+export { type QueryField, type QueryFormOptions, useQueryForm } from './query-form';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';
 export { firmClock, firmToday, serverClock } from './server-clock';

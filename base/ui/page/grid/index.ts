@@ -28,6 +28,7 @@ export { ColumnDialog, type ColumnDialogProps } from './column-dialog';
 export { GridEditCell, GridEditDownSelect, GridEditTextInput } from './edit-cells';
 export { renderAsyncState, TableEmptyState } from './empty-state';
 export { extendConfig, type GridClass } from './extend-config';
+export { FastTable as fastTable, type FastTableConfig, type FastTableProps, type FastTableStore } from './fast-table';
 export { openSetting, type Panel, store } from './panel-grids';
 export { Scrollbar } from './scrollbar';
 export { TreeGrid, type TreeGridProps } from './tree-grid';

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
+import { readText } from '../../../core/page/node-package';
+import { classes } from './classes';
 import { Icon } from './icons';
 import { TextField } from './text-field';
 
@@ -63,6 +65,12 @@ function PathField({ ask, ...props }: PathFieldProps & { ask(): Promise<string |
   );
 }
 
+async function askForPaths(options: object): Promise<string[]> {
+  const { ipc } = (globalThis as unknown as Window).OB;
+  const answer = (await ipc.invoke(IPC_EVENTS.invoke.dialog, 'showOpenDialog', options)) as { filePaths?: string[] };
+  return answer.filePaths ?? [];
+}
+
 /** The path that the user chose, if any. */
 export async function askForPath(
   name: 'showOpenDialog' | 'showSaveDialog',
@@ -113,4 +121,50 @@ export function FolderSelect({ callback, downloadFile, suffixName = '.csv', onCh
 export function OpenDialog({ filters, ...field }: PathFieldProps & { filters?: FileKind[] }) {
   const options = { title: '选择文件', buttonLabel: '选择', properties: ['openFile'], filters };
   return <PathField {...field} ask={() => askForPath('showOpenDialog', options)} />;
+}
+
+export interface FileSelectProps extends Pick<PathFieldProps, 'placeholder' | 'className'> {
+  /** Several may be chosen. */
+  multi?: boolean;
+  onFilePathChange?(paths: string[]): void;
+  /** Gets the path, or the paths where several may be chosen. Then nothing is read. */
+  callback?(chosen: string | string[]): void;
+  /** The content of each file that was read. */
+  onChange?(content: string): void;
+  onError?(error: unknown): void;
+  option?: { encoding?: string };
+  width?: number;
+}
+
+/** A file, or several, that are read for the owner unless he only wants to know which. */
+export function FileSelect({ multi = false, className, width, placeholder, option, ...heard }: FileSelectProps) {
+  const { onFilePathChange, callback, onChange, onError } = heard;
+  const [filePath, setFilePath] = useState<string | string[]>('');
+
+  async function ask(): Promise<undefined> {
+    const properties = ['openFile', ...(multi ? ['multiSelections'] : [])];
+    const paths = await askForPaths({ title: '文件选择', buttonLabel: '选择该文件', properties });
+    if (!paths.length) return;
+    const chosen = multi ? paths : paths.slice(0, 1);
+    onFilePathChange?.(chosen);
+    if (callback) {
+      const given = multi ? chosen : chosen[0]!;
+      callback(given);
+      return setFilePath(given) as undefined;
+    }
+    for (const path of chosen) {
+      try {
+        const content = await readText(path, option?.encoding);
+        setFilePath(path);
+        onChange?.(content);
+      } catch (error) {
+        onError?.(error);
+      }
+    }
+  }
+  return (
+    <span className={classes('OBFolderSelect', className)} style={{ width }}>
+      <PathField value={[filePath].flat().join('; ')} placeholder={placeholder} ask={ask} />
+    </span>
+  );
 }
