@@ -46,8 +46,9 @@ async function ask({ http, clock }: OtcPluginHost, address: string): Promise<Otc
   const failed = (why: unknown) => `插件更新信息获取失败，接口域名：${address}，失败原因：${why}`;
   try {
     const asked = http.get(url, undefined, { 'content-type': 'application/json;charset=utf-8' });
-    const late = () => ({ data: { errorCode: '-1', errorMsg: '请求超时' } });
-    const { data } = await raceTimeout<{ data: unknown }>(asked, PATIENCE, late, clock);
+    const late = (): unknown => ({ errorCode: '-1', errorMsg: '请求超时' });
+    const told = asked.then(({ data }) => data);
+    const data = await raceTimeout(told, PATIENCE, late, clock);
     const answer = isRecord(data) ? data : { errorCode: '-1', errorMsg: '应答无法识别' };
     const errcode = Number(answer['errorCode'] ?? 0);
     if (errcode) return { ...answer, errcode, errmsg: failed(textOf(answer['errorMsg'])) };
