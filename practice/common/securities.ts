@@ -62,6 +62,13 @@ const etf = { stktype: kind.etf, tick: 0.001, price: 1.4, name: (index: number) 
 const bond = { tick: 0.001, unit: 10, minimum: 10, limit: 0, price: 101, sameDay: true };
 const hongKong = { stktype: kind.gp, limit: 0, price: 26, sameDay: true, name: (i: number) => companyName(5000 + i) };
 
+const preferred = {
+  ...{ stktype: kind.fgkyxg, price: 100, limit: 0 },
+  name: (index: number): Name => {
+    const { name, spell } = companyName(4900 + index);
+    return { name: `${name.slice(0, 2)}优1`, spell: `${spell.slice(0, 2)}Y1` };
+  },
+};
 const bondName = (index: number): Name => {
   const issuer = issuerName(index);
   const [year, number] = [21 + (index % 4), String(1 + Math.floor(index / 240)).padStart(2, '0')];
@@ -141,6 +148,7 @@ const series: readonly Series[] = [
   },
   { market: NT, from: '820001', count: 60, ...bond, stktype: '1', name: (index) => treasury(200 + index) },
   { market: NT, from: '821001', count: 200, ...bond, stktype: '2', name: (index) => bondName(14000 + index) },
+  { market: NT, from: '826001', count: 20, ...preferred },
 ];
 
 const futures = [

@@ -172,6 +172,8 @@ export function seedHoldings(project: Project, securities: Securities): SeedHold
   const covers = Object.entries(projectname === kinds[0]!.name ? underlyings : {}).map(([market, code]) => ({
     ...{ market, code, qty: 200_000 },
   }));
+  // so that two of them can agree on it
+  const preferred = projectname === '机构柜台' ? [{ market: marketType.NT, code: '826001', qty: 5_000 }] : [];
   const allotted = busiflag === stock ? allotments.map(({ market, code }) => ({ market, code, qty: 50 })) : [];
-  return [...shares, at(sh, 510010, 300_000), ...bonds, ...allotted, ...schemes, ...hedged, ...covers];
+  return [...shares, at(sh, 510010, 300_000), ...bonds, ...allotted, ...schemes, ...hedged, ...covers, ...preferred];
 }

@@ -8,6 +8,7 @@ import { calculate } from '../../common/bonds/calculator';
 import { type Participant, participantsOf } from '../../common/bonds/participants';
 import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
 import { exchangeRateOf } from '../../common/bonds/terms';
+import { declaredPreferred } from '../../common/exchange/preferred';
 import { pledgedOf } from '../../common/exchange/standard-bonds';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -79,6 +80,20 @@ export const bondHandlers: Handlers = {
       ),
     ],
   })),
+
+  /** To the seats of the user's accounts. */
+  [PB_LBM.QUERY_PREFERRED_STOCK_ASSIGN_QUOTE]({ session }, { exchange, securities, projects }) {
+    const own = new Set(projectIds(session.user.projects));
+    return {
+      sets: [
+        declaredPreferred(
+          exchange,
+          securities,
+          projects.filter(({ projectid }) => own.has(projectid)),
+        ),
+      ],
+    };
+  },
 
   [PB_LBM.BOND_TRADE_ID_INFO]: lookUp('traderinfo', ['trader', 'tradername'], traderRow),
   [PB_LBM.BOND_TRADE_INVENSTOR_INFO]: lookUp('investorinfo', ['investor', 'companyname'], investorRow),

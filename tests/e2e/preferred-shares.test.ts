@@ -1,0 +1,54 @@
+import { beforeEach, expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { press, until } from './terminal';
+
+// 1012 and 1024 belong to two products and have preferred shares; their seats are 900501 and 900502.
+logInFirst(100001, { projects: 60 });
+
+const desk = () => main.getByRole('region', { name: '申报', exact: true });
+const question = () => main.locator('.declared-question');
+const orders = () => [...practice.exchange.orders.values()].filter(({ stkcode }) => stkcode === '826001');
+
+beforeEach(async () => {
+  await until('the page', async () => {
+    await main.evaluate(
+      "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.NEEQ_TRADE))",
+    );
+    return desk().isVisible();
+  });
+});
+
+it('both sides have what their forms have shown: one declares, the other confirms', async () => {
+  await desk().getByText('卖出', { exact: true }).click();
+  await desk().getByLabel('证券代码').fill('826001');
+  await press(main, 'Enter');
+  await desk().getByLabel('证券价格').fill('100.5');
+  await desk().getByLabel('数量').fill('200');
+  await desk().getByLabel('产品/账户').fill('8810120001');
+  await press(main, 'Enter');
+  await desk().getByLabel('对方席号').fill('900502');
+  await desk().getByLabel('约定编号').fill('77');
+  await desk().getByRole('button', { name: '卖出申报' }).click();
+  for (const text of ['卖出', '826001', '100.5', '200 股', '900502', '77']) {
+    await question().getByText(text).first().waitFor();
+  }
+  await question().getByRole('button', { name: '确定' }).click();
+  const declared = await until('the declaration', () => orders()[0]);
+  expect(declared).toMatchObject({
+    ...{ projectid: 1012, bsflag: '1Q', orderprice: 100.5, orderqty: 200, targetseat: '900502', contractno: '77' },
+  });
+
+  await main.getByText('对手方申报').click();
+  const row = main.locator('.GridRow:visible').filter({ hasText: '77' }).filter({ hasText: '900501' });
+  await row.getByText('买入').waitFor();
+  await row.dblclick();
+  await question().getByText('买入').first().waitFor();
+  await question().getByLabel('产品/账户').fill('8810240001');
+  await press(main, 'Enter');
+  await question().getByRole('button', { name: '确认' }).click();
+  const confirmed = await until('the other side', () => orders()[1]);
+  expect(confirmed).toMatchObject({
+    ...{ projectid: 1024, bsflag: '9I', orderprice: 100.5, orderqty: 200, targetseat: '900501', contractno: '77' },
+  });
+  await until('the transfer', () => declared.matchqty === 200 && confirmed.matchqty === 200);
+});
