@@ -106,7 +106,7 @@ export const replies: Readonly<Record<number, Reply<never>>> = {
     wanted(firm.wholeMarket.changes(request))) satisfies Reply<M.ChangeChartReq>,
   [C.CMD_REQ_VOLATILITY]: (({ Date: day }, { firm, header }) =>
     header.subCommand === NEW_STOCKS
-      ? { data: firm.wholeMarket.newStocks() }
+      ? firm.wholeMarket.newStocks().then((data) => ({ data }))
       : wanted(firm.wholeMarket.volatility(day))) satisfies Reply<M.MarketVolatilityReq>,
 
   [C.CMD_REQ_SYNCSTOCK]: ((request, context) => wanted(kept(context).sync(request))) satisfies Reply<M.SyncStockReq>,

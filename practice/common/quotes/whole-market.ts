@@ -40,10 +40,10 @@ export class WholeMarket {
   ) {}
 
   /** Shares without price limits were listed this week. */
-  newStocks(): NewStockInfo[] {
+  newStocks(): Promise<NewStockInfo[]> {
     const days = this.market.tradingDays(this.clock.now(), 5);
     const isNew = ({ security }: Listed) => !security.limit && !security.issue;
-    return this.shares.filter(isNew).map((one): NewStockInfo => {
+    return mapCalmly(this.clock, this.shares.filter(isNew), (one): NewStockInfo => {
       const { security, exchange } = one;
       const luck = noise(`${security.code}new`);
       const issued = toTick(security.close / (1.2 + luck), security.tick);
@@ -54,7 +54,7 @@ export class WholeMarket {
         ...{ id: { exchange, code: security.code }, name: security.name, Stat: 'open', StopCnt: 0 },
         ...{ IpoPrice: Math.round(issued * 1000), Price: Math.round(last * 1000), HitRate: 20 + Math.round(60 * luck) },
         ...{ TotalRise: rise(issued), DayRise: rise(security.close), TradeRate: (data?.stock?.turnoverRate ?? 0) * 10 },
-        ...{ BoardPE: 25_000, PE: (data?.stock?.pe ?? 0) / 10, IpoShares: Math.round((info?.stock?.total ?? 0) / 10) },
+        ...{ BoardPE: 25_000, PE: Math.round((data?.stock?.pe ?? 0) / 10), IpoShares: Math.round((info?.stock?.total ?? 0) / 10) },
         IpoDate: Number(dateText(days[Math.floor(luck * days.length)] as number)),
       };
     });

@@ -4,7 +4,7 @@ import type { QuotedStock } from '@ob/trade';
 import { Button, classes, Icon, SearchField, type SearchFieldHandle } from '@ob/ui';
 import { type ReactNode, useRef, useState } from 'react';
 import { isSameStock } from '../../overlay/common/overlays';
-import { changeOwn, type OwnStock, useOwnStocks } from '../../own/page/own-stocks';
+import { useOwnMark, useOwnStocks } from '../../own/page/own-stocks';
 import { entriesFor, historyOf, isStock, type KeyEntry, withEntry } from '../common/key-entries';
 import './key-wizard.css';
 
@@ -31,6 +31,9 @@ interface Offered {
   entry: KeyEntry;
 }
 
+/** What any of these boxes has opened. */
+const kept = () => historyOf(host.storage.getItem(null, HISTORY));
+
 /** Finds a security or an indicator by a few letters, and opens it. */
 export function KeyWizard(props: KeyWizardProps) {
   const {
@@ -41,7 +44,7 @@ export function KeyWizard(props: KeyWizardProps) {
     placeholder = '代码 / 简拼 / 全拼',
     maxLength = 20,
   } = props;
-  const [history, setHistory] = useState(() => historyOf(host.storage.getItem(null, HISTORY)));
+  const [history, setHistory] = useState(kept);
   const own = useOwnStocks();
   const box = useRef<HTMLSpanElement>(null);
   const field = useRef<SearchFieldHandle>(null);
@@ -52,18 +55,13 @@ export function KeyWizard(props: KeyWizardProps) {
     setHistory([...list]);
     host.storage.setItem(null, HISTORY, { list });
   };
-  const star = (entry: KeyEntry) => {
-    if (!own) return;
-    if (!own.some((one) => isSameStock(one, entry))) keep(withEntry(history, entry));
-    changeOwn(entry, own);
-  };
   const offer = (entry: KeyEntry): Offered => ({
     ...{ value: `${entry.market}:${entry.type}:${entry.code}`, label: entry.code, entry },
     detail: (
       <>
         <span className="name">{entry.name}</span>
         <span>{entry.market_zh}</span>
-        {own && !hideZXIco && isStock(entry) && <Star entry={entry} own={own} onClick={() => star(entry)} />}
+        {!hideZXIco && isStock(entry) && <Star entry={entry} onAdd={() => keep(withEntry(kept(), entry))} />}
       </>
     ),
   });
@@ -76,7 +74,7 @@ export function KeyWizard(props: KeyWizardProps) {
     if (!isStock(entry)) {
       return AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_KLINE_ZB', label: code, zbtype: type });
     }
-    keep(withEntry(history, entry));
+    keep(withEntry(kept(), entry));
     const listed = own?.find((one) => isSameStock(one, entry));
     const marks = { star: listed !== undefined, bell: listed?.hasBell ?? false };
     AppDispatcher.handlePluginAction({ type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market, code, name, ...marks });
@@ -116,23 +114,25 @@ export function KeyWizard(props: KeyWizardProps) {
 }
 
 /** Puts a security on the user's own list, or takes it away. The field keeps the focus. */
-function Star({ entry, own, onClick }: { entry: QuotedStock; own: readonly OwnStock[]; onClick(): void }) {
-  const isOwn = own.some((one) => isSameStock(one, entry));
-  const title = isOwn ? '删除自选' : '加入自选';
+function Star({ entry, onAdd }: { entry: QuotedStock; onAdd(): void }) {
+  const own = useOwnMark(entry);
+  if (!own) return null;
+  const title = own.isOwn ? '删除自选' : '加入自选';
   return (
     <button
       type="button"
       tabIndex={-1}
-      className={classes('key-wizard__addzx', isOwn ? 'del' : 'add')}
+      className={classes('key-wizard__addzx', own.isOwn ? 'del' : 'add')}
       {...{ title, 'aria-label': title }}
       onMouseDown={(event) => event.preventDefault()}
       onClick={(event) => {
         // the line around it would open the security
         event.stopPropagation();
-        onClick();
+        if (!own.isOwn) onAdd();
+        own.change();
       }}
     >
-      {isOwn ? '★' : '☆'}
+      {own.isOwn ? '★' : '☆'}
     </button>
   );
 }
