@@ -54,7 +54,11 @@ export class WholeMarket {
         ...{ id: { exchange, code: security.code }, name: security.name, Stat: 'open', StopCnt: 0 },
         ...{ IpoPrice: Math.round(issued * 1000), Price: Math.round(last * 1000), HitRate: 20 + Math.round(60 * luck) },
         ...{ TotalRise: rise(issued), DayRise: rise(security.close), TradeRate: (data?.stock?.turnoverRate ?? 0) * 10 },
-        ...{ BoardPE: 25_000, PE: Math.round((data?.stock?.pe ?? 0) / 10), IpoShares: Math.round((info?.stock?.total ?? 0) / 10) },
+        ...{
+          BoardPE: 25_000,
+          PE: Math.round((data?.stock?.pe ?? 0) / 10),
+          IpoShares: Math.round((info?.stock?.total ?? 0) / 10),
+        },
         IpoDate: Number(dateText(days[Math.floor(luck * days.length)] as number)),
       };
     });
