@@ -17,5 +17,10 @@ export const homePage = {
   set isFirst(isFirst: boolean) {
     host.privateStorage.setItem(VISIBLE, isFirst);
   },
+  /** With the login. Who never said anything has it so from now on. */
+  begin(): boolean {
+    if (this.isThere && typeof host.privateStorage.getItem(VISIBLE) !== 'boolean') this.isFirst = true;
+    return this.isFirst;
+  },
   open: () => host.router.navigateTo(PB_MENU.HOMEPAGE),
 };

@@ -26,6 +26,7 @@ export function TitleBar() {
   useEvents(host.loginInfo.onTradeLoginChange, host.router.onChange);
   const [isMaximised, setMaximised] = useState(false);
   const [isFramed, setFramed] = useState(hasFrame);
+  const [isFull, setFull] = useState(false);
   /** Somebody trades on one screen alone: what leads elsewhere is gone. What he is told, and the window's buttons, stay. */
   const [isAlone, setAlone] = useState(false);
   useActions(({ type, checked }) => {
@@ -35,6 +36,7 @@ export function TitleBar() {
     const ask = async () => {
       setFramed(hasFrame());
       setMaximised(Boolean(await own.getWindowIsMaximized()));
+      setFull(Boolean(await own.isFullScreen()));
     };
     void ask();
     addEventListener('resize', ask);
@@ -44,6 +46,11 @@ export function TitleBar() {
     own.bwAction(isMaximised ? 'restore' : 'maximize');
     setMaximised(!isMaximised);
   };
+  async function toggleFull(): Promise<void> {
+    const wasFull = Boolean(await own.isFullScreen());
+    own.bwAction('toggleFullScreen');
+    setFull(!wasFull);
+  }
   const isLoggedIn = Boolean(host.loginInfo.getTradeLoginId());
   const readPrivate = (key: string) => host.privateStorage.getItem(key);
   const isFast = getMiniMode(user.PB_USERINFO.uid, CacheStore.getIsSpeedModeAuth(), readPrivate) === 1;
@@ -75,6 +82,18 @@ export function TitleBar() {
       <GuideTip guide={guide} tip="tradeSetting" />
       <SystemSettings guide={guide} />
       <HelpMenu />
+      <span className="panel-button">
+        <button
+          type="button"
+          className="bare"
+          title={isFull ? '退出全屏' : '全屏'}
+          aria-label={isFull ? '退出全屏' : '全屏'}
+          aria-pressed={isFull}
+          onClick={() => void toggleFull()}
+        >
+          <Icon name="full" size={16} />
+        </button>
+      </span>
       {isLoggedIn && (
         <span className="panel-button">
           <button type="button" className="bare" title="退出登录" aria-label="退出登录" onClick={logOut}>

@@ -64,7 +64,7 @@ export function usePluginBar() {
   const begin = useEffectEvent(async () => {
     processLog.debug('[PluginList]登录后首次渲染', items.length, { hasLogin, current });
     setShown(true);
-    if (homePage.isFirst) {
+    if (homePage.begin()) {
       AppDispatcher.handleViewAction({ type: Events.SHOWHOMEPAGE });
       setPending('HOME');
       await homePage.open();
