@@ -55,7 +55,7 @@ const Desk = observer(function Desk({ isShown }: { isShown: boolean }) {
       <TopBar {...{ desk, isShown }} />
       <HGROUP id="simpleTradePage" className="order-page">
         {isMulti ? (
-          <View width={isThirdShown ? 800 : 560}>
+          <View width={isThirdShown ? 780 : 550}>
             <Panels {...{ desk, panels, isShown }} />
           </View>
         ) : (
