@@ -124,6 +124,14 @@ const menus: Tree = [
       [M.AUTO_INST, '自动追单'],
       [M.QXALGO, '算法交易'],
       [M.SMARTINFO, '智能资讯'],
+      [
+        M.STRATEGY_PROXY,
+        '策略平台',
+        [
+          [M.STRATEGY_MANAGE, '策略管理'],
+          [M.STRATEGY_TRADE, '策略交易'],
+        ],
+      ],
       [M.QXRESEARCHId, '投研'],
       [M.ETF_ARBITRAGE, 'ETF套利'],
       [M.GRID_TRADING, '网格交易'],

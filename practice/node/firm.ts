@@ -24,6 +24,7 @@ import { randomOf } from '../common/random';
 import { ReceiptTasks } from '../common/receipts';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
+import { StrategyPlatform } from '../common/strategy-platform';
 import { TimerStrategies } from '../common/timer-strategies';
 import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
@@ -36,6 +37,7 @@ import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
 import { Pushes } from './pushes';
 import { publishSites } from './sites';
+import { STRATEGY_FILES, serveStrategyFiles } from './strategy-files';
 import { Updates } from './updates';
 
 /** As the firm's list of quote servers has them. */
@@ -90,6 +92,8 @@ export async function createFirm({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
   });
+  const strategies = new StrategyPlatform(clock, (uid, topic, rows) => pushes.tellUser(uid, topic, rows));
+  content.answer(STRATEGY_FILES, (request, response) => serveStrategyFiles(strategies, request, response));
   const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
   content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));
   const baskets = new BasketTemplates(securities);
@@ -139,6 +143,7 @@ export async function createFirm({
     timerStrategies,
     conditions,
     exportTasks,
+    strategies,
     fileService: content.origin,
     ...{ money, overview },
     ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },

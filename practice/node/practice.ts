@@ -28,6 +28,7 @@ import type { News } from '../common/news';
 import type { Overview } from '../common/overview';
 import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
+import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { openAmaServer } from './ama-server';
@@ -72,6 +73,8 @@ export interface Practice extends PracticeAddresses {
   workflows: Pick<FirmWorkflows, 'of'>;
   /** What lends idle money by itself. */
   timerStrategies: TimerStrategies;
+  /** Where users run strategies of their own. */
+  strategies: StrategyPlatform;
   receipts: ReceiptTasks;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
@@ -142,6 +145,7 @@ export async function startPractice({
     faults,
     exchange: firm.exchange,
     timerStrategies: firm.timerStrategies,
+    strategies: firm.strategies,
     receipts: firm.receipts,
     conditions: firm.conditions,
     money: firm.money,
@@ -164,6 +168,7 @@ export async function startPractice({
       firm.timerStrategies.dispose();
       firm.conditions.dispose();
       firm.news.dispose();
+      firm.strategies.dispose();
       firm.calendar.dispose();
       rmSync(control, { force: true });
       await Promise.all([content, ...opened, ...quotes, ...level2, ama].map((server) => server.stop()));

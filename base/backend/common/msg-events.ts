@@ -27,6 +27,10 @@ export const MSG_EVENTS = {
   calendarEvent: 'customer.calendar.event',
   /** There is a new message of it. */
   calendarMsg: 'customer.calendar.msg',
+  /** A strategy of the user is in another state: rows that begin with its instance's number. */
+  instanceChange: 'kelvo.instance.change.event',
+  /** What strategies say while they run. */
+  instanceLog: 'kelvo.instance.log',
   fastfileIncr: 'fastfile.INCR',
   assetFull: 'asset.FULL',
   assetIncr: 'asset.INCR',

@@ -347,7 +347,14 @@ export class MsgManager extends SessionSetters {
 
 const HTTP = 'http';
 /** Pushes that parts of the window hear by their own names. */
-const RAISED = [MSG_EVENTS.dataChange, MSG_EVENTS.msgNotice, MSG_EVENTS.calendarEvent, MSG_EVENTS.calendarMsg];
+const RAISED = [
+  MSG_EVENTS.dataChange,
+  MSG_EVENTS.msgNotice,
+  MSG_EVENTS.calendarEvent,
+  MSG_EVENTS.calendarMsg,
+  MSG_EVENTS.instanceChange,
+  MSG_EVENTS.instanceLog,
+];
 const MOST_REPEATS = 3;
 /**
  * So long before its caller's time is over a call may leave for the last time: whoever holds it has until then to say that

@@ -82,6 +82,7 @@ export {
   XCServerManager,
 } from './market';
 export { MsgRemindService } from './msg-remind';
+export { pageContext } from './page-context';
 export { PluginPart, type PluginPartProps } from './plugin-part';
 export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
 export { type QueryField, type QueryFormOptions, useQueryForm } from './query-form';

@@ -6,6 +6,7 @@ export { DbReadTradeRecord } from '../../backend/node/sqlite/trade-record-reader
 export { appPaths, requireAddon } from '../../core/node/env';
 export { lockFile } from '../../core/node/file-lock';
 export { writeWholeFile } from '../../core/node/files';
+export { HttpClient } from '../../core/node/http-client';
 export { openSocket } from '../../core/node/socket';
 export { level2Codec, signLogin } from '../../schema/node/level2/level2-codec';
 export { quoteCodec } from '../../schema/node/quote/quote-codec';

@@ -9,6 +9,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
+import { strategyDictionaries } from '../strategy-platform';
 import { fundDictionaries } from './funds';
 
 // The firm's settings, dictionaries and calendar.
@@ -96,6 +97,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...bondDictionaries,
   ...atpDictionaries,
   ...receiptDictionaries,
+  ...strategyDictionaries,
   // what a delivery is
   203027: { 4001: '证券买入', 4002: '证券卖出' },
   // when a fund takes its fee

@@ -116,6 +116,7 @@ export const baseInfoHandlers: Handlers = {
           [SYS_PARAMS.AMA_USERINFO]: level2Account(session.user.uid, 'ama'),
         }).map(([paramid, value]) => ({ paramid: Number(paramid), paramvalue: JSON.stringify(value) })),
         { paramid: SYS_PARAMS.OBOP_FILE_SERVICE_URL, paramvalue: fileService },
+        { paramid: SYS_PARAMS.FILE_SERVICE_URL, paramvalue: fileService },
         ...siteParameters(fileService),
       ],
     ],

@@ -19,6 +19,7 @@ import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
+import { strategyHandlers } from './strategies';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 import { windowHandlers } from './window';
@@ -44,6 +45,7 @@ export const handlers: Handlers = {
   ...exportHandlers,
   ...flowHandlers,
   ...timerStrategyHandlers,
+  ...strategyHandlers,
   ...receiptHandlers,
   ...reportHandlers,
   ...moneyHandlers,

@@ -13,7 +13,7 @@ export { Icon, type IconName } from './icons';
 export { MenuList, type MenuOption } from './menu-list';
 export { NoPermission } from './no-permission';
 export { usePageCache } from './page-cache';
-export { FileSelect, type FileSelectProps, FolderSelect, OpenDialog } from './path-field';
+export { askForPath, askForPaths, FileSelect, type FileSelectProps, FolderSelect, OpenDialog } from './path-field';
 export { type Option, Select, Select as SelectInput, SuggestField } from './select';
 export { Badge, Empty, Progress, ProgressBar, type ProgressBarProps } from './states';
 export { addSvgIcons, SvgIcon, type SvgIconProps } from './svg-icon';

@@ -65,7 +65,8 @@ function PathField({ ask, ...props }: PathFieldProps & { ask(): Promise<string |
   );
 }
 
-async function askForPaths(options: object): Promise<string[]> {
+/** What the user chose: nothing when he wanted nothing. */
+export async function askForPaths(options: object): Promise<string[]> {
   const { ipc } = (globalThis as unknown as Window).OB;
   const answer = (await ipc.invoke(IPC_EVENTS.invoke.dialog, 'showOpenDialog', options)) as { filePaths?: string[] };
   return answer.filePaths ?? [];

@@ -24,6 +24,8 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.FILE_TRADE]: () => import('../../imports/page/imports-page'),
   [PB_MENU.SMARTINFO]: () => import('../../news/page/smart-info-panel'),
   [PB_MENU.QXRESEARCHId]: () => import('./web-panels'),
+  [PB_MENU.STRATEGY_MANAGE]: () => import('../../strategies/page/manage-page'),
+  [PB_MENU.STRATEGY_TRADE]: () => import('../../strategies/page/trade-page'),
   [PB_MENU.JKGO_T0_STRATEGY]: () => import('./store-webview-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
   [PB_MENU.ACCOUNT_ACTIVE]: fundSettings,

@@ -1,0 +1,186 @@
+import { type Clock, type Disposable, numberOf, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { makeObservable, observableRef, runInAction } from 'mobx';
+import {
+  type FileInfo,
+  fileOwner,
+  fileStep,
+  STARTING,
+  strategyInstanceManageType,
+  strategyInstanceStatus,
+} from './platform';
+import type { FilesHost, StrategyFileStore, UploadTarget } from './strategy-files';
+
+// How an instance comes to run: the platform gives it a number, its files go there, and it starts step by step. What it is
+// in the end the platform alone knows; this only says how far it was heard to be.
+
+/** The platform takes up to two minutes to start an instance, and to change one. */
+const LONGEST = 120_000;
+const EVERY = 2000;
+
+const RUN_TOO_LONG = '实例运行超时，请留意实例列表的实例状态';
+const EDIT_TOO_LONG = '实例修改超时，请在"实例文件"页签中留意配置文件修改结果';
+
+/** The values of the form. */
+export interface InstanceForm {
+  readonly orgid: string;
+  readonly name: string;
+  readonly remark: string;
+  readonly mode: string;
+  readonly frameLogger: string;
+  readonly instance_sno: number;
+}
+
+export type RunState = 'files' | 'going' | 'done' | 'failed';
+
+export interface InstanceRunOptions {
+  readonly form: InstanceForm;
+  readonly strategySno: number;
+  readonly isEdit: boolean;
+  readonly files: readonly FileInfo[];
+}
+
+export interface InstanceRunHost extends FilesHost {
+  readonly clock: Pick<Clock, 'after' | 'every'>;
+  /** Hears of instances that have changed, by their number. */
+  onInstance(listener: (sno: number) => void): Disposable;
+}
+
+export class InstanceRun implements Disposable {
+  state: RunState = 'files';
+  /** What was heard: texts, and records of steps. */
+  details: readonly (string | TradeRow)[] = [];
+  instanceSno: number;
+  private readonly timers: Disposable[] = [];
+  private isPolling = false;
+
+  constructor(
+    private readonly host: InstanceRunHost,
+    readonly store: StrategyFileStore,
+    readonly options: InstanceRunOptions,
+  ) {
+    this.instanceSno = options.form.instance_sno;
+    makeObservable(this, { state: observableRef, details: observableRef });
+  }
+
+  get target(): UploadTarget {
+    const { form, strategySno, isEdit } = this.options;
+    return { fileType: fileOwner.instance, orgid: form.orgid, strategySno, instanceSno: this.instanceSno, isEdit };
+  }
+
+  begin(): Promise<void> {
+    return this.options.isEdit ? this.modify() : this.start();
+  }
+
+  /** The user doesn't want it any more. */
+  async stop(): Promise<void> {
+    this.store.stopUpload();
+    if (this.options.isEdit || !this.instanceSno || this.state === 'done') return;
+    this.end('failed', '已终止');
+    await this.abort();
+  }
+
+  dispose(): void {
+    for (const timer of this.timers.splice(0)) timer.dispose();
+  }
+
+  private async start(): Promise<void> {
+    const { files } = this.options;
+    const made = await this.manage(strategyInstanceManageType.create);
+    if (made.errcode) {
+      const unheard = made.errcode === TIMED_OUT && '平台未应答，实例是否已创建请以实例列表为准';
+      return this.end('failed', unheard || made.errmsg);
+    }
+    this.instanceSno = numberOf(made.data[0]?.['instance_sno']) || 0;
+    if (files.length) {
+      const fault = await this.store.confirm(files, this.target);
+      if (fault) return this.giveUp(fault);
+      // without one of its files it would run as something else
+      if (!(await this.store.fileUpload(this.target))) return this.giveUp('配置文件未全部上传，实例未启动');
+    }
+    if (this.state === 'failed') return;
+    this.set('going');
+    this.timers.push(
+      this.host.onInstance((sno) => sno === this.instanceSno && void this.poll()),
+      this.host.clock.after(LONGEST, () => this.state === 'going' && this.end('failed', RUN_TOO_LONG)),
+    );
+    const { errcode, errmsg } = await this.manage(strategyInstanceManageType.run);
+    // it may be starting all the same
+    if (errcode && errcode !== TIMED_OUT) return this.end('failed', errmsg);
+    if (this.state === 'going') this.timers.push(this.host.clock.every(EVERY, () => void this.poll()));
+  }
+
+  private async poll(): Promise<void> {
+    if (this.isPolling || this.state !== 'going') return;
+    this.isPolling = true;
+    const asked = { strategy_sno: this.options.strategySno, instance_sno: this.instanceSno };
+    const { errcode, errmsg, data } = await this.host.ask(PB_LBM.STRATEGY_INSTANCE_QUERY, asked);
+    this.isPolling = false;
+    if (this.state !== 'going') return;
+    // the next question may be answered
+    if (errcode === TIMED_OUT) return;
+    if (errcode) return this.end('failed', errmsg);
+    const [record] = data;
+    if (!record) return;
+    const status = numberOf(record['instance_status']);
+    const isKnown = this.details.some((one) => typeof one !== 'string' && one['op_step'] === record['op_step']);
+    if (!isKnown) this.tell(record);
+    if (status === STARTING) return;
+    const isRunning = textOf(record['instance_status']) === strategyInstanceStatus.running;
+    this.end(isRunning ? 'done' : 'failed', textOf(record['remark']));
+  }
+
+  private async modify(): Promise<void> {
+    const { files, form } = this.options;
+    const refusal = await this.store.editConfirm(files, this.instanceSno, form.remark);
+    if (refusal) return this.end('failed', refusal);
+    const isThere = !files.length || (await this.store.fileUpload(this.target));
+    this.set('going');
+    const limit = this.host.clock.after(LONGEST, () => this.end('failed', EDIT_TOO_LONG));
+    this.timers.push(limit);
+    const step = isThere ? fileStep.done : fileStep.failed;
+    const { errcode, errmsg } = await this.store.manageInstanceFiles(files, this.instanceSno, form.remark, step);
+    limit.dispose();
+    if (errcode === TIMED_OUT) return this.end('failed', EDIT_TOO_LONG);
+    if (errcode || !isThere) return this.end('failed', errcode ? errmsg : '');
+    this.details = [];
+    this.end('done');
+  }
+
+  private manage(cmd: string) {
+    const { form, strategySno: strategy_sno } = this.options;
+    return this.host.send(PB_LBM.STRATEGY_INSTANCE_MANAGE, {
+      ...{ cmd, strategy_sno, instance_sno: this.instanceSno, instance_name: form.name, instance_mode: form.mode },
+      ...{ logger_level: form.frameLogger, instance_description: form.remark },
+    });
+  }
+
+  /** It has its number, and would wait for its start for ever. */
+  private async giveUp(reason: string): Promise<void> {
+    if (this.state === 'failed') return;
+    this.end('failed', reason);
+    await this.abort();
+  }
+
+  private async abort(): Promise<void> {
+    const { errcode, errmsg } = await this.manage(strategyInstanceManageType.error);
+    if (errcode) this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
+  }
+
+  private end(state: RunState, reason = ''): void {
+    if (reason) this.tell(reason);
+    this.set(state);
+    this.dispose();
+  }
+
+  private tell(detail: string | TradeRow): void {
+    runInAction(() => {
+      this.details = [...this.details, detail];
+    });
+  }
+
+  private set(state: RunState): void {
+    runInAction(() => {
+      this.state = state;
+    });
+  }
+}

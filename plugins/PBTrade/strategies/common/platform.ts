@@ -1,0 +1,72 @@
+import { isRecord, numberOf, type Told, type TradeRow, textOf } from '@ob/trade';
+
+// The platform on which users run strategies of their own, and the codes that it speaks.
+
+/** What is done with files. */
+export const fileCommand = { upload: '1', remove: '2', modify: '4' } as const;
+/** How far that is. */
+export const fileStep = { started: '1', done: '2', failed: '3' } as const;
+/** Whose files they are, as the file service has it. */
+export const fileOwner = { strategy: 0, instance: 1 } as const;
+export type FileOwner = (typeof fileOwner)[keyof typeof fileOwner];
+
+export const strategyInstanceManageType = {
+  ...{ create: '1', run: '2', pause: '3', rec: '4', stop: '5', del: '6', error: '7' },
+} as const;
+export type InstanceCommand = (typeof strategyInstanceManageType)[keyof typeof strategyInstanceManageType];
+
+/** While it is starting it has none of these yet, but 0. */
+export const strategyInstanceStatus = {
+  ...{ running: '1', pause: '2', stop: '3', del: '4', abort: '5', fail: '6' },
+} as const;
+export const STARTING = 0;
+
+/** A file as the platform is told of it. */
+export interface FileInfo extends TradeRow {
+  file_name: string;
+  file_size: number;
+  file_md5: string;
+  file_local_dir: string;
+  file_name_urlencode: string;
+  remark: string;
+}
+
+/** What the thread for files does: one job each. */
+export type FileJob =
+  | { readonly do: 'read'; readonly paths: readonly string[] }
+  | { readonly do: 'upload'; readonly path: string; readonly url: string }
+  | { readonly do: 'download'; readonly path: string; readonly url: string };
+/** `percent` comes again and again, one of the others in the end. */
+export type FileReport =
+  { readonly percent: number } | { readonly files: readonly FileInfo[] } | { readonly fault: string };
+
+export interface FileWork {
+  /** What was read of the files. Rejects with a text for the user. */
+  readonly done: Promise<readonly FileInfo[]>;
+  stop(): void;
+}
+
+export interface PlatformHost {
+  /** Asks for something. */
+  ask(funcid: number, params?: object): Promise<Told>;
+  /** Has something done. One without an answer may have been done. */
+  send(funcid: number, params: object): Promise<Told>;
+  work(job: FileJob, onPercent?: (percent: number) => void): FileWork;
+  /** Tells the user, who can't go on before he has read it. */
+  show(title: string, text: string): void;
+}
+
+/** The number of the instance that a push is about: a record, or a row of values. */
+export function instanceIn(data: unknown): number {
+  const first = Array.isArray(data) ? data[0] : undefined;
+  const value = isRecord(first) ? Object.values(first)[0] : Array.isArray(first) ? first[0] : first;
+  return numberOf(value) || 0;
+}
+
+/** The day and the time of a row: 20270101 and 93005. */
+export const momentOf = (date: unknown, time: unknown): string =>
+  numberOf(date)
+    ? `${textOf(date)} ${textOf(time)
+        .padStart(6, '0')
+        .replace(/(..)(..)(..)/, '$1:$2:$3')}`
+    : '';
