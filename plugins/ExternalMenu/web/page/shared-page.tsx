@@ -2,6 +2,7 @@ import { host } from '@ob/renderer';
 import { processLog } from '@ob/trade';
 import { Empty, Loader } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import './web.css';
 
 export interface SharedPageProps {
   /** Of the frame, one for all places that show it. */
@@ -27,7 +28,9 @@ export function SharedPage({ id, url, isShown, onShow }: SharedPageProps) {
     let isLeft = false;
     const bounds = () => {
       const { x, y, width, height } = element.getBoundingClientRect();
-      return { x, y, width, height };
+      // the frame is drawn as large as everything else
+      const zoom = document.documentElement.currentCSSZoom ?? 1;
+      return { x: x / zoom, y: y / zoom, width: width / zoom, height: height / zoom };
     };
     const follow = new ResizeObserver(() => viewId && void host.views.show(viewId, { focus: false, bounds: bounds() }));
     const open = async () => {
