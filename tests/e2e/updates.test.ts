@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
@@ -10,8 +10,10 @@ declare const OB: {
   config: { get(key: string): unknown; set(key: string, value: unknown): void };
 };
 
-/** Each starts the program several times. */
-const longest = 120_000;
+// each starts the program several times
+vi.setConfig({ testTimeout: 120_000 });
+afterAll(() => vi.resetConfig());
+
 let folder: string;
 let userData: string;
 let practice: Practice;
@@ -48,60 +50,60 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
-it(
-  'goes from an offered version to its main window, with everything as it was',
-  async () => {
-    practice.faults.add({ kind: 'update', text: 'content' });
-    await practice.updates.ready();
-    await begin();
-    const [before] = await versionOf();
-    const login = await logIn();
-    await login.getByText('发现新版本').waitFor();
-    await (await terminal.page('main')).evaluate(() => OB.config.set('mine', 'as it was'));
-    await login.getByRole('button', { name: '立即更新' }).click();
-    await terminal.followRestart();
-    expect(await versionOf()).toEqual(['90.1.0', before]);
-    const main = await terminal.page('main');
-    // it stays for a few seconds
-    await Promise.all([main.getByText('Ombrel已更新至版本90.1.0').waitFor(), isIn()]);
-    expect(await main.evaluate(() => OB.config.get('mine'))).toBe('as it was');
-    expect(readdirSync(join(userData, 'update')).filter((name) => name.startsWith('update'))).toEqual([]);
-  },
-  longest,
-);
+it('goes from an offered version to its main window, with everything as it was', async () => {
+  practice.faults.add({ kind: 'update', text: 'content' });
+  await practice.updates.ready();
+  await begin();
+  const [before] = await versionOf();
+  const login = await logIn();
+  await login.getByText('发现新版本').waitFor();
+  await (await terminal.page('main')).evaluate(() => OB.config.set('mine', 'as it was'));
+  await login.getByRole('button', { name: '立即更新' }).click();
+  await terminal.followRestart();
+  expect(await versionOf()).toEqual(['90.1.0', before]);
+  const main = await terminal.page('main');
+  // it stays for a few seconds
+  await Promise.all([main.getByText('Ombrel已更新至版本90.1.0').waitFor(), isIn()]);
+  expect(await main.evaluate(() => OB.config.get('mine'))).toBe('as it was');
+  expect(readdirSync(join(userData, 'update')).filter((name) => name.startsWith('update'))).toEqual([]);
 
-it(
-  'refuses a damaged version',
-  async () => {
-    practice.faults.add({ kind: 'update', text: 'damaged forced content' });
-    await practice.updates.ready();
-    await begin();
-    const login = await logIn(false);
-    await login.getByText('更新未完成：升级包校验未通过，已删除，请重试').waitFor();
-    expect(await login.getByRole('button', { name: '继续登录' }).count()).toBe(0);
-    expect(existsSync(join(userData, 'update', 'update.json'))).toBe(false);
-  },
-  longest,
-);
+  // help tells of it, and has the logs of other days cleared away
+  const old = join(userData, 'log', '20200101', 'sys');
+  mkdirSync(old, { recursive: true });
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host }) => host.settingsMenu.open({ menuId: 'HelpIcon', subMenuId: 'version' }))`,
+  );
+  await main.getByText('版本号: 90.1.0').waitFor();
+  await main.getByRole('tab', { name: '日志', exact: true }).click();
+  await main.getByRole('button', { name: '清理所有日志' }).click();
+  await main.getByText('清理成功').waitFor();
+  expect([existsSync(old), readdirSync(join(userData, 'log')).length > 0]).toEqual([false, true]);
+});
 
-it(
-  'gives a version that never starts up for the old one',
-  async () => {
-    practice.faults.add({ kind: 'update', text: 'dead forced content' });
-    await practice.updates.ready();
-    await begin();
-    const [before] = await versionOf();
-    await logIn();
-    await terminal.followRestart();
-    expect((await versionOf())[0]).toBe(before);
-    // it logs in by itself, but doesn't begin the same again
-    const again = await terminal.page('login');
-    await again.getByText('上次更新到该版本没有成功').waitFor();
-    await again.getByRole('button', { name: '继续登录' }).click();
-    await isIn();
-    expect(terminal.log()).toContain('新版本 90.2.0 未能启动，已恢复为原版本');
-    const settings = readFileSync(join(userData, 'main.config-5.1'), 'utf8');
-    expect(settings).not.toContain('RidevLogin-AutoLogin');
-  },
-  longest,
-);
+it('refuses a damaged version', async () => {
+  practice.faults.add({ kind: 'update', text: 'damaged forced content' });
+  await practice.updates.ready();
+  await begin();
+  const login = await logIn(false);
+  await login.getByText('更新未完成：升级包校验未通过，已删除，请重试').waitFor();
+  expect(await login.getByRole('button', { name: '继续登录' }).count()).toBe(0);
+  expect(existsSync(join(userData, 'update', 'update.json'))).toBe(false);
+});
+
+it('gives a version that never starts up for the old one', async () => {
+  practice.faults.add({ kind: 'update', text: 'dead forced content' });
+  await practice.updates.ready();
+  await begin();
+  const [before] = await versionOf();
+  await logIn();
+  await terminal.followRestart();
+  expect((await versionOf())[0]).toBe(before);
+  // it logs in by itself, but doesn't begin the same again
+  const again = await terminal.page('login');
+  await again.getByText('上次更新到该版本没有成功').waitFor();
+  await again.getByRole('button', { name: '继续登录' }).click();
+  await isIn();
+  expect(terminal.log()).toContain('新版本 90.2.0 未能启动，已恢复为原版本');
+  const settings = readFileSync(join(userData, 'main.config-5.1'), 'utf8');
+  expect(settings).not.toContain('RidevLogin-AutoLogin');
+});

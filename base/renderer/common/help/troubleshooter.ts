@@ -71,6 +71,10 @@ export class Troubleshooter {
   testSpeedResult: readonly Probe[] = [];
 
   constructor(private readonly host: TroubleshooterHost) {
+    const unknown = (site: Site): Probe => ({ site, statusCode: 0, errcode: -1 });
+    this.webTestResult = host.webPages.map(unknown);
+    this.CDNTestSpeedResult = host.contentFiles.map(unknown);
+    this.testSpeedResult = host.tradeSites.map(unknown);
     makeAutoObservable<this, 'host'>(
       this,
       { host: false, plugin: ref, webTestResult: ref, CDNTestSpeedResult: ref, testSpeedResult: ref },

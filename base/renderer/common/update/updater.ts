@@ -91,7 +91,7 @@ export class Updater {
         onData: (told) => {
           if ('fault' in told) this.fail(told.fault);
           else if ('path' in told) void this.finish(info, told.path);
-          else this.setProgress(told);
+          else this.setProgress({ ...told, total: told.total || info.size });
         },
         onError: (error) => this.fail(error.message),
       });

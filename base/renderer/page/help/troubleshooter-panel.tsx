@@ -95,7 +95,7 @@ function pageLine({ site, errcode, statusCode }: Probe): Line {
 }
 
 function baseText(isWritable: boolean, count: number): string {
-  if (count < 0) return '无法读取，请在“数据修复”中修复';
+  if (count < 0) return '没有及时应答，请稍后重新检测，仍然如此请在“数据修复”中修复';
   return isWritable ? `${count} 条` : `${count} 条，正被其他程序占用`;
 }
 
