@@ -39,4 +39,3 @@ export * from './layout';
 export * from './messages';
 export * from './popup';
 export { getThemeColor, loadResource } from './resources';
-export { listenToTaps } from './taps';

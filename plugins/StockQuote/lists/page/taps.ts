@@ -7,6 +7,8 @@ import { type Place, TapGesture } from '../common/tap-gesture';
 /** So long a press must last before what is pressed shows it. */
 const SHOWN_AFTER = 50;
 const PRESSED = 'a, .activeWatcher';
+/** So long after a touch the browser makes a mouse of it, which is no second tap. */
+const ECHO = 1000;
 
 let isInstalled = false;
 
@@ -27,10 +29,14 @@ export function installTaps(): void {
   let keys = { altKey: false, shiftKey: false };
   let moves: DisposableStore | undefined;
   let pressing: Disposable | undefined;
+  let touchedAt = Number.NEGATIVE_INFINITY;
   const letGo = () => pressing?.dispose();
 
   const start = (event: MouseEvent | TouchEvent) => {
     const place = placeOf(event);
+    const now = systemClock.passed();
+    if (event instanceof TouchEvent) touchedAt = now;
+    else if (now - touchedAt < ECHO) return;
     if (!place) return;
     gesture.start(place);
     letGo();
@@ -46,6 +52,7 @@ export function installTaps(): void {
     moves?.dispose();
     letGo();
     keys = { altKey: event.altKey, shiftKey: event.shiftKey };
+    if (event instanceof TouchEvent) touchedAt = systemClock.passed();
     if (place && event.target && gesture.end(place, event.target)) event.preventDefault();
   };
   owned.add(hear('touchstart', start));
