@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { type Disposable, toDisposable } from '../common/lifecycle';
@@ -24,13 +24,28 @@ export function lockFile(path: string, patience = 0): Disposable | undefined {
 }
 
 /** Held until the program ends, however it ends. */
-const held: Disposable[] = [];
+const held = new Map<string, Disposable>();
 const IN_USE = /^in-use-.*\.lock$/;
 
 /** Any number of programs may use a folder, and none removes it meanwhile. */
 export function holdFolder(folder: string): void {
-  const lock = lockFile(join(folder, `in-use-${randomUUID()}.lock`), longestSave);
-  if (lock) held.push(lock);
+  const path = join(folder, `in-use-${randomUUID()}.lock`);
+  const lock = lockFile(path, longestSave);
+  if (!lock) return;
+  if (!held.size) process.once('exit', letGo);
+  held.set(path, lock);
+}
+
+/** One that is killed leaves its file, which nobody holds then. */
+function letGo(): void {
+  for (const [path, lock] of held) {
+    try {
+      lock.dispose();
+      rmSync(path, { force: true });
+    } catch (error) {
+      console.error('[lock] left behind:', path, String(error));
+    }
+  }
 }
 
 export function isFolderHeld(folder: string): boolean {

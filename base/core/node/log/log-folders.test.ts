@@ -23,10 +23,10 @@ it('removes what the terminal has written on earlier days, and nothing of the us
   write('20231201/photo.jpg');
   expect(await cleanLogs(root, false, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
   const left = ['2024052', '20240101', '20240401', '20240501', '20240519', '20240520', 'abc'];
-  expect(readdirSync(root).sort()).toEqual(['20231201', ...left]);
+  expect(readdirSync(root).sort()).toEqual(['20231201', ...left].sort());
   expect(readdirSync(join(root, '20231201'))).toEqual(['photo.jpg']);
   expect(await cleanLogs(root, true, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
-  expect(readdirSync(root).sort()).toEqual(['20231201', '2024052', '20240101', '20240401', '20240520', 'abc']);
+  expect(readdirSync(root).sort()).toEqual(['20231201', '20240101', '20240401', '2024052', '20240520', 'abc']);
 });
 
 it.each(['20240519/sys', '20240519/sys/sqlite'])('leaves alone what a terminal still uses: %s', async (used) => {

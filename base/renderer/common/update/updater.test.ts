@@ -39,6 +39,7 @@ function open(stored: Record<string, unknown> = {}, isAutoLogin = true) {
     },
     config: { get: (key) => settings.get(key), set: (key, value) => void settings.set(key, value) },
     restart: () => void steps.push('restart'),
+    report() {},
     openExternal: (url) => void steps.push(url),
   });
   return {

@@ -15,6 +15,8 @@ export interface UpdaterHost {
   isAutoLogin(): boolean;
   isMultiOpen(): Promise<boolean>;
   restart(): void;
+  /** To who looks after the terminal. */
+  report(fault: string): void;
   openExternal(url: string): void;
 }
 
@@ -151,6 +153,7 @@ export class Updater {
   private fail(fault: string): void {
     this.endLoading();
     processLog.error('[update] reportUpdateError', this.info?.version, fault);
+    this.host.report(`${this.info?.type} ${this.info?.version}: ${fault}`);
     this.setStage('failed', fault);
   }
 

@@ -5,6 +5,7 @@ import { systemClock } from '../../../core/common/clock';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
 import { TradeSites } from '../../../core/common/vocabulary/trade-sites';
+import { captureMessage } from '../../../core/page/crash-reporter';
 import { readStations } from '../../common/login/content';
 import { Login } from '../../common/login/login';
 import { LoginContent } from '../../common/login/login-content';
@@ -49,6 +50,7 @@ export function createLogin(
     isAutoLogin: () => login.goesOnByItself,
     isMultiOpen: async () => Object(await ipc.invoke(IPC_EVENTS.invoke.isMultiOpen))['isMultiOpen'] === true,
     openExternal: context.shell.openExternal,
+    report: (fault) => captureMessage(fault, '[reportUpdateError]'),
   });
   const content = new LoginContent(services, clock, env['APP_CATEGORY']);
   return {
