@@ -75,6 +75,7 @@ const menus: Tree = [
           [M.BOND_SZ_LENDING, '债券借贷'],
         ],
       ],
+      [M.FUND_MANAGEMENT, '场外基金'],
       [M.NEEQ_TRADE, '新三板交易', [[M.NEEQ_PREFERRED_STOCK_ASSIGN, '优先股协议转让']]],
       [
         M.STOCKOPTION,

@@ -4,6 +4,7 @@ import {
   accountBusiFlag,
   asset_fundacctstatus,
   FixedIncomeTradingType,
+  marketType,
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
@@ -27,6 +28,7 @@ import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/b
 import { newIssueRows, unlistedRows } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
 import { allotmentRows } from '../../common/exchange/subscriptions';
+import { fundProductSets } from '../../common/fund-products';
 import type { Securities, Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -90,6 +92,18 @@ export const accountDataHandlers: Handlers = {
     const { market, stkcode } = texts(params, 'market', 'stkcode');
     const fund = securities.get(market, stkcode);
     return { sets: [fund && isLofStkType(fund.stktype) ? [fundLimitsRow(fund)] : []] };
+  },
+  /** Of one that is bought over the counter: what it is, its last report, its terms and limits. */
+  [PB_LBM.QUERY_FUND_PRODUCTS]({ params }, { securities, projects, clock }) {
+    const fund = securities.get(marketType.CW, textOf(params.stkcode));
+    if (!fund) return refuse(-1, '没有该产品');
+    return {
+      sets: fundProductSets(
+        fund,
+        projects.find(({ projectid }) => projectid === numberOf(params.projectid)),
+        clock.now(),
+      ),
+    };
   },
   [PB_LBM.QUERY_STRUCTURE_FUND]: (_call, { securities }) => ({ sets: [structuredFundRows(securities)] }),
   [PB_LBM.QUERY_RPTMODE_CONFIG]: () => ({ sets: [reportModeRows] }),

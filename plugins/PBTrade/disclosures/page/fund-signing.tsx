@@ -55,6 +55,11 @@ function fundInstrOf(row: TradeRow, { prodtanoMap, taCompanies }: Registrars): F
   };
 }
 
+const titles: Readonly<Record<number, string>> = {
+  [PB_MENU.INSTR_APPROVAL]: '审批通过确认',
+  [PB_MENU.FUND_MANAGEMENT]: '申购前确认',
+};
+
 /** Leads through all that has to be signed. For each instruction that may go on stands what its order carries. */
 export async function approveExecConfirm(
   rows: readonly TradeRow[],
@@ -74,7 +79,7 @@ export async function approveExecConfirm(
   let follow = () => {};
   await new Promise<void>((done) => {
     const popup = Popup.show({
-      title: menuid === PB_MENU.INSTR_APPROVAL ? '审批通过确认' : '执行通过确认',
+      title: titles[menuid] ?? '执行通过确认',
       ...{ className: 'fund-signing', modal: true, force: true, style: { width: 680 } },
       buttons: buttonsOf(flow),
       isButtonDisabled: true,

@@ -8,6 +8,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.FUND_INST]: () => import('../../order-entry/page/fund-order-page'),
   [PB_MENU.MULTI_SHARE_HOLDER_FUND]: () => import('../../order-entry/page/card-fund-order-page'),
   [PB_MENU.BOND_INST]: () => import('../../bonds/page/bond-page'),
+  [PB_MENU.FUND_MANAGEMENT]: () => import('../../public-funds/page/public-fund-page'),
   [PB_MENU.NEEQ_TRADE]: () => import('../../platforms/page/neeq-page'),
   [PB_MENU.BASKET_INST]: () => import('../../baskets/page/basket-page'),
   [PB_MENU.STOCKOPTION]: () => import('../../options/page/option-page'),

@@ -1,4 +1,5 @@
-import { beforeEach, expect, it } from 'vitest';
+import type { Locator } from 'playwright-core';
+import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
 
@@ -9,16 +10,15 @@ const desk = () => main.getByRole('region', { name: '申报', exact: true });
 const question = () => main.locator('.declared-question');
 const orders = () => [...practice.exchange.orders.values()].filter(({ stkcode }) => stkcode === '826001');
 
-beforeEach(async () => {
-  await until('the page', async () => {
-    await main.evaluate(
-      "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.NEEQ_TRADE))",
-    );
+/** Right after the login the terminal opens a page of its own choice. */
+const open = (menu: string, desk: () => Locator) =>
+  until('the page', async () => {
+    await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
     return desk().isVisible();
   });
-});
 
 it('both sides have what their forms have shown: one declares, the other confirms', async () => {
+  await open('NEEQ_TRADE', desk);
   await desk().getByText('卖出', { exact: true }).click();
   await desk().getByLabel('证券代码').fill('826001');
   await press(main, 'Enter');
@@ -51,4 +51,23 @@ it('both sides have what their forms have shown: one declares, the other confirm
     ...{ projectid: 1024, bsflag: '9I', orderprice: 100.5, orderqty: 200, targetseat: '900501', contractno: '77' },
   });
   await until('the transfer', () => declared.matchqty === 200 && confirmed.matchqty === 200);
+});
+
+it('gives back shares of a fund that is sold over the counter', async () => {
+  const form = () => main.getByRole('region', { name: '场外基金' });
+  await open('FUND_MANAGEMENT', form);
+  const [held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
+  await form().getByText('赎回', { exact: true }).first().click();
+  await form().getByLabel('产品代码').fill(held!.stkcode);
+  await press(main, 'Enter');
+  await form().getByLabel('产品/账户').fill('8810110001');
+  await press(main, 'Enter');
+  await form().getByLabel('赎回份额').fill('1000');
+  await press(main, 'Enter');
+  await question().getByText('1,000 份').waitFor();
+  await question().getByRole('button', { name: '确定' }).click();
+  const isMeant = ({ projectid, stkcode }: { projectid: number; stkcode: string }) =>
+    projectid === 1011 && stkcode === held!.stkcode;
+  const instr = await until('the instruction', () => [...practice.exchange.instrs.values()].find(isMeant));
+  expect(instr).toMatchObject({ bsflag: '04', market: 'W', instrqty: 1000 });
 });
