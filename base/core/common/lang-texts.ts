@@ -141,7 +141,7 @@ export const texts: Readonly<Record<string, string>> = {
   Shape: '形状',
   Clear: '清除',
   Spacing: '间隔',
-  ClearCurLines: '确定清除当前股票的所有画线？',
+  ClearCurLines: '确定清除当前股票在此图上的所有画线？其他周期的画线保留。',
   ClearTips: '确定清除所有股票的画线？',
   FastTransactions: '快速交易',
   GeneBuy: '普通买入',

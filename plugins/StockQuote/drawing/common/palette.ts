@@ -18,7 +18,7 @@ export const paletteGroups: readonly PaletteGroup[] = [
 /** What the last group does. These are no tools: nobody has them in his hand. */
 export const clearings: Readonly<Record<string, string>> = {
   '6-1': '删除选中的画线（Del）',
-  '6-2': '清除当前股票的画线',
+  '6-2': '清除当前股票在此图上的画线',
   '6-3': '清除所有股票的画线',
 };
 
