@@ -150,6 +150,12 @@ export class InvestmentCalendarStore {
     return known?.className ?? '';
   }
 
+  /** Where the user does something about it; 0 where that is only known here. */
+  menuOf(row: TradeRow): number {
+    const type = textOf(row['subeventtype']);
+    return Number(this.host.eventTypes().find((one) => textOf(one['subeventtype']) === type)?.['goto_menuid']) || 0;
+  }
+
   typeName(row: TradeRow): string {
     const type = textOf(row['subeventtype']);
     return leavesOf(this.eventData).find(({ event_type }) => event_type === type)?.label ?? '';

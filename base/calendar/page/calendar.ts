@@ -2,6 +2,7 @@ import { toldOf } from '../../backend/common/ask';
 import { api, User } from '../../backend/page/backend';
 import { textOf } from '../../core/common/trade/row';
 import { PB_MENU } from '../../core/common/vocabulary/menus';
+import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { host } from '../../host/page/host';
 import { CacheStore } from '../../renderer/page/market';
 import { firmToday } from '../../renderer/page/server-clock';
@@ -30,7 +31,10 @@ export const investmentCalendar = new InvestmentCalendarStore({
       }),
 });
 
-export const isCalendarEnabled = () => User.hasMenu(PB_MENU.INVESTMENT_CALENDAR);
+/** The firm may close it for everybody. */
+export const isCalendarEnabled = () =>
+  User.hasMenu(PB_MENU.INVESTMENT_CALENDAR) &&
+  CacheStore.sysParamValue(SYS_PARAMS.INVESTMENTCALENDAR_IS_ENABLED) !== '0';
 
 export const openCalendar = (pathname?: 'Event' | 'Msg') =>
   void host.router.navigateTo(PB_MENU.INVESTMENT_CALENDAR, pathname ? { pathname } : {});

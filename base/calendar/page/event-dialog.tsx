@@ -6,6 +6,8 @@ import { api, User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { PB_MENU } from '../../core/common/vocabulary/menus';
+import { host } from '../../host/page/host';
 import { serverClock } from '../../renderer/page/server-clock';
 import { MultipleCombobox } from '../../ui/page/fields/comboboxes';
 import { DateField } from '../../ui/page/fields/date-field';
@@ -89,13 +91,24 @@ const EventDetail = observer(function EventDetail({ title, data, close, edit }: 
     ['产品', products.map((id) => store.productName(id)).join('、')],
     ['内容', textOf(data['abstract'])],
   ];
+  const menuid = store.menuOf(data);
+  const isElsewhere = menuid !== PB_MENU.INVESTMENT_CALENDAR && User.hasMenu(menuid);
+  const go = () => {
+    close();
+    void host.router.navigateTo(menuid);
+  };
   const isOwn = textOf(data['source']) === '3' && textOf(data['userid']) === textOf(User.PB_USERINFO.uid);
   return (
     <Dialog
       title={title}
       onClose={close}
       cancelText="关闭"
-      footer={isOwn && !data['msgid'] ? <Button onClick={edit}>编辑</Button> : <span />}
+      footer={
+        <>
+          {isOwn && !data['msgid'] && <Button onClick={edit}>编辑</Button>}
+          {isElsewhere && <Button onClick={go}>前往{host.menus.caption(menuid)}</Button>}
+        </>
+      }
     >
       <dl className="calendar-detail">
         {lines.map(
