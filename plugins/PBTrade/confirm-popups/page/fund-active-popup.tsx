@@ -51,7 +51,7 @@ interface ActivationProps {
   afterActive?: AfterActive | undefined;
 }
 
-export function Activation({ accounts, afterActive }: ActivationProps) {
+function Activation({ accounts, afterActive }: ActivationProps) {
   if (!User.hasMenu(PB_MENU.ACCOUNT_ACTIVE)) {
     return <p>您不具备产品账户激活权限，请联系您的机构管理员或者客户经理。</p>;
   }

@@ -9,11 +9,10 @@ import {
 } from '@ob/renderer';
 import { SYS_PARAMS } from '@ob/trade';
 import { Button, Empty, type IconName } from '@ob/ui';
-import { type ReactNode, useState } from 'react';
-import { Activation } from '../../confirm-popups/page/fund-active-popup';
+import type { ReactNode } from 'react';
 import { useUser } from '../../data/page/user';
-import { canTrade } from '../../order-entry/common/account-ticks';
 import { BankTransferPanel } from './bank-transfer-panel';
+import { FundActiveTable } from './fund-active-table';
 import { FundTransferTabs } from './fund-transfer-tabs';
 import { checkFundacctActiveParam } from './money-host';
 import { PasswordPanel } from './password-panel';
@@ -31,7 +30,7 @@ interface Service {
 }
 
 const services: readonly Service[] = [
-  { menuid: ACCOUNT_ACTIVE, label: '产品激活', panel: ({ isShown = true } = {}) => isShown && <Inactive /> },
+  { menuid: ACCOUNT_ACTIVE, label: '产品激活', panel: ({ isShown = true } = {}) => isShown && <Accounts /> },
   {
     ...{ menuid: FUND_TRANSFER, label: '资金划拨', elsewhere: '【运营】->【场内账户管理】->【资金划拨】' },
     panel: (place) => <FundTransferTabs {...place} />,
@@ -89,11 +88,4 @@ function Redirect({ menuid, elsewhere, closePopup }: { menuid: number; elsewhere
   );
 }
 
-/** Accounts that can't trade before they are activated. Those that are activated here stay in sight. */
-function Inactive() {
-  const [accounts] = useState(() =>
-    checkFundacctActiveParam().fundinfo.filter((account) => !canTrade(account, { isAgency: false })),
-  );
-  if (!accounts.length) return <Empty title="所有产品账户均已激活" />;
-  return <Activation accounts={accounts} />;
-}
+const Accounts = () => <FundActiveTable hasFundActivePermission={User.hasMenu(ACCOUNT_ACTIVE)} />;
