@@ -1,5 +1,6 @@
 import { MsgManager } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
+import type { Event } from '../../core/common/lifecycle';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { host } from '../../host/page/host';
 import { reminderStrip } from '../../renderer/page/main/reminder-strip';
@@ -49,8 +50,12 @@ const reminders = new CalendarReminders({
   },
 });
 
-/** For as long as the window lives: each user has his own calendar. */
-export function startCalendar(): void {
+/**
+ * For as long as the window lives: each user has his own calendar. `onReady` tells that pushes arrive, or don't any more:
+ * nobody sends again what fell into an outage.
+ */
+export function startCalendar(onReady: Event<boolean>): void {
+  let hasBegun = false;
   const tell = () => {
     if (!investmentCalendar.messageFault) reminders.receive(investmentCalendar.todayMessages);
   };
@@ -61,15 +66,22 @@ export function startCalendar(): void {
   };
   const begin = async () => {
     reminders.clear();
+    hasBegun = false;
     if (!host.loginInfo.getTradeLoginId() || !isCalendarEnabled()) return;
     if (!CacheStore.data.eventTypeDict.length) await CacheStore.queryCalendarSubeventType();
     investmentCalendar.begin();
     await investmentCalendar.queryMsgListForLastMonth();
     tell();
+    hasBegun = true;
   };
   host.loginInfo.onTradeLoginChange(() => void begin());
   MsgManager.on(MsgManager.event.calendarMsg, () => void learn());
   MsgManager.on(MsgManager.event.calendarEvent, (rows) => void investmentCalendar.pushedEvent(rows));
+  onReady((isReady) => {
+    if (!isReady || !hasBegun) return;
+    void learn();
+    void investmentCalendar.pushedEvent(undefined);
+  });
   reminderStrip.onChange(() => {
     for (const msgid of standing) {
       if (reminderStrip.has(cardOf(msgid)) || !standing.delete(msgid)) continue;

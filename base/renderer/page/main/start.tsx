@@ -80,7 +80,7 @@ hearOfRestarts();
 servePackages();
 loadForActions(host);
 tellNotices(host);
-startCalendar();
+startCalendar(pushSides.onReadyChange);
 host.settingsMenu.addFirst(helpEntry(window as unknown as BridgeGlobals, session, host));
 host.settingsMenu.addFirst(systemEntry);
 loadAfterFirstPage(host);
