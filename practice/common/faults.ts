@@ -6,9 +6,9 @@ import { isRecord } from '../../base/core/common/trade/row';
 
 const kinds = {
   refuse: 'the call is refused with `text`',
-  late: 'the answer comes `ms` later; of one in several parts, `part` alone if told',
+  late: 'the answer, or push of `topic`, comes `ms` later; of one in several parts, `part` alone if told',
   lose: 'the call is carried out, and its answer never comes; of one in several parts, `part` alone if told',
-  twice: 'the answer comes twice',
+  twice: 'the answer, or push of `topic`, comes twice',
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
   move: 'all users are served by another server from the next business heartbeat on; it sends nothing before it is asked',

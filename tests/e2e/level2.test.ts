@@ -1,14 +1,17 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { logInFirst, main } from './logged-in';
+import { Prices } from '../../practice/common/prices';
+import { Securities } from '../../practice/common/securities';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
+import { order, placed, tick } from './type-orders';
 
 // Books of the second quote level, from the firm's servers to the window of a day trader.
 
 const running = logInFirst(100008, {
   ...{ projects: 60, quotesEvery: 100 },
-  prepare: () => main.locator('.bar-item.active').waitFor(),
+  prepare: () => main.getByLabel('证券代码').waitFor(),
 });
 
 interface Heard {
@@ -35,10 +38,30 @@ it('logs in by itself when somebody wants a book, and again by hand; no password
   await settings.getByRole('button', { name: '登录', exact: true }).click();
   await settings.getByText('账户已登录').waitFor();
   expect(await settings.getByText('secret-of').count()).toBe(0);
+  await main.keyboard.press('Escape');
 
   const { userData } = running.terminal;
   const files = readdirSync(userData, { recursive: true, encoding: 'utf8' }).map((name) => join(userData, name));
   const texts = files.filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile());
   expect(texts.filter((path) => readFileSync(path).includes('secret-of-'))).toEqual([]);
   expect(texts.length).toBeGreaterThan(10);
+});
+
+it('an order form has prices in yuan, from the book or else from ordinary quotes, and orders at them', async () => {
+  const stkcode = '000001';
+  const book = main.locator('.order-book');
+  const shown = async () => Number.parseFloat((await book.locator('.last .price').textContent()) ?? '');
+  const security = new Securities(Date.now()).get('0', stkcode)!;
+  const right = () => new Prices({ now: Date.now }).quote(security).last;
+  const isRight = async () => Math.abs((await shown()) / right() - 1) < 0.02;
+  await tick('普通一号');
+  await order(stkcode, '100', 1.02);
+  expect(Number(placed().at(-1)!.instrprice) / right()).toBeCloseTo(1.02, 1);
+  await until('a price', isRight);
+  for (const site of practice.level2Sites) practice.faults.add({ kind: 'drop', site: site.NAME });
+  await main.waitForTimeout(1000);
+  const last = await shown();
+  await until('ordinary prices', async () => (await shown()) !== last && (await isRight()));
+  expect(await book.getAttribute('class')).not.toContain('old');
+  practice.faults.clear();
 });
