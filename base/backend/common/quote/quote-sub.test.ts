@@ -49,9 +49,10 @@ it('hears the active level, the other one when that has nothing, and a later one
   level1.say('ordinary');
   level2.state.isDown = false;
   await quotes.changeQuote('level2');
-  level1.say('unheard');
+  level1.say('still');
   level2.say('better');
-  expect(heard).toEqual(['ordinary', 'better']);
+  level1.say('unheard');
+  expect(heard).toEqual(['ordinary', 'still', 'better']);
   expect(await quotes.unsub(subId)).toBe(true);
   expect([level1.running.size, level2.running.size]).toEqual([0, 0]);
 });
@@ -68,8 +69,8 @@ it('has prices of one level while the other waits for its login, and what that t
   level1.say('early');
   logIn();
   await subscribing;
-  level1.say('unheard');
   level2.say('better');
+  level1.say('unheard');
   level2.state.tell({ errno: 3 });
   expect([heard, statuses]).toEqual([['early', 'better', 'unheard'], []]);
   level1.state.tell({ errno: 4 });

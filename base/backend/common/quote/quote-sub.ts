@@ -190,6 +190,7 @@ export class QuoteSub {
 
   /** A level that has nothing to say must not silence the other. */
   private isHeard({ sides }: Subscription, level: Level): boolean {
-    return level === this.active || sides[this.active]?.state !== 'running';
+    const active = sides[this.active];
+    return level === this.active || active?.state !== 'running' || !active.last;
   }
 }

@@ -1,4 +1,4 @@
-import { formatDate, numberOf } from '@ob/trade';
+import { formatDate, numberOf, prepRate } from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { type PlainBook, type PlainLevel, plainBook } from './plain-book';
 import type { Level2BookSnapshot } from './types';
@@ -13,7 +13,7 @@ const LEVELS = 5;
  */
 export function quoteOfBook(market: string, stkcode: string, snapshot: Level2BookSnapshot): CachedQuote {
   const book = plainBook(snapshot);
-  const { last = 0, high, low, open, close, highest, lowest } = book;
+  const { last = 0, high, low, open, close, highest, lowest, volume, amount } = book;
   const time = numberOf(formatDate('yyyyMMddhhmmssS', snapshot.body._FETimestamp ?? null)) || undefined;
   const quote: CachedQuote = {
     ...{ market, stkcode, code: stkcode, lastprice: last, isOld: false },
@@ -24,6 +24,8 @@ export function quoteOfBook(market: string, stkcode: string, snapshot: Level2Boo
     ...(close && { closeprice: close }),
     ...(highest && { maxrisevalue: highest }),
     ...(lowest && { maxdownvalue: lowest }),
+    ...(last && close && { roc: prepRate(Math.round((last / close - 1) * 10_000)).display }),
+    ...(volume && amount && { volume, amount, avg: amount / volume, avgprice: amount / volume }),
   };
   for (let index = 0; index < LEVELS; index++) {
     const [ask, bid] = [book.asks[index], book.bids[index]];

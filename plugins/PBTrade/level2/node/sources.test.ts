@@ -269,11 +269,11 @@ it.each(['plus', 'ama'] as const)(
   },
 );
 
-it('says that a security does not exist', async () => {
-  const worker = sources.plus();
-  worker.ask(T.init, accountAt('plus'));
+it.each(['plus', 'ama'] as const)('%s: says that a security does not exist', async (source) => {
+  const worker = sources[source]();
+  worker.ask(T.init, accountAt(source));
   await pass(500);
   worker.ask(T.subStock, { id: 'none', request: { code: '999999', market: 'sz' } });
-  await pass(500);
+  await pass(5500);
   expect(take(worker, T.noExist)).toMatchObject([{ type: 'noExist', msgID: 'none', code: '999999' }]);
 });

@@ -20,6 +20,8 @@ const LOGIN_TIMEOUT = 15_000;
 const NO_ADD_ON: Level2Status = { errno: 1101, errmsg: '没有安装极速行情组件' };
 const REFUSED = 1102;
 const UNREACHABLE = -1102;
+/** A book that is followed comes whole at once. */
+const FIRST_BOOK = 5000;
 const NO_ANSWER: Level2Status = { errno: -1103, errmsg: '登录超时' };
 
 /** What an event says of the login, or of all that the add-on tells from then on. */
@@ -112,12 +114,21 @@ export class AmaSource implements Level2Feed {
     this.count(kind, stock, true);
     if (!this.followed.has(keyOf(stock))) this.followed.set(keyOf(stock), { stock });
     this.feed?.subscribe(kind, exchangeOf(stock), stock.code);
+    if (kind === 'order') this.host.clock.after(FIRST_BOOK, () => this.findMissing(stock));
   }
 
   leave(kind: Kind, stock: Security): void {
     this.count(kind, stock, false);
     if (!this.counter.hasSub(keyOf(stock))) this.followed.delete(keyOf(stock));
     this.feed?.unsubscribe(kind, exchangeOf(stock), stock.code);
+  }
+
+  /** The feed says nothing of what it doesn't know. */
+  private findMissing(stock: Security): void {
+    const one = this.followed.get(keyOf(stock));
+    const isMissing =
+      one && !one.fault && this.counter.hasSub(keyOf(stock), 'order') && !this.records.books.has(keyOf(stock));
+    if (isMissing) this.events.onMissing(stock, { desc: '没有行情' });
   }
 
   private count(kind: Kind, stock: Security, add: boolean): void {
