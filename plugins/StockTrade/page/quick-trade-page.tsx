@@ -23,7 +23,7 @@ export const QuickTradePage: PluginPage = ({ isShown }) => {
         />
       </header>
       {stock ? (
-        <PluginPart key={`${stock.market}:${stock.code}`} part="PBTrade:QuickOrder" {...stock} />
+        <PluginPart key={`${stock.market}:${stock.code}`} part="PBTrade:QuickOrder" {...{ ...stock, isShown }} />
       ) : (
         <Empty title="输入代码、简称或拼音，开始下单" />
       )}

@@ -21,6 +21,8 @@ export interface QuickOrderProps {
   opType?: string;
   /** For credit accounts, else for those for shares. */
   isOnCredit?: boolean;
+  /** Without: as long as it is there. */
+  isShown?: boolean;
   /** All of it is with the firm. Functions are asked for once. */
   onSent?(): void;
   /** An order is on its way: what the form stands in has to stay until it is known what became of it. */
@@ -55,7 +57,7 @@ export function QuickOrder(props: QuickOrderProps) {
 
 const QuickDesk = observer(function QuickDesk(props: QuickOrderProps & { choice: QuickChoice; tab: OrderTab }) {
   const [{ parts, stores, order }] = useState(() => deskOf(props));
-  const { onSending } = props;
+  const { isShown = true, onSending } = props;
   const { isSubmitting } = order.form;
   useEffect(() => onSending?.(isSubmitting), [isSubmitting, onSending]);
   useEffect(() => {
@@ -76,7 +78,7 @@ const QuickDesk = observer(function QuickDesk(props: QuickOrderProps & { choice:
   };
   return (
     <Panel className="quick-order" onKeyDown={press}>
-      <OrderDesk {...{ parts, stores }} isShown />
+      <OrderDesk {...{ parts, stores, isShown }} />
     </Panel>
   );
 });
