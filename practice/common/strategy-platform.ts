@@ -30,7 +30,7 @@ const changes: Readonly<Record<string, readonly [number, readonly number[]]>> = 
   2: [starting, [starting]],
   3: [paused, [running]],
   4: [running, [paused]],
-  5: [stopped, [running, paused]],
+  5: [stopped, [starting, running, paused]],
   6: [deleted, [stopped, aborted, failed]],
   7: [aborted, [starting]],
 };
@@ -64,6 +64,8 @@ export class StrategyPlatform implements Disposable {
   constructor(
     private readonly clock: Clock,
     private readonly tell: Tell,
+    /** What a strategy orders as soon as it runs. */
+    private readonly trade: (uid: number) => void,
   ) {
     const names = ['均值回归', '趋势跟踪', '故障演练'];
     this.strategies = names.map((strategy_name, index) => ({
@@ -195,7 +197,10 @@ export class StrategyPlatform implements Disposable {
         this.change(instance, { instance_status: failed, remark: '策略入口文件报错：缺少参数 fast', ...this.ended() });
         this.log(instance, '2', '3');
       } else if (step < 4) this.step(instance, step + 1);
-      else this.change(instance, { instance_status: running, pid_amount: 3, space_usage: 2048 });
+      else {
+        this.change(instance, { instance_status: running, pid_amount: 3, space_usage: 2048 });
+        this.trade(instance.uid);
+      }
     });
   }
 

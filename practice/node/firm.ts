@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/core/common/clock';
 import type { TradeRow } from '../../base/core/common/trade/row';
-import { StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
+import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
+import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import { ConditionOrders } from '../common/condition-orders';
@@ -92,7 +93,17 @@ export async function createFirm({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
   });
-  const strategies = new StrategyPlatform(clock, (uid, topic, rows) => pushes.tellUser(uid, topic, rows));
+  const strategies = new StrategyPlatform(
+    clock,
+    (uid, topic, rows) => pushes.tellUser(uid, topic, rows),
+    (uid) => {
+      const security = { market: '1', stkcode: '600000' };
+      const price = prices.quote(securities.get('1', '600000')!).last;
+      const line = { ...security, projectid: 1001, bsflag: bsFlagConst.ZQMR, pricemode: PriceMode.LIMIT_PRICE, price };
+      const common = { instrsource: instrSource.strategy, instrtype: PB_GSDT_InstrType.Single };
+      exchange.place([{ ...line, qty: 100, amount: 0, more: {} }], { uid, name: nameOf(uid) }, common);
+    },
+  );
   content.answer(STRATEGY_FILES, (request, response) => serveStrategyFiles(strategies, request, response));
   const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
   content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));

@@ -65,6 +65,8 @@ export class Windows {
   private readonly failures = new Emitter<string>();
   /** A page, or a site in a frame, could not be loaded. */
   readonly onLoadFailed = this.failures.event;
+  /** They are told of once more while they close. */
+  private readonly turnedAway = new Set<string>();
   private waiting: ShellWindow[] = [];
   private lastId = 0;
   isClosing = false;
@@ -243,6 +245,7 @@ export class Windows {
     if (method === 'Target.targetDestroyed') {
       window?.setClosed();
       this.frames.delete(targetId);
+      this.turnedAway.delete(targetId);
     }
     if (method === 'Target.targetCrashed') {
       const contents = window?.contents ?? this.frames.get(targetId);
@@ -281,7 +284,8 @@ export class Windows {
     const isWeb = /^https?:/.test(url) && !isOurs;
     // closed before it had opened, or a browser's window: neither belongs to the terminal
     if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);
-    if (isWeb) this.strays.fire(url);
+    if (isWeb && !this.turnedAway.has(targetId)) this.strays.fire(url);
+    if (isWeb) this.turnedAway.add(targetId);
     // else a site could write into it what looks like the terminal
     else if (canAccessOpener) void sleep(systemClock, EMPTY).then(() => this.closeTarget(targetId));
   }

@@ -1,13 +1,15 @@
-import { type Clock, type Disposable, numberOf, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
-import { makeObservable, observableRef, runInAction } from 'mobx';
 import {
-  type FileInfo,
-  fileOwner,
-  fileStep,
-  STARTING,
-  strategyInstanceManageType,
+  type Clock,
+  type Disposable,
+  numberOf,
+  PB_LBM,
   strategyInstanceStatus,
-} from './platform';
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { makeObservable, observableRef, runInAction } from 'mobx';
+import { type FileInfo, fileOwner, fileStep, instanceCommand, STARTING } from './platform';
 import type { FilesHost, StrategyFileStore, UploadTarget } from './strategy-files';
 
 // How an instance comes to run: the platform gives it a number, its files go there, and it starts step by step. What it is
@@ -50,6 +52,8 @@ export class InstanceRun implements Disposable {
   /** What was heard: texts, and records of steps. */
   details: readonly (string | TradeRow)[] = [];
   instanceSno: number;
+  /** Nobody knows whether there is an instance. */
+  isUnheard = false;
   private readonly timers: Disposable[] = [];
   private isPolling = false;
 
@@ -85,10 +89,10 @@ export class InstanceRun implements Disposable {
 
   private async start(): Promise<void> {
     const { files } = this.options;
-    const made = await this.manage(strategyInstanceManageType.create);
+    const made = await this.manage(instanceCommand.create);
     if (made.errcode) {
-      const unheard = made.errcode === TIMED_OUT && '平台未应答，实例是否已创建请以实例列表为准';
-      return this.end('failed', unheard || made.errmsg);
+      this.isUnheard = made.errcode === TIMED_OUT;
+      return this.end('failed', this.isUnheard ? '平台未应答，实例是否已创建请以实例列表为准' : made.errmsg);
     }
     this.instanceSno = numberOf(made.data[0]?.['instance_sno']) || 0;
     if (files.length) {
@@ -103,7 +107,7 @@ export class InstanceRun implements Disposable {
       this.host.onInstance((sno) => sno === this.instanceSno && void this.poll()),
       this.host.clock.after(LONGEST, () => this.state === 'going' && this.end('failed', RUN_TOO_LONG)),
     );
-    const { errcode, errmsg } = await this.manage(strategyInstanceManageType.run);
+    const { errcode, errmsg } = await this.manage(instanceCommand.run);
     // it may be starting all the same
     if (errcode && errcode !== TIMED_OUT) return this.end('failed', errmsg);
     if (this.state === 'going') this.timers.push(this.host.clock.every(EVERY, () => void this.poll()));
@@ -162,7 +166,7 @@ export class InstanceRun implements Disposable {
   }
 
   private async abort(): Promise<void> {
-    const { errcode, errmsg } = await this.manage(strategyInstanceManageType.error);
+    const { errcode, errmsg } = await this.manage(instanceCommand.error);
     if (errcode) this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
   }
 

@@ -3,19 +3,16 @@ import {
   type Disposable,
   Emitter,
   type LiveRecords,
+  strategyInstanceManageType as manage,
   numberOf,
   PB_LBM,
+  strategyInstanceStatus as status,
   TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import {
-  strategyInstanceManageType as manage,
-  momentOf,
-  type PlatformHost,
-  strategyInstanceStatus as status,
-} from './platform';
+import { momentOf, type PlatformHost } from './platform';
 
 // The user's instances, as the platform has them, and what is done with several at once.
 

@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type Told, type TradeRow, textOf } from '@ob/trade';
+import { isRecord, numberOf, strategyInstanceManageType, type Told, type TradeRow, textOf } from '@ob/trade';
 
 // The platform on which users run strategies of their own, and the codes that it speaks.
 
@@ -10,15 +10,10 @@ export const fileStep = { started: '1', done: '2', failed: '3' } as const;
 export const fileOwner = { strategy: 0, instance: 1 } as const;
 export type FileOwner = (typeof fileOwner)[keyof typeof fileOwner];
 
-export const strategyInstanceManageType = {
-  ...{ create: '1', run: '2', pause: '3', rec: '4', stop: '5', del: '6', error: '7' },
-} as const;
-export type InstanceCommand = (typeof strategyInstanceManageType)[keyof typeof strategyInstanceManageType];
+/** What is done with instances, besides what the vocabulary has. */
+export const instanceCommand = { ...strategyInstanceManageType, create: '1', run: '2', error: '7' } as const;
 
-/** While it is starting it has none of these yet, but 0. */
-export const strategyInstanceStatus = {
-  ...{ running: '1', pause: '2', stop: '3', del: '4', abort: '5', fail: '6' },
-} as const;
+/** An instance that is starting has none of the vocabulary's states yet. */
 export const STARTING = 0;
 
 /** A file as the platform is told of it. */

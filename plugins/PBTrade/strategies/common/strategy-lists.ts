@@ -8,11 +8,12 @@ import {
   liveSource,
   numberOf,
   PB_LBM,
+  strategyInstanceStatus,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { beginOf, endOf } from './instances';
-import { momentOf, strategyInstanceStatus } from './platform';
+import { momentOf } from './platform';
 
 // The lists of the strategy pages: files, what became of them, instances and what these say.
 

@@ -151,7 +151,7 @@ const StrategyInstanceEditor = observer(function StrategyInstanceEditor({ run }:
       {state !== 'files' && (
         <p className={state} role="status">
           {state === 'going' && <span className="tm-spinner" />}
-          {states[state][isEdit ? 0 : 1]}
+          {run.isUnheard ? '结果未知' : states[state][isEdit ? 0 : 1]}
         </p>
       )}
       {state === 'files' && !files.length && <Loader tip="准备中" />}

@@ -1,9 +1,12 @@
 import { type MenuPageProps, systemDict } from '@ob/renderer';
-import { numberOf, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, HGROUP, Icon, ListPanel, ListTabs, pageOf, VGROUP, View } from '@ob/ui';
+import { instrSource, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { Button, Checkbox, HGROUP, Icon, ListPanel, pageOf, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
+import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
+import { dayTabsOf } from '../../query-panels/page/query-tabs';
+import { cancelInstructions, chaseAs, stopChases } from '../../workflow/page/list-actions';
 import { isEditable } from '../common/instances';
 import { fileList, instanceFiles, instanceList, instanceLogList } from '../common/strategy-lists';
 import { strategyInstanceListStore as instances, strategyInstanceLogStore as logs, strategyLists } from './desk';
@@ -40,19 +43,25 @@ const logPage = (type: 'operate' | 'running') =>
   pageOf(`strategyLog.${type}`, () => instanceLogList(`strategyLog.${type}`, logs.recordsOf(type), systemDict.nameOf));
 const filesPage = () => pageOf('strategyInstanceFiles', () => fileList('strategyInstanceFiles', files.records));
 
-const tabs = [
+/** Orders of strategies say where they come from. */
+const isOfStrategy = (row: TradeRow | null | undefined) =>
+  textOf(row?.[PBDicts.FN_INSTRSOURCE]) === instrSource.strategy;
+const actions = [cancelInstructions, chaseAs('stockAdditionOrder'), stopChases];
+
+const tabs: readonly DayTab[] = [
   {
-    ...{ id: 'operate', label: '操作日志' },
-    content: (toolbar: Element | null) => <ListPanel page={logPage('operate')} toolbar={toolbar} hasTicks={false} />,
+    ...{ id: 'operate', label: '操作日志', isOpen: true },
+    content: (toolbar) => <ListPanel page={logPage('operate')} toolbar={toolbar} hasTicks={false} />,
   },
   {
-    ...{ id: 'running', label: '运行日志', tip: '登录后收到的日志' },
-    content: (toolbar: Element | null) => <ListPanel page={logPage('running')} toolbar={toolbar} hasTicks={false} />,
+    ...{ id: 'running', label: '运行日志' },
+    content: (toolbar) => <ListPanel page={logPage('running')} toolbar={toolbar} hasTicks={false} />,
   },
   {
     ...{ id: 'files', label: '实例文件' },
-    content: (toolbar: Element | null) => <ListPanel page={filesPage()} toolbar={toolbar} hasTicks={false} />,
+    content: (toolbar) => <ListPanel page={filesPage()} toolbar={toolbar} hasTicks={false} />,
   },
+  ...dayTabsOf('strategy_instance', isOfStrategy, { actions }),
 ];
 
 const StrategyInstanceList = observer(function StrategyInstanceList() {
@@ -81,7 +90,6 @@ const StrategyInstanceList = observer(function StrategyInstanceList() {
 
 /** Instances of strategies: what runs, and what it says. */
 export default observer(function StrategyTradePage({ isShown }: MenuPageProps) {
-  const [tab, setTab] = useState('operate');
   const { selected, selectSno } = list;
   const instance = numberOf(instances.selectInstance?.['instance_sno']) || 0;
   useEffect(() => {
@@ -119,7 +127,7 @@ export default observer(function StrategyTradePage({ isShown }: MenuPageProps) {
           <StrategyInstanceList />
         </View>
         <View className="strategy-lists">
-          <ListTabs label="策略实例" tabs={tabs} value={tab} onChange={setTab} />
+          <DayTabs tabs={tabs} isShown={isShown} />
         </View>
       </VGROUP>
     </HGROUP>
