@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react'
 import { api } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
 import { Panel } from '../../../core/page/panel';
+import { sensorsStat } from '../../../core/page/usage-stats';
 import type { RouteConfig } from '../../../host/common/routes';
 import { type MenuNode, pagesBelow } from '../../../host/common/sys-menu';
 import { host } from '../../../host/page/host';
@@ -68,7 +69,10 @@ export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesPr
         <MenuTabs
           menus={menus.map((menu) => ({ menuid: menu.menuid, menucaption: menu.menucaption, ...tab?.(menu) }))}
           current={menuid}
-          onChange={(next) => void host.router.navigateTo(next)}
+          onChange={(next) => {
+            void host.router.navigateTo(next);
+            sensorsStat.trackMenuClick(next);
+          }}
         />
       )}
       {opened.map((menu) => (

@@ -1,6 +1,8 @@
 import {
   type Ask,
+  codesFilter,
   Emitter,
+  type FilterOption,
   formatFileSize,
   type ListAction,
   type ListDescription,
@@ -191,8 +193,15 @@ export const instanceList = ({ records, actions, nameOf, edit }: InstanceListHos
   ...{ empty: '没有策略实例', exportName: '策略实例' },
 });
 
-export const instanceLogList = (name: string, records: LiveRecords, nameOf: NameOf): ListDescription<never> => ({
-  ...{ ...plain, name, source: liveSource(records) },
+/** Of logs. Its options are the firm's levels. */
+export const logFilters = (options: () => readonly FilterOption[]) => ({
+  level: codesFilter({
+    ...{ index: 'logLevelIndex', name: '日志等级', all: '全部日志等级', isShown: true, field: 'log_level', options },
+  }),
+});
+
+export const instanceLogList = (name: string, records: LiveRecords, nameOf: NameOf): ListDescription<'level'> => ({
+  ...{ ...plain, name, source: liveSource(records), filters: ['level'] },
   columns: [
     { title: 'strategy_name', label: '策略名称', width: 110, sortable },
     { title: 'instance_name', label: '实例名称', width: 130, sortable },

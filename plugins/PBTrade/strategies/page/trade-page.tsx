@@ -1,6 +1,6 @@
 import { type MenuPageProps, systemDict } from '@ob/renderer';
-import { instrSource, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, HGROUP, Icon, ListPanel, pageOf, VGROUP, View } from '@ob/ui';
+import { FilterCatalog, instrSource, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { Button, Checkbox, HGROUP, Icon, ListPanel, pageOf, storedChoices, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
@@ -8,7 +8,7 @@ import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { dayTabsOf } from '../../query-panels/page/query-tabs';
 import { cancelInstructions, chaseAs, stopChases } from '../../workflow/page/list-actions';
 import { isEditable } from '../common/instances';
-import { fileList, instanceFiles, instanceList, instanceLogList } from '../common/strategy-lists';
+import { fileList, instanceFiles, instanceList, instanceLogList, logFilters } from '../common/strategy-lists';
 import { strategyInstanceListStore as instances, strategyInstanceLogStore as logs, strategyLists } from './desk';
 import { instanceActions } from './instance-actions';
 import { openInstanceForm } from './instance-editor';
@@ -39,8 +39,13 @@ const instancePage = () =>
       edit: (row) => <EditButton row={row} />,
     }),
   );
-const logPage = (type: 'operate' | 'running') =>
-  pageOf(`strategyLog.${type}`, () => instanceLogList(`strategyLog.${type}`, logs.recordsOf(type), systemDict.nameOf));
+const levels = () =>
+  systemDict.strategy_instance_log_level.raws.map(({ subitem: value, subitemname: label }) => ({ value, label }));
+const logPage = (type: 'operate' | 'running') => {
+  const id = `strategyLog.${type}`;
+  const describe = () => instanceLogList(id, logs.recordsOf(type), systemDict.nameOf);
+  return pageOf(id, describe, (place) => new FilterCatalog(logFilters(levels), storedChoices(place)));
+};
 const filesPage = () => pageOf('strategyInstanceFiles', () => fileList('strategyInstanceFiles', files.records));
 
 /** Orders of strategies say where they come from. */
