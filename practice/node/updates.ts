@@ -71,7 +71,8 @@ export class Updates {
     const folder = await mkdtemp(join(tmpdir(), 'update-'));
     try {
       const made = join(folder, 'made.zip');
-      if (isShell) await writeFile(made, `仿真安装包 ${version}`);
+      if (isShell && kind.includes('free')) await packShell(folder, made, version);
+      else if (isShell) await writeFile(made, `仿真安装包 ${version}`);
       else await packContent(folder, made, version, isDead);
       const body = readFileSync(made);
       const path = `/updates/${encodeURIComponent(kind || 'content')}/Ombrel-${version}.${isShell ? 'run' : 'zip'}`;
@@ -89,6 +90,25 @@ export class Updates {
       await rm(folder, { recursive: true, force: true });
     }
   }
+}
+
+/** The same program under another version, for one that was put into "Ombrel/resources" without an installer. */
+async function packShell(folder: string, archive: string, version: string): Promise<void> {
+  const { resource } = getPaths();
+  const [named, script] = [join(folder, 'package.json'), join(folder, 'update.sh')];
+  await writeFile(
+    named,
+    JSON.stringify({ ...JSON.parse(readFileSync(join(resource, 'package.json'), 'utf8')), version }),
+  );
+  await writeFile(script, '#!/bin/sh\necho "$(date) updated" >> update.log\n', { mode: 0o755 });
+  const root = 'QX-Ombrel-VELTA-UAT';
+  await zipFiles(
+    [
+      { path: named, name: `${root}/Ombrel/resources/package.json` },
+      { path: script, name: `${root}/update.sh` },
+    ],
+    archive,
+  );
 }
 
 /** The same scripts and pages as those that run, under another version. */

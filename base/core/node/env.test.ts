@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -41,6 +41,16 @@ it('works the paths out in the main process and hands them to its children', asy
   expect(child.isMainProcess).toBe(false);
   expect(child.appPaths).toEqual(main.appPaths);
   expect(child.appPaths.logToday).toBe('/logs/today');
+});
+
+it('names the versions anew when a program is started by the one before an update', async () => {
+  vi.stubEnv('OB_APP_PATHS', '');
+  for (const name of ['PACKAGE_CONTAINER_VERSION', 'CONTAINER_VERSION']) vi.stubEnv(name, '0');
+  vi.stubEnv('PACKAGE_CONTENT_VERSION', 'of the deployment');
+  vi.stubEnv('OB_OWN_VERSIONS', 'PACKAGE_CONTAINER_VERSION,CONTAINER_VERSION');
+  const { version } = await import('./env');
+  const { version: installed } = JSON.parse(readFileSync('package.json', 'utf8'));
+  expect(version).toEqual({ containerVersion: installed, contentVersion: 'of the deployment' });
 });
 
 it('knows nothing when it was told nonsense', async () => {

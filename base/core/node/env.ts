@@ -40,6 +40,9 @@ export interface ContentPlace {
 /** The variable with the place that this run was started from, as JSON; it is missing for those of the installation. */
 export const CONTENT_PLACE = 'OB_CONTENT_PLACE';
 
+/** Which versions this program has named itself: one that it starts anew may be of another installation by then. */
+const OWN_VERSIONS = 'OB_OWN_VERSIONS';
+
 export const env = process.env;
 export const isDevTest = env['NOVRA_DEV'] === '1';
 export const isDev = false;
@@ -141,11 +144,13 @@ function contentPlace(): ContentPlace | undefined {
 /** What was installed, and what runs: they differ once an update has brought newer scripts and pages. */
 function nameVersions(): void {
   const place = contentPlace();
+  if (!place) for (const name of (env[OWN_VERSIONS] ?? '').split(',')) delete env[name];
   const named = join(place?.resource ?? installation(), 'package.json');
   const { version = '' } = existsSync(named) ? JSON.parse(readFileSync(named, 'utf8')) : {};
-  env['PACKAGE_CONTAINER_VERSION'] ??= version;
-  env['PACKAGE_CONTENT_VERSION'] ??= version;
-  env['CONTAINER_VERSION'] ??= env['PACKAGE_CONTAINER_VERSION'];
+  const versions = ['PACKAGE_CONTAINER_VERSION', 'PACKAGE_CONTENT_VERSION', 'CONTAINER_VERSION'];
+  const missing = versions.filter((name) => env[name] === undefined);
+  for (const name of missing) env[name] = version;
+  if (!place) env[OWN_VERSIONS] = missing.join();
   env['CONTENT_VERSION'] = place?.version ?? env['PACKAGE_CONTENT_VERSION'];
 }
 
