@@ -20,9 +20,8 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
-import { createOrderHost } from '../../order-entry/page/order-host';
-import { getSDK } from '../../rules/common/order-sdk';
-import { counterQueries, orderRulesRegistry } from '../../rules/page/order-rules';
+import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
+import { counterQueries } from '../../rules/page/order-rules';
 import type { OrderEnd } from '../common/cancel-reorder';
 import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
@@ -121,12 +120,7 @@ export class FastDesk {
       credit: creditDesk('fastTrade'),
       search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
       ...{ fast: settings, isForDayTraders: screen.isForDayTraders, orderAllIn },
-      rulesOf({ security, stock, bsflag, funds }) {
-        const { market = '', stktype = '' } = stock ?? {};
-        const projectid = funds[0]?.asset.projectid;
-        const order = { market, stktype, stkBlock: security?.['stkblock' as never], bsflag, projectid };
-        return getSDK(orderRulesRegistry, tradeCacheStore, order)?.sdk ?? orderRulesRegistry.instr.common;
-      },
+      rulesOf,
       countMost: (order) => counterQueries.getMultiInstance(`${screen.id}:${order.bsflag}`).queryMaxOrderQty(order),
       queryMoney: async (projectid) => (await money.getCreditEnableAmount(projectid))?.enable ?? null,
       mayTrade: ({ market, stkcode }) =>

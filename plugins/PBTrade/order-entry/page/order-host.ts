@@ -2,9 +2,12 @@ import { CacheStore, host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import { marketType, type Stock, systemClock } from '@ob/trade';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import type { AlgoSelection } from '../../rules/common/order-form';
+import type { OrderRulesBase } from '../../rules/common/order-rules-base';
+import { getSDK } from '../../rules/common/order-sdk';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import type { AccountSelection, SendOrder } from '../common/contracts';
 import type { ChosenSecurity, OrderBusiness } from '../common/order-business';
+import type { OrderModel } from '../common/order-model';
 import type { OrderHost } from '../common/order-price';
 
 // What the order forms of this window stand on.
@@ -30,6 +33,14 @@ export function createOrderHost(
       ),
     mayUseAnyPrice: (projectids, bsflag, market) => WorkflowStore.vaildIsTraderNode(projectids, bsflag, market),
   };
+}
+
+/** Whose rules the order of a form for any security follows. */
+export function rulesOf({ security, stock, bsflag, funds }: OrderModel): OrderRulesBase {
+  const { market = '', stktype = '' } = stock ?? {};
+  const projectid = funds[0]?.asset.projectid;
+  const order = { market, stktype, stkBlock: security?.['stkblock' as never], bsflag, projectid };
+  return getSDK(orderRulesRegistry, tradeCacheStore, order)?.sdk ?? orderRulesRegistry.instr.common;
 }
 
 const listed = 50;

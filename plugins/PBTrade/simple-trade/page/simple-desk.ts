@@ -2,11 +2,8 @@ import { type Account, opTypeConst, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
-import { tradeCacheStore } from '../../data/page/trade-data';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
-import { createOrderHost } from '../../order-entry/page/order-host';
-import { getSDK } from '../../rules/common/order-sdk';
-import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
 import { type SimpleHost, SimpleOrder, simpleRequest } from '../common/simple-order';
 
 /** Where its choices are kept. */
@@ -47,12 +44,7 @@ export class SimpleDesk {
     };
     const host: SimpleHost = {
       ...createOrderHost(selection, send, SIMPLE_TRADE),
-      rulesOf({ security, stock, bsflag, funds }) {
-        const { market = '', stktype = '' } = stock ?? {};
-        const projectid = funds[0]?.asset.projectid;
-        const order = { market, stktype, stkBlock: security?.['stkblock' as never], bsflag, projectid };
-        return getSDK(orderRulesRegistry, tradeCacheStore, order)?.sdk ?? orderRulesRegistry.instr.common;
-      },
+      rulesOf,
       isMarginBuy: () => this.isMarginBuy,
     };
     this.single = new SimpleOrder(false, host);
