@@ -114,15 +114,30 @@ export class InvestmentCalendarStore {
     return (this.messages.get(this.today) ?? []).filter((message) => this.passes(message));
   }
 
-  /** Days that have something, by what it is. */
+  /** Days that have something, by what it is. Each kind is worked out when somebody looks at it. */
   get meaningfulDate(): Readonly<Record<EventKind, ReadonlySet<number>>> {
-    const event = new Set<number>();
+    const store = this;
+    return {
+      get event() {
+        return store.eventDays;
+      },
+      get msg() {
+        return store.messageDays;
+      },
+    };
+  }
+
+  private get eventDays(): ReadonlySet<number> {
+    const marked = new Set<number>();
     for (const row of [...this.months.values()].flat()) {
       const end = dayIn(row, 'enddate');
-      for (let day = dayIn(row, 'begindate'); day && day <= end; day = shiftDay(day, 1)) event.add(Number(day));
+      for (let day = dayIn(row, 'begindate'); day && day <= end; day = shiftDay(day, 1)) marked.add(Number(day));
     }
-    const told = [...this.messages.values()].flat().map((row) => Number(dayIn(row, 'createdate')));
-    return { event, msg: new Set(told) };
+    return marked;
+  }
+
+  private get messageDays(): ReadonlySet<number> {
+    return new Set([...this.messages.values()].flat().map((row) => Number(dayIn(row, 'createdate'))));
   }
 
   /** Of all that he follows, whatever he looks at just now, and of his own events in any case. */

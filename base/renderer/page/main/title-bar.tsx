@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import type { BridgeGlobals } from '../../../../app/page/bridge';
 import { CalendarNotifier } from '../../../calendar/page/notifier';
 import { getMiniMode } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
@@ -9,6 +10,7 @@ import { DownloadCenter } from '../../../exports/page/download-center';
 import { Switch } from '../../../ui/page/kit/checks';
 import { Icon } from '../../../ui/page/kit/icons';
 import { ToolTip } from '../../../ui/page/kit/tooltip';
+import { isFinancial } from '../../common/login/content';
 import { CacheStore } from '../market';
 import { Appearance } from './appearance';
 import { FeedbackButton } from './feedback';
@@ -19,6 +21,8 @@ import { ReminderStrip } from './reminder-strip';
 import { useEvents, useServices } from './services';
 import { ShoppingCart } from './shopping-cart';
 import { SystemSettings } from './system-settings';
+
+const isBank = isFinancial((window as unknown as BridgeGlobals).OB.env['APP_CATEGORY']);
 
 /** The window's top strip. Plugins put their own tools into the slots. */
 export function TitleBar() {
@@ -61,7 +65,8 @@ export function TitleBar() {
   const { icon_url: grade } = user.PB_USERINFO;
   return (
     <header className="title-bar" onDoubleClick={(event) => event.target === event.currentTarget && toggle()}>
-      <b>Ombrel</b>
+      <b className={isBank ? 'bank-logo' : 'normal-logo'}>Ombrel</b>
+      <span className="edition">{isBank ? '金融机构版' : '专业投资版'}</span>
       <div id="toolbar-login" />
       {grade && <img className="grade" src={grade} alt="" />}
       {hasHome && <HomeButton guide={guide} />}
