@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { processLog } from '../../base/core/common/process-log';
@@ -17,10 +17,12 @@ export const UPDATE_FAULT = 'OB_UPDATE_FAULT';
 /** The main process of a trial says this to who started it, once both of its windows work. */
 export const CAME_UP = 'came-up';
 
-const longestStart = 60_000;
+const usualStart = 60_000;
 const longestEnd = 5000;
 
 export interface LaunchHost extends ContentHost {
+  /** How long a new version may take, in ms. */
+  readonly longestStart?: number;
   /** Runs the installation's own. */
   runOwn(): Promise<unknown>;
 }
@@ -37,15 +39,22 @@ export async function launch(host: LaunchHost): Promise<void> {
     if (!trial) throw new Error('There is nothing to try out');
     return run(host, content, trial);
   }
-  if (await finishFreeInstall(freeInstallRoot(host.resource))) return startAnew();
-  const fault = await content.takeOver();
+  // whatever can't be done for an update, what is here starts
+  const without =
+    <T>(otherwise: T) =>
+    (error: unknown) => {
+      processLog.error('[content]', error);
+      return otherwise;
+    };
+  if (await finishFreeInstall(freeInstallRoot(host.resource)).catch(without(false))) return startAnew();
+  const fault = await content.takeOver().catch(without(''));
   if (fault) env[UPDATE_FAULT] = fault;
   const { trial, current } = content.read();
   if (trial) {
-    const code = await tryOut(content);
+    const code = await tryOut(content, host.longestStart);
     if (code !== undefined) process.exit(code);
     env[UPDATE_FAULT] = `新版本 ${trial.version} 未能启动，已恢复为原版本`;
-    await content.giveUp();
+    await content.giveUp().catch(without(undefined));
   }
   if (current) {
     try {
@@ -62,12 +71,11 @@ export async function launch(host: LaunchHost): Promise<void> {
 
 /** What runs here may be of the version before. */
 function startAnew(): void {
-  follow(startChild(process.env)).once('exit', (code) => process.exit(code ?? 1));
+  follow(startChild(process.env, 'inherit')).once('exit', (code) => process.exit(code ?? 1));
 }
 
-function startChild(env: NodeJS.ProcessEnv): ChildProcess {
-  const stdio = ['inherit', 'inherit', 'inherit', 'ipc'] as const;
-  return spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], { env, stdio: [...stdio] });
+function startChild(env: NodeJS.ProcessEnv, stdio: StdioOptions): ChildProcess {
+  return spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], { env, stdio });
 }
 
 /** Who ends this program means the one that it has started. */
@@ -84,11 +92,13 @@ async function run({ resource }: LaunchHost, content: InstalledContent, which: C
 }
 
 /** Resolves with its exit code when it has come up and has ended, or was closed before; with nothing when it failed. */
-function tryOut(content: InstalledContent): Promise<number | undefined> {
-  const child = follow(startChild({ ...process.env, [TRIAL]: '1' }));
+function tryOut(content: InstalledContent, longestStart = usualStart): Promise<number | undefined> {
+  const child = follow(startChild({ ...process.env, [TRIAL]: '1' }, ['inherit', 'inherit', 'inherit', 'ipc']));
   return new Promise((resolve) => {
     let hasComeUp = false;
+    let isLate = false;
     const late = setTimeout(() => {
+      isLate = true;
       processLog.error('[content] the new version did not come up in time');
       end(child);
     }, longestStart);
@@ -101,8 +111,9 @@ function tryOut(content: InstalledContent): Promise<number | undefined> {
     });
     const ended = (code: number | null, why: unknown) => {
       clearTimeout(late);
-      if (!hasComeUp && code !== 0) processLog.error('[content] the new version ended at its start', code, why);
-      resolve(hasComeUp || code === 0 ? (code ?? 1) : undefined);
+      const isClosed = code === 0 && !isLate;
+      if (!hasComeUp && !isClosed) processLog.error('[content] the new version ended at its start', code, why);
+      resolve(hasComeUp || isClosed ? (code ?? 1) : undefined);
     };
     child.once('error', (error) => ended(1, error));
     child.once('exit', ended);

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef as ref, runInAction } from 'mobx';
+import { settingsKey } from '../../../../shared/common/config-protocol';
 import type { FromLoginWindow, LoginChannel, ToLoginWindow } from '../../../backend/common/login-channel';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
@@ -132,6 +133,8 @@ export class Updater {
       if (info.type === 'app') {
         const { kind, fault } = await services.update.install.mutate({ info, path });
         if (kind !== 'restart') return this.setStage(kind, fault);
+        // the next start is of the new version, and says so
+        config.set(settingsKey(null, 'relaunch'), 1);
       }
       await this.keepLogin();
       this.setStage('restarting');

@@ -1,0 +1,85 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { build } from 'esbuild';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+
+// The whole program, with versions of one line each.
+
+let folder = '';
+const write = (path: string, text: string) => {
+  mkdirSync(dirname(join(folder, path)), { recursive: true });
+  writeFileSync(join(folder, path), text);
+};
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'launch-'));
+  write('package.json', '{"version":"1","type":"module"}');
+  const host =
+    "{ userData: 'user', resource: '.', containerVersion: '1', contentVersion: '1', longestStart: Number(process.env.LONGEST), runOwn }";
+  await build({
+    stdin: {
+      contents: `import { launch } from './app/node/launch';
+        const runOwn = async () => console.log('own', process.env.OB_UPDATE_FAULT ?? '');
+        await launch(${host});`,
+      resolveDir: process.cwd(),
+      loader: 'ts',
+    },
+    ...{
+      outfile: join(folder, 'start.js'),
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+      external: ['better-sqlite3'],
+    },
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
+    logLevel: 'error',
+  });
+  write('node_modules/better-sqlite3/package.json', '{"main":"index.cjs"}');
+  write(
+    'node_modules/better-sqlite3/index.cjs',
+    `module.exports = require(${JSON.stringify(join(process.cwd(), 'node_modules/better-sqlite3'))})`,
+  );
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** What the start says, with a new version on trial that runs this. */
+async function start(program: string, longest = 20_000): Promise<string[]> {
+  write('user/content/new/node/terminal.js', program);
+  write('user/content/new/package.json', '{"type":"module"}');
+  write('user/content/state.json', JSON.stringify({ installation: '. 1 1 ', trial: { folder: 'new', version: '2' } }));
+  const child = spawn(process.execPath, ['start.js'], {
+    ...{ cwd: folder, stdio: ['ignore', 'pipe', 'ignore'] },
+    env: { ...process.env, LONGEST: String(longest) },
+  });
+  let said = '';
+  child.stdout.on('data', (text) => (said += text));
+  await new Promise((resolve) => child.once('close', resolve));
+  return said.trim().split('\n');
+}
+const state = () => JSON.parse(readFileSync(join(folder, 'user/content/state.json'), 'utf8'));
+const givenUp = 'own 新版本 2 未能启动，已恢复为原版本';
+
+it.each([
+  ['breaks', "throw new Error('broken')", [givenUp], undefined],
+  ['ends', 'process.exit(3)', [givenUp], undefined],
+  [
+    'hangs, and ends politely when it is told to',
+    "process.on('SIGTERM', () => process.exit(0)); setInterval(() => {}, 1000);",
+    [givenUp],
+    undefined,
+    700,
+  ],
+  ['comes up', "console.log('new'); process.send('came-up', () => process.disconnect());", ['new'], '2'],
+])('a new version that %s', async (_name, program, said, current, longest?: number) => {
+  expect(await start(program, longest)).toEqual(said);
+  expect([state().current?.version, state().trial]).toEqual([current, undefined]);
+});
+
+it('one that is closed before it has come up is tried out again', async () => {
+  expect(await start("console.log('new')")).toEqual(['new']);
+  expect(state().trial.version).toBe('2');
+});
