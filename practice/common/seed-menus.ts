@@ -167,6 +167,8 @@ const menus: Tree = [
           [M.COMPOSITE_TRADE_COMMON, '通用交易'],
         ],
       ],
+      [M.L2_PLUS_QUOTE, '极速行情Plus'],
+      [M.L2_COMMON_QUOTE, '极速行情'],
     ],
   ],
   [
@@ -238,7 +240,7 @@ const menus: Tree = [
       [M.INVESTMENT_CALENDAR, '投资日历'],
     ],
   ],
-  [M.L2_QUOTE, '行情', [[M.L2_COMMON_QUOTE, '普通行情']]],
+  [M.L2_QUOTE, '行情'],
   [M.QUANTID, '量化'],
   ...webMenus,
 ];

@@ -88,6 +88,33 @@ it('Enter in a list is no order, and an account that was chosen in vain is none'
   expect(await desk().getByText('撤单再下单').count()).toBe(0);
 });
 
+it('takes its prices from books where the trader wants that, and orders at none that is old', async () => {
+  const chooseSource = async (name: string) => {
+    await main.keyboard.press('F10');
+    await dialog().getByLabel('行情源').click();
+    await main.getByRole('option', { name, exact: true }).click();
+    await dialog().getByRole('button', { name: '确定' }).click();
+    await dialog().waitFor({ state: 'detached' });
+  };
+  await chooseSource('极速行情Plus');
+  await side('买入').getByLabel('证券代码').fill('000007');
+  const price = await until('a price', async () => Number(await priceOf('买入').inputValue()));
+  const { prices, securities } = practice.exchange['host'];
+  const { lowest, highest } = prices.quote(securities.get('0', '000007')!);
+  expect([price >= lowest, price <= highest]).toEqual([true, true]);
+
+  for (const site of ['仿真云行情1', '仿真云行情2']) practice.faults.add({ kind: 'drop', site, ms: 60_000 });
+  await main.locator('.order-book.old').waitFor();
+  await main.keyboard.press('F1');
+  await main.waitForTimeout(100);
+  await main.keyboard.press('Enter');
+  await side('买入').getByText('价格可能已过时，未下单').waitFor();
+  expect(practice.exchange.orders.size).toBe(before);
+  practice.faults.clear();
+  await main.locator('.order-book.old').waitFor({ state: 'detached' });
+  await chooseSource('普通行情');
+});
+
 it('what the trader sets counts with the next key, and after a restart', async () => {
   await main.keyboard.press('F10');
   await dialog().getByRole('tab', { name: '快捷键' }).click();

@@ -29,17 +29,32 @@ test('what was stored holds, where the screen can do it and the user has the rig
   expect(without.ownGroups.map(({ id }) => id)).not.toContain('allIn');
 });
 
-test('day traders choose their keys; the next press counts already', () => {
+const enter = async () => '';
+
+test('day traders choose their keys; the next press counts already', async () => {
   const settings = dayTrader({ buy: 'F9', bsflag: 'F1' });
   expect(settings.keys).toMatchObject({ buy: 'F9', bsflag: 'F1', enter: 'enter' });
   const draft = new SettingsDraft(settings);
   draft.change('buy', 'F2');
-  expect([draft.save(), draft.group, draft.fault?.fields]).toEqual([false, 'shortcutKeys', ['buy', 'sale']]);
+  expect([await draft.save(enter), draft.group, draft.fault?.fields]).toEqual([false, 'shortcutKeys', ['buy', 'sale']]);
   expect(settings.keys.buy).toBe('F9');
   draft.change('sale', 'F9');
-  expect(draft.save()).toBe(true);
+  expect(await draft.save(enter)).toBe(true);
   expect(settings.keys).toMatchObject({ buy: 'F2', sale: 'F9' });
   expect(saved.at(-1)).toEqual({ buy: 'F2', sale: 'F9', isSaved: '1' });
+});
+
+test('a price source that the trader can not log in to is not taken', async () => {
+  const settings = dayTrader({});
+  const draft = new SettingsDraft(settings);
+  draft.change('quote_source', '3');
+  expect(await draft.save(async () => '账户已停用')).toBe(false);
+  expect([draft.fault?.message, settings.values['quote_source']]).toEqual([
+    '行情源登录失败，设置未保存：账户已停用',
+    '1',
+  ]);
+  expect(await draft.save(enter)).toBe(true);
+  expect(settings.values['quote_source']).toBe('3');
 });
 
 test.each([

@@ -1,6 +1,8 @@
-import { action, makeObservable, observableRef } from 'mobx';
+import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import { type FastSettings, type SettingFault, type SettingValues, settingFault } from './fast-settings';
 import { SAVED } from './settings-fields';
+
+const SOURCE = 'quote_source';
 
 /** What a trader changes in the settings dialog. Nothing of it holds before it is saved. */
 export class SettingsDraft {
@@ -13,7 +15,7 @@ export class SettingsDraft {
     this.group = settings.ownGroups[0]!.id;
     makeObservable(this, {
       ...{ values: observableRef, group: observableRef, fault: observableRef },
-      ...{ change: action, open: action, save: action },
+      ...{ change: action, open: action },
     });
   }
 
@@ -32,14 +34,24 @@ export class SettingsDraft {
     this.fault = undefined;
   }
 
-  /** False: something is wrong, and the user stands where he can mend it. */
-  save(): boolean {
+  /**
+   * False: something is wrong, and the user stands where he can mend it. `enter` says why another price source can't be
+   * had; '' where it can.
+   */
+  async save(enter: (source: string) => Promise<string>): Promise<boolean> {
     const { settings, values } = this;
-    this.fault = settingFault(settings.ownGroups, values, settings.mostFavourites);
-    if (this.fault) {
-      this.group = this.fault.group;
+    const isGood = (fault: SettingFault | undefined) => {
+      runInAction(() => Object.assign(this, { fault, group: fault?.group ?? this.group }));
+      return !fault;
+    };
+    if (!isGood(settingFault(settings.ownGroups, values, settings.mostFavourites))) return false;
+    const source = values[SOURCE] ?? '';
+    const refusal = source === settings.values[SOURCE] ? '' : await enter(source);
+    const group = settings.ownGroups.find(({ fields }) => fields.some(({ field }) => field === SOURCE))?.id ?? '';
+    if (refusal && !isGood({ message: `行情源登录失败，设置未保存：${refusal}`, group, fields: [SOURCE] }))
       return false;
-    }
+    // the user has gone on while the source answered
+    if (this.values !== values) return this.save(enter);
     const changed = Object.entries(values).filter(
       ([field, value]) => value !== settings.values[field] && !settings.locked.has(field),
     );

@@ -3,7 +3,6 @@ import {
   accountNameOf,
   DisposableStore,
   processLog,
-  quoteSource,
   SensorsCustomEvent,
   SYNC_ACCT_DATAFILTER,
   storeEvent,
@@ -159,9 +158,6 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
         </View>
         <View width={232}>
           <section className="fast-book">
-            {settings.values['quote_source'] !== quoteSource.normal && (
-              <p role="status">极速行情尚未接入，以下为普通行情</p>
-            )}
             <OrderBook source={trade.now} target={trade.now} isOnlySupportSetPrice isHideSettings />
           </section>
         </View>

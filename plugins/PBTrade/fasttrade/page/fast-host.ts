@@ -16,6 +16,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { showMonitoredStockRiskTipPopup } from '../../disclosures/page/disclosures';
+import { followSource } from '../../level2/page/price-sources';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
@@ -117,6 +118,7 @@ export class FastDesk {
     const money = counterQueries.getMultiInstance(screen.id);
     this.trade = new FastTrade({
       ...base,
+      watchQuote: followSource(() => settings.values['quote_source'] ?? '', base.watchQuote),
       credit: creditDesk('fastTrade'),
       search: (text, business) => base.search(text, { ...business, admits: admitsOf(settings) }),
       ...{ fast: settings, isForDayTraders: screen.isForDayTraders, orderAllIn },

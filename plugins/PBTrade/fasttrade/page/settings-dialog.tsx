@@ -1,8 +1,9 @@
-import { LangUtil, quoteSource } from '@ob/trade';
+import { LangUtil } from '@ob/trade';
 import { FormRow, Icon, NumberField, Popup, Select, Switch, TabStrip, TextAreaField, TreeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { menuCaption } from '../../data/page/user';
+import { enterSource } from '../../level2/page/price-sources';
 import { SettingsDraft } from '../common/settings-draft';
 import { type SettingField, SHORTCUTS } from '../common/settings-fields';
 import { AccountChoice } from './account-choice';
@@ -21,9 +22,10 @@ export function openFastSettings(desk: FastDesk, onClose: () => void): void {
     className: 'OB-Popup fast-settings-popup',
     buttons: [Lang('Save'), Lang('Abort')],
     content: <FastSettingsPanel {...{ desk, draft }} />,
-    onBtnClick(press) {
+    async onBtnClick(press) {
       if (press === 1) return true;
-      isSaved = draft.save();
+      // a source that the user can't log in to would leave him without prices
+      isSaved = await draft.save(enterSource);
       return isSaved;
     },
     popupWillClose() {
@@ -77,8 +79,7 @@ const FastSettingsPanel = observer(function FastSettingsPanel({
 
 const SettingRow = observer(function SettingRow({ draft, field }: { draft: SettingsDraft; field: SettingField }) {
   const { text, child = [], desc, type } = field;
-  const isLevel2 = field.field === 'quote_source' && draft.values['quote_source'] !== quoteSource.normal;
-  const hint = isLevel2 ? '极速行情尚未接入，将以普通行情代替' : type === 'checkbox' ? undefined : desc;
+  const hint = type === 'checkbox' ? undefined : desc;
   return (
     <FormRow group={child.length > 0} label={type === 'shortcutKeys' ? `按下 · ${text}` : text} hint={hint}>
       <SettingControl {...{ draft, field }} />

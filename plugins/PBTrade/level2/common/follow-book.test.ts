@@ -38,7 +38,7 @@ test('a book is told in yuan, with the limits that ordinary quotes know; their p
   hub.status('000001', 7, '连接断开');
   hub.book('000001', book);
   tellQuote(ordinary);
-  expect(news()).toEqual(['极速行情中断：连接断开']);
+  expect(news()).toEqual(['连接断开']);
   hub.status('000001', 0);
   expect(news()).toEqual([]);
   hub.book('000001', { ...book, TradePx: 10_030_000 });

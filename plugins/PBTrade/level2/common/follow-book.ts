@@ -60,7 +60,7 @@ export function watchBook<Stock extends Followed>(
         if (message.type === 'order') onQuote({ ...known, ...quoteOfBook(market, stkcode, message.data) });
       },
       ({ errno, errmsg }) => {
-        if (errno) fail(`极速行情中断${errmsg && `：${errmsg}`}`);
+        if (errno) fail(errmsg || '极速行情中断');
         else isDown = false;
       },
     );

@@ -23,8 +23,11 @@ const WIDE = 250;
 const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 });
 /** What is as large as that is told in 万. */
 const [LARGE, LARGE_CHANGE] = [10_000_000, 1_000_000];
-const countOf = (value: number, large: number) =>
-  Math.abs(value) < large ? grouped.format(value) : `${grouped.format(value / 10_000)}万`;
+function countOf(value: number, large = LARGE): string {
+  if (Math.abs(value) >= large) return `${grouped.format(value / 10_000)}万`;
+  // a few shares are less than one lot, and not none
+  return value < 10 && value % 1 ? value.toFixed(1) : grouped.format(value);
+}
 
 const priced = new Map<number, Intl.NumberFormat>();
 export function priceText(price: number | undefined, digits: number): string {
@@ -48,7 +51,7 @@ export function bookRows(shown: Shown): CanvasRow[] {
   const level = (side: 'ask' | 'bid', levels: readonly PlainLevel[], at: number): CanvasRow => {
     const { price = 0, volume = 0, change = 0 } = levels[at] ?? {};
     const share = Math.round((volume / largest) * 100) / 100;
-    const texts = [priceText(price, digits), price ? countOf(volume / numUnit, LARGE) : '-'] as const;
+    const texts = [priceText(price, digits), price ? countOf(volume / numUnit) : '-'] as const;
     const [moved, color] = [Math.round(change / numUnit), lookOf(price, close)];
     return {
       height: LEVEL_HEIGHT,
@@ -140,7 +143,7 @@ export function tradeRows({ trades, close, digits, numUnit }: Shown, height: num
   return seen.map((trade: PlainTrade, at) => {
     const time = seen[at - 1]?.time === trade.time ? '' : trade.time.slice(3);
     const price = priceText(trade.price, digits);
-    const volume = grouped.format(trade.volume / numUnit);
+    const volume = countOf(trade.volume / numUnit);
     return {
       height: TRADE_HEIGHT,
       look: `${time} ${price} ${volume} ${trade.side} ${lookOf(trade.price, close)}`,

@@ -29,6 +29,8 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.STRATEGY_TRADE]: () => import('../../strategies/page/trade-page'),
   [PB_MENU.JKGO_T0_STRATEGY]: () => import('./store-webview-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
+  [PB_MENU.L2_PLUS_QUOTE]: () => import('../../level2/page/plus-page'),
+  [PB_MENU.L2_COMMON_QUOTE]: () => import('../../level2/page/ama-page'),
   [PB_MENU.ACCOUNT_ACTIVE]: fundSettings,
   [PB_MENU.FUND_TRANSFER]: fundSettings,
   [PB_MENU.BANK_SECURITIES_T]: fundSettings,
