@@ -51,9 +51,12 @@ export function offerIndexFigures(): void {
   host.pluginStore.ownedBy('StockQuote').add({ dispose: () => root.unmount() });
 }
 
-/** The user's own securities in one line; without a list of them, the indices. */
+/** There is no room for more. */
+const IN_SIGHT = 12;
+
+/** The first of the user's own securities in one line; without any, the indices. */
 export function StockWatcher() {
-  const own = useOwnStocks() ?? [];
+  const own = (useOwnStocks() ?? []).slice(0, IN_SIGHT);
   return (
     <div className="stock-watcher">
       {(own.length ? own : indices).map((stock) => (
