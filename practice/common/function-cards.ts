@@ -25,11 +25,13 @@ const categories: Readonly<Record<string, readonly Entry[]>> = {
     ['期现对冲', M.HEDGE_INST, '衍生品', '基差 对冲'],
     ['股票期权', M.STOCKOPTION, '衍生品', '交易 行权'],
     ['债券交易', M.BOND_INST, '固收', '报价 回购'],
-    ['指令导入', `${M.FILE_TRADE}|${M.FILE_INSTR_IMPORT}`, '批量', '表格 导入'],
+    ['指令导入', M.FILE_INSTR_IMPORT, '批量', '表格 导入'],
     ['条件单', M.CONDITION_ORDER, '自动', '触价 定时'],
     ['打板交易', M.LIMIT_UP_TRADE, '自动', '涨停 排队', 'none'],
   ],
   查询与设置: [
+    // a place inside the menu's page
+    ['优选基金', `${M.PREMIUM_SELECTION_WEB}|/premium/list`, '基金', '优选 费率'],
     ['资金流水', M.FUNDS_FLOW, '查询', '流水 导出'],
     ['交易设置', 'setting|PBTradeSettingsIcon|reminders', '设置', '确认 提醒'],
     ['回单自动发送', M.RECEIPT_SENDING_SETTING_WEB, '查询', '邮件 定时', 'local'],

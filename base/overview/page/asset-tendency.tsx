@@ -79,7 +79,14 @@ export const AssetTendency = observer(function AssetTendency() {
       <div className="trend-unit">
         单位：%
         {direction.tips ? <span role="status">{direction.tips}</span> : null}
-        {faults.length > 0 && <span className="fault">部分走势查询失败：{[...new Set(faults)].join('；')}</span>}
+        {faults.length > 0 && (
+          <>
+            <span className="fault">部分走势查询失败：{[...new Set(faults)].join('；')}</span>
+            <Button kind="link" onClick={() => void direction.updateAssetDir()}>
+              重试
+            </Button>
+          </>
+        )}
         <span className="gap" />
         <AssetBenchmarkSelector />
         <Change line={lineOf(INDEX)} />

@@ -8,6 +8,8 @@ const TURN = 2 * Math.PI;
 const [INNER, OUTER] = [0.4, 0.55];
 const LINE = 17;
 const ROOMY = 180;
+/** What is said in the middle needs so much room around it. */
+const WORDS = 34;
 
 interface Slice extends AssetShare {
   from: number;
@@ -57,12 +59,16 @@ export function RingChart({ assets, total, width, height }: RingChartProps) {
           </g>
         );
       })}
-      <text className="weak" x={x} y={y - 4} textAnchor="middle">
-        总资产
-      </text>
-      <text className="strong" x={x} y={y + 13} textAnchor="middle">
-        {totalText(total)}
-      </text>
+      {inner > WORDS && (
+        <>
+          <text className="weak" x={x} y={y - 4} textAnchor="middle">
+            总资产
+          </text>
+          <text className="strong" x={x} y={y + 13} textAnchor="middle">
+            {totalText(total)}
+          </text>
+        </>
+      )}
     </svg>
   );
 }

@@ -50,6 +50,8 @@ export function assetRow(project: Project): TradeRow {
       mm_flag: project.agency === 'none' ? '0' : '1',
       is_multi_partitions: hasTwoCentres(project) ? '1' : '0',
       fundtype: '1',
+      // every second product is analysed
+      org_operation_tags: fundid % 2 ? '1,8' : '1',
       ext_fundtype: extendedTypeOf(fundid),
       algoright: algorithmsOf(project).join(),
     },
