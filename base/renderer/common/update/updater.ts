@@ -81,7 +81,7 @@ export class Updater {
 
   async start(): Promise<void> {
     const { info, host } = this;
-    if (!info || this.loading || this.stage === 'restarting') return;
+    if (!info || this.stage === 'loading' || this.stage === 'restarting') return;
     this.stage = 'loading';
     this.progress = { loaded: 0, total: info.size };
     // its files may be in use; those that take the place of others are moved one by one
@@ -89,6 +89,8 @@ export class Updater {
     if (!isFree && (await host.isMultiOpen())) {
       return this.fail('检测到本机有其他Ombrel终端正在运行，请先关闭后再更新');
     }
+    // the user may have thought better of it meanwhile
+    if (!this.isLoading()) return;
     runInAction(() => {
       this.loading = host.services.update.load.subscribe(info, {
         onData: (told) => {
@@ -151,6 +153,10 @@ export class Updater {
     const { account, password: text } = this.login;
     const password = await this.host.services.protect.query(text);
     this.host.config.set(storageKeys.autoLogin, { isUpdate: true, account, password });
+  }
+
+  private isLoading(): boolean {
+    return this.stage === 'loading';
   }
 
   private fail(fault: string): void {

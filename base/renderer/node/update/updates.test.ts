@@ -120,12 +120,13 @@ it('leaves nothing when it is interrupted, and begins anew with the next address
   await expect(updates.load(info, {})).rejects.toThrow();
   expect(left()).toEqual([]);
   const user = new AbortController();
-  const loading = updates.load(info, { signal: user.signal, onProgress: () => user.abort() });
-  await expect(loading).rejects.toThrow();
-  expect(left()).toEqual([]);
+  const ended = updates.load(info, { signal: user.signal, onProgress: () => user.abort() });
   // a run that was killed has left a part
   writeFileSync(join(folder, 'user/update/update.zip.1-a.part'), 'a part');
-  await updates.load(info, {});
+  // the user is quicker than what clears up behind the one that he has ended
+  const next = updates.load(info, {});
+  await expect(ended).rejects.toThrow();
+  await next;
   expect([left(), asked]).toEqual([
     ['content.zip', 'update.json'],
     ['/breaks', '/hangs', '/good'],

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { Sequencer } from '../../../core/common/async';
 import { processLog } from '../../../core/common/process-log';
 import { unzip } from '../../../core/node/archive';
 import { md5 } from '../../../core/node/digest';
@@ -26,11 +27,17 @@ const longestSilence = 30_000;
 /** Fetches what the firm offers, and has it installed. What can't be checked is never started. */
 export class Updates {
   private attempts = 0;
+  private readonly loads = new Sequencer();
 
   constructor(private readonly host: UpdatesHost) {}
 
   /** The path of what was fetched. Throws with what users read. Whatever happens, no part of a file is left. */
-  async load(info: UpdateInfo, watch: DownloadWatch): Promise<string> {
+  load(info: UpdateInfo, watch: DownloadWatch): Promise<string> {
+    // one that was ended still clears up
+    return this.loads.queue(() => this.begin(info, watch));
+  }
+
+  private async begin(info: UpdateInfo, watch: DownloadWatch): Promise<string> {
     const { updateUrl } = info;
     // each attempt asks the next address
     const url = updateUrl[this.attempts++ % updateUrl.length];
