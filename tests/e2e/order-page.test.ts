@@ -89,7 +89,7 @@ it('opens a page that the firm delivers as a package, and once more in a window 
 });
 
 it('goes along the tabs by keys past a page that runs by itself, and into it by Enter', async () => {
-  const selected = () => main.locator('.menu-tabs [role=tab][aria-selected=true]').textContent();
+  const selected = () => main.locator('.menu-tabs [role=tab][aria-selected=true]').first().textContent();
   const view = main.locator('iframe.shell-view');
   await main.getByRole('tab', { name: '策略平台' }).click();
   await main.keyboard.press('ArrowRight');
