@@ -20,6 +20,7 @@ const LONGEST = 120_000;
 const EVERY = 2000;
 
 const RUN_TOO_LONG = '实例运行超时，请留意实例列表的实例状态';
+const STOPPED = '已终止';
 const EDIT_TOO_LONG = '实例修改超时，请在"实例文件"页签中留意配置文件修改结果';
 
 /** The values of the form. */
@@ -54,6 +55,7 @@ export class InstanceRun implements Disposable {
   instanceSno: number;
   /** Nobody knows whether there is an instance. */
   isUnheard = false;
+  private isStopped = false;
   private readonly timers: Disposable[] = [];
   private isPolling = false;
 
@@ -77,10 +79,10 @@ export class InstanceRun implements Disposable {
 
   /** The user doesn't want it any more. */
   async stop(): Promise<void> {
+    this.isStopped = true;
     this.store.stopUpload();
-    if (this.options.isEdit || !this.instanceSno || this.state === 'done') return;
-    this.end('failed', '已终止');
-    await this.abort();
+    // what runs goes on without the files; and before it has a number nobody can be told to give it up
+    if (!this.options.isEdit && this.instanceSno) await this.giveUp(STOPPED);
   }
 
   dispose(): void {
@@ -95,13 +97,15 @@ export class InstanceRun implements Disposable {
       return this.end('failed', this.isUnheard ? '平台未应答，实例是否已创建请以实例列表为准' : made.errmsg);
     }
     this.instanceSno = numberOf(made.data[0]?.['instance_sno']) || 0;
+    if (this.isStopped) return this.giveUp(STOPPED);
     if (files.length) {
       const fault = await this.store.confirm(files, this.target);
       if (fault) return this.giveUp(fault);
+      if (this.isStopped) return;
       // without one of its files it would run as something else
       if (!(await this.store.fileUpload(this.target))) return this.giveUp('配置文件未全部上传，实例未启动');
     }
-    if (this.state === 'failed') return;
+    if (this.isStopped) return;
     this.set('going');
     this.timers.push(
       this.host.onInstance((sno) => sno === this.instanceSno && void this.poll()),
@@ -160,7 +164,7 @@ export class InstanceRun implements Disposable {
 
   /** It has its number, and would wait for its start for ever. */
   private async giveUp(reason: string): Promise<void> {
-    if (this.state === 'failed') return;
+    if (this.state === 'failed' || this.state === 'done') return;
     this.end('failed', reason);
     await this.abort();
   }

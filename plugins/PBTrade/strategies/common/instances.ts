@@ -60,7 +60,7 @@ export class StrategyInstances {
   filter = false;
   selectInstance: TradeRow | undefined;
   note = '';
-  private strategy = 0;
+  private strategy = -1;
   private asked = 0;
   private readonly changed = new Emitter<void>();
 
@@ -102,6 +102,7 @@ export class StrategyInstances {
   }
 
   async queryData(): Promise<void> {
+    if (this.strategy < 0) return;
     const asked = ++this.asked;
     const params = { strategy_sno: this.strategy, instance_sno: 0 };
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.STRATEGY_INSTANCE_QUERY, params);
@@ -155,16 +156,15 @@ export class StrategyInstanceLogs {
   private note = '';
   private lines = 0;
   private readonly changed = new Emitter<void>();
+  private readonly added = new Emitter<readonly TradeRow[]>();
 
   constructor(private readonly host: PlatformHost & { readonly clock: Pick<Clock, 'every'> }) {}
 
   recordsOf(type: 'operate' | 'running'): LiveRecords {
     return {
-      all: () =>
-        type === 'operate'
-          ? this.operations
-          : this.said.filter((row) => !this.instance || numberOf(row['instance_sno']) === this.instance),
-      onChange: () => ({ dispose() {} }),
+      all: () => (type === 'operate' ? this.operations : this.said.filter((row) => this.isMeant(row))),
+      onChange: (listener) =>
+        this.added.event((rows) => type === 'running' && listener(rows.filter((row) => this.isMeant(row)))),
       note: () => (type === 'operate' ? this.note : ''),
       onNote: (listener) => this.changed.event(() => listener(true)),
     };
@@ -185,8 +185,14 @@ export class StrategyInstanceLogs {
 
   incrData(rows: readonly TradeRow[]): void {
     const added = rows.map((row) => ({ ...row, kid: `r${++this.lines}` }));
-    this.said = [...this.said, ...added].slice(-LINES);
+    this.said = [...this.said, ...added];
+    if (this.said.length < 2 * LINES) return this.added.fire(added);
+    this.said = this.said.slice(-LINES);
     this.changed.fire();
+  }
+
+  private isMeant({ instance_sno }: TradeRow): boolean {
+    return !this.instance || numberOf(instance_sno) === this.instance;
   }
 
   private async load(): Promise<void> {

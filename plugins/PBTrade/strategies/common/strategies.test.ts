@@ -101,6 +101,12 @@ test('a start that takes too long is no failure of the platform, and who stops i
   await stopped.begin();
   await stopped.stop();
   expect([stopped.state, whats().at(-1)]).toEqual(['failed', 'manage:7']);
+  // before it had a number
+  const early = run([fileOf('a')]);
+  const begun = early.begin();
+  await early.stop();
+  await begun;
+  expect([early.state, whats().slice(-2)]).toEqual(['failed', ['manage:1', 'manage:7']]);
 });
 
 test('uploads end together when they take too long', async () => {

@@ -53,7 +53,7 @@ export class FileRecords {
 
   async load(): Promise<void> {
     const { owner } = this;
-    if (!owner) return;
+    if (owner <= 0) return;
     const { errcode, errmsg, data } = await this.ask(...this.question(owner));
     if (owner !== this.owner) return;
     this.note = errcode ? `查询失败，可能不是最新：${errmsg}` : '';

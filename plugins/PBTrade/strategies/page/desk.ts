@@ -36,7 +36,8 @@ export const runHost = platformHost;
 /** The strategies of the user's organisation, and the one that a page is about. */
 class StrategyList {
   strategyList: readonly TradeRow[] = [];
-  selectSno = 0;
+  /** 0 for all of them, less until somebody has chosen. */
+  selectSno = -1;
   note = '';
 
   constructor() {
@@ -58,7 +59,7 @@ class StrategyList {
     runInAction(() => {
       this.note = errcode ? `策略查询失败：${errmsg}` : '';
       if (!errcode) this.strategyList = data;
-      if (!this.selected) this.selectSno = numberOf(this.strategyList[0]?.['strategy_sno']) || 0;
+      if (this.selectSno && !this.selected) this.selectSno = numberOf(this.strategyList[0]?.['strategy_sno']) || -1;
     });
   }
 }

@@ -116,7 +116,7 @@ export default observer(function StrategyTradePage({ isShown }: MenuPageProps) {
   return (
     <HGROUP id="strategyTrade">
       <View width={240}>
-        <StrategyListPanel list={list}>
+        <StrategyListPanel list={list} hasAll>
           <Button
             size="s"
             disabled={!selected}
