@@ -110,7 +110,12 @@ it('belongs to the installation that it came to', async () => {
   await leave('2');
   await open().takeOver();
   await open().prove();
-  expect(open({ containerVersion: '2' }).read().current).toBeUndefined();
+  await open().dropForeign();
+  expect(open().read().current?.version).toBe('2');
+  const renewed = open({ containerVersion: '2' });
+  expect(renewed.read().current).toBeUndefined();
+  await renewed.dropForeign();
+  expect(readdirSync(join(userData, 'content'))).toEqual(['state.json']);
   write(join(userData, 'content', 'state.json'), '{"installation":');
   expect(open().read().current).toBeUndefined();
 });

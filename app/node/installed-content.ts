@@ -67,6 +67,15 @@ export class InstalledContent {
     return { installation };
   }
 
+  /** What came for another installation, or for this one before it was renewed, only takes room. */
+  async dropForeign(): Promise<void> {
+    const state = this.read();
+    if (state.current || state.trial || !existsSync(this.statePath)) return;
+    if (readFileSync(this.statePath, 'utf8') === JSON.stringify(state)) return;
+    this.write(state);
+    await this.tidy();
+  }
+
   /** Takes what an update has left for this start. Answers why it couldn't, as users read it, or ''. */
   async takeOver(): Promise<string> {
     const record = this.waiting();

@@ -47,6 +47,7 @@ export async function launch(host: LaunchHost): Promise<void> {
       return otherwise;
     };
   if (await finishFreeInstall(freeInstallRoot(host.resource)).catch(without(false))) return startAnew();
+  await content.dropForeign().catch(without(undefined));
   const fault = await content.takeOver().catch(without(''));
   if (fault) env[UPDATE_FAULT] = fault;
   const { trial, current } = content.read();
