@@ -8,7 +8,7 @@ import { CacheStore } from '../../renderer/page/market';
 import { firmToday } from '../../renderer/page/server-clock';
 import { InvestmentCalendarStore } from '../common/store';
 
-const CALENDAR_TIME_OUT = 20_000;
+export const CALENDAR_TIME_OUT = 20_000;
 
 /** The user's own. */
 export const settings = {

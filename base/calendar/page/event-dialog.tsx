@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { toldOf } from '../../backend/common/ask';
-import { ANSWER_LIMIT } from '../../backend/common/calls';
+import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
 import { api, User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
@@ -35,7 +35,7 @@ import {
   timesOfDay,
   timeText,
 } from '../common/event';
-import { investmentCalendar } from './calendar';
+import { CALENDAR_TIME_OUT, investmentCalendar } from './calendar';
 import { HighlightText } from './highlight-text';
 import './calendar.css';
 
@@ -159,10 +159,13 @@ function CalendarEventEditor({ title, data, defaultDate, close }: EditorProps) {
     const { uid, orgid } = User.PB_USERINFO;
     const record = recordOf(draft, { uid, orgid }, data);
     const answer = await api.callLBMAsync(PB_LBM.INVESTMENTCALENDAR_EVENT_HANDLE, record, {
+      timeout: CALENDAR_TIME_OUT,
       givesUpAfter: ANSWER_LIMIT,
     });
     const { errcode, errmsg } = toldOf(answer);
     setBusy(false);
+    // it may be there all the same, and a second one would be, too
+    if (errcode === TIMED_OUT) return setFault('没有应答，事件可能已经保存，请先在日历中查看');
     if (errcode) return setFault(`未能保存：${errmsg || `错误码${errcode}`}`);
     toast({ type: 'success', content: data ? '事件已修改' : '事件已创建' });
     close();

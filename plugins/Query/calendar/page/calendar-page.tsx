@@ -1,5 +1,5 @@
 import { host, investmentCalendar, type MenuPageProps, showCalendarEventDialog, useEvents } from '@ob/renderer';
-import { leavesOf, PB_MENU, shiftMonth } from '@ob/trade';
+import { leavesOf, PB_MENU, processLog, shiftMonth } from '@ob/trade';
 import { Button, Icon, MultipleCombobox, TextField, TreeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useState } from 'react';
@@ -18,7 +18,10 @@ export default observer(function CalendarPage({ isShown }: MenuPageProps) {
   const [, place = 'Event'] = current.menuid === PB_MENU.INVESTMENT_CALENDAR ? current.paths : [];
   const isHere = isShown && current.menuid === PB_MENU.INVESTMENT_CALENDAR;
   useEffect(() => {
-    if (isHere) store.setActiveDetailPanel(place === 'Event' ? 'event' : 'msg');
+    if (!isHere) return;
+    const isEvent = place === 'Event';
+    processLog.info(`[Query][InvestmentCalendar][Calendar][tab][event change]:${isEvent ? '日历' : '消息'}`);
+    store.setActiveDetailPanel(isEvent ? 'event' : 'msg');
   }, [isHere, place]);
   const look = useEffectEvent(() => {
     void store.queryEventListByDate();
