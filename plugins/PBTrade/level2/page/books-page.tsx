@@ -85,7 +85,9 @@ function Tools({ wall, page }: { wall: BookWall; page: RefObject<HTMLElement | n
   const [bar, setBar] = useState<Element | null>();
   useEffect(() => setBar(page.current?.closest('.menu-pages')?.querySelector('.menu-tabs')), [page]);
   // they have taken a part of the bar
-  useEffect(() => bar?.querySelector('[aria-selected=true]')?.scrollIntoView({ inline: 'nearest' }), [bar]);
+  useEffect(() => {
+    bar?.querySelector('[aria-selected=true]')?.scrollIntoView({ inline: 'nearest' });
+  }, [bar]);
   if (!bar) return null;
   return createPortal(
     <span className="books-tools">
