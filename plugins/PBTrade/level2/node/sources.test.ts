@@ -269,6 +269,23 @@ it.each(['plus', 'ama'] as const)(
   },
 );
 
+it('takes the site that is marked, and the other one when that fails', async () => {
+  const worker = sources.plus();
+  const [first, second] = practice.level2Sites;
+  worker.ask(T.init, { ...accountAt('plus'), sites: [first, { ...second, isCompass: true }] });
+  await pass(500);
+  worker.ask(T.subStock, { id: 'a', request: { code: '600000', market: 'sh', type: 'order' } });
+  await pass(500);
+  practice.faults.add({ kind: 'drop', site: first!.NAME, ms: 100 });
+  await pass(1000);
+  expect(take(worker, T.status)).toEqual([]);
+  practice.faults.add({ kind: 'drop', site: second!.NAME, ms: 60_000 });
+  await pass(5000);
+  const told = worker.heard.splice(0);
+  expect(told.filter(({ type }) => type === T.status).map(({ payload }) => payload['errno'])).toEqual([-1001, 0]);
+  expect(told.at(-1)?.type).toBe(T.order);
+});
+
 it.each(['plus', 'ama'] as const)('%s: says that a security does not exist', async (source) => {
   const worker = sources[source]();
   worker.ask(T.init, accountAt(source));
