@@ -14,6 +14,8 @@ const running = logInFirst(100008, {
   prepare: () => main.getByLabel('证券代码').waitFor(),
 });
 
+type Panel = ReturnType<typeof main.locator>;
+
 interface Heard {
   type?: string;
   bids?: number;
@@ -64,4 +66,26 @@ it('an order form has prices in yuan, from the book or else from ordinary quotes
   await until('ordinary prices', async () => (await shown()) !== last && (await isRight()));
   expect(await book.getAttribute('class')).not.toContain('old');
   practice.faults.clear();
+});
+
+it('shows books side by side, says of each how old it is, and has them again after the user was elsewhere', async () => {
+  const open = () => main.getByRole('tab', { name: '极速行情Plus' }).click();
+  await open();
+  const [shenzhen, shanghai] = [0, 1].map((at) => main.locator('.book-panel:visible').nth(at)) as [Panel, Panel];
+  await shenzhen.getByLabel('证券代码').fill('000001');
+  await shanghai.getByLabel('证券代码').fill('600000');
+  const { highest } = new Prices({ now: Date.now }).quote(new Securities(Date.now()).get('0', '000001')!);
+  await shenzhen.locator('dd', { hasText: highest.toFixed(2) }).waitFor();
+  for (const site of practice.level2Sites) practice.faults.add({ kind: 'drop', site: site.NAME, ms: 60_000 });
+  await shenzhen.getByText(/为 \d\d:\d\d:\d\d 的行情/).waitFor();
+  // its books come from elsewhere
+  expect(await shanghai.getByText('中断').count()).toBe(0);
+  practice.faults.clear();
+  await shenzhen.getByText('中断').first().waitFor({ state: 'detached' });
+
+  await main.getByRole('tab', { name: '单券指令' }).click();
+  await shenzhen.waitFor({ state: 'hidden' });
+  await open();
+  await shenzhen.locator('canvas').first().waitFor();
+  await shenzhen.getByText('等待最新行情').waitFor({ state: 'detached' });
 });

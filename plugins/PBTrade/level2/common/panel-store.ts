@@ -46,6 +46,9 @@ export interface Picture {
   readonly trades: readonly PlainTrade[];
 }
 
+/** "T": nobody can trade it now. */
+export type ShownSecurity = Security & { readonly stopflag?: unknown };
+
 export interface PanelHost {
   readonly clock: Clock;
   /** The firm's time of day. */
@@ -54,7 +57,7 @@ export interface PanelHost {
   readonly settings: PanelSettings;
   /** What was shown last of each security, for all panels of a screen. */
   readonly known: Map<string, KnownPicture>;
-  securityOf(stock: ShownStock): Promise<Security | undefined>;
+  securityOf(stock: ShownStock): Promise<ShownSecurity | undefined>;
   /** The quote that the terminal has of it, unless that is old. */
   quoteOf(stock: ShownStock): CachedQuote | undefined;
   /** Ordinary live quotes, which also tell the day's limits. */
@@ -254,6 +257,7 @@ export class Level2PanelStore implements Disposable {
     if (this.stock !== stock) return;
     runInAction(() => {
       this.security = security;
+      this.isStopped = security?.stopflag === 'T';
     });
     // a quote may have been faster
     if (this.hasNoLimit) this.setFigures({ ...this.figures, maxrisevalue: 0, maxdownvalue: 0 });
@@ -367,7 +371,8 @@ export class Level2PanelStore implements Disposable {
     const { figures } = this;
     const [high, low] = [value('highprice'), value('lowprice')];
     const isStopped = ['1', 'T', 'true'].includes(textOf(quote.stop));
-    if (isStopped !== this.isStopped) runInAction(() => (this.isStopped = isStopped));
+    // not every quote tells it
+    if (quote.stop !== undefined && isStopped !== this.isStopped) runInAction(() => (this.isStopped = isStopped));
     const limit = (field: 'maxrisevalue' | 'maxdownvalue') =>
       this.hasNoLimit ? 0 : Math.max(0, value(field)) || figures[field];
     this.setFigures({

@@ -58,7 +58,7 @@ export class BookWall {
 
   /** Changed settings hold for all of them at once. */
   change({ type, isNeedResub }: TradeRow = {}): void {
-    if (type === 'login') return this.clear();
+    if (type === 'login') this.clear();
     runInAction(() => {
       this.settings = this.read();
     });
