@@ -73,7 +73,7 @@ it('keeps the old version of one that is given up, and whatever a terminal still
   const before = open().read().current!;
   await leave('3');
   await open().takeOver();
-  await open().giveUp();
+  await open().giveUp(open().read().trial!);
   expect(open().read()).toMatchObject({ current: before });
   expect(readdirSync(join(userData, 'content'))).toHaveLength(2);
   holdFolder(open().pathOf(before));
@@ -104,6 +104,17 @@ it('clears away what a killed download has left, unless another terminal may be 
   other.dispose();
   await open().takeOver();
   expect(readdirSync(join(userData, 'update'))).toEqual(['codelist.json']);
+});
+
+it('clears nothing away that another terminal is putting there', async () => {
+  await leave('2');
+  await open().takeOver();
+  const part = join(userData, 'content', '3-a.part', 'half');
+  write(part, '');
+  const other = lockFile(join(userData, 'content.lock'))!;
+  await open().prove();
+  expect(existsSync(part)).toBe(true);
+  other.dispose();
 });
 
 it('belongs to the installation that it came to', async () => {

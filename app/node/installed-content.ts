@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { mkdir, rename } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -40,8 +40,16 @@ export interface ContentHost {
 
 /** The program that a start runs, of the installation or of an update. */
 export const PROGRAM = join('node', 'terminal.js');
+/** In the folder of a version: who has started it since it came up last, a process id a line. */
+const BEGUN = 'begun';
+const mostStarts = 3;
 /** The only package that isn't built in. It belongs to the installation, as it is made for the machine. */
 const native = 'better-sqlite3';
+
+/** The version in this folder works: both of its windows do. */
+export function hasComeUp(appPath: string): void {
+  rmSync(join(appPath, BEGUN), { force: true });
+}
 
 export class InstalledContent {
   private readonly folder: string;
@@ -67,6 +75,22 @@ export class InstalledContent {
     return { installation };
   }
 
+  /**
+   * False for a version that was started several times and never came up, whatever ended it: nobody could ever get past
+   * it. Those that may still be at it don't count.
+   */
+  begin(which: Content): boolean {
+    const path = join(this.pathOf(which), BEGUN);
+    try {
+      appendFileSync(path, `${process.pid}\n`);
+      const starts = readFileSync(path, 'utf8').trim().split('\n');
+      return starts.filter((pid) => !isRunning(Number(pid))).length < mostStarts;
+    } catch (error) {
+      processLog.warn('[content] not counted', error);
+      return true;
+    }
+  }
+
   /** What came for another installation, or for this one before it was renewed, only takes room. */
   async dropForeign(): Promise<void> {
     const state = this.read();
@@ -82,7 +106,7 @@ export class InstalledContent {
     if (!record) return this.dropParts();
     // only who has something to take pays for it
     const { lockFile } = await import('../../base/core/node/file-lock');
-    const lock = lockFile(join(this.host.userData, 'content.lock'));
+    const lock = lockFile(this.lockPath);
     // a terminal that starts beside this one is at it
     if (!lock) return '';
     try {
@@ -110,9 +134,11 @@ export class InstalledContent {
     await this.tidy();
   }
 
-  async giveUp(): Promise<void> {
-    const { trial: _given, ...state } = this.read();
-    this.write(state);
+  /** Unless something else has taken its place meanwhile. The same version may come again, as a new download. */
+  async giveUp({ folder }: Content): Promise<void> {
+    const { installation, current, trial } = this.read();
+    const isKept = (one: Content | undefined) => one && one.folder !== folder;
+    this.write({ installation, ...(isKept(current) && { current }), ...(isKept(trial) && { trial }) });
     await this.tidy();
   }
 
@@ -172,7 +198,10 @@ export class InstalledContent {
 
   /** Removes what no state names and no terminal runs from. */
   private async tidy(): Promise<void> {
-    const { isFolderHeld } = await import('../../base/core/node/file-lock');
+    const { isFolderHeld, lockFile } = await import('../../base/core/node/file-lock');
+    const lock = lockFile(this.lockPath);
+    // another terminal is putting a version there
+    if (!lock) return;
     const { current, trial } = this.read();
     const kept = [current?.folder, trial?.folder];
     const folders = readdirSync(this.folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
@@ -184,6 +213,11 @@ export class InstalledContent {
         processLog.warn('[content] left behind:', path, error);
       }
     }
+    lock.dispose();
+  }
+
+  private get lockPath(): string {
+    return join(this.host.userData, 'content.lock');
   }
 
   private get statePath(): string {
@@ -200,5 +234,14 @@ export class InstalledContent {
     const stamp = join(resource, 'dist', '.built');
     const build = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
     return [resource, containerVersion, contentVersion, build].join(' ');
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    // it is another user's
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
 }

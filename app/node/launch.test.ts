@@ -46,11 +46,16 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** What the start says, with a new version on trial that runs this. */
-async function start(program: string, longest = 20_000): Promise<string[]> {
+/** There is a new version that runs this. */
+function bring(program: string, as: 'trial' | 'current' = 'trial'): void {
+  rmSync(join(folder, 'user'), { recursive: true, force: true });
   write('user/content/new/node/terminal.js', program);
   write('user/content/new/package.json', '{"type":"module"}');
-  write('user/content/state.json', JSON.stringify({ installation: '. 1 1 ', trial: { folder: 'new', version: '2' } }));
+  write('user/content/state.json', JSON.stringify({ installation: '. 1 1 ', [as]: { folder: 'new', version: '2' } }));
+}
+
+/** What a start says. */
+async function start(longest = 20_000): Promise<string[]> {
   const child = spawn(process.execPath, ['start.js'], {
     ...{ cwd: folder, stdio: ['ignore', 'pipe', 'ignore'] },
     env: { ...process.env, LONGEST: String(longest) },
@@ -75,11 +80,30 @@ it.each([
   ],
   ['comes up', "console.log('new'); process.send('came-up', () => process.disconnect());", ['new'], '2'],
 ])('a new version that %s', async (_name, program, said, current, longest?: number) => {
-  expect(await start(program, longest)).toEqual(said);
+  bring(program);
+  expect(await start(longest)).toEqual(said);
   expect([state().current?.version, state().trial]).toEqual([current, undefined]);
 });
 
-it('one that is closed before it has come up is tried out again', async () => {
-  expect(await start("console.log('new')")).toEqual(['new']);
+it('one that is closed before it has come up is tried out again, but not for ever', async () => {
+  bring("console.log('new')");
+  for (let times = 0; times < 3; times++) expect(await start()).toEqual(['new']);
   expect(state().trial.version).toBe('2');
+  expect(await start()).toEqual([givenUp]);
+  expect(state().trial).toBeUndefined();
+});
+
+const lost = 'own 版本 2 的文件已损坏，已恢复为安装时的版本';
+
+it('a version that has come up once, and does no more, makes room for the one of the installation', async () => {
+  // as a power failure leaves a file
+  bring('', 'current');
+  expect(await start()).toEqual(['']);
+  const starts = join(folder, 'user/content/new/begun');
+  writeFileSync(starts, readFileSync(starts, 'utf8').repeat(3));
+  expect(await start()).toEqual([lost]);
+  // the same version may be fetched again
+  expect(state().current).toBeUndefined();
+  bring("import './missing.js'", 'current');
+  expect([await start(), await start()]).toEqual([[lost], ['own']]);
 });

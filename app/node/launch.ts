@@ -50,21 +50,25 @@ export async function launch(host: LaunchHost): Promise<void> {
   await content.dropForeign().catch(without(undefined));
   const fault = await content.takeOver().catch(without(''));
   if (fault) env[UPDATE_FAULT] = fault;
-  const { trial, current } = content.read();
+  const { trial } = content.read();
   if (trial) {
-    const code = await tryOut(content, host.longestStart);
+    const code = content.begin(trial) ? await tryOut(content, host.longestStart) : undefined;
     if (code !== undefined) process.exit(code);
     env[UPDATE_FAULT] = `新版本 ${trial.version} 未能启动，已恢复为原版本`;
-    await content.giveUp().catch(without(undefined));
+    await content.giveUp(trial).catch(without(undefined));
   }
+  // another terminal may have tried the same with more luck
+  const { current } = content.read();
   if (current) {
     try {
+      if (!content.begin(current)) throw new Error(`${current.version} never came up`);
       return await run(host, content, current);
     } catch (error) {
       processLog.error('[content] the installation runs its own', error);
       delete env[CONTENT_PLACE];
       env['CONTENT_VERSION'] = host.contentVersion;
       env[UPDATE_FAULT] = `版本 ${current.version} 的文件已损坏，已恢复为安装时的版本`;
+      await content.giveUp(current).catch(without(undefined));
     }
   }
   await host.runOwn();

@@ -24,6 +24,7 @@ import { ContentsGuard } from './contents-guard';
 import { CrashReports, hearOfCrashes } from './crash-reports';
 import { CrashStats } from './crash-stats';
 import { DialogBridge } from './dialogs';
+import { hasComeUp } from './installed-content';
 import { CAME_UP, UPDATE_FAULT } from './launch';
 import { checkPlugins } from './plugin-check';
 import { PluginPackages } from './plugin-packages';
@@ -147,7 +148,13 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   });
   followZoom(config, terminal.main.viewManager);
   // where people open the windows themselves, they may take their time
-  followTrial(shell.ipc, config, !hasDisplay() && !headless);
+  followStart(shell.ipc, !hasDisplay() && !headless, () => {
+    if (env[CONTENT_PLACE]) hasComeUp(paths.appPath);
+    if (!process.send) return;
+    // who tries this version out; the user is told once he is logged in
+    process.send(CAME_UP);
+    config.set(settingsKey(null, 'relaunch'), 1);
+  });
   context.started.open();
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void terminal.quit());
@@ -163,16 +170,11 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
   return terminal;
 }
 
-/** Tells who tries this version out that it works, and the user, once he is logged in, that it is a new one. */
-function followTrial(ipc: Ipc, config: ConfigMirror, isUp: boolean): void {
-  if (!process.send) return;
-  const tell = () => {
-    process.send?.(CAME_UP);
-    config.set(settingsKey(null, 'relaunch'), 1);
-  };
+/** Once both windows work. */
+function followStart(ipc: Ipc, isUp: boolean, tell: () => void): void {
   if (isUp) return tell();
-  const trial = ipc.on(IPC_EVENTS.update.cameUp, () => {
-    trial.dispose();
+  const start = ipc.on(IPC_EVENTS.update.cameUp, () => {
+    start.dispose();
     tell();
   });
 }

@@ -120,7 +120,7 @@ async function packContent(folder: string, archive: string, contentVersion: stri
   } else {
     const { appPath } = getPaths();
     const files = readdirSync(appPath, { recursive: true, withFileTypes: true }).filter(
-      (entry) => entry.isFile() && !/\.map$|^\.built$|^in-use-/.test(entry.name),
+      (entry) => entry.isFile() && !/\.map$|^\.built$|^begun$|^in-use-/.test(entry.name),
     );
     const paths = files.map((entry) => join(entry.parentPath, entry.name));
     const nameOf = (path: string) => path.slice(appPath.length + 1).replaceAll(sep, '/');
