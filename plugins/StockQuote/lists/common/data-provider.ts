@@ -23,7 +23,7 @@ export interface RowTarget {
 }
 
 export interface OpenRows extends Disposable {
-  /** Tells these rows from now on, and whatever changes of them. */
+  /** Tells these rows from now on, and whatever changes of them. Of none: rests until it is asked again. */
   ask(wish: Wish): void;
   /** The user has put a row at another place. */
   move?(row: QuoteRow, to: number): void;

@@ -38,11 +38,13 @@ export class Dataset implements Disposable {
     return this.page?.total ?? 0;
   }
 
+  /** Without rows nobody sees the list, and it rests. */
   setFrame(offset: number, limit: number): void {
     if (offset === this.frame.offset && limit === this.frame.limit) return;
+    const isResting = !limit && !this.frame.limit;
     this.frame = { offset, limit };
-    this.ask();
-    this.publish();
+    if (!isResting) this.source.ask({ ...this.frame, ...this.order });
+    if (limit) this.publish();
   }
 
   config(order: { sortKey: SortKey | undefined; asc: boolean }): void {
@@ -113,7 +115,7 @@ export class Dataset implements Disposable {
 
   private publish(): void {
     const { page, frame, held } = this;
-    if (!page) return;
+    if (!page || !frame.limit) return;
     const rowAt = (place: number): QuoteRow => {
       if (held?.to === place) return held.row;
       // what stands between both places makes room

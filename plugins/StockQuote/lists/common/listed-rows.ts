@@ -110,6 +110,10 @@ class Rows implements OpenRows {
   private follow(): void {
     const { wish, entries } = this;
     if (!wish) return;
+    if (!wish.limit) {
+      this.followed = [];
+      return this.quotes.follow([]);
+    }
     const needsAll = wish.sortKey !== undefined && fieldOf(wish.sortKey) !== 'code';
     // wherever it is scrolled to
     if (needsAll && this.followed === entries) return;
@@ -126,7 +130,7 @@ class Rows implements OpenRows {
 
   private tell(): void {
     const { wish } = this;
-    if (!wish || this.isEnded) return;
+    if (!wish?.limit || this.isEnded) return;
     const isShown = (at: number) => at >= wish.offset && at < wish.offset + wish.limit;
     const rows = this.inOrder().map(({ key, bare }, at) => (isShown(at) && this.quotes.get(key)) || bare);
     this.target.tell({ offset: 0, rows, total: rows.length });

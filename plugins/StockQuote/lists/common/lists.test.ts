@@ -164,6 +164,13 @@ it('follows the quotes of the listed securities in sight, and all of them once t
   dataset.config({ sortKey: 1, asc: true });
   // what has no figure is no smallest one
   expect(shown.told()).toBe('1f 2e 3a');
+  // nobody sees it
+  dataset.setFrame(0, 0);
+  clock.advance(1000);
+  expect(followed.size).toBe(0);
+  dataset.setFrame(0, 3);
+  clock.advance(1000);
+  expect([shown.told(), followed.size]).toEqual(['1f 2e 3a', 6]);
   dataset.destroy();
   expect(followed.size).toBe(0);
 });
@@ -206,6 +213,12 @@ it('pages through a ranking: only the last question counts, and rows in sight ar
   quote('4000', 1, { time: '0' });
   clock.advance(1000);
   expect(shown.told()).toBe('40014002 40024000 40034001');
+  dataset.setFrame(4000, 0);
+  clock.advance(1000);
+  expect([asked.some(({ isOpen }) => isOpen), followed.size]).toEqual([false, 0]);
+  dataset.setFrame(4000, 3);
+  clock.advance(100);
+  expect(asked.at(-1)).toMatchObject({ isOpen: true, query: { offset: 3997 } });
   dataset.destroy();
   expect(asked.some(({ isOpen }) => isOpen)).toBe(false);
 });

@@ -76,6 +76,7 @@ class Rows implements OpenRows {
     const { query } = this;
     const isSameOrder = wish.sortKey === this.wish?.sortKey && wish.asc === this.wish?.asc;
     this.wish = wish;
+    if (!wish.limit) return this.rest();
     const isHeld = query && wish.offset >= query.offset && wish.offset + wish.limit <= query.offset + query.limit;
     if (isSameOrder && isHeld) return this.follow();
     this.planned?.dispose();
@@ -88,6 +89,13 @@ class Rows implements OpenRows {
     this.asking?.dispose();
     this.passes.dispose();
     this.quotes.dispose();
+  }
+
+  private rest(): void {
+    this.planned?.dispose();
+    this.asking?.dispose();
+    this.query = undefined;
+    this.quotes.follow([]);
   }
 
   /** With a screen of rows above and below, which are soon looked at. */
@@ -125,7 +133,7 @@ class Rows implements OpenRows {
 
   private tell(): void {
     const { page, wish } = this;
-    if (!page || !wish) return;
+    if (!page || !wish?.limit) return;
     const rows = page.rows.map((row) => this.newest(row));
     const at = Math.max(0, wish.offset - page.offset);
     const shown = inOrder(rows.slice(at, at + wish.limit), wish);

@@ -212,9 +212,9 @@ export class Grid implements Disposable {
 
   private askForFrame(): void {
     const { height } = this.viewport;
-    if (!height) return;
     const { itemHeight } = this.options;
-    this.dataset.setFrame(Math.floor(this.scroll / itemHeight), Math.ceil(height / itemHeight) + 1);
+    const limit = height && Math.ceil(height / itemHeight) + 1;
+    this.dataset.setFrame(Math.floor(this.scroll / itemHeight), limit);
   }
 
   /** Draws all rows anew, in the columns as they are now. */

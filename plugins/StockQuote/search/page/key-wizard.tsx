@@ -87,6 +87,8 @@ export function KeyWizard(props: KeyWizardProps) {
         {...{ placeholder, maxLength }}
         filterByValue={search}
         onSelect={open}
+        // another box may have opened something since
+        onFocus={() => setHistory(kept())}
         missing="无此代码，请修改输入项"
         listClass="tm-stocks"
         listWidth={320}
