@@ -284,6 +284,13 @@ it('takes the site that is marked, and the other one when that fails', async () 
   const told = worker.heard.splice(0);
   expect(told.filter(({ type }) => type === T.status).map(({ payload }) => payload['errno'])).toEqual([-1001, 0]);
   expect(told.at(-1)?.type).toBe(T.order);
+
+  // it takes lines and says nothing, and is no more asked than once
+  practice.faults.clear();
+  const silent = practice.faults.add({ kind: 'silent', site: first!.NAME });
+  await pass(6000);
+  expect(worker.heard.splice(0).at(-1)?.type).toBe(T.order);
+  silent.dispose();
 });
 
 it.each(['plus', 'ama'] as const)('%s: says that a security does not exist', async (source) => {

@@ -12,6 +12,8 @@ export interface AuthHost {
   /** Proves that the password is known. It is never sent. */
   sign(login: Omit<Level2AuthReq, 'sha256'>, password: string): string;
   nextSeq(): number;
+  /** How long an answer may take, in milliseconds. */
+  readonly timeout?: number | undefined;
 }
 
 export interface AuthResult {
@@ -38,7 +40,7 @@ export async function level2Auth(
 function tryAuth(
   line: Level2PlusConnection,
   { account, pwd }: Level2Credentials,
-  { clock, sign, nextSeq }: AuthHost,
+  { clock, sign, nextSeq, timeout = TIMEOUT }: AuthHost,
   correction: number,
 ): Promise<AuthResult> {
   const login = { ver: 1, account, mac: '', timestamp: `${Math.round(clock.now() + correction)}000000` };
@@ -51,7 +53,7 @@ function tryAuth(
       resolve(result);
     };
     const none = { isIn: false, code: NO_ANSWER, desc: 'authed timeout', ahead: 0 };
-    const timer = clock.after(TIMEOUT, () => end(none));
+    const timer = clock.after(timeout, () => end(none));
     const closing = line.onStatus(() => end(none));
     const answers = line.onMessage(({ head, answer }) => {
       if (head.cmd !== CSCmd.AUTH || head.seq !== seq) return;

@@ -6,6 +6,8 @@ import { type ConnectionHost, type Heard, Level2PlusConnection, type Level2Site 
 export type ManagerHost = ConnectionHost & AuthHost;
 
 const RECONNECT_INTERVAL = 3000;
+/** A login that has worked is answered at once, or the site is of no use. */
+const AGAIN = 3000;
 /** How long a login may take, with all that it tries. */
 const LONGEST_LOGIN = 25_000;
 const NO_SITE: AuthResult = { isIn: false, code: -100, desc: '行情站点连接失败', ahead: 0 };
@@ -59,14 +61,13 @@ export class Level2PlusConnectionManager implements Disposable {
     this.credentials = credentials;
     this.connections = usable.map((site) => this.open(site));
     const chosen = this.connections.filter(({ site }) => site.isCompass);
-    this.expected = chosen[Math.floor(Math.random() * chosen.length)];
     return new Promise((resolve) => {
       const limit = this.host.clock.after(LONGEST_LOGIN, () => this.endLogin(NO_SITE));
       this.answer = (result) => {
         limit.dispose();
         resolve(result);
       };
-      this.connect();
+      this.connect(chosen[Math.floor(Math.random() * chosen.length)]);
     });
   }
 
@@ -110,8 +111,9 @@ export class Level2PlusConnectionManager implements Disposable {
     return connection;
   }
 
-  /** Until one answers, all are tried again and again. */
-  private connect(): void {
+  /** Until one answers, all are tried again and again. One that is expected has the first try for itself. */
+  private connect(expected?: Level2PlusConnection): void {
+    this.expected = expected;
     this.timer?.dispose();
     this.timer = this.host.clock.after(RECONNECT_INTERVAL, () => this.connect());
     for (const connection of this.connections) connection.connect();
@@ -125,7 +127,8 @@ export class Level2PlusConnectionManager implements Disposable {
     this.timer?.dispose();
     for (const other of this.connections) if (other !== connection) other.close('备用');
     processLog.info('[lv2plus][sdk]', 'connectedSite:', connection.name, connection.url, connection.time);
-    const result = await level2Auth(connection, credentials, this.host);
+    const timeout = this.hasWorked ? AGAIN : undefined;
+    const result = await level2Auth(connection, credentials, { ...this.host, timeout });
     // the line was lost meanwhile, or the user has left
     if (this.active !== connection || this.credentials !== credentials) return;
     if (result.isIn) {
@@ -151,10 +154,11 @@ export class Level2PlusConnectionManager implements Disposable {
     if (connection === this.active) {
       this.active = undefined;
       this.lost.fire();
-      this.connect();
+      // one that takes lines and says nothing would be the first to answer, again and again
+      const next = this.connections[(this.connections.indexOf(connection) + 1) % this.connections.length];
+      this.connect(next === connection ? undefined : next);
     } else if (connection === this.expected) {
       // the others have been sent away for it
-      this.expected = undefined;
       this.connect();
     }
   }

@@ -19,7 +19,8 @@ export interface Heard {
   answer: Readonly<Record<string, unknown>>;
 }
 
-const TIMEOUT = 5000;
+/** Before all sites are tried again. */
+const TIMEOUT = 2500;
 
 /** The line to one site of the firm's cloud. */
 export class Level2PlusConnection extends SiteLine {
