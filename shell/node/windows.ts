@@ -49,8 +49,9 @@ interface TargetInfo {
   canAccessOpener?: boolean;
 }
 
-/** So long a window may be empty until it is told where to go. */
-const EMPTY = 1000;
+/** How often a window without an address is looked at, and for how long it may be on its way to one. */
+const LOOK = 1000;
+const LONGEST_WAY = 60;
 
 /** All windows of this run. Chromium starts with the first one and again when it died under the others. */
 export class Windows {
@@ -65,8 +66,9 @@ export class Windows {
   private readonly failures = new Emitter<string>();
   /** A page, or a site in a frame, could not be loaded. */
   readonly onLoadFailed = this.failures.event;
-  /** They are told of once more while they close. */
+  /** Windows that sites have opened. They are told of more than once. */
   private readonly turnedAway = new Set<string>();
+  private readonly onTheirWay = new Set<string>();
   private waiting: ShellWindow[] = [];
   private lastId = 0;
   isClosing = false;
@@ -246,6 +248,7 @@ export class Windows {
       window?.setClosed();
       this.frames.delete(targetId);
       this.turnedAway.delete(targetId);
+      this.onTheirWay.delete(targetId);
     }
     if (method === 'Target.targetCrashed') {
       const contents = window?.contents ?? this.frames.get(targetId);
@@ -286,8 +289,21 @@ export class Windows {
     if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);
     if (isWeb && !this.turnedAway.has(targetId)) this.strays.fire(url);
     if (isWeb) this.turnedAway.add(targetId);
-    // else a site could write into it what looks like the terminal
-    else if (canAccessOpener) void sleep(systemClock, EMPTY).then(() => this.closeTarget(targetId));
+    else if (canAccessOpener && !this.onTheirWay.has(targetId)) void this.watchEmpty(targetId);
+  }
+
+  /** Many sites open an empty window and send it somewhere. One could as well write into it what looks like the terminal. */
+  private async watchEmpty(targetId: string): Promise<void> {
+    this.onTheirWay.add(targetId);
+    for (let looks = 0; looks < LONGEST_WAY; looks++) {
+      await sleep(systemClock, LOOK);
+      if (!this.onTheirWay.has(targetId) || this.turnedAway.has(targetId)) return;
+      const expression = 'Boolean(document.body?.childNodes.length)';
+      const look = this.call(targetId, 'Runtime.evaluate', { expression });
+      const { result } = (await look.catch(() => ({}))) as { result?: { value?: unknown } };
+      if (result?.value) break;
+    }
+    this.closeTarget(targetId);
   }
 
   private watch(window: ShellWindow, targetId: string): void {
