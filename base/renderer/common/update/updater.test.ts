@@ -107,6 +107,23 @@ it('tells what went wrong, and tries again when asked', async () => {
   expect([updater.stage, steps]).toEqual(['asked', ['load', 'end', 'load', 'end']]);
 });
 
+it('nobody goes on with the login while the new program takes the place of the old one', async () => {
+  const { updater, steps, state, offer, tell } = open({}, false);
+  let finish = (_outcome: typeof state.outcome) => {};
+  state.outcome = new Promise((resolve) => {
+    finish = resolve;
+  }) as never;
+  await offer({ container: { version: '2', urls: { x64: 'http://a/setup.zip' } } });
+  await updater.start();
+  await tell({ path: '/downloads/setup.zip' });
+  updater.stop();
+  updater.skip();
+  expect([updater.stage, steps]).toEqual(['preparing', ['load', 'end']]);
+  finish({ kind: 'restart', fault: '' });
+  await settle();
+  expect(steps).toEqual(['load', 'end', 'restart']);
+});
+
 it('says where an installer lies that it may not start', async () => {
   const { updater, steps, state, offer, tell } = open();
   state.outcome = { kind: 'shown', fault: '安装包没有校验信息' };

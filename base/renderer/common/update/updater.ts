@@ -22,10 +22,10 @@ export interface UpdaterHost {
 }
 
 /**
- * `asked`: the user decides. `shown`: the file is in its folder, and it is the user who installs it. `installing`: its
+ * `asked`: the user decides. `preparing`: what was fetched is being installed, and nobody can go back. `shown`: the file is in its folder, and it is the user who installs it. `installing`: its
  * installer has begun.
  */
-export type UpdateStage = 'asked' | 'loading' | 'restarting' | 'installing' | 'shown' | 'failed';
+export type UpdateStage = 'asked' | 'loading' | 'preparing' | 'restarting' | 'installing' | 'shown' | 'failed';
 
 /**
  * The update that the login has found, until the terminal starts anew or the login goes on. Nothing begins by itself but
@@ -60,6 +60,10 @@ export class Updater {
     return !this.info?.forceUpdate || this.wasTried;
   }
 
+  private get isInstalling(): boolean {
+    return this.stage === 'preparing' || this.stage === 'restarting';
+  }
+
   private offer({
     updateInfos,
     userId: account,
@@ -81,7 +85,7 @@ export class Updater {
 
   async start(): Promise<void> {
     const { info, host } = this;
-    if (!info || this.stage === 'loading' || this.stage === 'restarting') return;
+    if (!info || this.stage === 'loading' || this.isInstalling) return;
     this.stage = 'loading';
     this.progress = { loaded: 0, total: info.size };
     // its files may be in use; those that take the place of others are moved one by one
@@ -105,13 +109,14 @@ export class Updater {
 
   /** Nothing of the download is left. */
   stop(): void {
+    if (!this.isLoading()) return;
     this.endLoading();
     this.stage = 'asked';
   }
 
   /** The login goes on with what runs. */
   skip(): void {
-    if (!this.canSkip) return;
+    if (!this.canSkip || this.isInstalling) return;
     this.endLoading();
     processLog.info('[update] not now', this.info?.type, this.info?.version);
     this.info = undefined;
@@ -128,6 +133,7 @@ export class Updater {
   private async finish(info: UpdateInfo, path: string): Promise<void> {
     this.endLoading();
     this.setPath(path);
+    this.setStage('preparing');
     const { config, services } = this.host;
     try {
       // a login with another version finds out whether it has helped
@@ -138,7 +144,8 @@ export class Updater {
         // the next start is of the new version, and says so
         config.set(settingsKey(null, 'relaunch'), 1);
       }
-      await this.keepLogin();
+      // without it people log in themselves
+      await this.keepLogin().catch((error) => processLog.error('[update] the login is not kept', error));
       this.setStage('restarting');
       this.host.restart();
     } catch (error) {

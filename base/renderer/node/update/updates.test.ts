@@ -27,7 +27,12 @@ let file = Buffer.alloc(0);
 
 const env = { PACKAGE_CONTAINER_VERSION: '1', PACKAGE_CONTENT_VERSION: '1', IS_ZQAR_EXEC: '0' };
 const open = () => {
-  const paths = { userData: join(folder, 'user'), downloads: join(folder, 'downloads'), resource: folder };
+  const paths = {
+    userData: join(folder, 'user'),
+    downloads: join(folder, 'downloads'),
+    resource: folder,
+    logToday: folder,
+  };
   return new Updates({ env, paths, http: new HttpClient(), installer: () => installer });
 };
 const address = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`;
@@ -135,10 +140,30 @@ it('leaves nothing when it is interrupted, and begins anew with the next address
   expect(left()).toEqual([]);
 });
 
+it('keeps nothing for the next start that the user has ended at the last moment', async () => {
+  await pack();
+  const user = new AbortController();
+  const onProgress = (loaded: number, total: number) => loaded === total && setTimeout(() => user.abort());
+  await expect(open().load(offer(), { signal: user.signal, onProgress })).rejects.toThrow();
+  expect(left()).toEqual([]);
+});
+
+it("leaves the user's own files alone", async () => {
+  file = Buffer.from('a new container');
+  const info = offer({ type: 'app', updateUrl: [address('plan.run')] });
+  const own = join(folder, 'downloads', 'plan.run');
+  mkdirSync(join(folder, 'downloads'));
+  writeFileSync(own, 'mine');
+  const other = join(folder, 'downloads', 'plan (1).run');
+  expect([await open().load(info, {}), await open().load(info, {})]).toEqual([other, other]);
+  expect(readFileSync(own, 'utf8')).toBe('mine');
+});
+
 it('starts an installer only with the digest that was announced', async () => {
   const seen = join(folder, 'seen');
   installer = join(folder, 'installer.sh');
-  writeFileSync(installer, `#!/bin/sh\necho "$1" > ${seen}\necho begun\n`);
+  // what writes to a pipe ends with the terminal at its other end
+  writeFileSync(installer, `#!/bin/sh\n[ -p /dev/stdout ] && exit 3\necho "$1" > ${seen}\necho begun\nsleep 1\n`);
   chmodSync(installer, 0o755);
   file = Buffer.from('a new container');
   const updates = open();

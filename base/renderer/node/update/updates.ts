@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { copyFile, mkdir, rename } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, parse } from 'node:path';
 import { Sequencer } from '../../../core/common/async';
 import { processLog } from '../../../core/common/process-log';
 import { unzip } from '../../../core/node/archive';
@@ -16,13 +16,15 @@ import { freeInstallRoot, freeInstallUtils } from './free-install';
 export interface UpdatesHost {
   /** PACKAGE_CONTAINER_VERSION, PACKAGE_CONTENT_VERSION; IS_ZQAR_EXEC is "0" where no encrypted package runs. */
   readonly env: Readonly<Record<string, string | undefined>>;
-  readonly paths: { readonly userData: string; readonly downloads: string; readonly resource: string };
+  readonly paths: Readonly<Record<'userData' | 'downloads' | 'resource' | 'logToday', string>>;
   readonly http: Pick<HttpClient, 'download'>;
   /** The program that installs a new container, "" when there is none. */
   installer(): string;
 }
 
 const longestSilence = 30_000;
+/** An installer that runs for so long has begun, also when it says nothing. */
+const quietStart = 10_000;
 
 /** Fetches what the firm offers, and has it installed. What can't be checked is never started. */
 export class Updates {
@@ -64,6 +66,8 @@ export class Updates {
       if (fault) throw new Error(fault);
       await rename(join(unpacked, UPDATE_FILES.content), join(folder, UPDATE_FILES.content));
       for (const done of [archive, unpacked]) await rmrfAsync(done);
+      // who has ended it by now doesn't want it at the next start either
+      watch.signal?.throwIfAborted();
       const { PACKAGE_CONTAINER_VERSION, PACKAGE_CONTENT_VERSION } = this.host.env;
       const targets = {
         targetContainerVersion: PACKAGE_CONTAINER_VERSION,
@@ -100,13 +104,14 @@ export class Updates {
 
   private async loadContainer(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
     processLog.info('start update application');
-    const path = join(this.host.paths.downloads, fileNameOf(url) || `Ombrel-${info.version}`);
+    const name = fileNameOf(url) || `Ombrel-${info.version}`;
     // what is half there is cleared away with the other one, not left among the user's files
     const part = join(this.host.paths.userData, 'update', UPDATE_FILES.package);
     // new content for the old container is no use either
     await this.dropUpdate();
     try {
       await this.host.http.download(url, part, info.md5, undefined, watch);
+      const path = placeFor(part, join(this.host.paths.downloads, name));
       await move(part, path);
       processLog.info('Application downloaded at', path);
       return path;
@@ -139,14 +144,27 @@ export class Updates {
         resolve({ kind: 'shown', fault: '安装程序未能启动，请手动安装' });
       };
       if (!program) return fail('there is no program to install with');
-      const child = spawn(program, [path], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
-      child.once('error', fail);
-      child.once('exit', (code) => (code ? fail(`exit code ${code}`) : resolve({ kind: 'installing', fault: '' })));
-      child.stdout.once('data', () => {
+      // a pipe would end with the terminal, and the installer with it, just when people have done as it asks them to
+      const log = join(this.host.paths.logToday, 'installer.log');
+      const output = openSync(log, 'w');
+      const child = spawn(program, [path], { detached: true, stdio: ['ignore', output, output] });
+      closeSync(output);
+      const begin = performance.now();
+      const look = setInterval(() => {
+        if (statSync(log).size || performance.now() - begin > quietStart) begun();
+      }, 50);
+      const begun = () => {
+        clearInterval(look);
         processLog.info('installing');
         child.unref();
         resolve({ kind: 'installing', fault: '' });
-      });
+      };
+      const ended = (error: unknown) => {
+        clearInterval(look);
+        fail(error);
+      };
+      child.once('error', ended);
+      child.once('exit', (code) => (code ? ended(`exit code ${code}`) : begun()));
     });
   }
 
@@ -179,6 +197,17 @@ export class Updates {
     const left = readdirSync(folder).filter((name) => name.startsWith(UPDATE_FILES.package));
     for (const name of new Set([...own, ...left])) await rmrfAsync(join(folder, name));
   }
+}
+
+/** What lies there under the same name may be the user's own. The same file is there once. */
+function placeFor(file: string, wanted: string): string {
+  const digest = md5(file, true);
+  const { dir, name, ext } = parse(wanted);
+  let place = wanted;
+  for (let count = 1; existsSync(place) && md5(place, true) !== digest; count++) {
+    place = join(dir, `${name} (${count})${ext}`);
+  }
+  return place;
 }
 
 async function move(from: string, to: string): Promise<void> {

@@ -56,6 +56,13 @@ const Stage = observer(({ updater }: Pick<ViewProps, 'updater' | 'context'>) => 
           </span>
         </div>
       );
+    case 'preparing':
+      return (
+        <div className="progress">
+          <Progress label="正在安装" />
+          <span>下载完成，正在安装新版本，请不要关闭终端…</span>
+        </div>
+      );
     case 'restarting':
       return (
         <div className="progress">
@@ -86,7 +93,7 @@ const Stage = observer(({ updater }: Pick<ViewProps, 'updater' | 'context'>) => 
 const Buttons = observer(({ updater, context, onQuit }: ViewProps) => {
   const { info, stage, path, canSkip } = updater;
   const start = () => void updater.start();
-  if (stage === 'restarting') return null;
+  if (stage === 'preparing' || stage === 'restarting') return null;
   return (
     <footer>
       {info?.type === 'app' && stage !== 'loading' && stage !== 'installing' && (
