@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { QUOTEId } from '../../../core/common/vocabulary/codes/client';
-import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
@@ -24,6 +23,7 @@ export function usePluginBar() {
   const [wasShown, setShown] = useState(false);
   useEvents(router.onChange, appSettings.onChange, loginInfo.onTradeLoginChange, loginInfo.onTradeUnlock);
   useActions((action) => {
+    if (action.type === Events.SHOWHOMEPAGE) void homePage.open();
     if (action.type === Events.SetBeforeMenuChangeHooks) {
       processLog.debug('[PluginList][dispatchEvent]PluginMenuChange');
       beforeChange.current = action['hooks'] as BeforeChange;
@@ -65,7 +65,6 @@ export function usePluginBar() {
     processLog.debug('[PluginList]登录后首次渲染', items.length, { hasLogin, current });
     setShown(true);
     if (homePage.begin()) {
-      AppDispatcher.handleViewAction({ type: Events.SHOWHOMEPAGE });
       setPending('HOME');
       await homePage.open();
       setPending(undefined);
