@@ -33,6 +33,15 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
+/** Of a computer whose time is so far ahead. */
+const clockWith = (ahead: () => number): Clock => ({
+  now: () => time.now() + ahead(),
+  passed: () => time.passed(),
+  counted: () => time.counted(),
+  after: (...args) => time.after(...args),
+  every: (...args) => time.every(...args),
+});
+
 /** Lets time pass for both sides alike, with room for what travels between them. */
 async function pass(ms: number, each = () => {}): Promise<void> {
   for (let left = ms; left > 0; left -= 50) {
@@ -83,14 +92,17 @@ const sources = {
       },
       clock,
     ),
-  ama: () =>
-    openWorker({
-      source: 'ama',
-      openFeed(events) {
-        const addOn = { openAmaFeed: () => openAmaFeed(time) };
-        return new AmaSource({ clock: time, makeFolder() {}, logPath: '', loadAddOn: async () => addOn }, events);
+  ama: (clock: Clock = time) =>
+    openWorker(
+      {
+        source: 'ama',
+        openFeed(events) {
+          const addOn = { openAmaFeed: () => openAmaFeed(time) };
+          return new AmaSource({ clock, makeFolder() {}, logPath: '', loadAddOn: async () => addOn }, events);
+        },
       },
-    }),
+      clock,
+    ),
 };
 const accountAt = (source: 'plus' | 'ama') => ({
   ...level2Account(100_001, source),
@@ -192,8 +204,7 @@ const take = ({ heard }: ReturnType<typeof openWorker>, type: string) =>
   heard.splice(0).flatMap((message) => (message.type === type ? message.payload : []));
 
 it('logs in with a clock that is wrong, and again elsewhere; says why it was refused; never sends the password', async () => {
-  const late = Object.create(time, { now: { value: () => time.now() - 3_600_000 } }) as Clock;
-  const [first, second] = [sources.plus(late), sources.plus()];
+  const [first, second] = [sources.plus(clockWith(() => -3_600_000)), sources.plus()];
   sent.length = 0;
   const { account, pwd } = accountAt('plus');
   first.ask(T.init, accountAt('plus'));
@@ -266,6 +277,23 @@ it.each(['plus', 'ama'] as const)(
       { type: T.status, payload: { errmsg: '未登录' } },
       { type: T.loginout },
     ]);
+  },
+);
+
+it.each(['plus', 'ama'] as const)(
+  '%s: knows what is late also when this computer has another time, or gets one',
+  async (source) => {
+    let ahead = 3_600_000;
+    const worker = sources[source](clockWith(() => ahead));
+    worker.ask(T.init, { ...accountAt(source), timeDiff: -ahead });
+    await pass(500);
+    worker.ask(T.subStock, { id: 'a', request: { code: '000002', market: 'sz' } });
+    for (const next of [ahead, 0, -ahead]) {
+      ahead = next;
+      await pass(2000);
+      const told = worker.heard.splice(0).map(({ type }) => type);
+      expect([told.includes(T.order), told.includes(T.status)]).toEqual([true, false]);
+    }
   },
 );
 

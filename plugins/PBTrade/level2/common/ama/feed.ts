@@ -2,6 +2,7 @@ import { type AmaAddOn, type AmaEvent, type AmaFeed, type AmaServer, type AmaStr
 import { type Clock, isRecord, processLog, quoteSubKeys, textOf } from '@ob/trade';
 import { type Fault, GOOD, LATE, statusOf } from '../faults';
 import { type FeedEvents, keyOf, type Level2Feed, type Security } from '../feed';
+import { serverTime } from '../server-time';
 import { type Kind, SubCounter } from '../sub-counter';
 import type { Level2Status } from '../types';
 import { type AmaConfigHost, amaConfig } from './config';
@@ -52,8 +53,7 @@ export class AmaSource implements Level2Feed {
   private readonly records: AmaRecords;
   private readonly getAmaL2Config: ReturnType<typeof amaConfig>;
   private readonly followed = new Map<string, Followed>();
-  /** How far the servers' clock is ahead of this one's. */
-  private ahead = 0;
+  private serverNow = () => this.host.clock.now();
   private endLogin: ((status: Level2Status) => void) | undefined;
 
   constructor(
@@ -66,7 +66,7 @@ export class AmaSource implements Level2Feed {
 
   async login({ account, pwd, servers, timeDiff }: Readonly<Record<string, unknown>>): Promise<Level2Status> {
     this.logout();
-    this.ahead = Number(timeDiff) || 0;
+    this.serverNow = serverTime(this.host.clock, Number(timeDiff) || 0);
     let addOn: AmaAddOn;
     try {
       addOn = await this.host.loadAddOn();
@@ -173,7 +173,7 @@ export class AmaSource implements Level2Feed {
     if (stream === 'snapshot') one.fault = undefined;
     // a whole book may have been so for long
     const { _FETimestamp: time } = handled.data.body;
-    one.isLate = stream === 'book' && time !== undefined && this.host.clock.now() + this.ahead - time > LATE;
+    one.isLate = stream === 'book' && time !== undefined && this.serverNow() - time > LATE;
     this.tellStatus(one);
     this.events.onBook(one.stock, handled.data);
   }

@@ -1,5 +1,6 @@
 import { ConnectStatus, CSCmd } from '@ob/quotes';
 import { type Disposable, Emitter, processLog } from '@ob/trade';
+import { serverTime } from '../server-time';
 import { type AuthHost, type AuthResult, type Level2Credentials, level2Auth, NO_ANSWER } from './auth';
 import { type ConnectionHost, type Heard, Level2PlusConnection, type Level2Site } from './connection';
 
@@ -26,8 +27,8 @@ export class Level2PlusConnectionManager implements Disposable {
   private timer: Disposable | undefined;
   /** Ends the first login. */
   private answer: ((result: AuthResult) => void) | undefined;
-  /** The server's time, and when it was that by the stopwatch. */
-  private server = { time: 0, at: 0 };
+  /** In milliseconds since 1970. */
+  serverNow = () => this.host.clock.now();
 
   private readonly ready = new Emitter<void>();
   private readonly lost = new Emitter<void>();
@@ -47,10 +48,6 @@ export class Level2PlusConnectionManager implements Disposable {
 
   get lastHeard(): number {
     return this.active?.lastHeard ?? 0;
-  }
-
-  serverNow(): number {
-    return this.server.time + this.host.clock.passed() - this.server.at;
   }
 
   /** Takes the place of the login before. */
@@ -133,8 +130,7 @@ export class Level2PlusConnectionManager implements Disposable {
     if (this.active !== connection || this.credentials !== credentials) return;
     if (result.isIn) {
       connection.isAuthed = this.hasWorked = true;
-      const { clock } = this.host;
-      this.server = { time: clock.now() + result.ahead, at: clock.passed() };
+      this.serverNow = serverTime(this.host.clock, result.ahead);
       this.answer?.(result);
       this.answer = undefined;
       this.ready.fire();
