@@ -287,7 +287,12 @@ export class Grid implements Disposable {
         chosen: () => this.selection.choose(this.pressed!),
       });
     });
-    hear('tap' as 'click', (event) => this.tap(this.pressed ?? keyOf(event), Object(event.detail)));
+    hear('tap' as 'click', (event) => {
+      // or the browser makes a click of a finger's tap, and that would be the second one
+      event.preventDefault();
+      body.focus({ preventScroll: true });
+      this.tap(this.pressed ?? keyOf(event), Object(event.detail));
+    });
     hear('dbltap' as 'click', () => this.open(this.tapped[0]));
     hear('contextmenu', (event) => {
       const key = keyOf(event) ?? this.selection.current;
@@ -316,7 +321,10 @@ export class Grid implements Disposable {
     gesture.onScrollStart(() => showBars(true));
     gesture.onScrollEnd(() => showBars(false));
     const finger = ({ touches: [touch] }: TouchEvent) => touch && { x: touch.clientX, y: touch.clientY };
-    hear('touchstart', (event) => gesture.start(finger(event)!));
+    hear('touchstart', (event) => {
+      this.pressed = keyOf(event);
+      gesture.start(finger(event)!);
+    });
     hear('touchmove', (event) => {
       event.stopPropagation();
       gesture.move(finger(event)!);
