@@ -78,6 +78,7 @@ export const AssetTendency = observer(function AssetTendency() {
       </div>
       <div className="trend-unit">
         单位：%
+        {trend.days.length === 1 && <span>该区间仅有一个交易日</span>}
         {direction.tips ? <span role="status">{direction.tips}</span> : null}
         {faults.length > 0 && (
           <>

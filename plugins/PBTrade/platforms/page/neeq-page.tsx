@@ -186,6 +186,7 @@ const parts: OrderPageParts = {
   tabs: [{ type: 'preferred_stock_assign', menuid: PB_MENU.NEEQ_PREFERRED_STOCK_ASSIGN, forms: [] }],
   panels: { preferred_stock_assign: PreferredPanel },
   height: 430,
+  formHeight: 368,
   Lists: ({ isShown }) => <DayTabs tabs={tabs} isShown={isShown} />,
 };
 
