@@ -1,4 +1,4 @@
-import { type Clock, Emitter, sleep, type TradeRow } from '@ob/trade';
+import { type Clock, type Disposable, Emitter, sleep, type TradeRow } from '@ob/trade';
 import type { Level2MsgCenter } from './msg-center';
 import type { Level2Login, Level2Source } from './types';
 
@@ -10,6 +10,8 @@ export interface SourceLoginHost {
 }
 
 const PAUSE = 2000;
+/** A source that couldn't be reached is looked for again, as long as nobody says otherwise. */
+const AGAIN = 30_000;
 
 /** The login to one source. All screens share it. */
 export class SourceLogin {
@@ -18,6 +20,7 @@ export class SourceLogin {
   private running: Promise<boolean> | undefined;
   /** The user has logged out, or was refused: only he begins again. */
   private isOver = false;
+  private again: Disposable | undefined;
   private readonly changes = new Emitter<void>();
   readonly onChange = this.changes.event;
 
@@ -57,11 +60,13 @@ export class SourceLogin {
   }
 
   logout(): void {
+    this.again?.dispose();
     this.host.center.logout();
   }
 
   private async tryLogin(tries: number): Promise<boolean> {
     const { center, account, clock } = this.host;
+    this.again?.dispose();
     this.isOver = false;
     this.errmsg = '';
     for (let left = tries; left > 0; left--) {
@@ -73,6 +78,7 @@ export class SourceLogin {
       if (this.hasLogin || this.isOver) break;
       if (left > 1) await sleep(clock, PAUSE);
     }
+    if (!this.hasLogin && !this.isOver) this.again = clock.after(AGAIN, () => void this.login());
     return this.hasLogin;
   }
 }

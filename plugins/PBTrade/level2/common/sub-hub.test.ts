@@ -121,6 +121,25 @@ it('tries a login again that had no answer, but none that was refused or ended, 
   expect([await screen.login(), screen.errmsg]).toEqual([false, '']);
 });
 
+it('looks for a source again that could not be reached, and brings back what was subscribed to meanwhile', async () => {
+  const { clock, plus, hub } = open();
+  const statuses: number[] = [];
+  const subscribing = hub.sub(
+    { ...stock },
+    () => {},
+    ({ errno }) => statuses.push(errno),
+  );
+  plus.answerLogin(-100, '行情站点连接失败');
+  const { subId } = await subscribing;
+  plus.say(T.status, { msgID: subId, ...statusOf('loggedOut') });
+  plus.take('');
+  clock.advance(30_000);
+  plus.answerLogin(0);
+  expect([plus.take(T.subStock).map(({ id }) => id), statuses]).toEqual([[subId], [statusOf('loggedOut').errno]]);
+  clock.advance(100_000);
+  expect(plus.take(T.init)).toEqual([]);
+});
+
 it('shows refusals, and leaves it to an old book to say that it is; an order form gets no old one', async () => {
   const { plus, hub, errors } = open();
   const engine = quoteEngineOf(hub);
