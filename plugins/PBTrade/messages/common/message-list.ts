@@ -31,6 +31,9 @@ const columns: ListDescription['columns'] = [
   { title: F.FN_REMARK, label: '备注', minWidth: 300, sortMapping: F.FN_NOTICE_REMARK },
 ];
 
+/** What is said stands where a narrow place shows it. */
+const narrow = [...columns.slice(0, 1), ...columns.slice(-1), ...columns.slice(1, -1)];
+
 /** What a message says, by column. */
 export function messageValues(host: Pick<RowHost, 'account'>) {
   return {
@@ -49,6 +52,7 @@ export function messageValues(host: Pick<RowHost, 'account'>) {
 export interface MessageHost extends RowHost {
   /** Where it is shown. Each place has its own choices and columns. */
   readonly place: string;
+  readonly isNarrow?: boolean;
   readonly source: ListSource;
   readonly actions: readonly ListAction[];
 }
@@ -56,7 +60,8 @@ export interface MessageHost extends RowHost {
 export function messageList(host: MessageHost): ListDescription<SearchFilterKey> {
   return {
     name: `msg.query.${host.place}`,
-    ...{ source: host.source, columns, values: messageValues(host), actions: host.actions },
+    ...{ source: host.source, values: messageValues(host), actions: host.actions },
+    columns: host.isNarrow ? narrow : columns,
     orders: {
       ...accountOrders(host),
       [F.FN_NOTICE_TYPE_S]: (row) => Number(typeOf(row)),

@@ -24,7 +24,7 @@ export function HomeMessages() {
         <b>消息</b>
         <div ref={setToolbar} className="home-messages-tools" />
       </header>
-      <Messages place="HomeMessages" toolbar={toolbar} />
+      <Messages place="HomeMessages" isNarrow toolbar={toolbar} />
     </>
   );
 }

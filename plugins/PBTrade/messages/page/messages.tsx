@@ -21,12 +21,18 @@ const readAll: ListAction = {
 
 const found = { color: 'var(--tm-warn)' };
 
+interface MessagesProps {
+  place: string;
+  toolbar?: Element | null;
+  isNarrow?: boolean;
+}
+
 /** The user's messages. Each place that shows them has its own choice of them. */
-export function Messages({ place, toolbar }: { place: string; toolbar?: Element | null }) {
+export function Messages({ place, toolbar, isNarrow = false }: MessagesProps) {
   const page = listPages.get(place, () => {
     const catalog = createCatalog({ tabIndex: place });
     const list = {
-      ...messageList({ ...rowHost, place, source, actions: [readAll] }),
+      ...messageList({ ...rowHost, place, isNarrow, source, actions: [readAll] }),
       open: showMessage,
       drawings: {
         [PBDicts.FN_REMARK](row: TradeRow) {
