@@ -38,14 +38,26 @@ const listed = {
   admits: ({ market }: Pick<Security, 'market'>) => market === marketType.sh || market === marketType.sz,
 };
 
+const FOLLOWING = Node.DOCUMENT_POSITION_FOLLOWING;
+
 /** The security's name, and in its place the field for another one. */
 const PanelHeader = observer(function PanelHeader({ store }: Pick<PanelProps, 'store'>) {
   const { stock, fault } = store;
   const [isTyping, setTyping] = useState(false);
   const header = useRef<HTMLElement>(null);
+  const isChosen = useRef(false);
   useEffect(() => {
     if (isTyping) header.current?.querySelector('input')?.focus();
   }, [isTyping]);
+  // on to the next panel that has none, so that a wall is filled by codes alone
+  useEffect(() => {
+    if (!stock || !isChosen.current) return;
+    isChosen.current = false;
+    const own = header.current?.querySelector('button');
+    const fields = header.current?.closest('.books')?.querySelectorAll<HTMLElement>('header input') ?? [];
+    const next = [...fields].find((field) => own && own.compareDocumentPosition(field) & FOLLOWING);
+    (next ?? own)?.focus();
+  }, [stock]);
   if (!stock || isTyping) {
     return (
       <header
@@ -60,6 +72,7 @@ const PanelHeader = observer(function PanelHeader({ store }: Pick<PanelProps, 's
           onChange={(chosen) => {
             if (!chosen) return;
             const { market, stkcode, name } = chosen;
+            isChosen.current = true;
             store.initPbStock({ market, stkcode, name });
             setTyping(false);
           }}

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useUser } from '../../data/page/user';
+import { useCodeField } from '../../order-entry/page/code-field';
 import { columnsFor } from '../common/panel-settings';
 import { BookPanel } from './book-panel';
 import type { BookWall } from './book-walls';
@@ -52,6 +53,8 @@ const Books = observer(function Books({ wall, isShown }: { wall: BookWall; isSho
       wall.pause();
     };
   }, [isShown, hasLogin, wall]);
+
+  useCodeField(() => root.current?.querySelector<HTMLInputElement>('header input'), isShown && hasLogin);
 
   if (!hasLogin) {
     const reason = login.isLoading ? '行情登录中' : login.errmsg || `未登录 请先登录${screen.name}行情`;
