@@ -37,10 +37,12 @@ function pagesOf(top: MenuNode | undefined): MenuPageTable {
   const levels = top?.menuid === PB_MENU.FUND_RESEARCH ? researchLevels() : [];
   const withTabs = levels.filter((level) => pagesBelow(level).length);
   const leaves = leavesBelow(top).filter(({ linkplugins }) => Number(linkplugins) !== 1);
+  // an address of its own goes before what the terminal knows of a menu
+  const isWeb = (menu: MenuNode) => Boolean(menu['targeturl']) || !(menu.menuid in menuPages);
   return {
-    ...Object.fromEntries(leaves.map(({ menuid }) => [menuid, webPage])),
-    ...Object.fromEntries(withTabs.map(({ menuid }) => [menuid, webTabs])),
     ...menuPages,
+    ...Object.fromEntries(leaves.filter(isWeb).map(({ menuid }) => [menuid, webPage])),
+    ...Object.fromEntries(withTabs.map(({ menuid }) => [menuid, webTabs])),
   };
 }
 
@@ -64,7 +66,7 @@ for (const { id, title, menuId, ...entry } of host.market.getPlugins()) {
 }
 
 function tab({ menuid, ...menu }: MenuNode): Partial<MenuTab> {
-  const isWeb = Boolean(menu['targeturl']) && !(menuid in menuPages) && !pagesBelow({ menuid, ...menu }).length;
+  const isWeb = Boolean(menu['targeturl']) && !pagesBelow({ menuid, ...menu }).length;
   return isWeb ? { reload: () => externalMenuLoader.reload(menuid) } : {};
 }
 

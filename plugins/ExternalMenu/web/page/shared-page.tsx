@@ -9,6 +9,8 @@ export interface SharedPageProps {
   id: string;
   url: string;
   isShown: boolean;
+  /** With another one it is loaded from its beginning. */
+  turn?: number;
   /** The page is there, each time that the user comes to see it. */
   onShow?(frame: HTMLIFrameElement): void;
 }
@@ -17,8 +19,9 @@ export interface SharedPageProps {
  * The place of a page that several menus show. A frame that is moved in the document loads anew, so this one stays where it
  * is, and lies over whichever of its places is seen.
  */
-export function SharedPage({ id, url, isShown, onShow }: SharedPageProps) {
+export function SharedPage({ id, url, isShown, turn = 0, onShow }: SharedPageProps) {
   const place = useRef<HTMLDivElement>(null);
+  const loadedTurn = useRef(turn);
   const [isFailed, setFailed] = useState(false);
   const tell = useEffectEvent((frame: HTMLIFrameElement) => onShow?.(frame));
   useEffect(() => {
@@ -34,7 +37,9 @@ export function SharedPage({ id, url, isShown, onShow }: SharedPageProps) {
     };
     const follow = new ResizeObserver(() => viewId && void host.views.show(viewId, { focus: false, bounds: bounds() }));
     const open = async () => {
-      ({ viewId } = await host.views.create({ url, bizId: id, active: false, getBounds: bounds }));
+      const isAnew = loadedTurn.current !== turn;
+      loadedTurn.current = turn;
+      ({ viewId } = await host.views.create({ url, bizId: id, active: false, getBounds: bounds }, isAnew));
       if (isLeft) return;
       await host.views.show(viewId, { bounds: bounds() });
       follow.observe(element);
@@ -50,7 +55,7 @@ export function SharedPage({ id, url, isShown, onShow }: SharedPageProps) {
       follow.disconnect();
       if (viewId) void host.views.hide(viewId);
     };
-  }, [id, url, isShown]);
+  }, [id, url, isShown, turn]);
   return (
     <div ref={place} className="shared-page">
       {isFailed ? <Empty title="页面加载失败，请稍后重试" /> : <Loader tip="Loading..." />}

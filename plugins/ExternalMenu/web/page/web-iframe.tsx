@@ -1,5 +1,5 @@
 import { CacheStore, host, isWebAddress, type MenuPageProps, messageHub, webTerminal } from '@ob/renderer';
-import { type Disposable, processLog, SYS_PARAMS } from '@ob/trade';
+import { type Disposable, Emitter, processLog, SYS_PARAMS } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { WebRoutes } from '../common/web-routes';
@@ -11,11 +11,14 @@ import { SharedPage } from './shared-page';
 const ID = 'webiframe';
 const webRouteCache = new WebRoutes();
 let channel: Disposable | undefined;
+const begun = new Emitter<void>();
 
 // who repairs the page empties the frame and fills it again
 host.router.setIframeSrcChangeListener((url) => {
   const frame = document.querySelector<HTMLIFrameElement>(`#${ID} iframe`);
-  if (frame) frame.src = url;
+  if (!frame) return;
+  frame.src = url;
+  if (isWebAddress(url)) frame.addEventListener('load', () => begun.fire(), { once: true });
 });
 
 /** The application, by way of the proxy that logs the user in there. */
@@ -45,9 +48,11 @@ export default function WebIframe({ menuid, isShown }: MenuPageProps) {
     const moving = host.router.onChange(({ config }) => {
       if (isThere.current && config.paths.includes(String(menuid))) navigate();
     });
+    const beginning = begun.event(() => isThere.current && navigate());
     return () => {
       isThere.current = false;
       moving.dispose();
+      beginning.dispose();
     };
   }, [isShown, menuid]);
   return <WebLoginProxyFrame isShown={isShown} onShow={() => navigate()} />;

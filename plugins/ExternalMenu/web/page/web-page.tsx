@@ -22,7 +22,7 @@ export const WebPage = observer(({ menuid, url, isShown, onMessage }: WebPagePro
     if (isShown) externalMenuLoader.visit(menuid);
   }, [isShown, menuid]);
   if (!isWebAddress(url)) return <Empty title="页面地址未配置" hint="请联系您的客户经理" />;
-  if (externalMenuLoader.isShared(url)) return <SharedPage id="singleFrame" url={url} isShown={isShown} />;
+  if (externalMenuLoader.isShared(url)) return <SharedPage id="singleFrame" {...{ url, isShown, turn }} />;
   if (!externalMenuLoader.isKept(menuid)) return null;
   const hear = (message: unknown) => {
     if (!exportForPage(message)) onMessage?.(message);
