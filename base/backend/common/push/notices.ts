@@ -2,6 +2,7 @@ import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
 import { formatMoneyDefault, formatPercent, formatQty } from '../../../core/common/format';
 import { isAgreedAtRate, isRepoTrade } from '../../../core/common/trade/flags';
+import { getBsflagName } from '../../../core/common/trade/record-display';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { stkType_const } from '../../../core/common/vocabulary/codes';
 import { PB_MSG } from '../../../core/common/vocabulary/function-ids';
@@ -52,25 +53,33 @@ export function completeNotice(message: TopicMessage, securities: Securities): v
     row['NOTICE_DATE'] = message.mtime;
     if (message.msubtype) row['NOTICESUBTYPE'] = message.msubtype;
     if (row['stkcode']) row['stkname'] = securities.nameOf(row);
-    row['notice_remark'] ||= row['remark'] || remarkOf(row, securities);
+    row['notice_remark'] ||= remarkOf(row, securities);
   }
 }
 
 /** Options on shares are quoted with four decimals. */
 const optionTypes = new Set<unknown>([stkType_const.ggrgoqq, stkType_const.ggrguqq]);
 
-/** For notices that the firm sends without a text: what it is about, which way, how many and at what price. */
+/**
+ * What it is about, which way, how many and at what price. A text that says so itself stays as it is; a reason alone, such
+ * as that of a refused order, would leave open which one it was.
+ */
 function remarkOf(row: TradeRow, securities: Securities): string {
+  const reason = textOf(row['remark']);
+  const about = securities.basketNameOf(row) || textOf(row['stkname']);
+  const names = [about, textOf(row['stkcode'])].filter(Boolean);
+  if (reason && (!names.length || names.some((name) => reason.includes(name)))) return reason;
   const quantity = numberOf(row['instrqty']);
   const price = numberOf(row['instrprice']);
   const parts = [
     row['title'],
-    securities.basketNameOf(row) || row['stkname'],
-    row['bsname'],
+    about,
+    row['bsname'] || (row['bsflag'] && getBsflagName(row, 'instr')),
     quantity && `数量:${formatQty(quantity)}`,
     price && priceText(row, price, securities),
+    reason,
   ];
-  return parts.filter(Boolean).join(' ');
+  return [...new Set(parts.filter(Boolean))].join(' ');
 }
 
 /** What is lent and borrowed has a rate for its price. */

@@ -4,8 +4,11 @@ import { type Disposable, Emitter } from '../../../core/common/lifecycle';
 export interface Reminder {
   /** A new one takes the place of the one that has it. */
   readonly id: string;
-  /** What is urgent (2) goes before what waits for the user (1), and that before what he only wants to hear. */
-  readonly rank?: 1 | 2;
+  /**
+   * What failed (3) goes before what is urgent (2), that before what waits for the user (1), and that before what he only
+   * wants to hear.
+   */
+  readonly rank?: 1 | 2 | 3;
   /** In ms. Without it the reminder stays until somebody closes it. */
   readonly stays?: number;
 }

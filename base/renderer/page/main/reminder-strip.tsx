@@ -41,10 +41,11 @@ function Card({ card: latest }: { card: ReminderCard }) {
   // what opens is what he has read, whatever comes meanwhile
   const [held, setHeld] = useState<ReminderCard>();
   const card = held ?? latest;
-  const { id, icon, title, text = '', action, rank, onOpen, onClose } = card;
+  const { id, icon, title, text = '', action, rank = 0, onOpen, onClose } = card;
   const close = (then: (() => void) | undefined) => {
     setHeld(undefined);
-    reminderStrip.close(id);
+    // what came while he read, and waits for him, he has not seen
+    if (card === latest || latest.stays) reminderStrip.close(id);
     then?.();
   };
   const line = (
@@ -57,7 +58,7 @@ function Card({ card: latest }: { card: ReminderCard }) {
   return (
     <section
       data-card={id}
-      className={classes(rank === 2 && 'urgent')}
+      className={classes(rank >= 2 && 'urgent')}
       title={`${title} ${text}`.trim()}
       onPointerEnter={() => {
         reminderStrip.point(id);

@@ -77,8 +77,11 @@ export interface PopupManagerHost {
   tellTips(tips: SystemTips): void;
 }
 
-/** What is urgent, what waits for the user, and what he only wants to hear. */
-export type PopupKind = 'urgent' | 'waiting' | 'other';
+/** What went wrong, what is urgent, what waits for the user, and what he only wants to hear. */
+const kinds = ['failed', 'urgent', 'waiting', 'other'] as const;
+export type PopupKind = (typeof kinds)[number];
+/** However a user wants to hear of trades, he hears of these. */
+const always = new Set<PopupKind>(['failed', 'urgent']);
 
 /** Messages that come so close to each other are shown as one, in ms. */
 const TOGETHER = 20;
@@ -89,6 +92,10 @@ const ROUND = 60_000;
 const EMERGENCY = Object.keys(Dict.notice_level)[0];
 const { ERROR, INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC, IPO_PAY_AMOUNT } = PB_MSG.NOTICE_SUB_TYPE;
 const waiting = new Set<string>([INSTR_WAIT_APPROVAL, INSTR_WAIT_EXEC, IPO_PAY_AMOUNT]);
+const { NOTICE_ORDER_FAILED, NOTICE_CANCEL_ORDER_FAILED, FILE_EXPORT_FAIL } = PB_MSG.NOTICE_SUB_TYPE;
+const failures = new Set<string>([ERROR, NOTICE_ORDER_FAILED, NOTICE_CANCEL_ORDER_FAILED, FILE_EXPORT_FAIL]);
+/** Of other messages their title alone tells that something failed, or that nobody knows what became of it. */
+const FAILURE = /失败|未知|拒绝/;
 
 /** Whatever tells users something outside the panels comes from here, while one is logged in. */
 export class PBMsgPopupManager implements Disposable {
@@ -96,7 +103,8 @@ export class PBMsgPopupManager implements Disposable {
   private day = '';
   private tippedOn = '';
   private duties = new Set<() => Promise<boolean>>();
-  private readonly told = new Set<string>();
+  /** What each message said when he was told. */
+  private readonly told = new Map<string, string>();
   private fresh: TradeRow[] = [];
   private showing: Disposable | undefined;
   private shownAt = Number.NEGATIVE_INFINITY;
@@ -167,7 +175,8 @@ export class PBMsgPopupManager implements Disposable {
   noticeHandler(changed: Rows): void {
     const { notices } = this.host.cache;
     for (const [kind, rows] of this.popups) {
-      const left = rows.filter((row) => notices.isNews(textOf(row[F.FN_KID])));
+      // an answer that has come late makes another one of what was unknown
+      const left = rows.filter((row) => notices.isNews(textOf(row[F.FN_KID])) && kindOf(row) === kind);
       if (left.length === rows.length) continue;
       if (left.length) this.popups.set(kind, left);
       else this.popups.delete(kind);
@@ -177,8 +186,9 @@ export class PBMsgPopupManager implements Disposable {
     }
     const fresh = changed.filter((row) => {
       const kid = textOf(row[F.FN_KID]);
-      if (!notices.isNews(kid) || this.told.has(kid)) return false;
-      this.told.add(kid);
+      const text = [F.FN_TITLE, F.FN_REMARK, F.FN_NOTICE_REMARK].map((name) => textOf(row[name])).join();
+      if (!notices.isNews(kid) || this.told.get(kid) === text) return false;
+      this.told.set(kid, text);
       const isEmpty = textOf(row[F.FN_NOTICE_SUB_TYPE]) === ERROR && !row[F.FN_REMARK];
       return !isEmpty && row['topic'] !== 'notice.timeout';
     });
@@ -200,15 +210,16 @@ export class PBMsgPopupManager implements Disposable {
     this.showing = undefined;
     this.shownAt = this.host.clock.passed();
     let heard: TradeRow | undefined;
-    for (const kind of ['urgent', 'waiting', 'other'] as const) {
+    for (const kind of kinds) {
       const rows = fresh.filter((row) => kindOf(row) === kind);
       heard ??= rows[0];
-      const wanted = kind === 'urgent' ? rows : rows.filter((row) => reminding(typeOf(row))?.ispopup);
+      const wanted = always.has(kind) ? rows : rows.filter((row) => reminding(typeOf(row))?.ispopup);
       if (!wanted.length) continue;
       // of trades the latest are enough
       const unseen = kind !== 'other' && isMsgPopupOpen(kind) ? (this.popups.get(kind) ?? []).filter(isNews) : [];
-      this.popups.set(kind, [...unseen, ...wanted]);
-      showMsgPopup(kind, [...unseen, ...wanted]);
+      const shown = [...unseen.filter((row) => !wanted.includes(row)), ...wanted];
+      this.popups.set(kind, shown);
+      showMsgPopup(kind, shown);
     }
     const sound = heard && reminding(typeOf(heard))?.sound;
     if (sound) playSound(sound);
@@ -317,6 +328,7 @@ const typeOf = (row: TradeRow) =>
   textOf((notice_sub_type_to_type as Readonly<Record<string, unknown>>)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
 
 function kindOf(row: TradeRow): PopupKind {
+  if (failures.has(textOf(row[F.FN_NOTICE_SUB_TYPE])) || FAILURE.test(textOf(row[F.FN_TITLE]))) return 'failed';
   const level = (notice_type_level as Readonly<Record<string, unknown>>)[typeOf(row)];
   if (textOf(level) === EMERGENCY) return 'urgent';
   return waiting.has(textOf(row[F.FN_NOTICE_SUB_TYPE])) ? 'waiting' : 'other';

@@ -177,6 +177,25 @@ test('messages that come together are one popup of their kind, an error without 
   expect(shown()).toEqual([['urgent', 1]]);
 });
 
+test('no trade takes the place of a failure, and who wants no messages hears of it all the same', () => {
+  const { clock, notices, host } = running();
+  host.reminding = () => ({ ispopup: false, sound: 'none' });
+  const tell = (...rows: TradeRow[]) => {
+    notices.receive(rows);
+    clock.advance(1000);
+    return host.showMsgPopup.mock.calls.splice(0).map(([kind, shown]) => [kind, shown.map(({ kid }: TradeRow) => kid)]);
+  };
+  const refused = { kid: 'a', NOTICESUBTYPE: 'c', remark: '价格超出涨跌幅限制' };
+  const unknown = { kid: 'b', NOTICESUBTYPE: '3', title: '指令结果未知，请核对后再操作', remark: '未收到应答' };
+  expect(tell(refused, { kid: 'm', NOTICESUBTYPE: 'b', remark: '成交' })).toEqual([['failed', ['a']]]);
+  expect(tell({ kid: 'n', NOTICESUBTYPE: 'b', remark: '成交' })).toEqual([]);
+  expect(tell(unknown)).toEqual([['failed', ['a', 'b']]]);
+  // more of them have failed for the same reason
+  expect(tell({ ...refused, remark: '价格超出涨跌幅限制（共3笔）' })).toEqual([['failed', ['b', 'a']]]);
+  // its answer has come late
+  expect(tell({ ...unknown, title: '应答已到', remark: '应答已到' })).toEqual([['failed', ['a']]]);
+});
+
 test('in a rain of trades what is urgent comes through, and each popup can be read', () => {
   const { clock, notices, host } = running();
   for (let turn = 0; turn < 300; turn++) {

@@ -25,8 +25,9 @@ import { PBMsgPopupManager, type PopupKind } from '../common/msg-popup-manager';
 import { offerMissingRecords } from './reload-card';
 import { remind, remindingOf } from './remind-settings';
 
-/** How long each kind of message is seen, in ms. What is urgent stays until somebody has read it. */
+/** How long each kind of message is seen, in ms. What failed and what is urgent stay until somebody has read them. */
 const looks = {
+  failed: { icon: 'warning', rank: 3 },
   urgent: { icon: 'warning', rank: 2 },
   waiting: { icon: 'bell', rank: 1, stays: 30_000 },
   other: { icon: 'mail', stays: 6000 },
