@@ -19,6 +19,8 @@ import { recentStocks } from './recent-stocks';
 export interface MarketListViewProps {
   list: MarketList;
   chosen: QuotedStock | undefined;
+  /** Who asked for this list by its key goes on in it. */
+  takesKeys: boolean;
   onChoose(stock: QuotedStock): void;
 }
 
@@ -27,12 +29,12 @@ const ranked = (sector: number) => new RankedRows({ ...host, ask: askRanking }, 
 const stockOf = ({ market = '', code = '', name = '' }: QuoteRow): QuotedStock => ({ market, code, name });
 
 /** One of the market's lists. What is chosen in it can be put on the user's own list, and taken away. */
-export function MarketListView({ list, chosen, onChoose }: MarketListViewProps) {
+export function MarketListView({ list, chosen, takesKeys, onChoose }: MarketListViewProps) {
   const own = useOwnStocks();
   const isOwn = (stock: QuotedStock) => own?.some((one) => isSameStock(one, stock)) ?? false;
   useOwnKey(own && chosen && { isOwn: isOwn(chosen), change: () => changeOwn(chosen, own) });
   const common: ListProps = {
-    label: list.title,
+    ...{ label: list.title, takesKeys },
     ...(list.gridType && { gridType: list.gridType }),
     onChoose: (row) => onChoose(stockOf(row)),
     onOpen: (row) => openStockDetail(stockOf(row)),

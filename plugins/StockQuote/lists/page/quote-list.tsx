@@ -11,6 +11,8 @@ export interface QuoteListProps extends GridOptions {
   label: string;
   /** Where no rows are. */
   empty: ReactNode;
+  /** The keys are the list's as soon as it is there. */
+  takesKeys?: boolean;
   onChoose?(row: QuoteRow): void;
   onOpen?(row: QuoteRow): void;
   /** What can be done with a row. */
@@ -18,7 +20,7 @@ export interface QuoteListProps extends GridOptions {
 }
 
 /** A list of quotes, from one source for as long as it is there. */
-export function QuoteList({ label, empty, onChoose, onOpen, menuOf, ...options }: QuoteListProps) {
+export function QuoteList({ label, empty, onChoose, onOpen, menuOf, takesKeys = false, ...options }: QuoteListProps) {
   const place = useRef<HTMLDivElement>(null);
   const [fault, setFault] = useState('');
   const [count, setCount] = useState<number>();
@@ -38,8 +40,12 @@ export function QuoteList({ label, empty, onChoose, onOpen, menuOf, ...options }
     grid.onMenu(({ event, row }) => asked(event, row));
     return () => grid.dispose();
   }, []);
+  const isThere = count !== undefined || fault !== '';
+  useEffect(() => {
+    if (isThere && takesKeys) place.current?.querySelector<HTMLElement>('.list-body')?.focus();
+  }, [isThere, takesKeys]);
   return (
-    <Veil loading={count === undefined && !fault} stale={fault && `行情中断：${fault}`}>
+    <Veil loading={!isThere} stale={fault && `行情中断：${fault}`}>
       <section className="quote-list" aria-label={label}>
         <div ref={place} />
         {count === 0 && <div className="list-none">{empty}</div>}

@@ -1,7 +1,7 @@
 import { host, useShortcuts } from '@ob/renderer';
 import { isDetailKey, openStockDetail, type QuotedStock, textOf } from '@ob/trade';
 import { Button, TabStrip } from '@ob/ui';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { marketLists } from '../../lists/common/market-lists';
 import { MarketListView } from '../../lists/page/market-list';
 import { KeyWizard } from '../../search/page/key-wizard';
@@ -29,14 +29,9 @@ export function MarketView({ begin = BOARDS, close }: MarketViewProps) {
   const [chosen, setChosen] = useState<QuotedStock>();
   useShortcuts(close ? { [textOf(host.prefs.getPref('shortcuts')['back'])]: close } : {});
   const press = (event: KeyboardEvent) => isDetailKey(event.nativeEvent) && openStockDetail(chosen);
-  const root = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    // who asked for a list by its key goes on in it
-    if (begin !== BOARDS) root.current?.querySelector<HTMLElement>('.list-body')?.focus();
-  }, [begin]);
   const list = marketLists.find(({ id }) => id === tab);
   return (
-    <div ref={root} className="market-view" onKeyDown={press}>
+    <div className="market-view" onKeyDown={press}>
       <header>
         {close && (
           <Button size="s" onClick={close}>
@@ -50,7 +45,7 @@ export function MarketView({ begin = BOARDS, close }: MarketViewProps) {
       <div className="market-parts">
         <div>
           {list ? (
-            <MarketListView key={tab} {...{ list, chosen }} onChoose={setChosen} />
+            <MarketListView key={tab} {...{ list, chosen }} takesKeys={tab === begin} onChoose={setChosen} />
           ) : (
             <>
               <SynthesisQuote />
