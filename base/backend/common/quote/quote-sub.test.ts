@@ -77,6 +77,23 @@ it('has prices of one level while the other waits for its login, and what that t
   expect(statuses).toEqual([4]);
 });
 
+it('never tells again what a level said before it failed', async () => {
+  const { level1, level2, quotes, heard, onData } = both();
+  await quotes.sub(stock, onData, ({ errno }) => heard.push(errno));
+  level1.say('before');
+  level1.state.tell({ errno: 3 });
+  level2.say('better');
+  level1.state.tell({ errno: 0 });
+  level2.state.tell({ errno: 4 });
+  // nobody has another price
+  expect(heard.splice(0)).toEqual(['before', 3, 'better', 0, 4]);
+  level1.say('after');
+  level2.state.tell({ errno: 0 });
+  level1.say('still');
+  level2.say('better again');
+  expect(heard).toEqual(['after', 0, 'still', 'better again']);
+});
+
 it('begins one anew that has failed meanwhile, and leaves one alone that has come back', async () => {
   const { level1, quotes, heard, onData } = both();
   const statuses: unknown[] = [];
@@ -173,6 +190,13 @@ it('serves views by the window’s engines, never more often than five times a s
     await clock.advanceAsync(50);
   }
   expect(heard).toEqual(['150', '350', '550', '750', '950']);
+
+  // a price that waits for its turn is old when a fault has overtaken it
+  level1.say('old');
+  level1.state.tell({ errno: 3 });
+  await clock.advanceAsync(1000);
+  expect(heard.splice(0)).not.toContain('old');
+  level1.state.tell({ errno: 0 });
 
   toView.fire(level2Message({ type: ActionTypes.CHANGE_L2PLUS_LOGINSTATUS, data: { isLogin: true } })!);
   await clock.advanceAsync(1);

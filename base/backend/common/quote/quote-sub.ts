@@ -8,7 +8,7 @@ interface Side {
   /** "ended": whoever asked for it has left, or (while the view is hidden) nobody looks. */
   state: 'asked' | 'running' | 'failed' | 'ended';
   subId: string;
-  /** What it told last, for when the other level fails. */
+  /** What it told last since it works, for when the other level fails. */
   last?: TradeRow;
 }
 
@@ -143,11 +143,13 @@ export class QuoteSub {
     const onStatus: OnStatus = (status) => {
       const errno = Number(status['errno']);
       const wasHeard = this.isHeard(subscription, level);
+      // what it has told is old from now on
+      if (errno) side.last = undefined;
       if (errno && side.state !== 'ended') side.state = 'failed';
       // prices come again by themselves
       else if (errno === 0 && side.state === 'failed') side.state = 'running';
       const other = this.otherRunning(subscription, level);
-      if (!errno || !other) subscription.onStatus(status);
+      if (!errno || !other || (wasHeard && !other.last)) subscription.onStatus(status);
       // it has said nothing while nobody heard it
       else if (wasHeard && other.last) subscription.onData(other.last);
     };

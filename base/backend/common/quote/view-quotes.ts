@@ -133,7 +133,14 @@ export class ViewQuotes {
         latest = quote;
         schedule();
       },
-      (status) => this.post({ topic: callback, payload: { data: status, subId } }, viewId),
+      (status) => {
+        // what waits is old when there is a fault, and mustn't end it
+        if (Number(status['errno'])) {
+          timer?.dispose();
+          timer = latest = undefined;
+        }
+        this.post({ topic: callback, payload: { data: status, subId } }, viewId);
+      },
     );
     subId = result.subId ?? '';
     if (!subId) return result;

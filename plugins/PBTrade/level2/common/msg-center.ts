@@ -1,5 +1,5 @@
 import { Emitter, type Event, genL2MsgId, isRecord, type TradeRow, textOf } from '@ob/trade';
-import { statusOf } from './faults';
+import { GOOD, statusOf } from './faults';
 import { level2Topics as T } from './level2-worker';
 import type {
   Level2Message,
@@ -21,6 +21,10 @@ interface Subscription {
   readonly request: Level2SubRequest;
   readonly onData: OnLevel2Data;
   readonly onStatus: OnLevel2Status;
+  /** Its caller was told that what it has is old, or that there is nothing. */
+  isDown: boolean;
+  /** Whoever told that knows nothing of it any more: the next book ends it. */
+  isOver: boolean;
 }
 
 /** A source, as its hubs see it: what its worker says comes to whoever has subscribed. */
@@ -44,7 +48,7 @@ export class Level2MsgCenter {
       for (const message of [messages].flat()) if (isRecord(message)) this.hear(message);
     });
     channel.onLost(() => {
-      for (const { onStatus } of [...this.subscriptions.values()]) onStatus(statusOf('offline'));
+      for (const one of [...this.subscriptions.values()]) tellStatus(one, statusOf('offline'));
       const status = { errno: -1, errmsg: '行情服务已中断' };
       this.answer?.(status);
       this.leave(status);
@@ -70,15 +74,17 @@ export class Level2MsgCenter {
   sub(request: Level2SubRequest, onData: OnLevel2Data, onStatus: OnLevel2Status): string {
     if (!request.code) return '';
     const subId = genL2MsgId(request, `${this.source}_`);
-    this.subscriptions.set(subId, { request, onData, onStatus });
+    this.subscriptions.set(subId, { request, onData, onStatus, isDown: false, isOver: false });
     this.resub(subId);
     return subId;
   }
 
   resub(subId: string): void {
     const subscription = this.subscriptions.get(subId);
-    if (subscription)
-      this.channel.postMessage({ type: T.subStock, payload: { id: subId, request: subscription.request } });
+    if (!subscription) return;
+    // a source that begins anew doesn't say that nothing is wrong
+    subscription.isOver = subscription.isDown;
+    this.channel.postMessage({ type: T.subStock, payload: { id: subId, request: subscription.request } });
   }
 
   unsub(subId: string): boolean {
@@ -100,12 +106,23 @@ export class Level2MsgCenter {
     }
     if (type === T.loginout) return this.leave(status);
     const subscription = this.subscriptions.get(textOf(told['msgID']));
-    if (type === T.status) subscription?.onStatus(status);
-    else subscription?.onData(told as unknown as Level2Message);
+    if (!subscription) return;
+    if (type === T.status) return tellStatus(subscription, status);
+    const message = told as unknown as Level2Message;
+    if (message.type === 'order' && subscription.isOver) tellStatus(subscription, GOOD);
+    // it may be listed later, or only have been slow
+    if (message.type === 'noExist') subscription.isDown = subscription.isOver = true;
+    subscription.onData(message);
   }
 
   private leave(status: Level2Status): void {
     this.isReady = false;
     this.logouts.fire(status);
   }
+}
+
+function tellStatus(subscription: Subscription, status: Level2Status): void {
+  subscription.isDown = status.errno !== 0;
+  subscription.isOver = false;
+  subscription.onStatus(status);
 }

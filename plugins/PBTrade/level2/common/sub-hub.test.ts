@@ -140,6 +140,43 @@ it('looks for a source again that could not be reached, and brings back what was
   expect(plus.take(T.init)).toEqual([]);
 });
 
+it('says that books are good again when the source begins anew, or knows a security after all', async () => {
+  const { plus, hub } = open();
+  const heard: unknown[] = [];
+  const subscribing = hub.sub(
+    { ...stock },
+    ({ type, data }) => heard.push(type === 'order' ? data : type),
+    ({ errno }) => heard.push(errno),
+  );
+  plus.answerLogin(0);
+  const { subId: msgID } = await subscribing;
+  const say = (data: string, type = 'order') => plus.say(T.order, { type, msgID, data });
+  const status = (fault?: Parameters<typeof statusOf>[0]) => plus.say(T.status, { msgID, ...statusOf(fault) });
+  const [offline, late, loggedOut] = (['offline', 'late', 'loggedOut'] as const).map((one) => statusOf(one).errno);
+  say('first');
+  plus.lost.fire();
+  plus.answerLogin(0);
+  await settled();
+  say('anew');
+  say('next');
+  expect(heard.splice(0)).toEqual(['first', offline, 0, 'anew', 'next']);
+
+  status('loggedOut');
+  plus.say(T.loginout, { errno: 0, errmsg: '' });
+  const login = plus.login.login(1);
+  plus.answerLogin(0);
+  await login;
+  status('late');
+  say('old');
+  status();
+  say('new');
+  expect(heard.splice(0)).toEqual([loggedOut, late, 'old', 0, 'new']);
+
+  say('', 'noExist');
+  say('listed');
+  expect(heard).toEqual(['noExist', 0, 'listed']);
+});
+
 it('shows refusals, and leaves it to an old book to say that it is; an order form gets no old one', async () => {
   const { plus, hub, errors } = open();
   const engine = quoteEngineOf(hub);
