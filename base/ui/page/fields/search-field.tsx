@@ -19,8 +19,8 @@ export interface SearchFieldProps<T extends Option> extends Omit<FieldProps, 're
   suggestedHead?: ReactNode;
   /** What is told when nothing is found. */
   missing?: string;
-  /** At the end of the field. `clear` begins anew. */
-  suffix?(typed: string, clear: () => void): ReactNode;
+  /** At the end of the field. As a function it hears what is typed; `clear` begins anew. */
+  suffix?: ReactNode | ((typed: string, clear: () => void) => ReactNode);
   listClass?: string;
   listWidth?: number;
   ref?: Ref<SearchFieldHandle>;
@@ -84,7 +84,7 @@ export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
         onCancel={forget}
         onLeave={forget}
         onKeyDown={press}
-        suffix={suffix?.(text ?? '', () => type(''))}
+        suffix={typeof suffix === 'function' ? suffix(text ?? '', () => type('')) : suffix}
       />
     </span>
   );

@@ -61,6 +61,8 @@ export class Grid implements Disposable {
   private readonly selection: Selection;
   /** The row under the last press: others may have come into its place since. */
   private pressed: string | undefined;
+  /** The place to which keys have led. */
+  private awaited: number | undefined;
   private tapped: readonly (string | undefined)[] = [];
   private readonly toggles = new Emitter<QuoteRow>();
   private readonly choices = new Emitter<readonly QuoteRow[]>();
@@ -129,7 +131,12 @@ export class Grid implements Disposable {
   setDataset(dataset: Dataset): void {
     this.detachDataset();
     this.dataset = dataset;
-    this.listening.add(dataset.onDiff((diff) => this.applyDiff(diff)));
+    this.listening.add(
+      dataset.onDiff((diff) => {
+        this.applyDiff(diff);
+        this.chooseAwaited();
+      }),
+    );
     this.listening.add(
       dataset.onLength((total) => {
         this.setTotal(total);
@@ -336,6 +343,7 @@ export class Grid implements Disposable {
 
   private tap(key: string | undefined, { altKey, shiftKey }: { altKey?: boolean; shiftKey?: boolean }): void {
     if (!key) return;
+    this.awaited = undefined;
     this.tapped = [this.tapped[1] ?? key, key];
     const row = this.dataset.get(key);
     if (!this.options.multiselect || !(altKey || shiftKey)) this.selection.choose(key);
@@ -380,7 +388,7 @@ export class Grid implements Disposable {
   private goOn(step: number): void {
     const { itemHeight } = this.options;
     const { current } = this.selection;
-    const from = current === undefined ? -1 : this.dataset.getIndex(current);
+    const from = this.awaited ?? (current === undefined ? -1 : this.dataset.getIndex(current));
     // from a row that is out of sight nobody goes on: the keys begin at the first that he sees
     const first = Math.ceil(this.scroll / itemHeight);
     const wanted = from >= 0 ? from + step : Math.abs(step) > 1 ? first + step : first;
@@ -389,8 +397,16 @@ export class Grid implements Disposable {
     if (top < this.scroll) this.scrollTo(top);
     else if (top + itemHeight > this.scroll + this.viewport.height)
       this.scrollTo(top + itemHeight - this.viewport.height);
-    const key = this.dataset.getKeyByIdx(place);
-    if (key) this.selection.choose(key);
+    this.awaited = place;
+    this.chooseAwaited();
+  }
+
+  /** Its row may have to come first. */
+  private chooseAwaited(): void {
+    const key = this.awaited === undefined ? undefined : this.dataset.getKeyByIdx(this.awaited);
+    if (!key) return;
+    this.awaited = undefined;
+    this.selection.choose(key);
   }
 }
 
