@@ -20,7 +20,9 @@ export async function serveStrategyFiles(
     response.writeHead(200, { 'content-type': 'application/octet-stream', 'content-length': bytes.length }).end(bytes);
     return;
   }
-  const body = await buffer(request);
+  // who stops in the middle gets no answer, and nothing is kept
+  const body = await buffer(request).catch(() => undefined);
+  if (!body) return;
   const head = body.indexOf('\r\n\r\n');
   const name = /filename="([^"]+)"/.exec(body.subarray(0, head).toString())?.[1];
   const end = body.lastIndexOf('\r\n--', body.length - 4);

@@ -1,5 +1,5 @@
 import { type ListAction, sleep, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { askForPath, askForPaths, confirm, Loader, Popup, ShowMessageBox } from '@ob/ui';
+import { askForPath, askForPaths, confirm, GlobalLoader, Loader, Popup, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { fileOwner } from '../common/platform';
@@ -48,7 +48,8 @@ async function upload(target: UploadTarget, done: () => void): Promise<void> {
   const paths = await askForPaths({ title: '选择策略文件', buttonLabel: '上传', properties });
   if (!paths.length || !(await store.getStrategyArgData(target.orgid))) return;
   try {
-    const files = await store.readFilesInfo(paths);
+    GlobalLoader.show({ tip: '读取文件中...' });
+    const files = await store.readFilesInfo(paths).finally(() => GlobalLoader.hide());
     const fault = store.fileValidate(files, false) || (await store.confirm(files, target));
     done();
     if (fault) return void ShowMessageBox('提示', fault);
