@@ -1,3 +1,4 @@
+import { PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
@@ -172,5 +173,22 @@ it('orders on the simple page by keys alone, from the account to the books', asy
   const code = page.getByLabel('证券代码');
   await until('the code to have the focus', () => code.evaluate((box) => box === document.activeElement));
   expect(orders().at(-1)).toMatchObject({ instrsource: 'E', projectid: 1001 });
+
+  // a late answer to one form leaves the trader where he types by then
+  await page.getByText('多面板').click();
+  const [first, second] = ['面板一', '面板二'].map((name) => page.getByRole('region', { name }));
+  await first!.getByLabel('证券代码').fill(STOCK);
+  await until('a price', async () => Number(await first!.getByLabel('委托价格').inputValue()) > 0);
+  await first!.getByLabel('委托数量').fill('100');
+  await press(main, 'Enter');
+  await dialog().getByText('通过').first().waitFor();
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 1000 });
+  await press(main, 'Enter');
+  await dialog().waitFor({ state: 'detached' });
+  const other = second!.getByLabel('委托数量');
+  await other.click();
+  await until('the answer', async () => (await first!.getByText('下单处理中').count()) === 0);
+  await main.keyboard.type('300');
+  expect([await other.inputValue(), placed().length]).toEqual(['300', 2]);
   await main.getByRole('tab', { name: 'T0交易' }).click();
 });

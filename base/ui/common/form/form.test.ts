@@ -75,7 +75,7 @@ it('sends once, only what is right, and takes the user to what is wrong', async 
     },
     onError: ({ errorMsg }) => focused.push(errorMsg),
   });
-  form.onFocus((name) => focused.push(name));
+  form.onFocus(({ name }) => focused.push(name));
   expect(await form.submit()).toBe(false);
   expect([sent, focused, form.hasSubmited]).toEqual([[], [undefined, '请选择证券'], true]);
 

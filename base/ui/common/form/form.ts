@@ -23,6 +23,13 @@ export interface FormSpec<V extends object, O = V> {
   onReset?(form: Form<V, O>): void;
 }
 
+export interface FocusWish {
+  /** Nothing: the first wrong one. */
+  readonly name: string | undefined;
+  /** To what the form was sent for. */
+  readonly isAnswer: boolean;
+}
+
 export interface FormObserver<V extends object, O = V> {
   of: readonly (keyof V & string)[];
   run(form: Form<V, O>): void;
@@ -37,7 +44,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   private members: ReadonlyMap<string, Field<unknown, Form<V, O>>> = new Map();
   /** What was said of the whole form. */
   message = '';
-  private readonly focusing = new Emitter<string | undefined>();
+  private readonly focusing = new Emitter<FocusWish>();
   private readonly settling = new Emitter<(unfinished: string) => void>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
@@ -168,14 +175,19 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       runInAction(() => (this.isSubmitting = false));
     }
     if (!this.errorMsg) return true;
-    this.focus();
+    this.goOn();
     this.spec.onError?.(this);
     return false;
   }
 
   /** Takes the user to a field, or to the first wrong one. */
   focus(name?: keyof V & string): void {
-    this.focusing.fire(name);
+    this.focusing.fire({ name, isAnswer: false });
+  }
+
+  /** The same when an answer has come: who works somewhere else by then stays there, and types on. */
+  goOn(name?: keyof V & string): void {
+    this.focusing.fire({ name, isAnswer: true });
   }
 
   // for the form on the screen

@@ -48,10 +48,14 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
   useEffect(() => {
     const cells = () => [...(root.current?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
     const fieldOf = ({ dataset }: HTMLElement) => anyForm.$(dataset['field']!);
-    const focusing = form.onFocus((wanted) =>
-      focusIn(cells().find((cell) => (wanted ? fieldOf(cell).name === wanted : fieldOf(cell).error))),
-    );
+    let sentFrom: Element | null = null;
+    const focusing = form.onFocus(({ name, isAnswer }) => {
+      const { activeElement, body } = document;
+      if (isAnswer && activeElement !== body && activeElement !== sentFrom) return;
+      focusIn(cells().find((cell) => (name ? fieldOf(cell).name === name : fieldOf(cell).error)));
+    });
     const settling = form.onSettle((unfinished) => {
+      sentFrom = document.activeElement;
       flushSync(() => leaveList(root.current));
       for (const cell of cells()) {
         const field = fieldOf(cell);

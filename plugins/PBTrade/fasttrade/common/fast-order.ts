@@ -319,7 +319,8 @@ export class FastOrder extends OrderModel {
 
   protected override goOn(): void {
     this.repricedBy = '';
-    this.focusPrice();
+    this.form.goOn('price');
+    this.filled++;
   }
 
   /** The same order is meant once more: no key has bounced. */

@@ -288,7 +288,7 @@ export class IntentionOrderStore extends OrderModel {
   /** How much comes next is for the trader to say: the same again would be more than the manager wants. */
   protected override goOn(): void {
     this.form.set({ num: '' });
-    this.form.focus('num');
+    this.form.goOn('num');
   }
 
   override watch(): Disposable {

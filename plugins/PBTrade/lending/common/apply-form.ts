@@ -299,7 +299,7 @@ export class LendingApplyForm {
         this.form.values.beginDate === this.carried?.beginDate && { beginDate: firstDay('T0', this.desk.days) }),
     });
     this.form.hush();
-    if (!left.length) this.form.focus('stock');
+    if (!left.length) this.form.goOn('stock');
   }
 
   private get applied(): Applied {

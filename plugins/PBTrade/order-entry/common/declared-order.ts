@@ -255,7 +255,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     this.sent = { values, until: host.clock.passed() + SAME_PRESS };
     if (outcome.state !== 'done') return this.tellFaults([outcome]);
     business.sent?.(this);
-    form.focus('stock');
+    form.goOn('stock');
   }
 
   protected faultOf([outcome]: readonly RowOutcome[]): string {

@@ -206,7 +206,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** Books and quick keys say buy and sell, whatever the business calls it. */
   private sideFor(opType: string): string {
     const { business, side: chosen } = this;
-    const sides = business.buttons?.(this)?.flat() ?? business.sides;
+    const sides = (business.buttons?.(this)?.flat() ?? business.sides).filter(({ value }) => this.offersSide(value));
     const theme = opType === opTypeConst.Sale ? 'sell' : 'buy';
     const own = sides.find(({ value }) => value === opType);
     // who closes what he bought sells, and goes on to do so
@@ -361,7 +361,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** The order is out, and the hand goes on to the next one. */
   protected goOn(): void {
-    this.form.focus('stock');
+    this.form.goOn('stock');
   }
 
   protected override get refused(): object {
@@ -378,7 +378,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   private keepToOffers(): void {
     const { form } = this;
     const { opType, numType, priceMode } = form.values;
-    if (!this.offersSide(opType)) form.set({ opType: this.business.sides[0]!.value });
+    if (!this.offersSide(opType)) form.set({ opType: this.sideFor(opTypeConst.Buy) });
     const [first] = this.numTypes;
     if (first && !this.numTypes.some(({ value }) => value === numType)) form.set({ numType: first.value, num: '' });
     if (!this.priceModes.some(({ value }) => value === priceMode)) form.set({ priceMode: LIMIT_PRICE });

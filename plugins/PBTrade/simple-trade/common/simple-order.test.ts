@@ -1,6 +1,6 @@
-import { type Security, textOf } from '@ob/trade';
+import { ManualClock, type Security, textOf, toDisposable } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { refusalOf, simpleRequest } from './simple-order';
+import { refusalOf, type SimpleHost, SimpleOrder, simpleRequest } from './simple-order';
 
 const share = { market: '1', stkcode: '600000', minbuyqty: 100, buyunit: 100 } as Security;
 const star = { ...share, minbuyqty: 200, buyunit: 1 } as Security;
@@ -43,4 +43,23 @@ it('tells the firm where an order comes from, and what its user has noted', () =
   expect(datas).toMatchObject([{ projectid: 1001, combid: 0, qty: 100, hedgeflag: '0' }]);
   expect(params).toMatchObject({ instrsource: 'E', avlcheckflag: '3', remark: '', investstrategy: '调仓' });
   expect(textOf(simpleRequest(row, { isTrial: true }).params?.['risk_precalc'])).toBe('1');
+});
+
+it('buys in the way of its account, whatever book or key says “buy”', () => {
+  let isMarginBuy = true;
+  const host = {
+    ...{ clock: new ManualClock(), cache: { isRegistration: () => true }, search: () => [] },
+    accounts: { accounts: [], onChange: () => toDisposable(() => {}), untick() {} },
+    settings: { get: () => undefined, set() {} },
+    isMarginBuy: () => isMarginBuy,
+  } as unknown as SimpleHost;
+  const order = new SimpleOrder(false, host);
+  const sideAfter = (opType: string) => {
+    order.takeSide(opType);
+    return order.form.values.opType;
+  };
+  expect(['Buy', 'Sale', 'Buy'].map(sideAfter)).toEqual(['MarginBuy', 'Sale', 'MarginBuy']);
+  isMarginBuy = false;
+  expect(['Sale', 'Buy'].map(sideAfter)).toEqual(['Sale', 'Buy']);
+  order.dispose();
 });

@@ -328,7 +328,7 @@ export class UniversalTradeStore {
     if (isAsSent) for (const { name } of fields) if (form.has(name)) form.$(name).reset('');
     // a form of a button alone would go out again with the next press
     if (!fields.length) form.set({ stock: '' });
-    form.focus('stock');
+    form.goOn('stock');
   }
 }
 
