@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 
 /** A virus scanner may hold a file for a moment on Windows. */
 const patience = { maxRetries: 3, retryDelay: 100 };
@@ -35,6 +35,13 @@ export function rmrfAsync(path: string): Promise<void> {
 /** A name beside the file to write its new content to. */
 export function temporaryName(path: string): string {
   return `${path}.${process.pid}-${Math.random().toString(36).slice(2)}.part`;
+}
+
+/** Throws when no file can be made in the folder. What the system says of its rights isn't true everywhere. */
+export function checkWritable(folder: string): void {
+  const path = temporaryName(join(folder, 'check'));
+  writeFileSync(path, '');
+  rmSync(path);
 }
 
 /** Writes the file under another name first: whoever reads it finds the old content or the new, never half of it. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -51,4 +51,8 @@ it('prepares a new place, or says that it can not be written', () => {
   prepareLogRoot(join(root, 'new'), now);
   expect(existsSync(join(root, 'new/20240520/sys/main_process.log'))).toBe(true);
   expect(() => prepareLogRoot(join(root, '20240101'), now)).toThrow();
+  // it is there, but somebody else's
+  mkdirSync(join(root, 'theirs/20240520'), { recursive: true });
+  symlinkSync('/proc/self', join(root, 'theirs/20240520/sys'));
+  expect(() => prepareLogRoot(join(root, 'theirs'), now)).toThrow();
 });

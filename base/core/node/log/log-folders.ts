@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { formatDate } from '../../common/date';
 import { processLog } from '../../common/process-log';
 import { isFolderHeld } from '../file-lock';
-import { mkdirp, rmrfAsync, writeWholeFile } from '../files';
+import { checkWritable, mkdirp, rmrfAsync, writeWholeFile } from '../files';
 
 // The log root has a folder for each day. Users may put it anywhere, also where they have such folders of their own: a
 // day is the terminal's by what the terminal has put into it, and nothing else in it is touched.
@@ -86,7 +86,7 @@ function isUsed(part: string): boolean {
 /** Makes sure that the next start can log there. Throws when it couldn't. */
 export function prepareLogRoot(root: string, now: Date): void {
   const folder = join(root, formatDate('yyyyMMdd', now), 'sys');
-  if (existsSync(folder)) return;
+  if (existsSync(folder)) return checkWritable(folder);
   if (!mkdirp(folder)) throw new Error(`${folder} is no folder`);
   writeWholeFile(join(folder, 'main_process.log'), '');
 }

@@ -2,7 +2,7 @@ import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync } from 'nod
 import { join } from 'node:path';
 import { formatDate } from '../../common/date';
 import { changeSettings, holdFolder } from '../file-lock';
-import { writeWholeFile } from '../files';
+import { checkWritable, writeWholeFile } from '../files';
 
 const customRootKey = 'Settings:PBTrade:curLogDir:change_log_dir';
 
@@ -38,6 +38,7 @@ export const customLogRootNotice = {
 export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOptions): LogRoot {
   const standard = join(userData, 'log');
   const day = formatDate('yyyyMMdd', now);
+  const custom = customRoot(settingsFiles);
   let temporary = '';
   const atWorst = () => {
     temporary ||= mkdtempSync(join(temp, 'ombrel-'));
@@ -46,11 +47,12 @@ export function chooseLogRoot({ userData, temp, settingsFiles, now }: LogRootOpt
   const open = (root: string, customFailed = false): LogRoot => {
     const logToday = join(root, day, 'sys');
     mkdirSync(logToday, { recursive: true });
+    // somebody else may have made it, where several people keep their logs
+    if (root === custom) checkWritable(logToday);
     const records = openRecords(join(standard, day, 'sys'), atWorst);
     if (!records.startsWith(logToday)) holdLogs(logToday);
     return { root, logToday, records, customFailed };
   };
-  const custom = customRoot(settingsFiles);
   try {
     return open(custom || standard);
   } catch (error) {

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -39,6 +48,11 @@ describe('the folder for logs', () => {
     expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: true });
     expect(readFileSync(join(folder, 'base'), 'utf8')).toBe('{"other":1}');
     expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: false });
+    // today's folder is there, but nobody can write to it
+    mkdirSync(join(folder, 'theirs/20240105'), { recursive: true });
+    symlinkSync('/proc/self', join(folder, 'theirs/20240105/sys'));
+    writeFileSync(join(folder, 'base'), JSON.stringify({ [key]: join(folder, 'theirs') }));
+    expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: true });
     error.mockRestore();
   });
 
@@ -46,6 +60,11 @@ describe('the folder for logs', () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     writeFileSync(join(folder, 'base'), '{');
     expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: false });
+    // today's folder is there, but nobody can write to it
+    mkdirSync(join(folder, 'theirs/20240105'), { recursive: true });
+    symlinkSync('/proc/self', join(folder, 'theirs/20240105/sys'));
+    writeFileSync(join(folder, 'base'), JSON.stringify({ [key]: join(folder, 'theirs') }));
+    expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: true });
     error.mockRestore();
   });
 
