@@ -48,6 +48,11 @@ test.each([
   expect(Object.keys(draftFaults({ ...newDraft(at(9, 0)), title: '会议', ...values }))[0]).toBe(field);
 });
 
+test('an event of several days may end earlier in the day than it began', () => {
+  const draft = { ...newDraft(at(9, 0)), title: '路演', begin: '15:00', end: '10:00' };
+  expect([draftFaults(draft, 2), Object.keys(draftFaults(draft))]).toEqual([{}, ['time']]);
+});
+
 test('who never wants to be reminded has no other reminder; a time that lost its zero is read', () => {
   expect(pickReminder(['15min', '0sec'], 'never')).toEqual(['never']);
   expect(pickReminder(['never'], '1day')).toEqual(['1day']);
@@ -69,7 +74,11 @@ const event = (eventid: number, begindate: string, enddate = begindate, more: Tr
 });
 
 /** A firm that tells what touches the days that it is asked for. */
-function calendar(events: TradeRow[], stored: Record<string, unknown> = {}) {
+function calendar(events: TradeRow[], stored: Record<string, unknown> = {}, answers = [types]) {
+  let known = answers.shift()!;
+  const loadEventTypes = async () => {
+    known = answers.shift() ?? known;
+  };
   const failing = new Set<string>();
   const messages: TradeRow[] = [];
   const ask = vi.fn(async (funcid: number, params: object = {}): Promise<Told> => {
@@ -87,7 +96,7 @@ function calendar(events: TradeRow[], stored: Record<string, unknown> = {}) {
     setItem: (key: string, value: unknown) => (stored[key] = value),
   };
   const store = new InvestmentCalendarStore({
-    ...{ ask, settings, today: () => '20270115', eventTypes: () => types },
+    ...{ ask, settings, today: () => '20270115', eventTypes: () => known, loadEventTypes },
     products: () => [{ value: '1', label: '一号' }],
   });
   store.begin();
@@ -110,10 +119,24 @@ test('a month that failed to load says so, and is asked for again', async () => 
   const { store, failing, ids } = calendar([event(1, '20270210'), event(2, '20270110')]);
   failing.add('202702');
   await store.queryEventListByDate();
-  expect([ids(), [...store.failedMonths]]).toEqual([[2], ['202702']]);
+  expect([ids(), store.failedMonths]).toEqual([[2], ['202702']]);
+  // who looks elsewhere couldn't have it loaded
+  store.selectDate('20270615');
+  expect(store.failedMonths).toEqual([]);
+  store.selectDate('20270115');
+  expect(store.failedMonths).toEqual(['202702']);
   failing.clear();
   await store.queryEventListByDate();
-  expect([ids(), store.failedMonths.size, store.isLoading]).toEqual([[2, 1], 0, false]);
+  expect([ids(), store.failedMonths, store.isLoading]).toEqual([[2, 1], [], false]);
+});
+
+test('types of events that failed to load hide nothing for good', async () => {
+  const { store, ids, stored } = calendar([event(1, '20270110')], {}, [[], [], types]);
+  await store.queryEventListByDate();
+  expect([ids(), store.lacksTypes]).toEqual([[], true]);
+  await store.queryEventListByDate();
+  expect([ids(), store.lacksTypes]).toEqual([[1], false]);
+  expect(calendar([], stored).store.selectedSubEventTypes).toHaveLength(3);
 });
 
 test('a change reaches the months that it touches; many at once load what is looked at, not today', async () => {

@@ -91,21 +91,17 @@ export function draftOf(event: TradeRow, now: Date): EventDraft {
 export const lengthOf = (event: TradeRow | undefined): number =>
   event ? Math.max(0, daysBetween(textOf(event['begindate']), textOf(event['enddate'])) || 0) : 0;
 
-/** What is wrong with it, by field. */
-export function draftFaults({
-  title,
-  day,
-  isWhole,
-  begin,
-  end,
-  reminders,
-}: EventDraft): Partial<Record<'title' | 'day' | 'time' | 'reminders', string>> {
+/** What is wrong with it, by field. It may go on for some days after the first one. */
+export function draftFaults(
+  { title, day, isWhole, begin, end, reminders }: EventDraft,
+  days = 0,
+): Partial<Record<'title' | 'day' | 'time' | 'reminders', string>> {
   const faults: ReturnType<typeof draftFaults> = {};
   if (!title.trim()) faults.title = '请输入标题';
   if (!day) faults.day = '请选择日期';
   if (isWhole) return faults;
   if (!isTimeOfDay(begin) || !isTimeOfDay(end)) faults.time = '时间需形如 09:30';
-  else if (begin > end) faults.time = '开始时间不能晚于结束时间';
+  else if (!days && begin > end) faults.time = '开始时间不能晚于结束时间';
   if (!reminders.length) faults.reminders = '请选择提醒时间';
   return faults;
 }

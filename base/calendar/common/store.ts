@@ -14,6 +14,8 @@ export interface CalendarHost {
   /** The firm's. */
   today(): Day;
   eventTypes(): readonly TradeRow[];
+  /** Asks for them again. */
+  loadEventTypes(): Promise<void>;
   /** All that the user may see. */
   products(): readonly ProductOption[];
   /** The user's own settings. */
@@ -51,8 +53,8 @@ export class InvestmentCalendarStore {
   selectedSubEventTypes: readonly string[] | undefined;
   /** Of these products events are shown, besides those that belong to none. */
   projectidOption: readonly ProductOption[] = [];
-  /** Months whose events couldn't be loaded. They are asked for again. */
-  readonly failedMonths = observable.set<Month>();
+  /** Whoever looks at one of these months asks for its events again. */
+  private readonly failed = observable.set<Month>();
   messageFault = '';
   private loading = 0;
   private readonly months = observable.map<Month, readonly TradeRow[]>({}, { deep: false });
@@ -73,21 +75,35 @@ export class InvestmentCalendarStore {
 
   /** With each login: the types, products and settings are the user's. */
   begin(): void {
-    const { settings } = this.host;
     this.months.clear();
     this.messages.clear();
-    this.failedMonths.clear();
+    this.failed.clear();
     this.today = this.host.today();
     this.selectedDate = this.today;
     this.projectidOption = this.host.products();
+    this.learnTypes();
+  }
+
+  private learnTypes(): void {
+    const { settings } = this.host;
     this.eventData = buildEventTypeTree(this.host.eventTypes());
     const stored = settings.getItem(CONFIG);
     const keys = isRecord(stored) ? stored['evSettingCheckedKeys'] : undefined;
     const all = leavesOf(this.eventData).map(({ value }) => value);
     this.userConfig = { evSettingCheckedKeys: Array.isArray(keys) ? keys.map(textOf) : all };
     const selection = settings.getItem(SELECTION);
-    if (Array.isArray(selection)) this.selectSubEventTypes(selection.map(textOf), false);
-    else this.selectSubEventTypes(this.followedTypes);
+    // who never chose sees new types too
+    this.selectSubEventTypes(Array.isArray(selection) ? selection.map(textOf) : this.followedTypes, false);
+  }
+
+  /** Of the months that are looked at, those whose events couldn't be loaded. */
+  get failedMonths(): Month[] {
+    return around(this.selectedDate).filter((month) => this.failed.has(month));
+  }
+
+  /** Without them nothing can be shown. */
+  get lacksTypes(): boolean {
+    return !this.eventData.length;
   }
 
   get isLoading(): boolean {
@@ -217,7 +233,9 @@ export class InvestmentCalendarStore {
   /** The month of the day and those beside it. Who has none, or none that is there, is asked for. */
   async queryEventListByDate(date: Day = this.selectedDate): Promise<void> {
     const missing = around(date).filter((month) => !this.months.get(month)?.length);
-    if (missing.length) await this.during(Promise.all(missing.map((month) => this.queryEventListForAMonth(month))));
+    const loads = missing.map((month) => this.queryEventListForAMonth(month));
+    if (this.lacksTypes) loads.push(this.host.loadEventTypes().then(() => runInAction(() => this.learnTypes())));
+    if (loads.length) await this.during(Promise.all(loads));
   }
 
   async queryEventListForAMonth(month: Month): Promise<void> {
@@ -231,11 +249,11 @@ export class InvestmentCalendarStore {
     if (!isLatest()) return;
     if (errcode) {
       processLog.warn('[投资日历] 事件加载失败', month, errcode, errmsg);
-      return runInAction(() => void this.failedMonths.add(month));
+      return runInAction(() => void this.failed.add(month));
     }
     if (changes !== this.changes) return this.queryEventListForAMonth(month);
     runInAction(() => {
-      this.failedMonths.delete(month);
+      this.failed.delete(month);
       this.months.set(month, data.map(this.enriched));
     });
   }

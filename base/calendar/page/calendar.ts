@@ -22,6 +22,7 @@ export const investmentCalendar = new InvestmentCalendarStore({
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, timeout: CALENDAR_TIME_OUT })),
   today: firmToday,
   eventTypes: () => CacheStore.data.eventTypeDict,
+  loadEventTypes: () => CacheStore.queryCalendarSubeventType(),
   products: () =>
     CacheStore.getAllAsset()
       .filter(({ operflag }) => operflag)

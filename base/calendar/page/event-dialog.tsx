@@ -144,14 +144,14 @@ function CalendarEventEditor({ title, data, defaultDate, close }: EditorProps) {
   const [isBusy, setBusy] = useState(false);
   // nothing is said of what isn't filled in yet, until somebody wants to save it
   const [isTried, setTried] = useState(false);
-  const faults = draftFaults(draft);
+  const days = lengthOf(data);
+  const faults = draftFaults(draft, days);
   const told = isTried ? faults : {};
   const change = (values: Partial<EventDraft>) => {
     setDraft({ ...draft, ...values });
     setFault('');
   };
   const products = investmentCalendar.products;
-  const days = lengthOf(data);
   async function save(): Promise<void> {
     setTried(true);
     if (Object.keys(faults).length) return;

@@ -70,9 +70,8 @@ export function startCalendar(onReady: Event<boolean>): void {
     if (!host.loginInfo.getTradeLoginId() || !isCalendarEnabled()) return;
     if (!CacheStore.data.eventTypeDict.length) await CacheStore.queryCalendarSubeventType();
     investmentCalendar.begin();
-    await investmentCalendar.queryMsgListForLastMonth();
-    tell();
     hasBegun = true;
+    void learn();
   };
   host.loginInfo.onTradeLoginChange(() => void begin());
   MsgManager.on(MsgManager.event.calendarMsg, () => void learn());
@@ -89,8 +88,6 @@ export function startCalendar(onReady: Event<boolean>): void {
     }
   });
   systemClock.every(60_000, () => {
-    if (isCalendarEnabled() && investmentCalendar.turnDay()) {
-      void investmentCalendar.queryMsgListForLastMonth().then(tell);
-    }
+    if (isCalendarEnabled() && investmentCalendar.turnDay()) void learn();
   });
 }

@@ -7,7 +7,7 @@ test('a few reminders are seen at once, the weightiest first, and each for as lo
   const queue = new ReminderQueue(clock);
   const seen = () => queue.seen.map(({ id }) => id).join();
   for (const id of ['a', 'b', 'c']) queue.show({ id, stays: 1000 });
-  queue.show({ id: 'urgent', rank: 2 });
+  queue.show({ id: 'urgent', rank: 3 });
   expect([seen(), queue.waiting]).toEqual(['a,urgent', 2]);
   queue.point('a');
   clock.advance(5000);
@@ -27,4 +27,16 @@ test('a few reminders are seen at once, the weightiest first, and each for as lo
   expect(seen()).toBe('b,c');
   clock.advance(1000);
   expect([seen(), clock.pending]).toEqual(['', 0]);
+});
+
+test('what nobody closes keeps nothing else from being seen', () => {
+  const clock = new ManualClock(0);
+  const queue = new ReminderQueue(clock);
+  const seen = () => queue.seen.map(({ id }) => id).join();
+  for (const id of ['failed', 'urgent', 'missing']) queue.show({ id, rank: 4 });
+  queue.show({ id: 'news', stays: 1000 });
+  queue.show({ id: 'approval', rank: 2, stays: 1000 });
+  expect([seen(), queue.waiting]).toEqual(['failed,urgent,approval', 2]);
+  clock.advance(1000);
+  expect(seen()).toBe('failed,urgent,news');
 });

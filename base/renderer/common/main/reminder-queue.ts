@@ -5,15 +5,15 @@ export interface Reminder {
   /** A new one takes the place of the one that has it. */
   readonly id: string;
   /**
-   * What failed (3) goes before what is urgent (2), that before what waits for the user (1), and that before what he only
-   * wants to hear.
+   * What failed (4) goes before what is urgent (3), that before what waits for the user (2) and what he wants to be
+   * reminded of (1), and these before what he only wants to hear.
    */
-  readonly rank?: 1 | 2 | 3;
+  readonly rank?: 1 | 2 | 3 | 4;
   /** In ms. Without it the reminder stays until somebody closes it. */
   readonly stays?: number;
 }
 
-/** So many are seen at once. */
+/** So many are seen at once, and one more when all of these stay. */
 const MOST = 2;
 
 /** What users are reminded of: a few at a time, the weightiest first, each for as long as it takes to read it. */
@@ -28,12 +28,15 @@ export class ReminderQueue<One extends Reminder> {
 
   /** In the order in which they came: what somebody is about to press keeps its place. */
   get seen(): readonly One[] {
-    const first = [...this.all].sort((a, b) => (b.rank ?? 0) - (a.rank ?? 0)).slice(0, MOST);
-    return this.all.filter((one) => first.includes(one));
+    const sorted = [...this.all].sort((a, b) => (b.rank ?? 0) - (a.rank ?? 0));
+    const first = sorted.slice(0, MOST);
+    // what nobody closes would keep the others waiting all day
+    const next = first.some(({ stays }) => stays) ? undefined : sorted.slice(MOST).find(({ stays }) => stays);
+    return this.all.filter((one) => first.includes(one) || one === next);
   }
 
   get waiting(): number {
-    return Math.max(0, this.all.length - MOST);
+    return this.all.length - this.seen.length;
   }
 
   has(id: string): boolean {

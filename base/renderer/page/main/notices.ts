@@ -22,7 +22,7 @@ function cardOf({ payload, messageId: id }: Notification): ReminderCard {
   const card: ReminderCard = {
     ...{ id, icon: 'mail', title: textOf(title), onClose() {} },
     ...(type === 'info' && { stays: INFO_TIME }),
-    ...(urgent.has(textOf(type)) && { rank: 2 }),
+    ...(urgent.has(textOf(type)) && { rank: 3 }),
   };
   if (type !== 'quoteStock') return card;
   const onOpen = () =>

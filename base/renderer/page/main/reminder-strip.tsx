@@ -58,7 +58,7 @@ function Card({ card: latest }: { card: ReminderCard }) {
   return (
     <section
       data-card={id}
-      className={classes(rank >= 2 && 'urgent')}
+      className={classes(rank >= 3 && 'urgent')}
       title={`${title} ${text}`.trim()}
       onPointerEnter={() => {
         reminderStrip.point(id);

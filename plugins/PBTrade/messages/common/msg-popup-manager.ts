@@ -30,6 +30,7 @@ import {
   waitingAs,
   waitingNotice,
 } from './reminders';
+import { UntoldRefusals } from './untold-refusals';
 
 type Rows = readonly TradeRow[];
 
@@ -50,7 +51,7 @@ export interface PopupManagerHost {
   readonly clock: Clock;
   /** The firm's: it says which day it is. */
   readonly firmClock: Pick<Clock, 'now'>;
-  readonly cache: Pick<TradeCacheStore, 'on' | 'notices' | 'recordsState' | 'getStkhold' | 'getAsset'>;
+  readonly cache: Pick<TradeCacheStore, 'on' | 'notices' | 'recordsState' | 'getStkhold' | 'getAsset' | 'getOrder'>;
   userId(): unknown;
   posts(): UserPosts;
   hasMenu(menuid: number): boolean;
@@ -127,6 +128,7 @@ export class PBMsgPopupManager implements Disposable {
       cache.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => this.instrData(changed)),
     );
     session.add(clock.every(ROUND, () => this.work()));
+    session.add(new UntoldRefusals(this.host));
     this.work();
   }
 

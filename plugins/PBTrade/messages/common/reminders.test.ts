@@ -1,4 +1,12 @@
-import { PBDicts as F, ManualClock, type StoreEvent, storeEvent, type Told, type TradeRow } from '@ob/trade';
+import {
+  PBDicts as F,
+  ManualClock,
+  order_status_const,
+  type StoreEvent,
+  storeEvent,
+  type Told,
+  type TradeRow,
+} from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { Notices } from '../../data/common/notices';
 import { StoreEvents } from '../../data/common/store-events';
@@ -35,6 +43,11 @@ test('an account owes what it has won less what is paid and given up, over all i
   expect(paymentLine([...due, ...due])).toBe('2个账户新股中签，应缴款共20,000.00元');
 });
 
+const refusedOrder = (kid: string, instrsno = 7): TradeRow => ({
+  ...{ kid, instrsno, projectid: 1, stkcode: '600000', orderstatus: order_status_const.wasteOrder },
+  ...{ orderqty: 300, remark: '价格超出涨跌幅限制' },
+});
+
 function running(calendarOf = async () => told(calendar), putBack: Told[] = []) {
   const clock = new ManualClock(new Date(2027, 0, 1, 9).getTime());
   const events = new StoreEvents();
@@ -51,6 +64,7 @@ function running(calendarOf = async () => told(calendar), putBack: Told[] = []) 
     on: (event: StoreEvent, listener: (value: never) => void) => events.on(event, listener),
     ...{ notices, recordsState: 'complete', getStkhold: () => new Map(holdings.map((row) => [row.kid, row])) },
     getAsset: () => [],
+    getOrder: () => new Map([['old', refusedOrder('old')]]),
   };
   const host = {
     ...{ clock, firmClock: clock, cache: cache as unknown as PopupManagerHost['cache'] },
@@ -194,6 +208,29 @@ test('no trade takes the place of a failure, and who wants no messages hears of 
   expect(tell({ ...refused, remark: '价格超出涨跌幅限制（共3笔）' })).toEqual([['failed', ['b', 'a']]]);
   // its answer has come late
   expect(tell({ ...unknown, title: '应答已到', remark: '应答已到' })).toEqual([['failed', ['a']]]);
+});
+
+test('a refused order whose message was lost with the line is told all the same, and no other one twice', () => {
+  const { clock, events, notices, host } = running();
+  const message = (kid: string) => ({ ...refusedOrder(kid), NOTICESUBTYPE: 'c' });
+  // two orders of one instruction: the firm's message of the second came, in whichever order
+  notices.receive([message('m1')]);
+  events.emit(
+    storeEvent.OrderChange,
+    ['old', 'a', 'b'].map((kid) => refusedOrder(kid)),
+  );
+  events.emit(storeEvent.OrderChange, [refusedOrder('c', 8), refusedOrder('a')]);
+  notices.receive([{ ...message('m2'), instrsno: 8 }]);
+  clock.advance(3000);
+  expect(host.sendNotice.mock.calls.map(([topic, type, rows]) => [topic, type, rows.length])).toEqual([
+    ['instr', 'c', 1],
+  ]);
+  const [told] = host.sendNotice.mock.calls[0]![2];
+  expect(told).toMatchObject({ kid: 'refused-b', title: '委托废单', instrqty: 300, remark: '价格超出涨跌幅限制' });
+  notices.receive([{ ...told, NOTICESUBTYPE: 'c' }]);
+  events.emit(storeEvent.OrderChange, [refusedOrder('d')]);
+  clock.advance(3000);
+  expect(host.sendNotice.mock.calls[1]![2]).toMatchObject([{ kid: 'refused-d' }]);
 });
 
 test('in a rain of trades what is urgent comes through, and each popup can be read', () => {

@@ -15,7 +15,7 @@ export function offerMissingRecords(): Disposable {
       : '系统监测到您的交易终端数据存在缺失，请点击重载按钮进行同步';
     const cards: Record<typeof state, Omit<ReminderCard, 'id'>> = {
       missing: {
-        ...{ icon: 'reload', rank: 2, title: '数据缺失' },
+        ...{ icon: 'reload', rank: 3, title: '数据缺失' },
         text: `${failure} 资产单元 ${projects.join('、')}`,
         action: (
           <Button size="s" kind="main" onClick={() => pidDataReloader.reloadMsgData()}>
@@ -26,7 +26,7 @@ export function offerMissingRecords(): Disposable {
         onClose() {},
       },
       loading: {
-        ...{ icon: 'reload', rank: 2, title: '数据重载中' },
+        ...{ icon: 'reload', rank: 3, title: '数据重载中' },
         action: <ProgressBar progress={progress * 100} label="重载进度" />,
       },
       done: { icon: 'success', title: '数据重载完成', text: `${pidDataReloader.secondsLeft}s 后消失` },

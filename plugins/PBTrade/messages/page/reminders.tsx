@@ -27,9 +27,9 @@ import { remind, remindingOf } from './remind-settings';
 
 /** How long each kind of message is seen, in ms. What failed and what is urgent stay until somebody has read them. */
 const looks = {
-  failed: { icon: 'warning', rank: 3 },
-  urgent: { icon: 'warning', rank: 2 },
-  waiting: { icon: 'bell', rank: 1, stays: 30_000 },
+  failed: { icon: 'warning', rank: 4 },
+  urgent: { icon: 'warning', rank: 3 },
+  waiting: { icon: 'bell', rank: 2, stays: 30_000 },
   other: { icon: 'mail', stays: 6000 },
 } as const;
 const cardOf = (kind: PopupKind) => `messages-${kind}`;

@@ -30,7 +30,7 @@ export default observer(function CalendarPage({ isShown }: MenuPageProps) {
   useEffect(() => {
     if (isShown) look();
   }, [isShown]);
-  const { selectedDate, today, failedMonths, isLoading, products, projectidOption } = store;
+  const { selectedDate, today, failedMonths, lacksTypes, isLoading, products, projectidOption } = store;
   const turn = (months: number) => store.selectDate(shiftMonth(selectedDate, months));
   /** To the next day on which something has the word in it, and from the last one to the first. */
   function findNext(): void {
@@ -86,10 +86,11 @@ export default observer(function CalendarPage({ isShown }: MenuPageProps) {
         </Button>
       </header>
       <Categories />
-      {failedMonths.size > 0 && (
+      {(failedMonths.length > 0 || (lacksTypes && !isLoading)) && (
         <p role="alert">
-          {[...failedMonths].map((month) => `${month.slice(0, 4)}年${Number(month.slice(4))}月`).join('、')}
-          的事件加载失败，未显示在日历中
+          {lacksTypes
+            ? '事件类型加载失败，日历无法显示事件'
+            : `${failedMonths.map((month) => `${month.slice(0, 4)}年${Number(month.slice(4))}月`).join('、')}的事件加载失败，未显示在日历中`}
           <Button kind="link" busy={isLoading} onClick={() => void store.queryEventListByDate()}>
             重试
           </Button>
