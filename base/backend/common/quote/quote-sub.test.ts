@@ -77,6 +77,16 @@ it('has prices of one level while the other waits for its login, and what that t
   expect(statuses).toEqual([4]);
 });
 
+it('tells apart what counts and what the other level says', async () => {
+  const { level1, level2, quotes, heard, onData } = both();
+  const aside: unknown[] = [];
+  await quotes.sub(stock, onData, undefined, ({ text }) => aside.push(text));
+  level1.say('ordinary');
+  level2.say('better');
+  level1.say('suspended');
+  expect([heard, aside]).toEqual([['ordinary', 'better'], ['suspended']]);
+});
+
 it('never tells again what a level said before it failed', async () => {
   const { level1, level2, quotes, heard, onData } = both();
   await quotes.sub(stock, onData, ({ errno }) => heard.push(errno));

@@ -16,6 +16,7 @@ interface Subscription {
   subInfo: SubInfo;
   onData: OnQuote;
   onStatus: OnStatus;
+  onAside: OnQuote;
   /** What the caller knows it by. */
   id: string;
   hasLeft: boolean;
@@ -42,9 +43,17 @@ export class QuoteSub {
     this.active = levels[0] ?? 'level1';
   }
 
-  /** The result is that of the active level, or else of the other one. Without `subId` nothing came of it. */
-  async sub(subInfo: SubInfo, onData: OnQuote, onStatus: OnStatus = () => {}): Promise<SubResult> {
-    const subscription: Subscription = { subInfo, onData, onStatus, id: '', hasLeft: false, sides: {} };
+  /**
+   * The result is that of the active level, or else of the other one. Without `subId` nothing came of it. `onAside` gets
+   * what the level says that isn't heard: its prices don't count, but it may know more of the security.
+   */
+  async sub(
+    subInfo: SubInfo,
+    onData: OnQuote,
+    onStatus: OnStatus = () => {},
+    onAside: OnQuote = () => {},
+  ): Promise<SubResult> {
+    const subscription: Subscription = { subInfo, onData, onStatus, onAside, id: '', hasLeft: false, sides: {} };
     this.subscriptions.add(subscription);
     const levels = this.levelsOf(subInfo);
     let result: SubResult = {};
@@ -138,7 +147,9 @@ export class QuoteSub {
     subscription.sides[level] = side;
     const onData: OnQuote = (quote) => {
       side.last = quote;
-      if (side.state !== 'ended' && this.isHeard(subscription, level)) subscription.onData(quote);
+      if (side.state === 'ended') return;
+      if (this.isHeard(subscription, level)) subscription.onData(quote);
+      else subscription.onAside(quote);
     };
     const onStatus: OnStatus = (status) => {
       const errno = Number(status['errno']);

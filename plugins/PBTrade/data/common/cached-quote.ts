@@ -33,11 +33,7 @@ export function cachedQuoteOf(market: string, live: QuoteRecord): CachedQuote {
     ...{ lastprice: live.now.value, openprice: live.openprice.value, closeprice: live.closeprice.value },
     ...{ highprice: live.high.value, lowprice: live.low.value, avgprice: live.avg.value, avg: live.avg.value },
     ...{ volume: live.volume.value, amount: live.amount.value, roc: live.risepercent.display },
-    ...{ stop: live.stop, marketstatus: live.marketstatus, isOld: false },
-    ...{ noprofit: live.noprofit, weightedVotingRights: live.weightedVotingRights },
-    // not every quote brings the day's limits
-    ...(live.maxrisevalue && { maxrisevalue: live.maxrisevalue }),
-    ...(live.maxdownvalue && { maxdownvalue: live.maxdownvalue }),
+    ...{ ...factsOf(live), isOld: false },
     ...(live.opt_auctionPrice?.value && { opt_auctionPrice: live.opt_auctionPrice.value }),
   };
   for (let index = 0; index < LEVELS; index++) {
@@ -48,6 +44,17 @@ export function cachedQuoteOf(market: string, live: QuoteRecord): CachedQuote {
     quote[`salevolume${index + 1}`] = level?.askSize.value ?? 0;
   }
   return quote;
+}
+
+/** What an ordinary quote tells besides its prices. Books of the second level know little or nothing of it. */
+export function factsOf(live: QuoteRecord) {
+  const { stop, marketstatus, noprofit, weightedVotingRights, maxrisevalue, maxdownvalue } = live;
+  return {
+    ...{ stop, marketstatus, noprofit, weightedVotingRights },
+    // not every quote brings the day's limits
+    ...(maxrisevalue && { maxrisevalue }),
+    ...(maxdownvalue && { maxdownvalue }),
+  };
 }
 
 /** The firm's own quotes tell the day and the time of the day by themselves. */

@@ -10,13 +10,13 @@ function open({ delay = 0, isPolling = false } = {}) {
   const clock = new ManualClock(1);
   const told: CachedQuote[] = [];
   const quotes = new QuoteTable({ onChange: (quote) => told.push(quote), hongKongTimeout: () => 30 });
-  const feeds = new Map<string, { onData(quote: TradeRow): void; onStatus(status: TradeRow): void }>();
+  const feeds = new Map<string, Record<'onData' | 'onStatus' | 'onAside', (message: TradeRow) => void>>();
   const queryQuote = vi.fn(async () => []);
   const watch = new QuoteWatch({
     ...{ clock, quotes, queryQuote, isPolling: () => isPolling, unsubscribeDelay: () => delay },
     live: {
-      async sub({ market, code }, onData, onStatus) {
-        feeds.set(`${market}:${code}`, { onData, onStatus });
+      async sub({ market, code }, onData, onStatus, onAside) {
+        feeds.set(`${market}:${code}`, { onData, onStatus, onAside });
         return { subId: `${market}:${code}` };
       },
       unsub: (subId) => feeds.delete(subId),
@@ -68,6 +68,26 @@ it('turns a book of the second level into the same, whatever its units are', () 
   // half a book has no last price: that of before is none of now
   tell('order', { body: { bidPrice: [9_000_000], bidOrderQty: [100] }, priceBase: 1_000_000, numBase: 100 });
   expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 0, buyprice1: 9, isOld: false });
+});
+
+it('knows from ordinary quotes what no book tells, and takes no price of theirs', () => {
+  const { told, quotes, feeds, watch } = open();
+  watch.subscribeStock({ market: SH, stkcode: '600000' });
+  const { onData, onAside, onStatus } = feeds.get('1:600000')!;
+  const ordinary = (now: number, stop: number) => onAside({ data: { ...live('600000', now), stop } });
+  const book = { data: { body: { TradePx: 9_070_000 }, priceBase: 1_000_000, numBase: 100 } };
+  ordinary(1, 0);
+  expect(told).toEqual([]);
+  onData(book);
+  expect(told.splice(0)).toMatchObject([{ lastprice: 9.07, stop: 0, maxrisevalue: 9.9 }]);
+  ordinary(2, 0);
+  ordinary(3, 1);
+  expect(told.splice(0)).toMatchObject([{ lastprice: 9.07, stop: 1 }]);
+  onStatus({ errno: 5 });
+  ordinary(4, 0);
+  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 9.07, stop: 1, isOld: true });
+  onData(book);
+  expect(quotes.get(SH, '600000')).toMatchObject({ lastprice: 9.07, stop: 0, isOld: false });
 });
 
 it('shows who follows a price what the others see, until he leaves, and why none comes', async () => {

@@ -15,7 +15,7 @@ import {
 } from '@ob/trade';
 import { quoteOfBook } from '../../level2/common/book-quote';
 import type { Level2BookSnapshot } from '../../level2/common/types';
-import { type CachedQuote, cachedQuoteOf } from './cached-quote';
+import { type CachedQuote, cachedQuoteOf, factsOf } from './cached-quote';
 import type { FuturesMarkets } from './futures-markets';
 import type { QuoteCallback, QuoteTable } from './quote-table';
 
@@ -36,7 +36,12 @@ export interface QuoteWatchHost {
   readonly quotes: QuoteTable;
   /** Live quotes of a security. */
   readonly live: {
-    sub(subInfo: SubInfo, onData: (quote: TradeRow) => void, onStatus: (status: TradeRow) => void): Promise<SubResult>;
+    sub(
+      subInfo: SubInfo,
+      onData: (quote: TradeRow) => void,
+      onStatus: (status: TradeRow) => void,
+      onAside: (quote: TradeRow) => void,
+    ): Promise<SubResult>;
     unsub(subId: string): unknown;
   };
   /** Those of futures contracts come by market. */
@@ -202,18 +207,30 @@ export class QuoteWatch implements Disposable {
       return;
     }
     let hasLeft = false;
+    let facts: Partial<CachedQuote> = {};
     const onData = (message: TradeRow) => {
       const { type, data } = message;
       if (hasLeft || !data || type === 'tick') return;
       if (type === 'noExist') return this.setFault(entry, '没有行情');
       this.setFault(entry, '');
-      const quote = isBook(data) ? quoteOfBook(market, stkcode, data) : cachedQuoteOf(market, data as QuoteRecord);
+      const quote = isBook(data)
+        ? { ...facts, ...quoteOfBook(market, stkcode, data) }
+        : cachedQuoteOf(market, data as QuoteRecord);
       quotes.push(market, stkcode, quote);
+    };
+    // the prices are the book's, but whether the security is suspended only ordinary quotes tell
+    const onAside = ({ data }: TradeRow) => {
+      if (hasLeft || !data || isBook(data)) return;
+      const before = facts;
+      facts = factsOf(data as QuoteRecord);
+      const known = quotes.get(market, stkcode);
+      const isNews = known && !known.isOld && Object.entries(facts).some(([name, value]) => before[name] !== value);
+      if (isNews) quotes.push(market, stkcode, { ...known, ...facts });
     };
     const onStatus = ({ errno, errmsg }: TradeRow) => {
       if (!hasLeft) this.setFault(entry, Number(errno) ? textOf(errmsg) || '行情中断' : '');
     };
-    const subscribing = live.sub({ market, code: stkcode, type: 'order' }, onData, onStatus);
+    const subscribing = live.sub({ market, code: stkcode, type: 'order' }, onData, onStatus, onAside);
     void subscribing.then(({ subId }) => subId || hasLeft || this.setFault(entry, '没有行情'));
     entry.live = {
       dispose() {

@@ -15,13 +15,14 @@ export const StarDetails = observer(function StarDetails({ order, isOpen, onTogg
   const isKind = security && (security.isSTI() || security.isChiNext() || security.isCDR());
   const known = isKind ? quote : undefined;
   const number = (value: unknown, write: (value: unknown) => string) => (known && numberOf(value) ? write(value) : '-');
+  const either = (value: unknown, yes: string, no: string) => (value === undefined ? '-' : value ? yes : no);
   const figures = [
     ['交易状态', (known && Dict.markStatus[textOf(known['marketstatus'])]) ?? '-'],
     ['均价', number(known?.avgprice, (value) => formatMoneyDefault(value, decimals))],
     ['成交量', number(known?.['volume'], (value) => volumeOf(numberOf(value)).display)],
     ['成交额', number(known?.['amount'], (value) => prepAmount(Math.round(numberOf(value))).display)],
-    ['同股同权', known ? (known['weightedVotingRights'] ? '是' : '否') : '-'],
-    ['是否盈利', known ? (known['noprofit'] ? '未盈利' : '已盈利') : '-'],
+    ['同股同权', either(known?.['weightedVotingRights'], '是', '否')],
+    ['是否盈利', either(known?.['noprofit'], '未盈利', '已盈利')],
   ];
   return (
     <section className="star-details">
