@@ -89,6 +89,16 @@ export class FastOrder extends OrderModel {
       ...{ takeKind: action, setAllIn: action, wantsAll: observableRef, cancelsFirst: observableRef },
     });
     this.takeKind(fastHost.fast.values[`bsflag${at}`] ?? '');
+    // who comes back to a security begins anew there, whatever he typed the last time
+    const leave = reaction(
+      () => this.stockKey,
+      action(() => {
+        this.pricedBy = this.numberedBy = this.repricedBy = '';
+        this.form.set({ num: '' });
+        this.fillNum();
+      }),
+    );
+    this.owned.add(toDisposable(leave));
   }
 
   get rulesOfOrder(): OrderRulesBase {
@@ -167,6 +177,8 @@ export class FastOrder extends OrderModel {
   override takePrice(price?: unknown): void {
     super.takePrice(price);
     this.repricedBy = this.stockKey;
+    // a click on another price is another order, as a typed one is
+    if (price !== undefined) this.fastHost.touched();
   }
 
   override typePrice(text: string): void {
@@ -177,7 +189,8 @@ export class FastOrder extends OrderModel {
 
   /** Day traders find the latest price in the box that they come to. */
   override enterPrice(isTyped: boolean): void {
-    const isAnew = isTyped && !this.isPriceTyped && this.fastHost.isForDayTraders && !this.isPricedByUser;
+    const isOwn = this.isPricedByUser || this.isRepriced;
+    const isAnew = isTyped && !this.isPriceTyped && this.fastHost.isForDayTraders && !isOwn;
     if (isAnew && this.fast.isOn('auto_flush_price')) this.refillPrice();
     super.enterPrice(isTyped);
   }
@@ -320,7 +333,7 @@ export class FastOrder extends OrderModel {
   protected override goOn(): void {
     this.repricedBy = '';
     this.form.goOn('price');
-    this.filled++;
+    runInAction(() => this.filled++);
   }
 
   /** The same order is meant once more: no key has bounced. */

@@ -173,6 +173,44 @@ describe('a key and Enter', () => {
     expect([trade.now.form.values.price, trade.now.form.values.num]).toEqual(['10.01', '9900']);
   });
 
+  test('begin anew at a security that the trader comes back to, whatever he had typed there', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.now.typePrice('9.5');
+    trade.now.typeNum('300');
+    await trade.choose(other);
+    quotes.fire(quoteOf({ stkcode: other.stkcode, saleprice1: 10.5 }));
+    expect(trade.now.form.values.num).toBe('9500');
+    await pick(trade);
+    expect(trade.now.form.values.num).toBe('');
+    quotes.fire(quoteOf());
+    expect([trade.now.form.values.price, trade.now.form.values.num]).toEqual(['10.01', '9900']);
+    faults.fire('行情中断');
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([]);
+  });
+
+  test('stay one order when one that was begun before on the other side is kept back late', async () => {
+    holding = 700;
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    let answer: (outcomes: Awaited<ReturnType<SendOrder>>) => void = () => {};
+    send.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+    trade.enter();
+    trade.prepare('Sale');
+    trade.enter();
+    await settle();
+    answer([{ row: {}, state: 'kept', reason: '已取消' }]);
+    await settle();
+    clock.advance(1000);
+    trade.enter();
+    await settle();
+    expect(sent().map(([side]) => side)).toEqual(['0B', '0S']);
+  });
+
   test('send no price from a quote when these have stopped, but one that was typed', async () => {
     const { trade } = open();
     await pick(trade);
@@ -410,6 +448,7 @@ describe('a cancel and Enter', () => {
     ['another security is chosen', (trade) => trade.choose(other)],
     ['the settings change', (trade) => trade.renew()],
     ['another price is being typed', (trade) => trade.now.typePrice('9')],
+    ['another price is clicked', (trade) => trade.now.takePrice(9.95)],
   ])('are none without another Enter when %s meanwhile', async (_what, happens) => {
     // while the cancel is under way, and while its holding is not back yet
     for (const isGone of [false, true]) {

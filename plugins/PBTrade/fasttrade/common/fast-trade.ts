@@ -47,6 +47,7 @@ export class FastTrade implements Disposable {
   private readonly owned = new DisposableStore();
   private returning: Disposable | undefined;
   private moneyAsked = 0;
+  private sendings = 0;
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
@@ -60,16 +61,19 @@ export class FastTrade implements Disposable {
       this.stopReturning();
       if (isHeld) this.now.form.invalidate('委托已修改，请再按回车下单');
     };
-    const parts = {
+    const partsOf = (at: Side) => ({
       touched,
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
-      send: (...order: Parameters<FastHost['send']>) => this.sending(host.send(...order)),
+      send: (...order: Parameters<FastHost['send']>) => this.sending(at, host.send(...order)),
       orderAllIn: async (...order: Parameters<FastHost['orderAllIn']>) => {
-        const [outcome] = await this.sending(host.orderAllIn(...order).then((one) => [one]));
+        const [outcome] = await this.sending(
+          at,
+          host.orderAllIn(...order).then((one) => [one]),
+        );
         return outcome!;
       },
-    };
-    const side = (at: Side) => this.owned.add(new FastOrder(at, { ...host, ...parts }));
+    });
+    const side = (at: Side) => this.owned.add(new FastOrder(at, { ...host, ...partsOf(at) }));
     this.sides = { Buy: side('Buy'), Sale: side('Sale') };
     makeObservable<this, 'begin' | 'spend'>(this, {
       ...{ active: observableRef, money: observableRef, isSpent: observableRef, turnTo: action, choose: action },
@@ -269,13 +273,16 @@ export class FastTrade implements Disposable {
   }
 
   /** From now on Enter has done what it can, unless the trader holds the order back. */
-  private async sending(order: ReturnType<FastHost['send']>): ReturnType<FastHost['send']> {
-    const { active, uncertain } = this;
-    this.spend(true);
+  private async sending(side: Side, order: ReturnType<FastHost['send']>): ReturnType<FastHost['send']> {
+    const { uncertain } = this;
+    const mine = ++this.sendings;
+    // the trader may have begun one on the other side while this one was looked at
+    if (side === this.active) this.spend(true);
     const outcomes = await order;
-    if (outcomes.some(({ state }) => state === 'unknown')) uncertain.add(active);
-    else uncertain.delete(active);
-    if (outcomes.every(({ state }) => state === 'kept')) this.spend(false);
+    if (outcomes.some(({ state }) => state === 'unknown')) uncertain.add(side);
+    else uncertain.delete(side);
+    // what has gone out since is spent
+    if (outcomes.every(({ state }) => state === 'kept') && mine === this.sendings) this.spend(false);
     return outcomes;
   }
 

@@ -14,11 +14,13 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promi
   const { projectid } = account!;
   const { market, stkcode } = stock!;
   const row = { projectid, market, stkcode, bsflag, price: value.price };
+  // the form may be about something else before all is asked
+  const isMeant = isOrderLike(order);
+  const qty = order.most;
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
-  const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty: order.most }]);
+  const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty }]);
   if (isCancelOrder) return { row, state: 'kept', reason: '已取消' };
-  const isMeant = isOrderLike(order);
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));

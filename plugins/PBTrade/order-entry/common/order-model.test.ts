@@ -242,6 +242,9 @@ describe('the price', () => {
     model.form.set({ stock: other });
     tell(quoteOf(other, { lastprice: 5 }));
     expect(model.form.values.price).toBe('5.00');
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank));
+    expect([model.form.values.price, model.isPriceLocked]).toEqual(['10.00', false]);
   });
 });
 
