@@ -141,6 +141,41 @@ it('says that quotes are switched off, of old and of new securities, until the n
   expect(heard).toEqual(['等待行情', '等待行情', '', 3]);
 });
 
+it('takes no price for a new one that the firm was asked for long ago', async () => {
+  const { quotes, feeds, watch, clock } = open();
+  const ask = (stkcode: string, minute: number) =>
+    quotes.update(SH, stkcode, { busidate: 20261231, updatetime: 90000 + minute * 100, lastprice: minute });
+  const heard: unknown[] = [];
+  const take = async (stkcode: string) => {
+    await Promise.resolve();
+    return [...heard.splice(0), quotes.get(SH, stkcode)?.isOld];
+  };
+  const follow = (stkcode: string) =>
+    watch.follow(
+      { market: SH, stkcode },
+      ({ lastprice }) => heard.push(lastprice),
+      (fault) => heard.push(fault),
+    );
+  ask('600000', 1);
+  ask('600001', 1);
+  clock.advance(5000);
+  follow('600000');
+  expect(await take('600000')).toEqual([1, false]);
+  clock.advance(60_000);
+  follow('600001');
+  expect(await take('600001')).toEqual([true]);
+
+  feeds.get('1:600001')!.onStatus({ errno: 5, errmsg: '行情中断' });
+  ask('600001', 2);
+  clock.advance(5000);
+  expect(await take('600001')).toEqual(['行情中断', 2, false]);
+  clock.advance(6000);
+  expect(await take('600001')).toEqual(['行情中断', true]);
+  feeds.get('1:600001')!.onData({ data: live('600001', 4) });
+  clock.advance(60_000);
+  expect(await take('600001')).toEqual(['', 4, false]);
+});
+
 it('watches a security until the last of those who look at it has left, and the Shanghai index for ever', async () => {
   const { feeds, watch, clock } = open({ delay: 3000 });
   for (const stkcode of ['600000', '600000', '000001', '000001']) watch.subscribeStock({ market: SH, stkcode });

@@ -29,6 +29,8 @@ interface Entry extends Watched {
   live?: Disposable;
   /** Why no prices come; '' while they do. */
   fault: string;
+  /** Ends a price that the firm was asked for meanwhile. */
+  ageing?: Disposable;
 }
 
 export interface QuoteWatchHost {
@@ -56,6 +58,8 @@ export interface QuoteWatchHost {
 const DELAY = 1000;
 const POLL = 3000;
 const MOST_POLLED = 9;
+/** So long a price counts that was asked for once, as no other one follows it. */
+const ASKED_COUNTS = 10_000;
 /** Why no prices come while the user wants none. */
 const SWITCHED_OFF = '行情订阅已关闭，可在设置中打开';
 /** The Shanghai index, which the status bar shows. It is watched once, and for ever. */
@@ -72,9 +76,13 @@ export class QuoteWatch implements Disposable {
   private polling: Disposable | undefined;
   private switching: Disposable | undefined;
   private isAsking = false;
+  /** When prices were asked for that nobody watches, by the stopwatch. */
+  private readonly asked = new Map<string, number>();
   private readonly owned = new DisposableStore();
 
-  constructor(private readonly host: QuoteWatchHost) {}
+  constructor(private readonly host: QuoteWatchHost) {
+    this.owned.add(host.quotes.onQuote((quote) => this.note(quote)));
+  }
 
   has(market: string, stkcode: string): boolean {
     return this.watched.has(`${market}:${stkcode}`);
@@ -93,6 +101,10 @@ export class QuoteWatch implements Disposable {
     }
     const entry = { market, stkcode, holders: 1, fault: this.isResting ? SWITCHED_OFF : '' };
     this.watched.set(key, entry);
+    const askedAt = this.asked.get(key);
+    this.asked.delete(key);
+    const { clock, quotes } = this.host;
+    if (askedAt !== undefined && clock.passed() - askedAt > ASKED_COUNTS) quotes.markOld(market, stkcode);
     if (!this.isResting) this.begin(entry);
   }
 
@@ -101,6 +113,7 @@ export class QuoteWatch implements Disposable {
     const entry = this.watched.get(key);
     if (!entry || --entry.holders > 0) return;
     entry.live?.dispose();
+    entry.ageing?.dispose();
     this.watched.delete(key);
     this.host.quotes.markOld(market, stkcode);
   }
@@ -186,6 +199,20 @@ export class QuoteWatch implements Disposable {
     this.polling?.dispose();
     this.switching?.dispose();
     this.owned.dispose();
+  }
+
+  /** Of all prices, those that didn't come by the line of who watches them. */
+  private note({ market, stkcode, isOld }: CachedQuote): void {
+    const entry = this.watched.get(`${market}:${stkcode}`);
+    if (isOld || (entry && !entry.fault)) return;
+    const { clock, quotes } = this.host;
+    if (!entry) return void this.asked.set(`${market}:${stkcode}`, clock.passed());
+    entry.ageing?.dispose();
+    entry.ageing = clock.after(ASKED_COUNTS, () => {
+      if (!entry.fault) return;
+      quotes.markOld(market, stkcode);
+      this.faults.fire(entry);
+    });
   }
 
   private setFault(entry: Entry, fault: string): void {
