@@ -215,6 +215,9 @@ const menus: Tree = [
         [
           [M.DATAQUERY_CONTRACT_MINGLE, '融资融券合约'],
           [M.DATAQUERY_CONTRACT_PLEDGE, '质押回购合约'],
+          [M.DATAQUERY_CONTRACT_SHREPURCHASE, '上海协议回购'],
+          [M.DATAQUERY_CONTRACT_SZREPURCHASE, '深圳协议回购'],
+          [M.DATAQUERY_CONTRACT_BONDLENDING, '债券借贷'],
         ],
       ],
       [

@@ -162,3 +162,36 @@ it('mails receipts once the user has said so, and shows what the firm has when t
   await press(main, 'Enter');
   expect([await task.isChecked(), isOn()]).toEqual([true, '1']);
 });
+
+it('shows the contracts of chosen accounts as the books have them, and none when nobody is chosen', async () => {
+  const goTo = (menu: string) =>
+    main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+  const { credit, contracts } = practice.exchange;
+  const cases = [
+    [
+      'DATAQUERY_CONTRACT_MINGLE',
+      'margin',
+      1003,
+      [...credit.contracts.values()].filter((one) => one.projectid === 1003),
+    ],
+    [
+      'DATAQUERY_CONTRACT_BONDLENDING',
+      'loan',
+      1002,
+      [...contracts.of(1002)].filter((one) => one.contract.business === 'loan'),
+    ],
+  ] as const;
+  for (const [menu, name, projectid, booked] of cases) {
+    await goTo(menu);
+    const asked = main.locator(`form[name="query.contract.${name}"]`);
+    // of today: some days before the practice day nobody trades
+    await asked.getByText('查询当日').click();
+    await asked.getByRole('button', { name: '查询' }).click();
+    await asked.getByText('请选择需查询的资金账户').waitFor();
+    await asked.getByLabel('账户', { exact: true }).fill(`88${projectid}0001`);
+    await press(main, 'Enter', 'Escape');
+    await asked.getByRole('button', { name: '查询' }).click();
+    await until(name, async () => (await summary()).includes(`共 ${booked.length} 条`));
+    expect(booked.length).toBeGreaterThan(0);
+  }
+});

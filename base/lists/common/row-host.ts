@@ -23,6 +23,8 @@ export interface RowAccount {
   readonly projectname?: unknown;
   readonly custid?: unknown;
   readonly exfundacct?: unknown;
+  /** The counter that keeps it. */
+  readonly pathtype?: unknown;
 }
 
 /** What an account is called everywhere: its product and its own name. */

@@ -168,7 +168,7 @@ export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
 export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
-export type { AccountChoice } from '../../ui/common/form/account-choices';
+export { type AccountChoice, pathTexts } from '../../ui/common/form/account-choices';
 export * from '../../ui/common/form/account-selection';
 export { type DescribedField, describeForm, shownValue } from '../../ui/common/form/described';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';

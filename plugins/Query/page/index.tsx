@@ -5,6 +5,10 @@ import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@
 const menuPages: MenuPageTable = {
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
   [PB_MENU.DATAQUERY_CONTRACT_MINGLE]: () => import('../contracts/page/margin-contracts-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_PLEDGE]: () => import('../contracts/page/pledge-repos-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_SHREPURCHASE]: () => import('../contracts/page/shanghai-repos-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_SZREPURCHASE]: () => import('../contracts/page/shenzhen-repos-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_BONDLENDING]: () => import('../contracts/page/bond-loans-page'),
   [PB_MENU.FUNDS_FLOW]: () => import('../flows/page/fund-flows-page'),
   [PB_MENU.RECEIPT_SENDING_SETTING_WEB]: () => import('../receipts/page/receipt-tasks-page'),
   [PB_MENU.INVESTMENT_CALENDAR]: () => import('../calendar/page/calendar-page'),

@@ -2,7 +2,9 @@ import { add } from '../../../base/core/common/decimal';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { contractType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import type { Business } from '../../common/agreements/declared';
 import type { Contract } from '../../common/exchange/credit';
+import { repoContractOf } from '../../common/exchange/repo-contracts';
 import { projectIds } from '../../common/seed-projects';
 import { type Answered, type Call, type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -68,6 +70,39 @@ function reported(contract: Contract, busidate: number): TradeRow {
   };
 }
 
+/** Repos of the exchanges' own markets, from what was traded. */
+const pledgeRepos: RowsOf = ({ ids, end, chosen }, { exchange }) => {
+  const asked = new Set(ids);
+  return [...exchange.matches.values()]
+    .flatMap((match) => (asked.has(match.projectid) ? (repoContractOf(match) ?? []) : []))
+    .filter(({ trddate }) => Number(trddate) <= end)
+    .map(({ trddate, bb_status, bb_intr, ...row }): TradeRow => {
+      return { ...row, busidate: end, matchdate: trddate, status: bb_status, rcvintr: bb_intr };
+    })
+    .filter((row) => chosen('contr_type', row['status']) && chosen('markets', row['market']))
+    .filter((row) => chosen('stkcode', row['stkcode']));
+};
+
+/** Repos and loans that two sides have agreed on, with their states as they are now. */
+const agreedContracts =
+  (business: Business): RowsOf =>
+  ({ ids, end, chosen }, { exchange }) =>
+    [...ids]
+      .flatMap((id) => [...exchange.contracts.of(id)])
+      .filter(({ contract }) => contract.business === business && contract.begun <= end)
+      .map(({ contract, side }): TradeRow => {
+        const row = exchange.contracts.row(contract, side);
+        const { trddate, bb_intr, clearamt, brp_contract_type } = row;
+        const told = { matchdate: trddate, rcvintr: bb_intr, clearedamt: clearamt, datatype: brp_contract_type };
+        return { ...row, ...told, busidate: end };
+      })
+      .filter((row) => chosen('contr_type', row['brp_contract_status']) && chosen('markets', row['market']))
+      .filter((row) => chosen('stkcode', row['stkcode']));
+
 export const reportHandlers: Handlers = {
+  [PB_LBM.DATAQUERY_CONTR_INFO_OBOP_ZYSHG]: reportOf(pledgeRepos),
+  [PB_LBM.DATAQUERY_CONTR_INFO_OBOP_SHXYHG]: reportOf(agreedContracts('sh')),
+  [PB_LBM.DATAQUERY_CONTR_INFO_OBOP_SZXYHG]: reportOf(agreedContracts('sz')),
+  [PB_LBM.DATAQUERY_CONTR_INFO_OBOP_ZQJD]: reportOf(agreedContracts('loan')),
   [PB_LBM.DATAQUERY_CONTR_INFO_OBOP_RZRQ]: reportOf(marginContracts),
 };

@@ -17,7 +17,8 @@ export interface AccountWishes {
   extraOptionFields?: readonly string[];
 }
 
-const pathTexts: Partial<Record<string, string>> = {
+/** What counters are called. */
+export const pathTexts: Partial<Record<string, string>> = {
   [asset_path_type.uf20]: 'UF2.0',
   [asset_path_type.uf20JG]: 'UF2.0机构',
   [asset_path_type.uft]: 'UFT',

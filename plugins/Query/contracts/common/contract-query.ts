@@ -3,7 +3,11 @@ import { accountRules } from '../../common/query-checks';
 import { askedQuery, choiceOf, type QueryFormHost } from '../../common/query-form';
 import { numberedPages, type PagesHost } from '../../common/query-pages';
 
-export interface ContractHost extends RowHost, QueryFormHost, PagesHost {}
+export interface ContractHost extends RowHost, QueryFormHost, PagesHost {
+  stktype(market: string, stkcode: string): string;
+  /** The firm takes what repos in Shenzhen agree on besides. */
+  hasAgreedNumbers(): boolean;
+}
 
 /** Contracts of one kind, as they stand on a day. `kinds` are their types or states, by code. */
 export function contractQuery(
