@@ -53,11 +53,10 @@ export class InstanceRun implements Disposable {
   /** What was heard: texts, and records of steps. */
   details: readonly (string | TradeRow)[] = [];
   instanceSno: number;
-  /** Nobody knows whether there is an instance. */
+  /** Nobody knows what has become of it: it may run, or have changed. */
   isUnheard = false;
   private isStopped = false;
   private readonly timers: Disposable[] = [];
-  private isPolling = false;
 
   constructor(
     private readonly host: InstanceRunHost,
@@ -73,8 +72,13 @@ export class InstanceRun implements Disposable {
     return { fileType: fileOwner.instance, orgid: form.orgid, strategySno, instanceSno: this.instanceSno, isEdit };
   }
 
-  begin(): Promise<void> {
-    return this.options.isEdit ? this.modify() : this.start();
+  async begin(): Promise<void> {
+    this.store.begin(this.options.files);
+    try {
+      await (this.options.isEdit ? this.modify() : this.start());
+    } catch (error) {
+      this.doubt(`操作中断，请以实例列表为准：${(error as Error).message}`);
+    }
   }
 
   /** The user doesn't want it any more. */
@@ -93,10 +97,11 @@ export class InstanceRun implements Disposable {
     const { files } = this.options;
     const made = await this.manage(instanceCommand.create);
     if (made.errcode) {
-      this.isUnheard = made.errcode === TIMED_OUT;
-      return this.end('failed', this.isUnheard ? '平台未应答，实例是否已创建请以实例列表为准' : made.errmsg);
+      if (made.errcode === TIMED_OUT) return this.doubt('平台未应答，实例是否已创建请以实例列表为准');
+      return this.end('failed', made.errmsg);
     }
     this.instanceSno = numberOf(made.data[0]?.['instance_sno']) || 0;
+    if (!this.instanceSno) return this.doubt('平台没有给出实例编号，实例是否已创建请以实例列表为准');
     if (this.isStopped) return this.giveUp(STOPPED);
     if (files.length) {
       const fault = await this.store.confirm(files, this.target);
@@ -109,24 +114,23 @@ export class InstanceRun implements Disposable {
     this.set('going');
     this.timers.push(
       this.host.onInstance((sno) => sno === this.instanceSno && void this.poll()),
-      this.host.clock.after(LONGEST, () => this.state === 'going' && this.end('failed', RUN_TOO_LONG)),
+      this.host.clock.after(LONGEST, () => this.state === 'going' && this.doubt(RUN_TOO_LONG)),
     );
     const { errcode, errmsg } = await this.manage(instanceCommand.run);
     // it may be starting all the same
-    if (errcode && errcode !== TIMED_OUT) return this.end('failed', errmsg);
+    if (errcode && errcode !== TIMED_OUT) return this.giveUp(errmsg);
     if (this.state === 'going') this.timers.push(this.host.clock.every(EVERY, () => void this.poll()));
   }
 
   private async poll(): Promise<void> {
-    if (this.isPolling || this.state !== 'going') return;
-    this.isPolling = true;
+    if (this.state !== 'going') return;
     const asked = { strategy_sno: this.options.strategySno, instance_sno: this.instanceSno };
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.STRATEGY_INSTANCE_QUERY, asked);
-    this.isPolling = false;
     if (this.state !== 'going') return;
     // the next question may be answered
     if (errcode === TIMED_OUT) return;
-    if (errcode) return this.end('failed', errmsg);
+    // that says nothing of the instance
+    if (errcode) return this.doubt(`实例状态查询失败，请以实例列表为准：${errmsg}`);
     const [record] = data;
     if (!record) return;
     const status = numberOf(record['instance_status']);
@@ -141,17 +145,25 @@ export class InstanceRun implements Disposable {
     const { files, form } = this.options;
     const refusal = await this.store.editConfirm(files, this.instanceSno, form.remark);
     if (refusal) return this.end('failed', refusal);
-    const isThere = !files.length || (await this.store.fileUpload(this.target));
+    const isThere = files.length ? await this.store.fileUpload(this.target) : !this.isStopped;
     this.set('going');
-    const limit = this.host.clock.after(LONGEST, () => this.end('failed', EDIT_TOO_LONG));
+    const limit = this.host.clock.after(LONGEST, () => this.doubt(EDIT_TOO_LONG));
     this.timers.push(limit);
     const step = isThere ? fileStep.done : fileStep.failed;
-    const { errcode, errmsg } = await this.store.manageInstanceFiles(files, this.instanceSno, form.remark, step);
+    const told = await this.store.manageInstanceFiles(files, this.instanceSno, form.remark, step, 2 * LONGEST);
     limit.dispose();
-    if (errcode === TIMED_OUT) return this.end('failed', EDIT_TOO_LONG);
-    if (errcode || !isThere) return this.end('failed', errcode ? errmsg : '');
+    if (told.errcode === TIMED_OUT) return this.isUnheard ? undefined : this.doubt(EDIT_TOO_LONG);
+    // what comes late is true all the same
+    this.isUnheard = false;
     this.details = [];
-    this.end('done');
+    if (!told.errcode && isThere) return this.end('done');
+    this.end('failed', told.errcode ? told.errmsg : files.length ? '' : STOPPED);
+  }
+
+  /** Whoever takes it for failed begins it once more, and it runs twice. */
+  private doubt(reason: string): void {
+    this.isUnheard = true;
+    this.end('failed', reason);
   }
 
   private manage(cmd: string) {

@@ -12,7 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { momentOf, type PlatformHost } from './platform';
+import { AnswerOrder, momentOf, type PlatformHost } from './platform';
 
 // The user's instances, as the platform has them, and what is done with several at once.
 
@@ -53,6 +53,9 @@ export const isEditable = (row: TradeRow): boolean =>
   [status.running, status.pause].some((one) => one === textOf(row['instance_status']));
 
 const EVERY = 3000;
+/** Without an answer for so long what is shown may have changed. */
+const OLD = 10_000;
+const ASKING = '查询中...';
 
 export class StrategyInstances {
   rows: readonly TradeRow[] = [];
@@ -61,10 +64,11 @@ export class StrategyInstances {
   selectInstance: TradeRow | undefined;
   note = '';
   private strategy = -1;
-  private asked = 0;
+  private heard = 0;
+  private readonly order = new AnswerOrder();
   private readonly changed = new Emitter<void>();
 
-  constructor(private readonly host: PlatformHost & { readonly clock: Pick<Clock, 'every'> }) {
+  constructor(private readonly host: PlatformHost & { readonly clock: Pick<Clock, 'every' | 'passed'> }) {
     makeObservable(this, {
       ...{ rows: observableRef, filter: observableRef, selectInstance: observableRef, note: observableRef },
     });
@@ -80,14 +84,21 @@ export class StrategyInstances {
 
   /** Keeps them as they are at the platform for as long as somebody looks. */
   follow(): Disposable {
+    const { clock } = this.host;
+    this.heard = clock.passed();
     void this.queryData();
-    return this.host.clock.every(EVERY, () => void this.queryData());
+    return clock.every(EVERY, () => {
+      if (this.strategy >= 0 && clock.passed() - this.heard >= OLD) this.tell('平台没有应答，状态可能不是最新');
+      void this.queryData();
+    });
   }
 
   /** Of one strategy, or of all. */
   choose(strategy: number): void {
     if (strategy === this.strategy) return;
     this.strategy = strategy;
+    this.order.begin();
+    this.set({ note: strategy < 0 ? '' : ASKING });
     this.take([]);
     void this.queryData();
   }
@@ -103,15 +114,13 @@ export class StrategyInstances {
 
   async queryData(): Promise<void> {
     if (this.strategy < 0) return;
-    const asked = ++this.asked;
+    const isNews = this.order.next();
     const params = { strategy_sno: this.strategy, instance_sno: 0 };
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.STRATEGY_INSTANCE_QUERY, params);
     // another strategy has been chosen, or a later answer is there
-    if (asked !== this.asked) return;
-    if (errcode) {
-      this.set({ note: `实例查询失败，状态可能不是最新：${errmsg}` });
-      return this.changed.fire();
-    }
+    if (!isNews()) return;
+    if (errcode) return this.tell(`实例查询失败，状态可能不是最新：${errmsg}`);
+    this.heard = this.host.clock.passed();
     this.set({ note: '' });
     this.take(data.map((row) => ({ ...row, kid: textOf(row['instance_sno']) })));
   }
@@ -127,9 +136,15 @@ export class StrategyInstances {
         return told.errcode ? [{ ...row, remark, isUnheard: told.errcode === TIMED_OUT }] : [];
       }),
     );
+    this.order.begin();
     void this.queryData();
     const failed = answers.flat().sort((one, other) => Number(other.isUnheard) - Number(one.isUnheard));
     return { type, total: rows.length, failResult: failed };
+  }
+
+  private tell(note: string): void {
+    this.set({ note });
+    this.changed.fire();
   }
 
   private take(rows: readonly TradeRow[]): void {
@@ -155,6 +170,7 @@ export class StrategyInstanceLogs {
   private instance = 0;
   private note = '';
   private lines = 0;
+  private readonly order = new AnswerOrder();
   private readonly changed = new Emitter<void>();
   private readonly added = new Emitter<readonly TradeRow[]>();
 
@@ -174,6 +190,8 @@ export class StrategyInstanceLogs {
     if (sno === this.instance) return;
     this.instance = sno;
     this.operations = [];
+    this.note = sno ? ASKING : '';
+    this.order.begin();
     this.changed.fire();
     void this.load();
   }
@@ -198,10 +216,11 @@ export class StrategyInstanceLogs {
   private async load(): Promise<void> {
     const { instance } = this;
     if (!instance) return;
+    const isNews = this.order.next();
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.CMBL_KELVOINSTANCEOPLOGQUERY, {
       instance_sno: instance,
     });
-    if (instance !== this.instance) return;
+    if (!isNews()) return;
     this.note = errcode ? `日志查询失败，可能不是最新：${errmsg}` : '';
     if (!errcode) this.operations = data.map((row, index) => ({ ...row, kid: textOf(row['logsno'] ?? index) }));
     this.changed.fire();

@@ -28,8 +28,9 @@ export interface FileInfo extends TradeRow {
 
 /** What the thread for files does: one job each. */
 export type FileJob =
-  | { readonly do: 'read'; readonly paths: readonly string[] }
-  | { readonly do: 'upload'; readonly path: string; readonly url: string }
+  | { readonly do: 'read'; readonly paths: readonly string[]; readonly mayMiss?: boolean }
+  /** Only as the platform was told of it. */
+  | { readonly do: 'upload'; readonly path: string; readonly url: string; readonly size: number; readonly md5: string }
   | { readonly do: 'download'; readonly path: string; readonly url: string };
 /** `percent` comes again and again, one of the others in the end. */
 export type FileReport =
@@ -44,11 +45,32 @@ export interface FileWork {
 export interface PlatformHost {
   /** Asks for something. */
   ask(funcid: number, params?: object): Promise<Told>;
-  /** Has something done. One without an answer may have been done. */
-  send(funcid: number, params: object): Promise<Told>;
+  /** Has something done. One without an answer, for which it waits as long as told, may have been done. */
+  send(funcid: number, params: object, patience?: number): Promise<Told>;
   work(job: FileJob, onPercent?: (percent: number) => void): FileWork;
   /** Tells the user, who can't go on before he has read it. */
   show(title: string, text: string): void;
+}
+
+/** Answers overtake each other. One to a question from before that of the last answer is old. */
+export class AnswerOrder {
+  private asked = 0;
+  private known = 0;
+
+  /** To be called with the question. What it gives is called with the answer, and says whether that is news. */
+  next(): () => boolean {
+    const turn = ++this.asked;
+    return () => {
+      if (turn < this.known) return false;
+      this.known = turn;
+      return true;
+    };
+  }
+
+  /** Something has changed: whatever was asked for until now is old. */
+  begin(): void {
+    this.known = this.asked + 1;
+  }
 }
 
 /** The number of the instance that a push is about: a record, or a row of values. */

@@ -109,6 +109,88 @@ test('a start that takes too long is no failure of the platform, and who stops i
   expect([early.state, whats().slice(-2)]).toEqual(['failed', ['manage:1', 'manage:7']]);
 });
 
+test('who is told that it failed, though it may run, would begin it again', async () => {
+  const { clock, run, host, whats, answers, store, be } = open();
+  const settle = () => new Promise(setImmediate);
+  const { ask } = host;
+  // the answer to one question is lost
+  host.ask = () => new Promise(() => {});
+  const one = run([]);
+  await one.begin();
+  clock.advance(2000);
+  host.ask = ask;
+  be({ instance_status: 1 });
+  clock.advance(2000);
+  await settle();
+  expect(one.state).toBe('done');
+  // one is refused
+  const other = run([]);
+  await other.begin();
+  host.ask = async () => told(-1, '稍后再试');
+  clock.advance(2000);
+  await settle();
+  expect([other.state, other.isUnheard]).toEqual(['failed', true]);
+  // its start is refused: it must not wait for it for ever
+  answers['manage:2'] = told(-1, '节点已满');
+  const third = run([]);
+  await third.begin();
+  expect([third.isUnheard, third.details, whats().at(-1)]).toEqual([false, ['节点已满'], 'manage:7']);
+  // nothing of the files before is told of the next ones
+  store.begin([fileOf('old')]);
+  answers['manage:1'] = told(-1, '没有权限');
+  await run([fileOf('new')]).begin();
+  expect(store.status).toMatchObject({ files: [{ file_name: 'new' }], finish: [] });
+});
+
+test('who stops a change before its files are on their way stops it, and a late answer is true', async () => {
+  const { clock, run, jobs, whats, host } = open();
+  const stopped = run([fileOf('a')], true);
+  const begun = stopped.begin();
+  await stopped.stop();
+  await begun;
+  expect([stopped.state, jobs.length, whats().at(-1)]).toEqual(['failed', 0, 'files:4:3']);
+  const { send } = host;
+  let answer = (_told: ReturnType<typeof told>) => {};
+  host.send = async (funcid, params) =>
+    (params as TradeRow)['op_status'] === '2' ? new Promise((resolve) => (answer = resolve)) : send(funcid, params);
+  const late = run([], true);
+  const changing = late.begin();
+  await new Promise(setImmediate);
+  clock.advance(120_000);
+  expect([late.state, late.isUnheard]).toEqual(['failed', true]);
+  answer(told());
+  await changing;
+  expect([late.state, late.isUnheard, late.details]).toEqual(['done', false, []]);
+});
+
+test('a list follows a platform that answers more slowly than it is asked, and takes nothing old for new', async () => {
+  const { host, clock } = open();
+  const asked: ((answer: ReturnType<typeof told>) => void)[] = [];
+  host.ask = () => new Promise((resolve) => asked.push(resolve));
+  const answer = async (index: number, instance_status: number) => {
+    asked[index]!(told(0, '', [{ instance_sno: 7, instance_status }]));
+    await new Promise(setImmediate);
+  };
+  const instances = new StrategyInstances(host);
+  const shown = () => [instances.rows[0]?.['instance_status'], instances.note];
+  instances.choose(0);
+  expect(shown()).toEqual([undefined, '查询中...']);
+  instances.follow();
+  clock.advance(9000);
+  await answer(0, 0);
+  expect(shown()).toEqual([0, '']);
+  await answer(2, 1);
+  await answer(1, 0);
+  expect(shown()).toEqual([1, '']);
+  clock.advance(12_000);
+  expect(shown()).toEqual([1, '平台没有应答，状态可能不是最新']);
+  // they were asked for before it was stopped
+  await instances.instanceOperate('S', [{ instance_sno: 7 }]);
+  await answer(3, 1);
+  await answer(asked.length - 1, 3);
+  expect(shown()).toEqual([3, '']);
+});
+
 test('uploads end together when they take too long', async () => {
   const { clock, store, run, job } = open();
   const one = run([fileOf('a'), fileOf('b')], true);

@@ -100,6 +100,14 @@ export class StrategyFileStore {
     return paths.length ? this.host.work({ do: 'read', paths }).done : Promise.resolve([]);
   }
 
+  /** What was heard of the files before these is over, and so is a wish to stop them. */
+  begin(files: readonly FileInfo[]): void {
+    this.isStopped = false;
+    runInAction(() => {
+      this.status = { ...nothing, files };
+    });
+  }
+
   /** Announces an upload. Answers why it can't be, or ''. */
   async confirm(files: readonly FileInfo[], target: UploadTarget): Promise<string> {
     this.begin(files);
@@ -121,16 +129,20 @@ export class StrategyFileStore {
     return errcode ? errmsg : '';
   }
 
-  manageInstanceFiles(files: readonly FileInfo[], instance_sno: number, description: string, op_status: string) {
-    return this.host.send(PB_LBM.CMBL_KELVOINSTANCEFILEMANAGER, {
-      ...{ cmd: fileCommand.modify, op_status, instance_sno, kelvo_instance_file_list: files },
-      instance_description: description,
-    });
+  manageInstanceFiles(
+    files: readonly FileInfo[],
+    instance_sno: number,
+    description: string,
+    op_status: string,
+    patience?: number,
+  ) {
+    const params = { cmd: fileCommand.modify, op_status, instance_sno, kelvo_instance_file_list: files };
+    const more = { instance_description: description };
+    return this.host.send(PB_LBM.CMBL_KELVOINSTANCEFILEMANAGER, { ...params, ...more }, patience);
   }
 
   /** True when every file is there. */
   async fileUpload(target: UploadTarget): Promise<boolean> {
-    this.isStopped = false;
     const limit = this.host.clock.after(LONGEST, () => {
       this.set({ timeout: true });
       this.work?.stop();
@@ -162,6 +174,15 @@ export class StrategyFileStore {
     return faults.map((row) => ({ status: false, name: textOf(row['file_name']), errmsg: textOf(row['errmsg']) }));
   }
 
+  /** What a folder has under the names of these files, where it isn't the same. */
+  async replacedIn(folder: string, files: readonly TradeRow[]): Promise<string[]> {
+    const paths = files.filter(isNamed).map(({ file_name }) => `${folder}/${textOf(file_name)}`);
+    const there = await this.host.work({ do: 'read', paths, mayMiss: true }).done;
+    const isSame = (one: FileInfo) =>
+      files.some(({ file_name, file_md5 }) => file_name === one.file_name && file_md5 === one.file_md5);
+    return there.filter((one) => !isSame(one)).map(({ file_name }) => file_name);
+  }
+
   /** Into a folder, one after the other. Answers those that aren't there, each with the reason. */
   async downLoadFile(files: readonly TradeRow[], target: UploadTarget, folder: string): Promise<FileResult[]> {
     const faults: FileResult[] = [];
@@ -171,9 +192,7 @@ export class StrategyFileStore {
     for (const file of files) {
       const name = textOf(file['file_name']);
       const url = this.createDownloadURL([file], target);
-      // a name is no path, whoever has given it
-      const isName = name !== '' && !/[\\/]|^\.\.?$/.test(name);
-      const errmsg = isName ? await this.run({ do: 'download', url, path: `${folder}/${name}` }) : '文件名有误';
+      const errmsg = isNamed(file) ? await this.run({ do: 'download', url, path: `${folder}/${name}` }) : '文件名有误';
       const result = { status: !errmsg, name, errmsg };
       if (errmsg) faults.push(result);
       this.set({ finish: [...this.status.finish, result] });
@@ -205,7 +224,8 @@ export class StrategyFileStore {
     const { fileType: type, orgid, strategySno: sid, instanceSno: insid } = target;
     const url = `${this.host.service()}/files?${queryOf({ type, orgid, sid, insid })}`;
     const path = `${file.file_local_dir}/${file.file_name}`;
-    const fault = this.ended() || (await this.run({ do: 'upload', path, url }));
+    const { file_size: size, file_md5: md5 } = file;
+    const fault = this.ended() || (await this.run({ do: 'upload', path, url, size, md5 }));
     if (fault) return this.fail(file, target, this.ended() || fault);
     if (target.isEdit) return this.finish(file, '');
     // what the platform doesn't know no strategy finds
@@ -246,18 +266,15 @@ export class StrategyFileStore {
     this.set({ finish: [...this.status.finish, { status: !errmsg, name, errmsg }] });
   }
 
-  private begin(files: readonly FileInfo[]): void {
-    runInAction(() => {
-      this.status = { ...nothing, files };
-    });
-  }
-
   private set(change: Partial<UploadStatus>): void {
     runInAction(() => {
       this.status = { ...this.status, ...change };
     });
   }
 }
+
+/** A name is no path, whoever has given it. */
+const isNamed = ({ file_name }: TradeRow) => Boolean(file_name) && !/[\\/]|^\.\.?$/.test(textOf(file_name));
 
 const queryOf = (params: Readonly<Record<string, string | number>>): string =>
   Object.entries(params)

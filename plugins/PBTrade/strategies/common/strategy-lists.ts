@@ -15,7 +15,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { beginOf, endOf } from './instances';
-import { momentOf } from './platform';
+import { AnswerOrder, momentOf } from './platform';
 
 // The lists of the strategy pages: files, what became of them, instances and what these say.
 
@@ -29,6 +29,7 @@ export class FileRecords {
   private owner = 0;
   private rows: readonly TradeRow[] = [];
   private note = '';
+  private readonly order = new AnswerOrder();
   private readonly changed = new Emitter<void>();
 
   constructor(
@@ -45,7 +46,11 @@ export class FileRecords {
   };
 
   choose(owner: number): void {
-    if (owner !== this.owner) this.rows = [];
+    if (owner !== this.owner) {
+      this.rows = [];
+      this.note = owner > 0 ? '查询中...' : '';
+      this.order.begin();
+    }
     this.owner = owner;
     this.changed.fire();
     void this.load();
@@ -54,8 +59,9 @@ export class FileRecords {
   async load(): Promise<void> {
     const { owner } = this;
     if (owner <= 0) return;
+    const isNews = this.order.next();
     const { errcode, errmsg, data } = await this.ask(...this.question(owner));
-    if (owner !== this.owner) return;
+    if (!isNews()) return;
     this.note = errcode ? `查询失败，可能不是最新：${errmsg}` : '';
     if (!errcode) this.rows = data.flatMap((row): TradeRow[] => [this.rowOf(row) ?? []].flat());
     this.changed.fire();

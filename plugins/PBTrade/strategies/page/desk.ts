@@ -24,8 +24,9 @@ const changes = new Emitter<number>();
 const platformHost = {
   clock: systemClock,
   ask,
-  send: async (funcid: number, params: object) =>
-    toldOf(await api.callLBMAsync(funcid, params, { timeout: ANSWER_LIMIT })),
+  // what hasn't left soon never does, however long its answer may take
+  send: async (funcid: number, params: object, timeout = ANSWER_LIMIT) =>
+    toldOf(await api.callLBMAsync(funcid, params, { timeout, givesUpAfter: ANSWER_LIMIT })),
   work,
   show: (title: string, text: string) => void ShowMessageBox(title, text),
   service: () => pageContext().env['NOVRA_FILE_SERVICE_URL'] || CacheStore.sysParamValue(SYS_PARAMS.FILE_SERVICE_URL),

@@ -100,6 +100,13 @@ async function download(rows: readonly TradeRow[], target: UploadTarget): Promis
   const properties = ['openDirectory', 'createDirectory'];
   const folder = await askForPath('showOpenDialog', { title: '文件夹选择', buttonLabel: '下载到该文件夹', properties });
   if (!folder) return;
+  try {
+    const replaced = await store.replacedIn(folder, rows);
+    const message = `文件夹中已有不同的${replaced.join('、')}，下载后会被替换，是否继续？`;
+    if (replaced.length && !(await confirm({ title: '下载', message }))) return;
+  } catch (error) {
+    return void ShowMessageBox('提示', (error as Error).message);
+  }
   await showWork(
     '下载策略文件',
     '下载文件中，请耐心等待',

@@ -14,15 +14,31 @@ const chosen = () => host.configs.getInstance('StrategyInstanceForm', true);
 const choices = (name: 'strategy_instance_run_model' | 'strategy_instance_log_level') =>
   systemDict[name].raws.map(({ subitem: value, subitemname: label }) => ({ value, label }));
 
-/** From a strategy, or with `isEdit` from an instance. */
+let isOpening = false;
+
+/** From a strategy, or with `isEdit` from an instance. Once, however often it is asked for while the platform answers. */
 export async function openInstanceForm(data: TradeRow, isEdit: boolean): Promise<void> {
-  const orgid = textOf(data['orgid']);
-  if (!(await store.getStrategyArgData(orgid))) return;
+  if (isOpening) return;
+  isOpening = true;
+  try {
+    const asked = [store.getStrategyArgData(textOf(data['orgid'])), isEdit || strategyLists.trade.queryStategyList()];
+    const [isAllowed] = await Promise.all(asked);
+    if (!isAllowed) return;
+  } finally {
+    isOpening = false;
+  }
+  const isSame = (row: TradeRow) => numberOf(row['strategy_sno']) === numberOf(data['strategy_sno']);
+  showForm((!isEdit && strategyLists.trade.strategyList.find(isSame)) || data, isEdit);
+}
+
+function showForm(data: TradeRow, isEdit: boolean): void {
+  // large files take long to read: who has closed the form meanwhile wants nothing to run
+  let isClosed = false;
   const form = instanceForm(
     {
       ...{ modes: choices('strategy_instance_run_model'), levels: choices('strategy_instance_log_level') },
       ...{ runtype: textOf(chosen().get('runtype')), frameLogger: textOf(chosen().get('frameLogger')) },
-      onSubmit: (sent) => submit(sent, data, isEdit).then((isBegun) => isBegun && popup.destroy()),
+      onSubmit: (sent) => submit(sent, data, isEdit, () => !isClosed).then((isBegun) => isBegun && popup.destroy()),
     },
     data,
     isEdit,
@@ -38,13 +54,22 @@ export async function openInstanceForm(data: TradeRow, isEdit: boolean): Promise
       await form.submit();
       return false;
     },
+    popupWillClose() {
+      isClosed = true;
+    },
   });
 }
 
-async function submit(form: Form<InstanceValues>, data: TradeRow, isEdit: boolean): Promise<boolean> {
+async function submit(
+  form: Form<InstanceValues>,
+  data: TradeRow,
+  isEdit: boolean,
+  isWanted: () => boolean,
+): Promise<boolean> {
   const { files: paths, mode, frameLogger, name, remark } = form.values;
   try {
     const files = await store.readFilesInfo(paths);
+    if (!isWanted()) return false;
     const fault = store.fileValidate(files, true);
     if (fault) {
       form.invalidate(fault, 'files');
@@ -142,13 +167,15 @@ const states = {
 const StrategyInstanceEditor = observer(function StrategyInstanceEditor({ run }: { run: InstanceRun }) {
   const { state, details, options } = run;
   const { isEdit, files } = options;
-  const isUploaded = store.status.timeout || store.status.finish.length >= files.length;
+  const { timeout, finish } = store.status;
+  const isUploading = state === 'files' && !timeout && finish.length < files.length;
+  const isMissing = timeout || finish.some(({ status }) => !status);
   return (
     <>
-      {files.length > 0 && (state === 'files' || !isUploaded || store.status.finish.some(({ status }) => !status)) && (
-        <UploadView store={store} isOver={isUploaded} isEdit={isEdit} />
+      {files.length > 0 && (state === 'files' || isMissing) && (
+        <UploadView store={store} isOver={!isUploading} isEdit={isEdit} />
       )}
-      {state !== 'files' && (
+      {state !== 'files' && !(isEdit && run.isUnheard) && (
         <p className={state} role="status">
           {state === 'going' && <span className="tm-spinner" />}
           {run.isUnheard ? '结果未知' : states[state][isEdit ? 0 : 1]}
