@@ -56,6 +56,24 @@ test.each([
   expect(lastOrder(SELLER)).toMatchObject(outcome);
 });
 
+test('what others have declared of preferred shares is confirmed as it stands, and once, whoever does it', async () => {
+  const confirmed = { projectid: 1012, market: '9', stkcode: '826001', bsflag: '9I', instrqty: 500, price: 101.5 };
+  const declared = { targetseat: '010001', contractno: '8801' };
+  const again = { ...confirmed, projectid: 1024 };
+  expect([
+    await seller.order({ ...confirmed, price: 101 }, declared),
+    await seller.order({ ...confirmed, instrqty: 400 }, declared),
+    await seller.order({ ...confirmed, bsflag: '9J' }, declared),
+    await seller.order(confirmed, declared),
+    await buyer.order(again, declared),
+  ]).toEqual([
+    ...['价格与对方申报不符：申报为101.5', '数量与对方申报不符：申报为500股', '买卖方向与对方申报不符', ''],
+    '对方申报已成交、变更或撤销：8801',
+  ]);
+  firm.clock.advance(1000);
+  expect([lastOrder(1012), held(1012, '826001')]).toMatchObject([{ matchqty: 500 }, 5500]);
+});
+
 const block = { projectid: SELLER, market: '1', stkcode: BOND, bsflag: '1I', instrqty: 100, price: 100 };
 const platform = { ...block, bsflag: 'FB' };
 const shenzhen = { ...block, market: '0', stkcode: SZ_BOND, bsflag: 'BM' };

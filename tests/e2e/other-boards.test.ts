@@ -51,6 +51,18 @@ it('both sides have what their forms have shown: one declares, the other confirm
     ...{ projectid: 1024, bsflag: '9I', orderprice: 100.5, orderqty: 200, targetseat: '900501', contractno: '77' },
   });
   await until('the transfer', () => declared.matchqty === 200 && confirmed.matchqty === 200);
+
+  // somebody else confirms one while it is read: it isn't confirmed twice, and the question says why
+  await main.locator('.GridRow:visible').filter({ hasText: '8801' }).dblclick();
+  await question().getByLabel('产品/账户').fill('8810240001');
+  await press(main, 'Enter');
+  await question().getByText('风控试算：通过').waitFor();
+  const terms = { projectid: 1012, market: '9', stkcode: '826001', bsflag: '9I', qty: 500, price: 101.5, amount: 0 };
+  const line = { ...terms, pricemode: '1', more: { targetseat: '010001', contractno: '8801' } };
+  practice.exchange.place([line], { uid: 100015, name: '白露霜' });
+  await question().getByRole('button', { name: '确认' }).click();
+  await question().getByText('未下达：对方申报已成交、变更或撤销：8801').waitFor();
+  await question().getByRole('button', { name: '取消' }).click();
 });
 
 it('gives back shares of a fund that is sold over the counter', async () => {
@@ -65,6 +77,8 @@ it('gives back shares of a fund that is sold over the counter', async () => {
   await form().getByLabel('赎回份额').fill('1000');
   await press(main, 'Enter');
   await question().getByText('1,000 份').waitFor();
+  // the firm would take no note
+  expect(await question().getByText('投资备注').count()).toBe(0);
   await question().getByRole('button', { name: '确定' }).click();
   const isMeant = ({ projectid, stkcode }: { projectid: number; stkcode: string }) =>
     projectid === 1011 && stkcode === held!.stkcode;

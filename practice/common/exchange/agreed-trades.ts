@@ -10,6 +10,7 @@ import { answeredBy, boardOf, codesOf, howOf, names, numberOfAgreement, termsRef
 import type { Books, ExchangeHost } from './books';
 import { dealOf } from './deals';
 import type { Floor } from './floor';
+import { confirmationRefusal } from './preferred';
 import { isReleaseAnswer, Releases } from './releases';
 import type { InstrLine, OrderRow } from './rows';
 
@@ -53,7 +54,8 @@ export class AgreedTrades {
     if (!isAgreed || !project || !security) return '';
     const participants = participantsOf(this.host.projects, [security.market]);
     const refused = termsRefusal({ terms, project, security, participants, isOpen });
-    if (refused || !isAnswer(terms)) return refused;
+    if (refused) return refused;
+    if (!isAnswer(terms)) return confirmationRefusal(terms, [this.books, this.host.securities, project]);
     const [qty, price] = [Number(terms.instrqty), Number(terms.instrprice)];
     return this.answerRefusal(terms, qty, price);
   }
@@ -132,7 +134,10 @@ export class AgreedTrades {
 
   /** An order has come to the exchange. What it answers is its own from now on. Gives why it goes back, or ''. */
   receive(order: OrderRow): string {
-    if (!isAnswer(order)) return '';
+    if (!isAnswer(order)) {
+      const terms = { ...order, instrqty: order.orderqty, instrprice: order.orderprice };
+      return confirmationRefusal(terms, [this.books, this.host.securities, this.projectOf(order)!], order);
+    }
     const refused = this.answerRefusal(order, order.orderqty, order.orderprice);
     if (refused) return refused;
     const offer = this.find(order, answeredBy(order))!;

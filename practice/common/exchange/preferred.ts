@@ -26,9 +26,10 @@ export function declaredPreferred(
   books: Pick<Books, 'orders' | 'accounts'>,
   securities: Securities,
   projects: readonly Project[],
+  without?: OrderRow,
 ): TradeRow[] {
   const seats = new Map(projects.map((project) => [seatOf(project, marketType.NT), project]));
-  const orders = [...books.orders.values()].filter(({ market }) => market === marketType.NT);
+  const orders = [...books.orders.values()].filter((order) => order.market === marketType.NT && order !== without);
   const isConfirmed = (seat: string, number: string) =>
     orders.some(
       (order) =>
@@ -62,6 +63,26 @@ export function declaredPreferred(
   ]
     .filter(({ targetseat, contactsno }) => !isConfirmed(targetseat, contactsno))
     .map((row) => ({ ...row, market: marketType.NT, stkname: securities.get(marketType.NT, row.stkcode)?.name }));
+}
+
+const confirmations: readonly unknown[] = [QRWTMR, QRWTMC];
+
+/** Why an account can't confirm what these terms say, or ''. A declaration is confirmed once, as a whole. `order`: theirs. */
+export function confirmationRefusal(
+  terms: TradeRow,
+  [books, securities, project]: [Pick<Books, 'orders' | 'accounts'>, Securities, Project],
+  order?: OrderRow,
+): string {
+  if (!confirmations.includes(terms.bsflag)) return '';
+  const number = numberOfAgreement(terms);
+  const declared = declaredPreferred(books, securities, [project], order).find(
+    ({ stkcode, targetseat, contactsno }) =>
+      stkcode === terms.stkcode && targetseat === terms.targetseat && contactsno === number,
+  );
+  if (!declared) return `对方申报已成交、变更或撤销：${number}`;
+  if ((declared.bsflag === HBQRMC) !== (terms.bsflag === QRWTMC)) return '买卖方向与对方申报不符';
+  if (Number(terms.instrprice) !== declared.orderprice) return `价格与对方申报不符：申报为${declared.orderprice}`;
+  return Number(terms.instrqty) === declared.num ? '' : `数量与对方申报不符：申报为${declared.num}股`;
 }
 
 const bySeat = (order: OrderRow, targetseat: string) => ({

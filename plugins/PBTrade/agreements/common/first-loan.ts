@@ -119,6 +119,8 @@ export function firstLoan(desk: AgreementDesk): DeclaredBusiness {
     admits: ({ market, stktype, stkcode }) =>
       market === marketType.sz && (isBondStkType(stktype, stkcode) || isReitsStkType(stktype)),
     serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
+    // its own goes to the exchange
+    hasNoRemark: true,
     partner: Object.fromEntries(partners.map(([name, , , of]) => [name, of])),
     figures: {
       buybackDays(order) {

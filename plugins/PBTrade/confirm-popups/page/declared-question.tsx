@@ -75,8 +75,9 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   const checked = await checkCompliance(question.input);
   if (!checked) return undefined;
   const { business, tips, send } = question;
-  const { question: name = business.name, details } = business;
-  return openQuestion({ name, business, details, tips, send, input: () => checked.sent, ready: async () => checked });
+  const { question: name = business.name, details, hasNoRemark = false } = business;
+  const checks = { input: () => checked.sent, ready: async () => checked };
+  return openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });
 }
 
 const rowOf = ({ projectid, market, stkcode, bsFlag, opType, price, num }: TradeRow): TradeRow => ({

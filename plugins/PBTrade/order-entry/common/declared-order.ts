@@ -71,6 +71,8 @@ export interface DeclaredBusiness extends PricedBusiness {
   readonly isFace?: boolean;
   /** Is told for a moment whenever another price stands there, instead of what bonds cost with their interest. */
   readonly priceTip?: string;
+  /** The firm takes no note on why it was done. */
+  readonly hasNoRemark?: boolean;
   fields(order: DeclaredOrder): readonly OrderField[];
   /** Its lines stand in two columns. */
   readonly isLong?: boolean;

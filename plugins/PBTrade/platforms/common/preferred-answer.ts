@@ -4,8 +4,10 @@ import {
   bsFlagConst,
   type Clock,
   columnTable,
+  PBDicts as F,
   Form,
   isBlankValue,
+  isInstrFinalState,
   type ListAction,
   type ListDescription,
   marketType,
@@ -114,6 +116,18 @@ export class PreferredAnswer implements RowTerms {
 
 /** By which declarations are told apart. */
 const keys = ['stkcode', 'targetseat', 'contactsno'];
+
+/** Somebody has confirmed it already: lists show it until that is ordered. */
+export function isConfirmedAmong(instrs: Iterable<TradeRow>, declaration: TradeRow): boolean {
+  const { stkcode, targetseat, contactsno } = declaration;
+  const known = [marketType.NT, stkcode, targetseat, contactsno].map(textOf).join();
+  return [...instrs].some(
+    (row) =>
+      [QRWTMR, QRWTMC].some((flag) => flag === row[F.FN_BSFLAG]) &&
+      [F.FN_MARKET, F.FN_STKCODE, F.FN_TARGETSEAT, F.FN_CONTRACTNO].map((name) => textOf(row[name])).join() === known &&
+      (!isInstrFinalState(row) || numberOf(row[F.FN_MATCHQTY]) > 0),
+  );
+}
 
 const sideText = (bsflag: unknown) => (confirmedSide(bsflag).opType === opTypeConst.Sale ? '卖出' : '买入');
 

@@ -1,7 +1,7 @@
-import { opTypeConst } from '@ob/trade';
+import { instr_status_const, opTypeConst } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { NegotiatedTradeRules } from '../../rules/common/negotiated-trades';
-import { PreferredAnswer } from './preferred-answer';
+import { isConfirmedAmong, PreferredAnswer } from './preferred-answer';
 import { preferredForms } from './preferred-shares';
 
 const { Buy, Sale } = opTypeConst;
@@ -40,4 +40,15 @@ test.each([
   expect(answer.refusal).toBe('');
   answer.form.set({ num: '100' });
   expect(answer.refusal).toBe('数量须与对方申报的200股一致');
+});
+
+test.each([
+  ['waits for a dealer', {}, true],
+  ['was carried out', { matchqty: 200 }, true],
+  ['was cancelled', { FN_EX_INSTRSTATUS: instr_status_const.canceled }, false],
+  ['answers another number', { contractno: '78' }, false],
+])('a declaration of which a confirmation %s', (_what, more, isKnown) => {
+  const instr = { market: '9', stkcode: '826001', bsflag: '9I', targetseat: '900501', contractno: '77', instrqty: 200 };
+  const declaration = { stkcode: '826001', targetseat: '900501', contactsno: 77 };
+  expect(isConfirmedAmong([{ ...instr, matchqty: 0, ...more }], declaration)).toBe(isKnown);
 });

@@ -37,7 +37,7 @@ import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
-import { PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
+import { isConfirmedAmong, PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
 import { type PreferredDesk, preferredForms, rulesOf } from '../common/preferred-shares';
 import { agreedParts } from './agreed-parts';
 
@@ -145,7 +145,8 @@ async function confirmDeclaration(declaration: TradeRow): Promise<void> {
   const answer = new PreferredAnswer(declaration, { rules, serves, stktype });
   const name = '优先股协议转让确认';
   const key = JSON.stringify(declaration['kid']);
-  const doubt = sent.doubtAbout(key);
+  const doubt =
+    sent.about(key) || (isConfirmedAmong(tradeCacheStore.getInstr().values(), declaration) ? '已有确认指令' : '');
   const outcome = await openQuestion({
     ...{ name, label: '确认', business: { ...declared, unit: '股' }, input: () => answer.input },
     tips: doubt ? [`已提交过对该申报的确认（${doubt}），请先核对指令`] : [],

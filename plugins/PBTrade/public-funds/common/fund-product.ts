@@ -113,7 +113,7 @@ export function endFundAssetNav({ report, detail }: Pick<ProductFacts, 'report' 
 export function perfBen(detail: TradeRow | undefined): string {
   const percent = (value: unknown) => (isBlankValue(value) ? Number.NaN : mul(numberOf(value), 100));
   const text = (value: number) => `${toFixed(value, 2)}%`;
-  const single = percent(detail?.['perfBen'] ?? detail?.['benchmark']);
+  const single = percent([detail?.['perfBen'], detail?.['benchmark']].find((value) => !isBlankValue(value)));
   if (single) return text(single);
   const range = isRecord(detail?.['otcDetail']) ? detail['otcDetail'] : {};
   const [least, most] = [percent(range['minCompref']), percent(range['maxCompref'])] as const;

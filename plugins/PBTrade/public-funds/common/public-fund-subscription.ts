@@ -131,18 +131,19 @@ export class PublicFundSubscription {
     };
   }
 
-  private get held(): number {
+  private get holding(): TradeRow | undefined {
     const { projectid } = this.form.values;
-    const holding = this.stock && this.host.holding(projectid, marketType.CW, this.stock.stkcode);
-    return numberOf(holding?.[F.FN_T0STKAVL]) || 0;
+    return this.stock && this.host.holding(projectid, marketType.CW, this.stock.stkcode);
   }
 
-  /** Money for purchases, shares that can be given back; nothing without an account. */
+  /** Money for purchases, shares that can be given back; nothing without an account, or while its money isn't known. */
   get available(): number | undefined {
     const { projectid } = this.form.values;
     const account = isBlankValue(projectid) ? undefined : this.host.account(projectid);
     if (!account) return undefined;
-    return this.isPurchase ? numberOf(account.detail?.[F.FN_T1INSASSETAVL]) || 0 : this.held;
+    if (!this.isPurchase) return numberOf(this.holding?.[F.FN_T0STKAVL]) || 0;
+    const money = account.detail?.[F.FN_T1INSASSETAVL];
+    return isBlankValue(money) ? undefined : numberOf(money);
   }
 
   /** Why the number can't go out, or "". */
@@ -153,7 +154,9 @@ export class PublicFundSubscription {
     if (available !== undefined && num > available) return isPurchase ? '可用资金不足' : '可赎回份额不足';
     if (!isPurchase || !quetoInfo || this.errorFund) return '';
     const { limits, product, isPerson } = quetoInfo;
-    return limits ? amountFault(num, limitsOf(limits, phaseOf(product), isPerson), !this.held) : '';
+    // shares that are on their way back are still held
+    const isFirst = !(numberOf(this.holding?.[F.FN_STKHOLDQTY]) > 0);
+    return limits ? amountFault(num, limitsOf(limits, phaseOf(product), isPerson), isFirst) : '';
   }
 
   get errorFund(): boolean {

@@ -1,5 +1,5 @@
 import { opTypeConst, type Told, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { amountFault, customFundType, endFundAssetNav, errorFund, limitsOf, perfBen } from './fund-product';
 import { PublicFundSubscription } from './public-fund-subscription';
 
@@ -51,7 +51,7 @@ test('sizes and benchmarks read as they are written', () => {
   const range = { otcDetail: { minCompref: 0.03, maxCompref: 0.05 } };
   const texts = [
     { perfBen: 0.045 },
-    { benchmark: '0.045' },
+    { perfBen: '', benchmark: '0.045' },
     range,
     { perfBen: 0, ...range },
     { perfBen: 'x' },
@@ -88,4 +88,21 @@ test('an order is for an amount or for shares, and what was told of another prod
   expect([store.numberFault, store.value['bsflag'], store.value['instrqty'], store.value['instramt']]).toEqual([
     ...['', '04', 300, undefined],
   ]);
+});
+
+test.each([
+  ['for the first time', {}, '首次金额不得低于1000.00元'],
+  ['more, while all that is held is on its way back', { stkholdqty: 300, t0stkavl: 0 }, ''],
+])('who buys %s; money that isn’t known yet holds nothing back', async (_what, holding, fault) => {
+  const limits = { status: 9999, organ_purchase_first_min: '1,000.00', organ_purchase_single_min: '100.00' };
+  const told: Told = { errcode: 0, errmsg: '', data: [{ prodStatus: '0' }], more: [[{}], [{}], [limits]] };
+  const store = new PublicFundSubscription({
+    ...{ ask: async () => told, account: () => ({}) as never, holding: () => holding },
+    ...{ serves: () => true, search: () => [], order: async () => {} },
+  });
+  const stock = { market: 'W', stkcode: '000011', name: '', stktype: 'W' };
+  store.form.set({ stock: stock as never, projectid: 1011 });
+  store.form.set({ num: '500' });
+  await vi.waitFor(() => expect(store.queryQuetoSucceed).toBe(true));
+  expect(store.numberFault).toBe(fault);
 });

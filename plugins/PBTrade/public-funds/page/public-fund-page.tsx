@@ -22,6 +22,7 @@ import { declaredHost } from '../../order-entry/page/declared-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
@@ -49,6 +50,8 @@ const storeOf = perUser(
 /** Signed for first, where somebody has to; then asked about. */
 async function order(store: PublicFundSubscription): Promise<void> {
   const { value, isPurchase, form } = store;
+  // whatever is chosen while something is checked or signed
+  const bonus = isPurchase && bonusWays.find((way) => way.value === form.values.bonusWay);
   const [projectid, bsflag] = [value['projectid'], textOf(value['bsflag'])];
   if (!(await declaredHost.vaildNextFlow([projectid], bsflag, marketType.CW))) return;
   const signed = isPurchase ? await sign(value) : {};
@@ -57,9 +60,11 @@ async function order(store: PublicFundSubscription): Promise<void> {
   const amount = isPurchase
     ? { title: '申购金额', value: ({ instramt }: TradeRow) => `${formatMoneyDefault(instramt)} 元` }
     : { title: '赎回份额', value: ({ instrqty }: TradeRow) => `${formatQty(instrqty)} 份` };
-  const bonus = isPurchase && bonusWays.find((way) => way.value === form.values.bonusWay);
+  const name = `${NAME}${isPurchase ? '申购' : '赎回'}`;
+  const key = [projectid, value['stkcode'], bsflag].join();
+  const doubt = sent.doubtAbout(key);
   const outcome = await openQuestion({
-    name: `${NAME}${isPurchase ? '申购' : '赎回'}`,
+    ...{ name, hasNoRemark: true },
     business: {
       sides: ways.map((way, index) => ({ ...way, theme: index ? 'sell' : 'buy' })),
       subject: [{ title: '产品', value: ({ stkcode, stkname }) => `${textOf(stkcode)} ${textOf(stkname)}` }, amount],
@@ -68,16 +73,21 @@ async function order(store: PublicFundSubscription): Promise<void> {
       { title: '分红方式', value: () => (bonus ? bonus.label : '') },
       { title: '推荐人', value: ({ recommender }) => textOf(recommender) },
     ],
-    tips: store.errorFund ? [CONTRADICTION] : [],
+    tips: [
+      ...(doubt ? [`已提交过该产品的指令（${doubt}），请先核对指令`] : []),
+      ...(store.errorFund ? [CONTRADICTION] : []),
+    ],
     input: () => ({ ...row, bsFlag: bsflag, num: row.instramt ?? row.instrqty }),
     ready: checkCompliance,
     send: (input) => fundManage.instrOrder([input], Boolean(input['risk_precalc'])),
   });
   if (!outcome || outcome.state === 'kept') return;
+  sent.note(key, name, outcome);
   if (outcome.state === 'done') form.set({ num: '' });
   else tellOutcomes(NAME, [outcome]);
 }
 
+const sent = new SentAnswers();
 const CONTRADICTION = '该产品的限额信息存在矛盾（下限高于上限），请以委托结果为准';
 
 /** What the order carries of it; nothing when something was left unsigned. */
