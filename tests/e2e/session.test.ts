@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CONTENT_FILES } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { PRACTICE_PASSWORD, SEED_USERS } from '../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { connect } from '../../practice/node/test-terminal';
@@ -140,7 +141,7 @@ it.each(others)('$account logs in and is who the firm says', async ({ account, u
   expect(seen).toEqual({
     // the firm has no more
     ...{ said: 'LoadingFinished', uid, projects: Math.min(projects, 300) },
-    isT0: Boolean(seed.extraMenus),
+    isT0: seed.extraMenus?.includes(PB_MENU.T0_TRADE) ?? false,
     isManager: uid === 8888,
     centre: requestCenterName === 'southCentre' && uid !== 8888 ? '深圳' : '上海',
   });
