@@ -9,6 +9,7 @@ const told = {
   silent: [-1003, '行情没有响应，正在重新获取'],
   late: [-1004, '行情延迟'],
   loggedOut: [-1005, '未登录'],
+  auction: [-1006, '集合竞价期间没有盘口'],
 } as const;
 export type Fault = keyof typeof told;
 

@@ -178,8 +178,8 @@ it('says that books are good again when the source begins anew, or knows a secur
 });
 
 it('shows refusals, and leaves it to an old book to say that it is; an order form gets no old one', async () => {
-  const { plus, hub, errors } = open();
-  const engine = quoteEngineOf(hub);
+  const { clock, plus, hub, errors } = open();
+  const engine = quoteEngineOf(hub, { clock, isOpeningAuction: () => true });
   const heard: unknown[] = [];
   const subscribing = engine.sub(
     { ...stock, type: 'order' },
@@ -198,4 +198,30 @@ it('shows refusals, and leaves it to an old book to say that it is; an order for
   expect(heard).toEqual(['good', statusOf('late').errno, 0, 'new', 403]);
   expect(errors).toEqual(['[plus][000001.sz][403]没有权限']);
   expect([engine.unsub(msgID), engine.unsub(msgID)]).toEqual([true, false]);
+});
+
+it('leaves the opening auction to ordinary quotes where books say nothing of it, also when none comes', async () => {
+  const { clock, ama, hub } = open();
+  let isAuction = false;
+  const engine = quoteEngineOf(hub, { clock, isOpeningAuction: () => isAuction });
+  const heard: unknown[] = [];
+  const subscribing = engine.sub(
+    { ...stock, sourceType: 'ama', type: 'order' },
+    ({ data }) => heard.push(data),
+    ({ errno }) => heard.push(errno),
+  );
+  ama.answerLogin(0);
+  const { subId: msgID = '' } = await subscribing;
+  const book = (data: string) => ama.say(T.order, { type: 'order', msgID, data });
+  book('before');
+  isAuction = true;
+  clock.advance(1000);
+  book('empty');
+  isAuction = false;
+  book('opened');
+  expect(heard.splice(0)).toEqual(['before', statusOf('auction').errno, 0, 'opened']);
+  engine.unsub(msgID);
+  isAuction = true;
+  clock.advance(5000);
+  expect(heard).toEqual([]);
 });

@@ -7,13 +7,11 @@ import { perUser } from '../../data/page/user';
 import { type BookScreen, bookScreens, type PanelSettings, panelSettings } from '../common/panel-settings';
 import { type KnownPicture, Level2PanelStore, type PanelHost, type ShownStock } from '../common/panel-store';
 import type { Level2Hub, Level2Login, Level2Source } from '../common/types';
-import { amaL2QuoteSub, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
+import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // The panels of each screen of books, with what the user has set for them.
 
 const { sh, sz } = marketType;
-/** Between these two times of day the exchanges have an opening price to find, unless they say that they trade. */
-const [OPENING, OPEN] = [9 * 60 + 15, 9 * 60 + 30];
 
 export class BookWall {
   settings: PanelSettings;
@@ -120,11 +118,7 @@ export class BookWall {
         return watch;
       },
       queryQuote: async (stock) => (await api.queryQuote([stock]))[0],
-      isOpeningAuction(market) {
-        const now = serverClock.now();
-        const minutes = now.getHours() * 60 + now.getMinutes();
-        return minutes >= OPENING && minutes < OPEN && !CacheStore.isContinuousAuction(market);
-      },
+      isOpeningAuction,
       keep: (panelId, stock) => host.prefs.savePart(screen.preference, ['everyPanelStock', panelId], stock ?? null),
     };
   }

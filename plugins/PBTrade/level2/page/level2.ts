@@ -84,11 +84,21 @@ export const amaL2QuoteSub = new L2QuoteSub({
   showError,
 });
 
+/** Between these two times of day the exchanges have an opening price to find, unless they say that they trade. */
+const [OPENING, OPEN] = [9 * 60 + 15, 9 * 60 + 30];
+
+export function isOpeningAuction(market: string): boolean {
+  const now = serverClock.now();
+  const minutes = now.getHours() * 60 + now.getMinutes();
+  return minutes >= OPENING && minutes < OPEN && !CacheStore.isContinuousAuction(market);
+}
+
 /** Once, by the plugin's root. */
 export function startLevel2(): void {
   const { l2QuoteSubKey, l2QuoteSubPlusKey } = quoteSubKeys;
-  host.pluginStore.register({ id: l2QuoteSubPlusKey }, { getInstance: () => quoteEngineOf(l2QuoteSub) });
-  host.pluginStore.register({ id: l2QuoteSubKey }, { getInstance: () => quoteEngineOf(amaL2QuoteSub) });
+  const engineHost = { clock: systemClock, isOpeningAuction };
+  host.pluginStore.register({ id: l2QuoteSubPlusKey }, { getInstance: () => quoteEngineOf(l2QuoteSub, engineHost) });
+  host.pluginStore.register({ id: l2QuoteSubKey }, { getInstance: () => quoteEngineOf(amaL2QuoteSub, engineHost) });
   for (const [login, type] of [
     [level2Login, ActionTypes.CHANGE_L2PLUS_LOGINSTATUS],
     [level2AmaLogin, ActionTypes.CHANGE_LV2_LOGINSTATUS],
