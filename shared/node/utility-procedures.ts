@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { getPaths } from '../../base/core/node/env';
 import { cleanLogs, getDirectorySize, prepareLogRoot } from '../../base/core/node/log/log-folders';
 import { callForPage } from '../../base/core/node/page-calls';
@@ -66,14 +68,26 @@ export function utilityProcedures(services: UtilityServices): Router<Omit<Utilit
     asset: { setAllAsset: keep('asset') },
     algo: { setAlgoComp: keep('algoComp'), setSimplifyAlgoComp: keep('simplifyAlgoComp') },
     logs: {
-      getSize: { query: () => getDirectorySize(getPaths().log) },
-      clean: { mutation: (input) => cleanLogs(getPaths().log, record(input)['all'] === true, new Date()) },
+      getSize: {
+        async query() {
+          const sizes = await Promise.all(logRoots().map(getDirectorySize));
+          return sizes.reduce((sum, size) => sum + size, 0);
+        },
+      },
+      clean: { mutation: (input) => cleanLogs(logRoots(), record(input)['all'] === true, new Date()) },
       prepareRoot: { mutation: (folder) => prepareLogRoot(text(folder), new Date()) },
     },
     node: {
       call: { mutation: (input) => callForPage(text(record(input)['name']), list(record(input)['args'])) },
     },
   };
+}
+
+/** The logs may be elsewhere than the records. */
+function logRoots(): string[] {
+  const { log, userData } = getPaths();
+  const usual = join(userData, 'log');
+  return usual === log || !existsSync(usual) ? [log] : [log, usual];
 }
 
 /** They name a file. */

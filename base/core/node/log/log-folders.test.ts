@@ -21,19 +21,25 @@ afterEach(() => rmSync(root, { recursive: true }));
 
 it('removes what the terminal has written on earlier days, and nothing of the user', async () => {
   write('20231201/photo.jpg');
-  expect(await cleanLogs(root, false, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
+  expect(await cleanLogs([root], false, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
   const left = ['2024052', '20240101', '20240401', '20240501', '20240519', '20240520', 'abc'];
   expect(readdirSync(root).sort()).toEqual(['20231201', ...left].sort());
   expect(readdirSync(join(root, '20231201'))).toEqual(['photo.jpg']);
-  expect(await cleanLogs(root, true, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
+  expect(await cleanLogs([root], true, now)).toEqual({ removed: 2, failed: 0, inUse: 0 });
   expect(readdirSync(root).sort()).toEqual(['20231201', '20240101', '20240401', '2024052', '20240520', 'abc']);
 });
 
 it.each(['20240519/sys', '20240519/sys/sqlite'])('leaves alone what a terminal still uses: %s', async (used) => {
   mkdirSync(join(root, used), { recursive: true });
   holdFolder(join(root, used));
-  expect(await cleanLogs(root, true, now)).toEqual({ removed: 3, failed: 0, inUse: 1 });
+  expect(await cleanLogs([root], true, now)).toEqual({ removed: 3, failed: 0, inUse: 1 });
   expect(existsSync(join(root, '20240519/sys/main.log'))).toBe(true);
+});
+
+it('removes the records with the logs that were put elsewhere', async () => {
+  write('elsewhere/20240519/sys/main.log');
+  expect(await cleanLogs([join(root, 'elsewhere'), root], true, now)).toEqual({ removed: 4, failed: 0, inUse: 0 });
+  expect(readdirSync(join(root, 'elsewhere'))).toEqual([]);
 });
 
 it('counts the logs of all days, and the files beside them', async () => {
@@ -44,7 +50,7 @@ it('counts the logs of all days, and the files beside them', async () => {
   write('20240101');
   write('cache/c');
   expect(await getDirectorySize(root)).toBe(15);
-  await expect(cleanLogs(join(root, 'missing'), true, now)).rejects.toThrow();
+  await expect(cleanLogs([join(root, 'missing')], true, now)).rejects.toThrow();
 });
 
 it('prepares a new place, or says that it can not be written', () => {

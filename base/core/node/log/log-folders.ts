@@ -6,7 +6,7 @@ import { processLog } from '../../common/process-log';
 import { isFolderHeld } from '../file-lock';
 import { checkWritable, mkdirp, rmrfAsync, writeWholeFile } from '../files';
 
-// The log root has a folder for each day. Users may put it anywhere, also where they have such folders of their own: a
+// The log root has a folder for each day. Users may put it anywhere (records stay in the usual place, see `log-root.ts`), also where they have such folders of their own: a
 // day is the terminal's by what the terminal has put into it, and nothing else in it is touched.
 
 const day = /^\d{8}$/;
@@ -52,30 +52,32 @@ export interface Cleaned {
   inUse: number;
 }
 
-/** Removes the days before today, or only those of earlier months. Throws when the root can't be read. */
-export async function cleanLogs(root: string, all: boolean, now: Date): Promise<Cleaned> {
+/** Removes the days before today, or only those of earlier months. Throws when a root can't be read. */
+export async function cleanLogs(roots: readonly string[], all: boolean, now: Date): Promise<Cleaned> {
   const kept = formatDate(all ? 'yyyyMMdd' : 'yyyyMM', now);
-  const cleaned: Cleaned = { removed: 0, failed: 0, inUse: 0 };
-  const old = (await daysOf(root)).filter((name) => !name.startsWith(kept));
-  await Promise.all(
-    old.map(async (name) => {
-      const folder = join(root, name);
-      try {
-        const parts = await partsOf(folder);
-        if (parts.some(isUsed)) cleaned.inUse++;
-        else if (parts.length) {
-          for (const part of parts) await rmrfAsync(part);
-          cleaned.removed++;
-          // with something of the user's own it stays
-          if (!(await readdir(folder)).length) await rmdir(folder);
-        }
-      } catch (error) {
-        processLog.error('[CleanLog] rm Error : ', folder, error);
-        cleaned.failed++;
+  // a day may lie in two places
+  const days = { removed: new Set<string>(), failed: new Set<string>(), inUse: new Set<string>() };
+  const clean = async (root: string, name: string) => {
+    const folder = join(root, name);
+    try {
+      const parts = await partsOf(folder);
+      if (parts.some(isUsed)) days.inUse.add(name);
+      else if (parts.length) {
+        for (const part of parts) await rmrfAsync(part);
+        days.removed.add(name);
+        // with something of the user's own it stays
+        if (!(await readdir(folder)).length) await rmdir(folder);
       }
-    }),
-  );
-  return cleaned;
+    } catch (error) {
+      processLog.error('[CleanLog] rm Error : ', folder, error);
+      days.failed.add(name);
+    }
+  };
+  for (const root of roots) {
+    const old = (await daysOf(root)).filter((name) => !name.startsWith(kept));
+    await Promise.all(old.map((name) => clean(root, name)));
+  }
+  return { removed: days.removed.size, failed: days.failed.size, inUse: days.inUse.size };
 }
 
 /** Logs and records are held apart, as they may lie in two places. */
