@@ -48,6 +48,8 @@ export interface DownloadWatch {
   signal?: AbortSignal;
   /** Milliseconds without a byte after which it has failed. */
   longestSilence?: number;
+  /** In bytes. It has failed with the first one above: what never ends would fill the disk. */
+  largest?: number;
 }
 
 /** Plain requests to the firm's content and configuration servers. Any complete answer counts, whatever its status. */
@@ -112,10 +114,12 @@ export class HttpClient {
     path: string,
     expectedMd5 = '',
     headers?: HttpHeaders,
-    { onProgress, signal, longestSilence }: DownloadWatch = {},
+    { onProgress, signal, longestSilence, largest = Infinity }: DownloadWatch = {},
   ): Promise<void> {
     const limits = { signal, timeout: longestSilence };
     const response = await this.open('GET', url, undefined, { 'accept-encoding': 'identity', ...headers }, limits);
+    // what stands behind the "?" may be a credential
+    const [place] = String(url).split('?');
     const hash = createHash('md5');
     const total = Number(response.headers['content-length']) || 0;
     let loaded = 0;
@@ -123,13 +127,12 @@ export class HttpClient {
       transform(piece: Buffer, _encoding, done) {
         hash.update(piece);
         loaded += piece.length;
+        if (loaded > largest) return done(new Error(`${place}: longer than ${largest}`));
         onProgress?.(loaded, total);
         done(null, piece);
       },
     });
     const written = temporaryName(path);
-    // what stands behind the "?" may be a credential
-    const [place] = String(url).split('?');
     try {
       if (!isSuccess(response)) throw new Error(`${place}: status ${response.statusCode}`);
       await mkdir(dirname(path), { recursive: true });

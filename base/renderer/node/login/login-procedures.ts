@@ -47,7 +47,7 @@ function faultOf(error: unknown): string {
   const { message = '', code } = Object(error) as { message?: string; code?: string };
   if (code === 'ENOSPC' || code === 'EDQUOT') return '磁盘空间不足，请清理后重试';
   if (/\p{Script=Han}/u.test(message)) return message;
-  if (message.includes('digest')) return '升级包校验未通过，已删除，请重试';
+  if (/: (digest|longer than) /.test(message)) return '升级包校验未通过，已删除，请重试';
   return '下载未完成，请检查网络后重试';
 }
 

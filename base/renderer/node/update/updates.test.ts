@@ -101,7 +101,7 @@ it('leaves checked content for the next start, and tells how far it is', async (
 it.each([
   ['whose digest is another', {}, {}, { md5: md5('another') }, /digest/],
   ['without a digest', {}, {}, { md5: '' }, /缺少校验信息/],
-  ['of another size', {}, {}, { size: 1 }, /大小不符/],
+  ['of another size', {}, {}, { size: 1e6 }, /大小不符/],
   ['with another version', { contentVersion: '3' }, {}, {}, '升级包版本不匹配[API:2, UPDATE: 3]'],
   [
     'for another container',
@@ -137,6 +137,12 @@ it('leaves nothing when it is interrupted, and begins anew with the next address
     ['/breaks', '/hangs', '/good'],
   ]);
   await expect(updates.load({ ...info, updateUrl: [address('hangs')] }, { longestSilence: 50 })).rejects.toThrow();
+  expect(left()).toEqual([]);
+});
+
+it('waits for no end of what is longer than announced', async () => {
+  await pack();
+  await expect(open().load(offer({ size: 9, updateUrl: [address('hangs')] }), {})).rejects.toThrow(/longer than 9/);
   expect(left()).toEqual([]);
 });
 

@@ -45,7 +45,7 @@ export class Updates {
     const url = updateUrl[this.attempts++ % updateUrl.length];
     if (!url) throw new Error('没有可用的下载地址，请联系客服人员');
     const load = info.type === 'app' ? this.loadContainer : this.loadContent;
-    return load.call(this, info, url, { longestSilence, ...watch });
+    return load.call(this, info, url, { longestSilence, largest: info.size || undefined, ...watch });
   }
 
   private async loadContent(info: UpdateInfo, url: string, watch: DownloadWatch): Promise<string> {
