@@ -5,10 +5,11 @@ export interface ReminderHost {
   today(): Day;
   /** The user's own settings. */
   readonly settings: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
-  /** Whether messages come up by themselves at all. */
-  isWanted(): boolean;
+  /** Whether messages of its kind come up by themselves at all. */
+  isWanted(message: TradeRow): boolean;
   show(message: TradeRow): void;
-  ring(): void;
+  /** Once, however many come together. */
+  ring(messages: readonly TradeRow[]): void;
 }
 
 const TOLD = 'Settings::InvestmentCalendarTold';
@@ -33,10 +34,9 @@ export class CalendarReminders {
     if (!unheard.length) return;
     this.host.settings.setItem(TOLD, { day: this.host.today(), ids: [...told, ...unheard.map(idOf)] });
     if (!due.length) return;
-    this.host.ring();
-    if (!this.host.isWanted()) return;
+    this.host.ring(due);
     const before = this.timerNotifierList.slice(0, MOST);
-    this.timerNotifierList = [...this.timerNotifierList, ...due];
+    this.timerNotifierList = [...this.timerNotifierList, ...due.filter((message) => this.host.isWanted(message))];
     this.fill(before);
   }
 

@@ -12,12 +12,11 @@ import { CalendarReminders, idOf } from '../common/reminders';
 import { investmentCalendar, isCalendarEnabled, settings } from './calendar';
 import { showCalendarEventDialog } from './event-dialog';
 
-/** Of messages, as the user's settings have it. */
-const KIND = '6';
 const STAYS = 60_000;
 const AGAIN = 10_000;
 /** What funds have to say. */
 const fundKinds = new Set(['4114', '4115']);
+const isOfFund = (message: TradeRow) => fundKinds.has(textOf(message['subeventtype']));
 const cardOf = (msgid: string) => `calendar-${msgid}`;
 
 /** He has seen it from then on. */
@@ -26,8 +25,9 @@ export function openMessage(message: TradeRow): void {
   showCalendarEventDialog({ type: 'detail', data: message, title: '消息详情' });
 }
 
-const remindingNow = () => {
-  const own = host.prefs.getPref('msgremind')[KIND];
+/** As the user's settings have it for these messages now. */
+const remindingOf = (message: TradeRow) => {
+  const own = host.prefs.getPref('msgremind')[isOfFund(message) ? '8' : '6'];
   return isRecord(own) ? own : {};
 };
 
@@ -35,14 +35,16 @@ const remindingNow = () => {
 const standing = new Set<string>();
 const reminders = new CalendarReminders({
   ...{ today: firmToday, settings },
-  isWanted: () => remindingNow()['ispopup'] !== false,
-  ring: () => playSound(textOf(remindingNow()['sound'])),
+  isWanted: (message) => remindingOf(message)['ispopup'] !== false,
+  ring(messages) {
+    const sounds = messages.map((message) => textOf(remindingOf(message)['sound']));
+    playSound(sounds.find((sound) => sound !== 'none') ?? '');
+  },
   show(message) {
-    const isOfFund = fundKinds.has(textOf(message['subeventtype']));
     const time = message['begintime'] ? formatHms(message['begintime']).slice(0, 5) : '';
     reminderStrip.show({
-      ...{ id: cardOf(idOf(message)), icon: isOfFund ? 'fund' : 'calendar', rank: 1, stays: STAYS },
-      ...{ title: isOfFund ? '基金消息' : '日历提醒', text: `${time} ${textOf(message['title'])}`.trim() },
+      ...{ id: cardOf(idOf(message)), icon: isOfFund(message) ? 'fund' : 'calendar', rank: 1, stays: STAYS },
+      ...{ title: isOfFund(message) ? '基金消息' : '日历提醒', text: `${time} ${textOf(message['title'])}`.trim() },
       onOpen: () => openMessage(message),
       onClose: () => void investmentCalendar.markRead(message),
     });

@@ -74,6 +74,37 @@ export function showMessage(row: TradeRow): void {
   });
 }
 
+/** So many are drawn at once: the list has them all. */
+const MOST = 200;
+
+/** What failed together, the latest first: in the list it stands among everything else. */
+export function showFailures(rows: readonly TradeRow[]): void {
+  tradeCacheStore.notices.read(rows.map((row) => textOf(row[PBDicts.FN_KID])));
+  const latest = rows.toReversed().slice(0, MOST);
+  const rest = rows.length - latest.length;
+  Popup.show({
+    ...{ title: `失败与未知（${rows.length} 条）`, className: 'MsgQryDetail', style: { width: 680 } },
+    ...{ buttons: ['关闭'], onBtnClick: () => true },
+    content: (
+      <table>
+        <tbody>
+          {latest.map((row) => {
+            const [time = '', account, , , remark] = messageLines(rowHost, row).map(([, text]) => text);
+            return (
+              <tr key={textOf(row[PBDicts.FN_KID])}>
+                <td>{time.slice(-8)}</td>
+                <td>{account}</td>
+                <td>{remark}</td>
+              </tr>
+            );
+          })}
+        </tbody>
+        {rest > 0 && <caption>另有 {rest} 条，见消息列表</caption>}
+      </table>
+    ),
+  });
+}
+
 /** Beside whatever the user is doing. */
 export function openMessages(): void {
   Popup.show({

@@ -18,6 +18,7 @@ export function ReminderSettings() {
   }));
   return (
     <table className="reminder-settings">
+      <caption>失败、未知和紧急的消息始终弹出</caption>
       <thead>
         <tr>
           {['消息类型', '是否弹出', '声音提醒'].map((title) => (

@@ -66,14 +66,15 @@ function showMsgPopup(kind: PopupKind, messages: readonly TradeRow[]): void {
   reminderStrip.show({
     ...{ id: cardOf(kind), ...looks[kind], title },
     text: [more, text, account && accountNameOf(account)].filter(Boolean).join(' · '),
-    onOpen: () => void open(messages),
+    onOpen: () => void open(kind, messages),
     onClose() {},
   });
 }
 
-async function open(messages: readonly TradeRow[]): Promise<void> {
-  const { openMessages, showMessage } = await import('./messages');
+async function open(kind: PopupKind, messages: readonly TradeRow[]): Promise<void> {
+  const { openMessages, showFailures, showMessage } = await import('./messages');
   if (messages.length === 1) showMessage(messages[0]!);
+  else if (kind === 'failed') showFailures(messages);
   else openMessages();
 }
 

@@ -1,4 +1,4 @@
-import { api, host, MsgManager, reminderStrip, User } from '@ob/renderer';
+import { api, host, MsgManager, playSound, reminderStrip, User } from '@ob/renderer';
 import { ANSWER_LIMIT, isRecord, PB_MENU, SmartInfo, textOf, toldOf } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
@@ -14,7 +14,9 @@ export const smartInfoStore = new SmartInfoStore({
   ask,
   send: async (funcid, params) => toldOf(await api.callLBMAsync(funcid, params, { timeout: ANSWER_LIMIT })),
   announce(info, count) {
-    if (!remindingOf(KIND)?.ispopup) return;
+    const reminding = remindingOf(KIND);
+    if (reminding) playSound(reminding.sound);
+    if (!reminding?.ispopup) return;
     reminderStrip.show({
       ...{ id: CARD, icon: 'paper', stays: SEEN, onClose() {} },
       title: textOf(info['title']),
