@@ -38,10 +38,11 @@ it('keeps the securities that the user has found, in the order to which he has d
   await main.mouse.move(x + 60, y + height * 1.6, { steps: 4 });
   await main.mouse.up();
   await listed('300001', '600000', '510010');
-  await main.locator('.list-body tr[data-key="sh:510010"]').first().click();
+  await main.locator('.list-body tr[data-key="sz:300001"]').first().click();
   // the row that is chosen is shown beside the list
-  await main.locator('.stock-title', { hasText: '510010' }).waitFor();
-  await press(main, 'Delete');
+  await main.locator('.stock-title', { hasText: '300001' }).waitFor();
+  // a hand that is faster than what is shown there
+  for (const key of ['ArrowDown', 'ArrowDown', 'Delete']) await main.keyboard.press(key);
   await listed('300001', '600000');
   await terminal.restart();
   await openOwn(main);
@@ -51,6 +52,9 @@ it('keeps the securities that the user has found, in the order to which he has d
 it('orders at exactly the price that was clicked, in a chart and among the best prices, and says nothing else to the firm', async () => {
   await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
     type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
+  }))`);
+  await main.evaluate(`import('@ob/renderer').then(({ AppDispatcher }) => AppDispatcher.handlePluginAction({
+    type: 'MyStock:ADD_STOCK', market: 'sh', code: '600000', name: '东岭银行',
   }))`);
   const detail = main.locator('.stock-detail');
   await detail.getByText('分时', { exact: true }).first().click();
@@ -67,7 +71,11 @@ it('orders at exactly the price that was clicked, in a chart and among the best 
     const form = main.locator('.quick-order');
     await form.locator('.order-form').waitFor();
     expect(await form.locator('[data-field=price] input').inputValue()).toBe(price);
-    if (ticks) await form.locator('.GridRow', { hasText: '普通一号' }).first().locator('.check_box').click();
+    if (ticks) {
+      await form.locator('.GridRow', { hasText: '普通一号' }).first().locator('.check_box').click();
+      // what lies below hears none of these
+      await press(main, 'Delete', 'F3', 'F12');
+    }
     await form.locator('[data-field=num] input').fill(qty);
     await press(main, 'Enter');
     await main.getByRole('dialog', { name: '下单确认' }).getByText('通过').first().waitFor();
@@ -82,6 +90,14 @@ it('orders at exactly the price that was clicked, in a chart and among the best 
   // the account is ticked as it was left
   const second = await order('普通买入', '200');
   expect(placed().slice(before)).toEqual([first, second]);
+  await detail.getByRole('button', { name: '删除自选' }).waitFor();
+  // where nobody sells, there is no price to buy at
+  const atLimit = practice.faults.add({ kind: 'rise', code: '600000' });
+  const offer = detail.locator('.level.sale').first();
+  await offer.and(main.locator(':disabled')).waitFor();
+  await offer.click({ button: 'right', force: true });
+  expect(await main.getByRole('menu', { name: '菜单' }).count()).toBe(0);
+  atLimit.dispose();
   await press(main, 'Escape');
   await detail.waitFor({ state: 'detached' });
 });

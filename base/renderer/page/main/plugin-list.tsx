@@ -7,6 +7,7 @@ import { zoomOf } from '../../../core/page/root';
 import { type KeyPress, shortcutUtil, WINDOW_LAYER } from '../../../core/page/shortcuts';
 import { useActions } from '../../../core/page/use-actions';
 import { pluginIdOf } from '../../../host/common/plugin-registry';
+import { isHasPopup } from '../../../ui/page/kit/dialog-keys';
 import { Icon } from '../../../ui/page/kit/icons';
 import {
   BarDrag,
@@ -72,6 +73,8 @@ export function PluginList({ isShown }: { isShown: boolean }) {
   });
 
   const openByKey = useEffectEvent((place: string) => {
+    // who is asked about an order answers where he has begun it
+    if (isHasPopup()) return;
     removeExtraLayer();
     if (host.menus.isPlugin(pluginIdOf(place))) void open(place);
   });

@@ -49,7 +49,8 @@ export function PriceLevels(props: PriceLevelsProps) {
         onMouseDown={(event) => event.preventDefault()}
         onClick={press(onClick)}
         onDoubleClick={press(onDoubleClick)}
-        onContextMenu={onMenu && ((event) => onMenu(event, level))}
+        // unlike its other events this one comes from a disabled button, too
+        onContextMenu={price && onMenu ? (event) => onMenu(event, level) : undefined}
       >
         <span className="side">
           {word}

@@ -1,11 +1,12 @@
 import type { IndicatorKey } from '@ob/charts';
-import { CacheStore, host, useShortcuts } from '@ob/renderer';
+import { CacheStore, host } from '@ob/renderer';
 import { marketToOutMarket, openStockDetail, textOf } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { isSameIndex } from '../../indicators/common/saved';
 import { getShown, saveShown } from '../../indicators/page/preferences';
 import { shanghai, shenzhen } from '../../market/common/indices';
+import { useQuoteKeys } from '../../own/page/quote-keys';
 import { StockSide } from '../../side/page/stock-side';
 import { useQuote } from '../../side/page/use-quote';
 import { type ChartKind, firstKind, isIntraday, nextPeriod } from '../common/chart-kinds';
@@ -51,7 +52,7 @@ export function StockDetail({ market, code, name, indicator, close }: StockDetai
   const switchKind = () => show(isIntraday(kind) ? bars : 'time');
   const keys = host.prefs.getPref('shortcuts');
   const keyOf = (action: string) => textOf(keys[action]);
-  useShortcuts({
+  useQuoteKeys({
     [keyOf('back')]: close,
     [keyOf('index_switch1')]: switchKind,
     [keyOf('kline_switch_span')]: () => show(nextPeriod(kind)),

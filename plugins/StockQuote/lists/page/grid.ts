@@ -261,14 +261,17 @@ export class Grid implements Disposable {
     return this.hscroll !== wanted;
   }
 
-  private readonly tellSelection = throttle(
-    () => this.choices.fire(this.selection.all.map((key) => this.dataset.get(key)).filter((row) => row !== undefined)),
-    systemClock,
-    SELECTION_EVERY,
-  );
+  private isTold = true;
+  private readonly tellNow = () => {
+    if (this.isTold) return;
+    this.isTold = true;
+    this.choices.fire(this.selection.all.map((key) => this.dataset.get(key)).filter((row) => row !== undefined));
+  };
+  private readonly tellSelection = throttle(this.tellNow, systemClock, SELECTION_EVERY);
 
   private selected(): void {
     this.rows.selectAll();
+    this.isTold = false;
     this.tellSelection();
   }
 
@@ -302,7 +305,7 @@ export class Grid implements Disposable {
     });
     hear('dbltap' as 'click', () => this.open(this.tapped[0]));
     hear('contextmenu', (event) => {
-      const key = keyOf(event) ?? this.selection.current;
+      const key = keyOf(event) ? (this.pressed ?? keyOf(event)) : this.selection.current;
       const row = key && this.dataset.get(key);
       if (!row) return;
       this.selection.choose(key);
@@ -379,7 +382,8 @@ export class Grid implements Disposable {
     if (step) this.goOn(step);
     else if (sideways) this.scrollHorizontalBy(sideways);
     else if (event.key === 'Enter' && !event.repeat) this.open(this.selection.current);
-    else return;
+    // whose key this is does something with what is selected, not with what was
+    else return this.tellNow();
     event.preventDefault();
     event.stopPropagation();
   }

@@ -1,7 +1,8 @@
-import { AppDispatcher, host, useActions, useShortcuts } from '@ob/renderer';
+import { AppDispatcher, host, useActions } from '@ob/renderer';
 import { isRecord, processLog, type QuotedStock, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { isSameStock } from '../../overlay/common/overlays';
+import { useQuoteKeys } from './quote-keys';
 
 // The user's own securities. Another plugin keeps their list: where there is none, nothing that leads to it is offered.
 
@@ -69,6 +70,6 @@ export function useOwnMark(stock: QuotedStock): OwnMark | undefined {
 export function useOwnKey(own: OwnMark | undefined): string {
   const keys = host.prefs.getPref('shortcuts');
   const key = textOf(keys[own?.isOwn ? 'delete_mystock' : 'add_mystock']);
-  useShortcuts(own ? { [key]: own.change } : {});
+  useQuoteKeys(own ? { [key]: own.change } : {});
   return key;
 }
