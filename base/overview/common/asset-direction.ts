@@ -68,6 +68,7 @@ export class AssetDirectionStore {
     });
     info.onLoadFinish(() => {
       this.initAssets();
+      this.forgetOthers();
       void this.changeTimeType(this.timeType, true);
     });
   }
@@ -159,6 +160,16 @@ export class AssetDirectionStore {
       this.queryIndexDir(period, isForced),
       ...this.checked.map(({ fundid }) => this.queryAssetDir(fundid, period, isForced)),
     ]);
+  }
+
+  /** What isn't on show is as old as the figures were: who wants to see it asks for it. */
+  private forgetOthers(): void {
+    const shown = new Set(this.checked.map(({ fundid }) => keyOf(fundid, this.timeType)));
+    const isShown = ([key]: readonly [string, unknown]) => shown.has(key);
+    runInAction(() => {
+      this.AssetDirDatas = new Map([...this.AssetDirDatas].filter(isShown));
+      this.everyIndexArrByTime = new Map([...this.everyIndexArrByTime].filter(([period]) => period === this.timeType));
+    });
   }
 
   /** Everything that is on show, anew. */

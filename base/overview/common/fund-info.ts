@@ -59,8 +59,8 @@ export class FundOverviewInfo {
   assets: readonly Product[] = [];
   activeAsset: Product | undefined = undefined;
   isLoading = false;
-  /** Why the figures are missing, or are no newer than they are. */
-  fault = '';
+  /** Of each product whose own figures didn't come why not; of all under "". */
+  private faults: ReadonlyMap<string, string> = new Map();
   /** When the firm told them. */
   toldAt: number | undefined = undefined;
   assetTimeType: Period = ThisMonth;
@@ -69,6 +69,8 @@ export class FundOverviewInfo {
   /** Of each product the last period that was asked for. */
   assetsFlowData: ReadonlyMap<string, { period: Period; flow?: TradeRow; fault: string }> = new Map();
   private asked = 0;
+  private askedAt = Number.NEGATIVE_INFINITY;
+  private readonly askedOf = new Map<string, number>();
   private flowsAsked = 0;
   private hasBegun = false;
   private readonly loaded = new Emitter<void>();
@@ -80,12 +82,17 @@ export class FundOverviewInfo {
   private sync: (fundid: unknown) => void;
 
   constructor(private readonly host: OverviewHost) {
-    makeObservable(this, {
-      ...{ assets: observableRef, activeAsset: observableRef, isLoading: observableRef, fault: observableRef },
+    makeObservable<this, 'faults'>(this, {
+      ...{ assets: observableRef, activeAsset: observableRef, isLoading: observableRef, faults: observableRef },
       ...{ toldAt: observableRef, assetTimeType: observableRef, organValue: observableRef, signColors: observableRef },
-      ...{ assetsFlowData: observableRef, isFundEmpty: computed, clearAllData: action },
+      ...{ assetsFlowData: observableRef, isFundEmpty: computed, clearAllData: action, fault: computed },
     });
     this.sync = this.throttled();
+  }
+
+  /** Why the figures are missing, or are no newer than they are. */
+  get fault(): string {
+    return this.faults.values().next().value ?? '';
   }
 
   get isFundEmpty(): boolean {
@@ -124,9 +131,15 @@ export class FundOverviewInfo {
     void this.host.api.queryFundAuthority(accounts.map(({ fundacct }) => fundacct)).then((isTold) => isTold && load());
   }
 
+  /** All of them anew, unless they were asked for since. Whoever comes back sees nothing old. */
+  refreshAfter(ms: number): void {
+    if (this.hasBegun && !this.isLoading && this.host.clock.passed() - this.askedAt > ms) void this.queryFundInfo();
+  }
+
   /** All of them. The product that the user looked at last is looked at again, if it is still his. */
   async queryFundInfo(): Promise<void> {
     const turn = ++this.asked;
+    this.askedAt = this.host.clock.passed();
     runInAction(() => {
       this.isLoading = true;
     });
@@ -135,7 +148,7 @@ export class FundOverviewInfo {
     if (turn !== this.asked) return;
     runInAction(() => {
       this.isLoading = false;
-      this.fault = errcode ? errmsg || `查询失败[${errcode}]` : '';
+      this.faults = errcode ? new Map([['', errmsg || `查询失败[${errcode}]`]]) : new Map();
       if (errcode) return;
       const known = new Map(this.assets.map((product) => [textOf(product.fundid), product]));
       const told = new Map<string, Product>();
@@ -149,7 +162,10 @@ export class FundOverviewInfo {
     if (errcode) return processLog.error('[fundoverview] the products are not there', errcode, errmsg);
     this.loaded.fire();
     const last = textOf(this.activeAsset?.fundid ?? Object(this.host.settings.get(ACTIVE)).fundid);
+    const before = this.activeAsset;
     this.setActiveAsset(this.assets.find(({ fundid }) => textOf(fundid) === last) ?? this.assets[0]);
+    // what came and went is as old as the figures were
+    if (before && textOf(before.fundid) === textOf(this.activeAsset?.fundid)) void this.queryAssetFlow(true);
   }
 
   /** Only its number is kept. */
@@ -174,20 +190,23 @@ export class FundOverviewInfo {
   }
 
   async refreshFundInfo(fundid: unknown): Promise<void> {
-    const turn = this.asked;
+    const [turn, id] = [this.asked, textOf(fundid)];
+    const own = (this.askedOf.get(id) ?? 0) + 1;
+    this.askedOf.set(id, own);
     const { errcode, errmsg, data } = await this.host.api.queryFundOverview(fundid, QueryType.assets, {
       orgid: textOf(this.organValue),
     });
-    // the whole list is newer
-    if (turn !== this.asked) return;
+    // the whole list is newer, or a later question about this one
+    if (turn !== this.asked || own !== this.askedOf.get(id)) return;
+    const faults = new Map(this.faults);
+    faults.delete(id);
     if (errcode) {
       processLog.error('[fundoverview] the figures are those of before', fundid, errcode, errmsg);
-      runInAction(() => {
-        this.fault = errmsg || `查询失败[${errcode}]`;
-      });
-      return;
+      faults.set(id, errmsg || `查询失败[${errcode}]`);
     }
     runInAction(() => {
+      this.faults = faults;
+      if (errcode) return;
       this.assets = this.assets.map((product) => {
         const row = data.find((one) => textOf(one['fundid']) === textOf(product.fundid));
         return row ? compared({ ...product, ...row }, product) : product;
@@ -231,9 +250,10 @@ export class FundOverviewInfo {
     this.host.settings.set(SIGNS, this.signColors, true);
   }
 
+  /** What another organisation has is none of this one's, also when nothing is heard of it. */
   changeOrg(orgid: unknown): void {
     runInAction(() => {
-      this.organValue = orgid;
+      Object.assign(this, { organValue: orgid, assets: [], activeAsset: undefined, toldAt: undefined });
     });
     void this.queryFundInfo();
   }
@@ -246,7 +266,7 @@ export class FundOverviewInfo {
     this.assets = [];
     this.activeAsset = undefined;
     this.isLoading = false;
-    this.fault = '';
+    this.faults = new Map();
     this.toldAt = undefined;
     this.assetsFlowData = new Map();
     this.sync = this.throttled();

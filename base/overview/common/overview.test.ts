@@ -72,7 +72,7 @@ function start({
   const info = new FundOverviewInfo(host);
   const direction = new AssetDirectionStore(host, info);
   const count = (funcid: number) => asked.filter((one) => one.funcid === funcid).length;
-  return { clock, asked, kept, info, direction, count };
+  return { clock, asked, kept, info, direction, count, host };
 }
 
 test.each([
@@ -153,6 +153,61 @@ test('figures that come anew say how they have moved; a refusal leaves the old o
   answer = { fault: '服务忙' };
   await info.queryFundInfo();
   expect([info.fault, info.assets.length]).toEqual(['服务忙', 2]);
+});
+
+test('a fault of one product ends with its next answer, and a late one is none; another organisation begins with nothing', async () => {
+  const waiting: ((told: Told) => void)[] = [];
+  const { info, host } = start();
+  info.queryFundAuthority();
+  await settled();
+  host.api.queryFundOverview = () => new Promise((resolve) => waiting.push(resolve));
+  const told = (total_value: number): Told => ({
+    errcode: 0,
+    errmsg: '',
+    data: [{ fundid: 502, total_value }],
+    more: [],
+  });
+  const refused: Told = { errcode: -1, errmsg: '服务忙', data: [], more: [] };
+  const answer = async (...answers: [number, Told][]) => {
+    for (const [at, one] of answers) waiting[at]!(one);
+    await settled();
+    return [info.assets[1]?.['total_value'], info.fault];
+  };
+  void info.refreshFundInfo(502);
+  expect(await answer([0, refused])).toEqual([100, '服务忙']);
+  void info.refreshFundInfo(502);
+  void info.refreshFundInfo(502);
+  expect(await answer([2, told(102)], [1, told(101)])).toEqual([102, '']);
+  info.changeOrg('1002');
+  expect([info.assets, info.activeAsset]).toEqual([[], undefined]);
+  expect(await answer([3, refused])).toEqual([undefined, '服务忙']);
+});
+
+test('who comes back after a minute gets new figures, whatever the time of day is by then, and of all that hangs on them', async () => {
+  const { info, direction, clock, count } = start();
+  const [ASSETS, FLOW, TREND] = [
+    PB_LBM.FUND_OVERVIEW_ASSET_INFO,
+    PB_LBM.FUND_OVERVIEW_ASSET_FLOW,
+    PB_LBM.FUND_OVERVIEW_ASSET_DIRECTION,
+  ];
+  info.queryFundAuthority();
+  await settled();
+  await direction.changeTimeType('1');
+  await direction.changeTimeType('0');
+  const before = [ASSETS, FLOW, TREND].map(count);
+  const since = async () => {
+    info.refreshAfter(60_000);
+    await settled();
+    return [ASSETS, FLOW, TREND].map((funcid, at) => count(funcid) - before[at]!);
+  };
+  clock.advance(59_000);
+  expect(await since()).toEqual([0, 0, 0]);
+  clock.setNow(clock.now() - 3_600_000);
+  clock.advance(2_000);
+  expect(await since()).toEqual([1, 1, 3]);
+  // the other stretch of time is as old as the figures were
+  await direction.changeTimeType('1');
+  expect(await since()).toEqual([1, 1, 6]);
 });
 
 test('one to three products are compared, and each refusal is told for three seconds', async () => {

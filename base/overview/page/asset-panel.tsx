@@ -54,7 +54,10 @@ const AssetClasses = observer(function AssetClasses() {
   const assets = filterAssets(activeAsset);
   if (!assets.length) {
     if (isLoading) return <div className="overview-none">--</div>;
-    return <Empty title={activeAsset ? '该产品暂无资产' : '没有找到匹配的结果'} hint={fault} />;
+    // what wasn't told isn't nothing
+    const isPoor = amountOf(activeAsset?.['total_value']) === 0;
+    const title = !activeAsset ? '没有找到匹配的结果' : isPoor ? '该产品暂无资产' : '暂无资产分布数据';
+    return <Empty title={title} hint={fault} />;
   }
   const total = activeAsset?.['total_value'];
   return (

@@ -82,7 +82,9 @@ export const AssetTendency = observer(function AssetTendency() {
         {direction.tips ? <span role="status">{direction.tips}</span> : null}
         {faults.length > 0 && (
           <>
-            <span className="fault">部分走势查询失败：{[...new Set(faults)].join('；')}</span>
+            <span className="fault" title={[...new Set(faults)].join('；')}>
+              部分走势查询失败：{[...new Set(faults)].join('；')}
+            </span>
             <Button kind="link" onClick={() => void direction.updateAssetDir()}>
               重试
             </Button>

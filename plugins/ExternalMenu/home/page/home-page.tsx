@@ -26,8 +26,7 @@ export default function Homepage({ isShown }: MenuPageProps) {
   useEffect(() => {
     if (!isShown) return;
     fundOverviewInfo.queryFundAuthority();
-    const { toldAt } = fundOverviewInfo;
-    if (toldAt !== undefined && Date.now() - toldAt > OLD) void fundOverviewInfo.queryFundInfo();
+    fundOverviewInfo.refreshAfter(OLD);
   }, [isShown]);
   return (
     <div className="home-page">

@@ -70,8 +70,8 @@ export function MonitoredStockRiskCard() {
         <ul>
           {rows?.map((row) => (
             <StockNode
-              // one security may be watched for several reasons
-              key={`${textOf(row['stock_code'])} ${textOf(row['key_monitor_stock_type'])}`}
+              // one security may be watched for several reasons, and exchanges share codes
+              key={['exchange_type', 'stock_code', 'key_monitor_stock_type'].map((name) => textOf(row[name])).join()}
               exchangeType={textOf(row['exchange_type'])}
               stkname={textOf(row['stock_name'])}
               stkcode={textOf(row['stock_code'])}
