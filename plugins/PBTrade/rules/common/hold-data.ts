@@ -98,7 +98,8 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     cost = value = mul(qty, FACE);
   } else {
     const security = cache.stock(market, stkcode);
-    last = lastPriceOf(security, quote);
+    // what was not traded today is worth what it was
+    last = lastPriceOf(security, quote) || (isFtMarket(market) ? 0 : amountOf(quote?.['closeprice']));
     const units = mul(qty, amountOf(row[F.FN_CONVERTUNIT]) || 1);
     const rate = isHKMarket(market) ? cache.getHKExchangeRate(market).mid : 1;
     const stktype = textOf(row[F.FN_STKTYPE]) || (security?.stktype ?? '');

@@ -9,6 +9,7 @@ function valuesOf(held: readonly TradeRow[]) {
   const clock = new ManualClock();
   const answers: ((prices: readonly TradeRow[]) => void)[] = [];
   const changes = new Emitter<Iterable<TradeRow>>();
+  const quotes = new Emitter<TradeRow>();
   const values = new HoldingValues({
     clock,
     cache: {
@@ -16,14 +17,14 @@ function valuesOf(held: readonly TradeRow[]) {
     } as never,
     records: { all: () => held, onChange: changes.event },
     ...{
-      onQuote: () => ({ dispose() {} }),
+      onQuote: quotes.event,
       query: async () => [],
       loadBonds: async () => {},
       loadFutures: async () => {},
     },
     look: () => new Promise((resolve) => answers.push(resolve)),
   });
-  return { clock, answers, values, changes };
+  return { clock, answers, values, changes, quotes };
 }
 
 test('prices that come after a list was closed count as soon as it is opened again', async () => {
@@ -51,4 +52,14 @@ test('what comes after the first look at the prices is awaited until its own', a
   clock.advance(100);
   expect(values.of(row)).toMatchObject({ isPriced: false });
   expect(values.of(row).isAwaited).toBeUndefined();
+});
+
+test('what has no price today is worth what it was, also when somebody watches it', async () => {
+  const { clock, answers, values, quotes } = valuesOf([row]);
+  values.watch();
+  answers[0]!([{ market: '1', stkcode: '600000', lastprice: 12 }]);
+  await settled();
+  quotes.fire({ market: '1', stkcode: '600000', lastprice: 0, closeprice: 12, isOld: false });
+  clock.advance(100);
+  expect(values.of(row)).toMatchObject({ isPriced: true, value: 1200, profit: 200 });
 });
