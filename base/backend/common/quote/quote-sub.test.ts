@@ -7,7 +7,7 @@ import type { OnQuote, QuoteEngine, SubResult } from './engine';
 import { openViewQuoteSub } from './open-quote-sub';
 import { QuoteSub } from './quote-sub';
 import { choose, levelsIn, readRaceConfig } from './race';
-import { level2Message, type ViewMessage, ViewQuotes } from './view-quotes';
+import { level2Messages, type ViewMessage, ViewQuotes } from './view-quotes';
 
 /** An engine in which one may look, and which one may tell to fail or to take its time. */
 function engine(name: string) {
@@ -208,7 +208,12 @@ it('serves views by the window’s engines, never more often than five times a s
   expect(heard.splice(0)).not.toContain('old');
   level1.state.tell({ errno: 0 });
 
-  toView.fire(level2Message({ type: ActionTypes.CHANGE_L2PLUS_LOGINSTATUS, data: { isLogin: true } })!);
+  const [login] = level2Messages({ type: ActionTypes.CHANGE_L2PLUS_LOGINSTATUS, data: { isLogin: true } });
+  toView.fire(login!);
+  await clock.advanceAsync(1);
+  expect(level2.running.size).toBe(1);
+  const settings = { type: ActionTypes.CHANGE_L2PLUS_PANELINFO, data: { szL2Source: 'plus', num: 4 } };
+  for (const message of level2Messages(settings, login!.payload)) toView.fire(message);
   await clock.advanceAsync(1);
   expect(level2.running.size).toBe(1);
   hide.fire();

@@ -163,10 +163,16 @@ export class ViewQuotes {
   }
 }
 
-/** What every view must hear of an action in the window: the second level's login and its settings. */
-export function level2Message({ type, data }: Action): ViewMessage | undefined {
-  if (type === ActionTypes.CHANGE_L2PLUS_PANELINFO && data) return { topic: LEVEL2_INFO, payload: { data } };
+/**
+ * What every view must hear of an action in the window: the second level's login, and its settings. With new settings views
+ * forget the login, so they hear of the one that holds (`login`) again.
+ */
+export function level2Messages({ type, data }: Action, login?: unknown): ViewMessage[] {
+  if (type === ActionTypes.CHANGE_L2PLUS_PANELINFO && data) {
+    const holding = login ? [{ topic: LEVEL2_LOGIN, payload: login }] : [];
+    return [{ topic: LEVEL2_INFO, payload: { data } }, ...holding];
+  }
   const isLogin = type === ActionTypes.CHANGE_L2PLUS_LOGINSTATUS && isRecord(data) ? data['isLogin'] : undefined;
-  if (typeof isLogin !== 'boolean') return undefined;
-  return { topic: LEVEL2_LOGIN, payload: { data: isLogin ? 'lv2plusLogin' : 'lv2plusLogout' } };
+  if (typeof isLogin !== 'boolean') return [];
+  return [{ topic: LEVEL2_LOGIN, payload: { data: isLogin ? 'lv2plusLogin' : 'lv2plusLogout' } }];
 }

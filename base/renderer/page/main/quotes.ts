@@ -1,7 +1,7 @@
 import { engineOf, lazyEngine } from '../../../backend/common/quote/engine';
 import { levelsOf, mayUseLevel2 } from '../../../backend/common/quote/open-quote-sub';
 import { QuoteSub } from '../../../backend/common/quote/quote-sub';
-import { LEVEL2_LOGIN, level2Message, quoteRequests, ViewQuotes } from '../../../backend/common/quote/view-quotes';
+import { LEVEL2_LOGIN, level2Messages, quoteRequests, ViewQuotes } from '../../../backend/common/quote/view-quotes';
 import { systemClock } from '../../../core/common/clock';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { quoteSubKeys } from '../../../core/common/vocabulary/quote-sub-keys';
@@ -34,11 +34,12 @@ export function createQuoteSub({ pluginStore, views }: Host, { info, backend }: 
   let level2Login: unknown;
   views.answer(LEVEL2_LOGIN, () => level2Login);
   AppDispatcher.register(({ action }) => {
-    const message = level2Message(action);
-    if (!message) return;
-    if (message.topic === LEVEL2_LOGIN) level2Login = message.payload;
-    views.postMessage(message);
-    void quotes.retry('level2');
+    const messages = level2Messages(action, level2Login);
+    for (const message of messages) {
+      if (message.topic === LEVEL2_LOGIN) level2Login = message.payload;
+      views.postMessage(message);
+    }
+    if (messages.length) void quotes.retry('level2');
   });
   return quotes;
 }
