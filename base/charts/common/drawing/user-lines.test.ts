@@ -169,6 +169,20 @@ it('keeps its form when it is dragged beyond the last bar or the first one', () 
   ]);
 });
 
+it('is moved with the pointer alone while older bars come before the others', () => {
+  const { axes, lines, draw, points } = open();
+  axes.bars = axes.bars.slice(5);
+  draw('2-2', [35, 60], [95, 120]);
+  lines.press({ x: 65, y: 90 });
+  const older = new Chart().bars;
+  // what is seen stays where it is
+  [axes.bars, axes.begin] = [older, 5];
+  lines.layOut();
+  lines.move({ x: 65, y: 80 });
+  lines.release();
+  expect(points()[0]?.map(([item]) => item)).toEqual([8, 14]);
+});
+
 it('leaves the lines of other charts that are open alone', () => {
   const settings = newSettings();
   const [one, other] = [open(settings), open(settings)];

@@ -61,7 +61,8 @@ const HANDLE = 6;
 interface Hold {
   line: UserLine;
   point: number | undefined;
-  from: { item: number; price: number };
+  /** Where the pointer was last: by its time, for older bars may come before the others meanwhile. */
+  from: LinePoint;
   isMoved: boolean;
 }
 
@@ -168,10 +169,8 @@ export class UserLines implements Disposable {
     const before = this.selected;
     this.selected = found?.line.id;
     if (found) {
-      const axes = this.chart.axes();
       const { line, point } = found;
-      const price = axes.scaleOf(line.area).toValue(at.y);
-      this.hold = { line, point, from: { item: axes.getItemNoFromX(at.x), price }, isMoved: false };
+      this.hold = { line, point, from: this.transLine(at, line.area), isMoved: false };
     }
     if (before !== this.selected) this.chart.redraw();
     return found !== undefined;
@@ -276,7 +275,8 @@ export class UserLines implements Disposable {
     let pointarr: readonly LinePoint[];
     if (point === undefined) {
       const items = line.pointarr.map(({ time }) => getItemFromTime(axes, time));
-      const asked = axes.getItemNoFromX(within(at, axes.getLineRect(line.area)).x) - from.item;
+      const begin = getItemFromTime(axes, from.time);
+      const asked = getItemFromTime(axes, to.time) - begin;
       // it keeps its form: where its first or last point has no bar to go to, all of it stops
       const by = Math.max(-Math.min(...items), Math.min(asked, axes.count - 1 - Math.max(...items)));
       const rise = to.price - from.price;
@@ -284,7 +284,7 @@ export class UserLines implements Disposable {
       pointarr = line.pointarr.map(({ price }, index) => {
         return { time: axes.timeOf(items[index]! + by), price: price + rise };
       });
-      hold.from = { item: from.item + by, price: to.price };
+      hold.from = { time: axes.timeOf(begin + by), price: to.price };
     } else pointarr = line.pointarr.with(point, to);
     const moved = { ...line, pointarr };
     if (point !== undefined && !this.isVisible(moved, axes)) return;
