@@ -49,11 +49,13 @@ export function installTaps(): void {
   };
   const end = (event: MouseEvent | TouchEvent) => {
     const place = placeOf(event);
+    // another button, while the left one is still down
+    if (!place) return;
     moves?.dispose();
     letGo();
     keys = { altKey: event.altKey, shiftKey: event.shiftKey };
     if (event instanceof TouchEvent) touchedAt = systemClock.passed();
-    if (place && event.target && gesture.end(place, event.target)) event.preventDefault();
+    if (event.target && gesture.end(place, event.target)) event.preventDefault();
   };
   owned.add(hear('touchstart', start));
   owned.add(hear('mousedown', start));
@@ -73,10 +75,10 @@ function showPressed(element: Element | null): Disposable {
   };
 }
 
-/** Of the finger, or of the mouse when its left button is meant. */
+/** Of the first finger, or of the one that goes up; of the mouse when its left button is meant. */
 function placeOf(event: MouseEvent | TouchEvent): Place | undefined {
-  const point =
-    event instanceof TouchEvent ? (event.touches[0] ?? event.changedTouches[0]) : event.button ? undefined : event;
+  const finger = (touch: TouchEvent) => (touch.type === 'touchstart' ? touch.touches[0] : touch.changedTouches[0]);
+  const point = event instanceof TouchEvent ? finger(event) : event.button ? undefined : event;
   return point && { x: point.clientX, y: point.clientY };
 }
 
