@@ -1,9 +1,21 @@
-import { PBDicts as F, PB_GSDT_InstrType, type TradeRow, textOf } from '@ob/trade';
+import { cancellableOrderStatuses, PBDicts as F, PB_GSDT_InstrType, type TradeRow, textOf } from '@ob/trade';
 
 /** Its order is a part of a basket, or was made for a scheme. */
 export function isOfCombination(instr: TradeRow | undefined): boolean {
   const scheme = textOf(instr?.['schemeid']);
   return textOf(instr?.[F.FN_INSTRTYPE]) === PB_GSDT_InstrType.Combine || (scheme !== '' && scheme !== '0');
+}
+
+/** The firm takes back whole instructions: what else is still open of those that these orders belong to. */
+export function othersOf(orders: readonly TradeRow[], all: Iterable<TradeRow>): readonly TradeRow[] {
+  const instrs = new Set(orders.map((row) => textOf(row[F.FN_INSTRKID])));
+  const own = new Set(orders.map((row) => textOf(row[F.FN_KID])));
+  return [...all].filter(
+    (row) =>
+      instrs.has(textOf(row[F.FN_INSTRKID])) &&
+      !own.has(textOf(row[F.FN_KID])) &&
+      cancellableOrderStatuses.has(textOf(row[F.FN_ORDERSTATUS])),
+  );
 }
 
 /** A row of the list of orders as the question before it is cancelled has it: in the words of its counter. */

@@ -22,18 +22,22 @@ import { listHost, matchesHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { takeIntoForm } from '../../query-panels/page/holding-actions';
 import { matches, orders } from '../../query-panels/page/query-tabs';
-import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
+import { cancelAtOnce, cancelTips } from '../../workflow/page/cancel-instructions';
 import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
-import { asAtCounter, isOfCombination } from '../common/simple-lists';
+import { asAtCounter, isOfCombination, othersOf } from '../common/simple-lists';
 import { SIMPLE_TRADE, type SimpleDesk } from './simple-desk';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[PBDicts.FN_INSTRKID]));
 
+const instrsOf = (orders: readonly TradeRow[]): readonly TradeRow[] =>
+  [...new Map(orders.map((row) => [row[PBDicts.FN_INSTRKID], instrOf(row)])).values()].filter(
+    (instr) => instr !== undefined,
+  );
+
 /** Takes orders back, with the instructions that they belong to. */
 async function cancel(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
-  const instrs = new Map(rows.map((row) => [row[PBDicts.FN_INSTRKID], instrOf(row)]));
-  const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
+  const outcomes = await cancelAtOnce(instrsOf(rows));
   if (!outcomes)
     return tellOutcomes(
       '撤单',
@@ -52,9 +56,11 @@ const cancelOrders = (isCombine: boolean): ListAction => ({
       ShowMessageBox('提示', '没有选中可撤单的记录');
       return Promise.resolve(undefined);
     }
+    const others = othersOf(open, tradeCacheStore.getOrder().values()).length;
+    const tips = [others && `所属指令的另外${others}笔未成委托将一并撤回`, cancelTips(instrsOf(open))];
     return new Promise((resolve) => {
       confirmSimpleTradeAction({
-        ...{ isCombine, type: '撤单', data: open.map(asAtCounter) },
+        ...{ isCombine, type: '撤单', data: open.map(asAtCounter), tips: tips.filter(Boolean).join('；') },
         onConfirm: (chosen) => resolve(cancel(chosen)),
         onDecline: () => resolve([]),
       });

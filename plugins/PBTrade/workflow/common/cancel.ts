@@ -146,7 +146,8 @@ export async function stopChases(rules: CancelRules, rows: readonly TradeRow[]):
   return (await Promise.all(outcomes)).flat();
 }
 
-function tipsOf(stopped: readonly TradeRow[], cancelled: readonly TradeRow[]): string {
+/** What ends with these instructions beside their orders. */
+export function tipsOf(stopped: readonly TradeRow[], cancelled: readonly TradeRow[]): string {
   const algorithms = cancelled.filter(isAlgoInstr).length;
   return [
     stopped.length && `含自动追单指令${stopped.length}条，将停止追单并撤回未成委托`,

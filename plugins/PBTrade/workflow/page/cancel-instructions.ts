@@ -17,7 +17,7 @@ import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { RowOutcome } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { type CancelRules, cancelInstructions, planCancel, planStop } from '../common/cancel';
+import { type CancelRules, cancelInstructions, planCancel, planStop, tipsOf } from '../common/cancel';
 import { checkNextPersons } from './divergence';
 import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
@@ -32,6 +32,12 @@ export const changedInstructions: Event<Iterable<string>> = (listener) =>
 /** What may be taken back of subscriptions to new issues is another matter than of orders in the market. */
 export const cancelRulesOf = (entry: PopupKey | undefined): CancelRules =>
   entry === 'ipoCancelInstr' ? orderRulesRegistry.ipo : orderRulesRegistry.instr.common;
+
+/** What the user has to know before these are cancelled. */
+export function cancelTips(instrs: readonly TradeRow[]): string {
+  const { stopped, cancelled } = planCancel(orderRulesRegistry.instr.common, instrs);
+  return tipsOf(stopped, cancelled);
+}
 
 /** Cancels them without a question: whoever calls has asked. */
 export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {

@@ -8,6 +8,8 @@ export interface SimpleTradeAction {
   /** What the button says: 撤单. */
   readonly type: string;
   readonly data: readonly TradeRow[];
+  /** What it does beyond these rows. The user has to see that, though he wants no question. */
+  readonly tips?: string;
   /** Gets the rows to which the user said yes. */
   onConfirm(rows: readonly TradeRow[]): void;
   /** He said no. */
@@ -15,15 +17,22 @@ export interface SimpleTradeAction {
 }
 
 /** Guards what the panels of simple trading do with many rows at once. True when the user wants no question. */
-export function confirmSimpleTradeAction({ isCombine, type, data, onConfirm, onDecline }: SimpleTradeAction): boolean {
+export function confirmSimpleTradeAction({
+  isCombine,
+  type,
+  data,
+  tips = '',
+  onConfirm,
+  onDecline,
+}: SimpleTradeAction): boolean {
   processLog.info(`[简易交易][用户操作] 点击[${isCombine ? '组合委托' : '委托等'}]的[${type}]按钮 `);
   const config = Config.pageConf[isCombine ? 'simpleCombineDoCancel' : 'simpleDoCancel'];
-  if (config.settingHandler.getVal(config.popupKey)?.noLongerRemind) {
+  if (!tips && config.settingHandler.getVal(config.popupKey)?.noLongerRemind) {
     onConfirm(data);
     return true;
   }
   void openConfirmation({
-    ...{ config, title: `${type}确认`, rows: data, placed: { label: type } },
+    ...{ config, title: `${type}确认`, rows: data, tips, placed: { label: type } },
     async confirmed(rows) {
       onConfirm(rows);
       return [];
