@@ -169,7 +169,7 @@ it('takes no price for a new one that the firm was asked for long ago', async ()
   ask('600001', 2);
   clock.advance(5000);
   expect(await take('600001')).toEqual(['行情中断', 2, false]);
-  clock.advance(6000);
+  clock.advance(26_000);
   expect(await take('600001')).toEqual(['行情中断', true]);
   feeds.get('1:600001')!.onData({ data: live('600001', 4) });
   clock.advance(60_000);

@@ -58,8 +58,10 @@ export interface QuoteWatchHost {
 const DELAY = 1000;
 const POLL = 3000;
 const MOST_POLLED = 9;
-/** So long a price counts that was asked for once, as no other one follows it. */
-const ASKED_COUNTS = 10_000;
+/** So long a price counts that was asked for once, where no live ones come: no other one follows it. */
+const ASKED_COUNTS = 30_000;
+/** And so long for who begins to watch: live ones come in a moment, and what is filled in first stays. */
+const RECENT = 10_000;
 /** Why no prices come while the user wants none. */
 const SWITCHED_OFF = '行情订阅已关闭，可在设置中打开';
 /** The Shanghai index, which the status bar shows. It is watched once, and for ever. */
@@ -104,7 +106,7 @@ export class QuoteWatch implements Disposable {
     const askedAt = this.asked.get(key);
     this.asked.delete(key);
     const { clock, quotes } = this.host;
-    if (askedAt !== undefined && clock.passed() - askedAt > ASKED_COUNTS) quotes.markOld(market, stkcode);
+    if (askedAt !== undefined && clock.passed() - askedAt > RECENT) quotes.markOld(market, stkcode);
     if (!this.isResting) this.begin(entry);
   }
 

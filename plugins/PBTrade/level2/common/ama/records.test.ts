@@ -59,6 +59,8 @@ it('reads books in both forms; changes stay on their price, and what a record le
   const third = read({ bid: [1000, 800], offer: [1010, 200] });
   expect([third?.deltaBidOrderQty, third?.deltaOfferOrderQty]).toEqual([{ 0: 300 }, { 0: -100 }]);
   expect(read({ bid: [1000, 800] }, 'snapshot')).not.toHaveProperty('TradePx');
+  // each quantity stays with its price
+  expect(read({ bid: [-1, 500, 990, 40] })).toMatchObject({ bidPrice: [990], bidOrderQty: [40] });
   expect(third?._FERecvTime?.i).toBeGreaterThan(second?._FERecvTime?.i ?? 0);
   expect([read({ SecurityID: '' }), records.handlerOnData('{', 'book')]).toEqual([undefined, undefined]);
 });

@@ -148,14 +148,15 @@ function withTrade(trades: readonly Level2Trade[], trade: Level2Trade): readonly
   return [...trades, trade].sort((some, other) => Number(some.no) - Number(other.no));
 }
 
-/** Prices and quantities may come in turns, in one list a side. -1 stands for none. */
+/** Prices and quantities may come in turns, in one list a side. -1 stands for none: without a price there is no level. */
 function levelsOf({ bid, offer }: TradeRow): TradeRow {
-  const everyOther = (list: unknown, from: 0 | 1) =>
-    (Array.isArray(list) ? list : []).filter((value, at) => at % 2 === from && value !== -1);
-  return {
-    ...{ bidPrice: everyOther(bid, 0), bidOrderQty: everyOther(bid, 1) },
-    ...{ offerPrice: everyOther(offer, 0), offerOrderQty: everyOther(offer, 1) },
+  const read = (list: unknown) => {
+    const values = Array.isArray(list) ? list : [];
+    const places = values.flatMap((value, at) => (at % 2 || value === -1 ? [] : [at]));
+    return [places.map((at) => values[at]), places.map((at) => (values[at + 1] === -1 ? 0 : values[at + 1]))];
   };
+  const [[bidPrice, bidOrderQty], [offerPrice, offerOrderQty]] = [read(bid), read(offer)];
+  return { bidPrice, bidOrderQty, offerPrice, offerOrderQty };
 }
 
 /** Whose order came later wanted the trade. */
