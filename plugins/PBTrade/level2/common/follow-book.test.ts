@@ -1,3 +1,4 @@
+import { ManualClock } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { watchBook } from './follow-book';
@@ -11,7 +12,10 @@ const settled = () =>
 function follow(of = stock, hub = new TestLevel2Hub()) {
   const told: unknown[] = [];
   let tellQuote = (_quote: CachedQuote) => {};
-  const watchQuote = watchBook<typeof stock>({ hub, request: () => ({ type: 'order' }) }, (_stock, onQuote) => {
+  const clock = new ManualClock();
+  const auction = { isOn: false };
+  const source = { hub, clock, request: () => ({ type: 'order' }) as const, isSilent: () => auction.isOn };
+  const watchQuote = watchBook<typeof stock>(source, (_stock, onQuote) => {
     tellQuote = onQuote;
     return { dispose() {} };
   });
@@ -22,7 +26,7 @@ function follow(of = stock, hub = new TestLevel2Hub()) {
     (fault) => told.push(fault),
   );
   const news = () => told.splice(0);
-  return { hub, news, leave, tellQuote: (quote: CachedQuote) => tellQuote(quote) };
+  return { clock, auction, hub, news, leave, tellQuote: (quote: CachedQuote) => tellQuote(quote) };
 }
 
 const book = { TradePx: 10_010_000, offerPrice: [10_020_000], offerOrderQty: [30_000] };
@@ -58,4 +62,25 @@ test('markets without books have their ordinary quotes', () => {
   const { hub, news, tellQuote } = follow({ market: '8', stkcode: '00700' });
   tellQuote(ordinary);
   expect([news(), hub.subscribed.size]).toEqual([[[9.99, 11, undefined]], 0]);
+});
+
+test('in the opening auction, of which books say nothing, ordinary quotes count, and then only the next book', async () => {
+  const { clock, auction, hub, news, tellQuote } = follow();
+  await settled();
+  tellQuote(ordinary);
+  hub.book('000001', book);
+  expect(news()).toEqual([[10.01, 11, 10.02]]);
+  auction.isOn = true;
+  clock.advance(1000);
+  hub.book('000001', {});
+  tellQuote({ ...ordinary, lastprice: 9.98 });
+  expect(news()).toEqual([
+    [9.99, 11, undefined],
+    [9.98, 11, undefined],
+  ]);
+  auction.isOn = false;
+  clock.advance(1000);
+  expect(news()).toEqual(['等待行情']);
+  hub.book('000001', book);
+  expect(news()).toEqual([[10.01, 11, 10.02]]);
 });

@@ -1,4 +1,12 @@
-import { type Disposable, DisposableStore, fixMarket, marketType, processLog, toDisposable } from '@ob/trade';
+import {
+  type Clock,
+  type Disposable,
+  DisposableStore,
+  fixMarket,
+  marketType,
+  processLog,
+  toDisposable,
+} from '@ob/trade';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteOfBook } from './book-quote';
 import type { Level2Hub, Level2SubRequest } from './types';
@@ -19,16 +27,22 @@ export type WatchQuote<Stock extends Followed> = (
 export interface BookSource {
   readonly hub: Level2Hub;
   request(market: string): Pick<Level2SubRequest, 'type' | 'sourceType'>;
+  readonly clock: Pick<Clock, 'every'>;
+  /** The exchange looks for its opening price, of which this source's books say nothing. */
+  isSilent(market: string): boolean;
 }
 
 const listed: readonly string[] = [marketType.sh, marketType.sz];
+const LOOK = 1000;
+const WAITING = '等待行情';
 
 /**
  * Quotes whose prices are those of the second level's books. What a book doesn't tell, such as the day's limits, is taken
- * from the ordinary quotes. These never stand in for a book: when that is old, the quote is. Other markets have no books.
+ * from the ordinary quotes. These never stand in for a book: when that is old, the quote is. Only where there are no books,
+ * in other markets and in opening auctions, they count themselves.
  */
 export function watchBook<Stock extends Followed>(
-  { hub, request }: BookSource,
+  { hub, request, clock, isSilent }: BookSource,
   watchQuote: WatchQuote<Stock>,
 ): WatchQuote<Stock> {
   return (stock, onQuote, onFault) => {
@@ -36,36 +50,53 @@ export function watchBook<Stock extends Followed>(
     if (!listed.includes(market)) return watchQuote(stock, onQuote, onFault);
     const own = new DisposableStore();
     let known: CachedQuote | undefined;
-    let isDown = false;
+    let knownFault = '';
+    /** Why no books come; '' while they do. */
+    let down = '';
     let hasLeft = false;
+    let isOrdinary = isSilent(market);
     own.add(
       watchQuote(
         stock,
         (quote) => {
           known = quote;
+          knownFault = '';
+          if (isOrdinary) onQuote(quote);
         },
-        () => {},
+        (fault) => {
+          knownFault = fault;
+          if (isOrdinary) onFault(fault);
+        },
       ),
     );
+    const look = () => {
+      if (isSilent(market) === isOrdinary) return;
+      isOrdinary = !isOrdinary;
+      if (isOrdinary && known && !knownFault) onQuote(known);
+      // what stands there is the other one's
+      else onFault((isOrdinary ? knownFault : down) || WAITING);
+    };
+    own.add(clock.every(LOOK, look));
     const fail = (fault: string) => {
-      isDown = true;
-      if (!hasLeft) onFault(fault);
+      down = fault;
+      if (!hasLeft && !isOrdinary) onFault(fault);
     };
     const asked = { code: stkcode, market: fixMarket(market), interval: 100, ...request(market) };
     const subscribing = hub.sub(
       asked,
       (message) => {
-        if (hasLeft || isDown) return;
+        if (!hasLeft) look();
+        if (hasLeft || down || isOrdinary) return;
         if (message.type === 'noExist') return fail('极速行情没有此证券，可在设置中改用普通行情');
         if (message.type === 'order') onQuote({ ...known, ...quoteOfBook(market, stkcode, message.data) });
       },
       ({ errno, errmsg }) => {
         if (errno) fail(errmsg || '极速行情中断');
-        else isDown = false;
+        else down = '';
       },
     );
     subscribing.then(
-      ({ subId }) => subId || isDown || fail('极速行情未能订阅'),
+      ({ subId }) => subId || down || fail('极速行情未能订阅'),
       (error: unknown) => {
         processLog.error('[fast][L2QuoteSub]', stkcode, error);
         fail('极速行情未能订阅');

@@ -1,10 +1,10 @@
-import { type Disposable, quoteSource, toDisposable } from '@ob/trade';
+import { type Disposable, quoteSource, systemClock, toDisposable } from '@ob/trade';
 import { reaction } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { type BookSource, type WatchQuote, watchBook } from '../common/follow-book';
 import type { Level2Login } from '../common/types';
 import { plusWall } from './book-walls';
-import { amaL2QuoteSub, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
+import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // Where order forms can have their prices from, besides the ordinary quotes.
 
@@ -13,10 +13,14 @@ interface PriceSource extends BookSource {
 }
 
 const sources: Readonly<Record<string, PriceSource>> = {
-  [quoteSource.lv2]: { hub: amaL2QuoteSub, login: level2AmaLogin, request: () => ({ type: 'snapshot' }) },
+  [quoteSource.lv2]: {
+    ...{ hub: amaL2QuoteSub, login: level2AmaLogin, clock: systemClock },
+    ...{ request: () => ({ type: 'snapshot' }), isSilent: isOpeningAuction },
+  },
   [quoteSource.lv2Plus]: {
-    ...{ hub: l2QuoteSub, login: level2Login },
+    ...{ hub: l2QuoteSub, login: level2Login, clock: systemClock },
     request: (market) => ({ type: 'order', sourceType: plusWall().sourceOf(market) }),
+    isSilent: (market) => plusWall().sourceOf(market) === 'ama' && isOpeningAuction(market),
   },
 };
 
