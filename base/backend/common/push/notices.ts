@@ -75,7 +75,8 @@ function remarkOf(row: TradeRow, securities: Securities): string {
     row['title'],
     about,
     row['bsname'] || (row['bsflag'] && getBsflagName(row, 'instr')),
-    quantity && `数量:${formatQty(quantity)}`,
+    quantity &&
+      (quantity === numberOf(row['instramt']) ? `金额:${formatMoneyDefault(quantity)}` : `数量:${formatQty(quantity)}`),
     price && priceText(row, price, securities),
     reason,
   ];

@@ -29,6 +29,15 @@ const securities = toDataset(
   ],
 );
 
+test('what is ordered for an amount says that it is one', () => {
+  const instrstk = toDataset(
+    ['projectid', 'stkcode', 'market', 'bsflag', 'instramt'],
+    [[20, '000021', 'W', '03', 5000]],
+  );
+  const [notice] = noticesOf(context, { instrstk }, { funcid: PB_LBM.INSTR_ORDER_MULTI, errno: 0 });
+  expect(notice!.message).toMatchObject({ instrqty: 5000, instramt: 5000 });
+});
+
 test.each([
   ['a text', { data: [{ ...toDataset(['errmsg'], [[''], ['资金不足']]), colnum: 1, rownum: 2 }] }],
   ['a frame', { results: [[{ errmsg: '' }, { errmsg: '资金不足' }]], isHasConvert: true }],

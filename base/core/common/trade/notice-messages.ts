@@ -137,6 +137,7 @@ function allInNotices(context: NoticeContext, request: TradeRow, outcome: Outcom
 
 function securityMessage(context: NoticeContext, row: TradeRow, request: TradeRow, outcome: Outcome): TradeRow {
   const query = textOf(request['queryparam']).split(',');
+  const quantity = row['instrqty'] || row['qty'];
   return {
     [F.FN_TITLE]: outcome.title,
     [F.FN_REMARK]: outcome.remark,
@@ -149,7 +150,9 @@ function securityMessage(context: NoticeContext, row: TradeRow, request: TradeRo
     [F.FN_BSFLAG]: row['bsflag'],
     [F.FN_INSTRTYPE]: request['instrtype'],
     [F.FN_INSTRPRICE]: row['price'] ?? row['instrprice'],
-    [F.FN_INSTRQTY]: row['instrqty'] || row['qty'] || row['instramt'] || 0,
+    [F.FN_INSTRQTY]: quantity || row['instramt'] || 0,
+    // what is ordered for an amount is told as one
+    ...(!quantity && row['instramt'] ? { [F.FN_INSTRAMT]: row['instramt'] } : {}),
     [F.FN_BASTKETID]: query.length === 2 ? query[1] : undefined,
     [F.FN_BUSI_SOURCE]: request[F.FN_BUSI_SOURCE],
   };
@@ -188,6 +191,7 @@ const publicFields = [
   F.FN_INSTRTYPE,
   F.FN_INSTRPRICE,
   F.FN_INSTRQTY,
+  F.FN_INSTRAMT,
   F.FN_PRICEMODE,
   F.FN_PRICETYPE,
   F.FN_BUSI_SOURCE,
