@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { press, until } from './terminal';
 
 // What belongs to the terminal itself: its calendar, and how it looks.
 
@@ -29,6 +29,29 @@ it('what a user writes into his calendar stands there, and he is told of it in t
   const changed = { ...written, action: 'U', begintime: soon, endtime: '235959', notify_mode: '0sec' };
   expect(practice.calendar.handle(100001, changed)).toBe('');
   await card().getByText('与托管行核对头寸').waitFor();
+});
+
+it('an order that was refused while the line was down is told when it is back, in the largest type too', async () => {
+  const line = { market: '1', stkcode: '600020', bsflag: '0B', pricemode: '2', price: 999, qty: 100, amount: 0 };
+  practice.faults.add({ kind: 'drop', ms: 1000 });
+  practice.exchange.place([{ ...line, projectid: 1001, more: {} }], { uid: 100001, name: '周明远' });
+  const failure = main.locator('[data-card=messages-failed]');
+  await failure.getByText('数量:100 价格:999.000').waitFor();
+  await main.setViewportSize({ width: 1024, height: 576 });
+  const setSize = async (size: string) => {
+    await main.getByTitle('界面大小').click();
+    await main.getByRole('textbox', { name: '界面大小' }).fill(size);
+    await press(main, 'Enter', 'Escape');
+  };
+  await setSize('200');
+  const readable = async () => ((await failure.boundingBox())?.width ?? 0) > 150;
+  await until('a line that can be read', readable);
+  await setSize('100');
+  await main.setViewportSize({ width: 1366, height: 768 });
+  await failure.getByLabel('查看提醒').click();
+  await main.getByText('委托价格超出涨跌幅限制').last().waitFor();
+  await press(main, 'Escape');
+  expect(await failure.count()).toBe(0);
 });
 
 it('the skin and the size are as they were left after a restart, and nothing is told again', async () => {
