@@ -48,6 +48,9 @@ export function bookRows(shown: Shown): CanvasRow[] {
   const { book, close, digits, numUnit } = shown;
   const { asks = [], bids = [], last = 0 } = book ?? {};
   const largest = Math.max(1, ...asks.map(({ volume }) => volume), ...bids.map(({ volume }) => volume));
+  const dearest = Math.max(0, ...asks.map(({ price }) => price), ...bids.map(({ price }) => price));
+  // prices of bonds are long, and none may run into its quantity; all digits are as wide as the 0 between them
+  const widest = `${priceText(dearest, digits)}0${countOf(largest / numUnit)}`.replace(/\d/g, '0');
   const level = (side: 'ask' | 'bid', levels: readonly PlainLevel[], at: number): CanvasRow => {
     const { price = 0, volume = 0, change = 0 } = levels[at] ?? {};
     const share = Math.round((volume / largest) * 100) / 100;
@@ -55,9 +58,9 @@ export function bookRows(shown: Shown): CanvasRow[] {
     const [moved, color] = [Math.round(change / numUnit), lookOf(price, close)];
     return {
       height: LEVEL_HEIGHT,
-      look: `${texts[0]} ${texts[1]} ${moved} ${share} ${color}`,
+      look: `${texts[0]} ${texts[1]} ${moved} ${share} ${color} ${widest}`,
       label: labels[side][at]!,
-      paint: (pen, width) => paintLevel(pen, width, { side, color, share, texts, moved }),
+      paint: (pen, width) => paintLevel(pen, width, { side, color, share, texts, widest, moved }),
     };
   };
   const now: CanvasRow = {
@@ -106,10 +109,14 @@ interface PaintedLevel {
   /** Of the largest quantity in the book. */
   readonly share: number;
   readonly texts: readonly [price: string, quantity: string];
+  /** As wide as the longest ones of the book, side by side. */
+  readonly widest: string;
   readonly moved: number;
 }
 
-function paintLevel(pen: Pen, width: number, { side, color, share, texts, moved }: PaintedLevel): void {
+const PRICE_AT = 45;
+
+function paintLevel(pen: Pen, width: number, { side, color, share, texts, widest, moved }: PaintedLevel): void {
   const { context } = pen;
   const isWide = width >= WIDE;
   const end = width - (isWide ? 81 : 18);
@@ -117,8 +124,9 @@ function paintLevel(pen: Pen, width: number, { side, color, share, texts, moved 
   context.globalAlpha = 0.14;
   pen.box(side === 'ask' ? 'down' : 'up', end - length, 4, length, LEVEL_HEIGHT - 8);
   context.globalAlpha = 1;
-  pen.text(texts[0], { x: 45, y: MIDDLE, color });
-  pen.text(texts[1], { x: end, y: MIDDLE, align: 'right' });
+  const size = pen.sizeFor(widest, end - PRICE_AT);
+  pen.text(texts[0], { x: PRICE_AT, y: MIDDLE, size, color });
+  pen.text(texts[1], { x: end, y: MIDDLE, size, align: 'right' });
   if (!moved) return;
   const direction = moved > 0 ? 'up' : 'down';
   if (isWide) {

@@ -33,9 +33,10 @@ export class BookWall {
     return this.screen.isPlus ? ActionTypes.CHANGE_L2PLUS_PANELINFO : ActionTypes.CHANGE_LV2_PANELINFO;
   }
 
-  /** Where the books of a market come from. */
+  /** Where the books of a market come from, as the user has set it, whether the panels have been opened yet or not. */
   sourceOf(market: string): Level2Source {
-    return market === sz ? this.settings.szL2Source : this.settings.shL2Source;
+    const { szL2Source, shL2Source } = this.read();
+    return market === sz ? szL2Source : shL2Source;
   }
 
   /** In their order, each with the security that it had before. */

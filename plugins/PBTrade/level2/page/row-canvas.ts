@@ -9,21 +9,39 @@ export interface TextPlace {
   readonly align?: CanvasTextAlign;
 }
 
+const USUAL = 16;
+
 /** Colours go by their meaning: "up" is `--tm-up` of the skin that the page wears. */
 export class Pen {
   private readonly colors = new Map<string, string>();
+  private readonly widths = new Map<string, number>();
   private font = '';
 
   constructor(readonly context: CanvasRenderingContext2D) {}
 
-  text(text: string, { x, y, size = 16, color = 'text', align = 'left' }: TextPlace): void {
+  text(text: string, { x, y, size = USUAL, color = 'text', align = 'left' }: TextPlace): void {
     const { context } = this;
-    const font = `${size}px ${this.ink('font')}`;
-    // it is read anew each time that it is set
-    if (font !== this.font) context.font = this.font = font;
+    this.setSize(size);
     context.textAlign = align;
     context.fillStyle = this.ink(color);
     context.fillText(text, x, y);
+  }
+
+  /** At which a text has room: the usual one, or as much less as it takes. */
+  sizeFor(text: string, room: number): number {
+    let width = this.widths.get(text);
+    if (width === undefined) {
+      this.setSize(USUAL);
+      width = this.context.measureText(text).width;
+      this.widths.set(text, width);
+    }
+    return width > room ? Math.floor((USUAL * room) / width) : USUAL;
+  }
+
+  private setSize(size: number): void {
+    const font = `${size}px ${this.ink('font')}`;
+    // it is read anew each time that it is set
+    if (font !== this.font) this.context.font = this.font = font;
   }
 
   box(color: string, x: number, y: number, width: number, height: number): void {
@@ -42,6 +60,7 @@ export class Pen {
   /** Another skin, or a canvas that begins anew. */
   forget(): void {
     this.colors.clear();
+    this.widths.clear();
     this.font = '';
     this.context.textBaseline = 'middle';
   }
