@@ -356,6 +356,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     return toDisposable(() => {
       stop();
       quotes?.dispose();
+      // nobody hears when it gets old
+      runInAction(() => (this.latest = undefined));
     });
   }
 

@@ -1,5 +1,7 @@
 import { ManualClock, type Security, textOf, toDisposable } from '@ob/trade';
 import { expect, it } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import type { CachedQuote } from '../../data/common/cached-quote';
 import { refusalOf, type SimpleHost, SimpleOrder, simpleRequest } from './simple-order';
 
 const share = { market: '1', stkcode: '600000', minbuyqty: 100, buyunit: 100 } as Security;
@@ -45,21 +47,53 @@ it('tells the firm where an order comes from, and what its user has noted', () =
   expect(textOf(simpleRequest(row, { isTrial: true }).params?.['risk_precalc'])).toBe('1');
 });
 
+const bank = { ...securityOf({}), name: '某银行', precision: 2 };
+let isMarginBuy = false;
+let tell: (quote: CachedQuote) => void = () => {};
+const nothing = () => toDisposable(() => {});
+const host = {
+  cache: { isRegistration: () => true, stock: () => bank, holding: () => undefined, on: nothing },
+  ...{ clock: new ManualClock(), search: () => [], isMarginBuy: () => isMarginBuy },
+  accounts: { accounts: [], onChange: nothing, untick() {} },
+  settings: { get: () => undefined, set() {} },
+  watchQuote(_stock: unknown, onQuote: typeof tell) {
+    tell = onQuote;
+    return nothing();
+  },
+} as unknown as SimpleHost;
+
 it('buys in the way of its account, whatever book or key says “buy”', () => {
-  let isMarginBuy = true;
-  const host = {
-    ...{ clock: new ManualClock(), cache: { isRegistration: () => true }, search: () => [] },
-    accounts: { accounts: [], onChange: () => toDisposable(() => {}), untick() {} },
-    settings: { get: () => undefined, set() {} },
-    isMarginBuy: () => isMarginBuy,
-  } as unknown as SimpleHost;
   const order = new SimpleOrder(false, host);
   const sideAfter = (opType: string) => {
     order.takeSide(opType);
     return order.form.values.opType;
   };
+  isMarginBuy = true;
   expect(['Buy', 'Sale', 'Buy'].map(sideAfter)).toEqual(['MarginBuy', 'Sale', 'MarginBuy']);
   isMarginBuy = false;
   expect(['Sale', 'Buy'].map(sideAfter)).toEqual(['Sale', 'Buy']);
+  order.dispose();
+});
+
+it('a holding that is taken again is sold at the price of now, not at that of the last time', () => {
+  const order = new SimpleOrder(true, host);
+  const { market, stkcode } = bank;
+  const quote = (lastprice: number) => tell({ market, stkcode, lastprice } as CachedQuote);
+  const take = () => {
+    expect(order.takeHolding({ market, stkcode, t0stkavl: 300 })).toBe('');
+    return order.form.values.price;
+  };
+  const watching = order.watch();
+  take();
+  quote(10);
+  quote(11);
+  expect(order.form.values.price).toBe('10.00');
+  expect(take()).toBe('11.00');
+  // its panel is closed for a while
+  watching.dispose();
+  expect(take()).toBe('');
+  order.watch();
+  quote(12);
+  expect(order.form.values).toMatchObject({ price: '12.00', num: '300', opType: 'Sale' });
   order.dispose();
 });

@@ -125,7 +125,10 @@ export class SimpleOrder extends OrderModel {
     const { market, stkcode } = holding;
     const stock = this.securityOf(String(market), String(stkcode));
     if (!stock || !isShare(stock)) return '简易交易界面仅支持沪深北的股票交易，暂不支持此证券业务';
-    return super.takeHolding(holding);
+    const refusal = super.takeHolding(holding);
+    // its price may be from the last time that it was sold here
+    if (!refusal) this.refillPrice();
+    return refusal;
   }
 
   protected override async place(): Promise<void> {
