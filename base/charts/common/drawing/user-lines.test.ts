@@ -55,9 +55,12 @@ function newSettings() {
 
 const key: LineKey = { market: 'sh', code: '600000', type: 'kline', period: 'day' };
 
+/** Goes on with each line: two that are drawn in one millisecond may get the same number. */
+let now = 0;
+
 function open(settings = newSettings(), axes = new Chart(), of: Partial<LineKey> = {}) {
   const told: string[] = [];
-  const store = new LineStore(settings, () => 1);
+  const store = new LineStore(settings, () => ++now);
   const lines = new UserLines({
     ...{ key: { ...key, ...of }, axes: () => axes, drawlines: store, redraw: () => {} },
     emit: (name, ..._value) => void told.push(name),
