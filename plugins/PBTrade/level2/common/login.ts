@@ -31,8 +31,8 @@ export class SourceLogin {
       this.errmsg = errno ? errmsg : '';
       this.changes.fire();
       // its worker has failed: another one takes its place
-      if (wasIn && errno === -1) void this.login();
-      else this.isOver = true;
+      if (errno !== -1) this.isOver = true;
+      else if (wasIn) void this.login();
     });
   }
 

@@ -133,9 +133,14 @@ it('looks for a source again that could not be reached, and brings back what was
   const { subId } = await subscribing;
   plus.say(T.status, { msgID: subId, ...statusOf('loggedOut') });
   plus.take('');
+  // nobody has logged out
+  plus.lost.fire();
   clock.advance(30_000);
   plus.answerLogin(0);
-  expect([plus.take(T.subStock).map(({ id }) => id), statuses]).toEqual([[subId], [statusOf('loggedOut').errno]]);
+  expect([plus.take(T.subStock).map(({ id }) => id), statuses]).toEqual([
+    [subId],
+    [statusOf('loggedOut').errno, statusOf('offline').errno],
+  ]);
   clock.advance(100_000);
   expect(plus.take(T.init)).toEqual([]);
 });
