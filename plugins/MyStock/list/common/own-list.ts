@@ -64,10 +64,11 @@ export interface OwnSettings {
   removeItem(key: string): void;
 }
 
+export const isOfOwn = (key: string): boolean => key.startsWith(STORED);
 const settingOf = ({ market, code }: QuotedStock) => `${STORED}${market}:${code}`;
 
 export function readOwn(settings: OwnSettings): List {
-  const stored = settings.keys().filter((key) => key.startsWith(STORED));
+  const stored = settings.keys().filter(isOfOwn);
   return stored
     .map((key) => settings.getItem(key))
     .filter(isRecord)
