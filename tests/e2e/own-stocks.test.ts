@@ -22,7 +22,7 @@ it('keeps the securities that the user has found, in the order to which he has d
   await openOwn(main);
   await main.getByRole('button', { name: '添加自选' }).click();
   await main.locator('.key-wizard input:focus').waitFor();
-  for (const code of ['600000', '300001', '510010']) {
+  for (const code of ['600000', '300001', '510010', '510011', '510012']) {
     await main.keyboard.type(code);
     const star = main.getByRole('option', { name: code }).locator('.key-wizard__addzx');
     await star.click();
@@ -30,19 +30,26 @@ it('keeps the securities that the user has found, in the order to which he has d
     await press(main, 'Control+a');
   }
   await press(main, 'Escape');
-  await listed('600000', '300001', '510010');
+  await listed('600000', '300001', '510010', '510011', '510012');
   const row = main.locator('.list-body tr[data-key="sh:600000"]').first();
   const { x, y, height } = (await row.boundingBox())!;
   await main.mouse.move(x + 60, y + height / 2);
   await main.mouse.down();
   await main.mouse.move(x + 60, y + height * 1.6, { steps: 4 });
   await main.mouse.up();
-  await listed('300001', '600000', '510010');
+  await listed('300001', '600000', '510010', '510011', '510012');
   await main.locator('.list-body tr[data-key="sz:300001"]').first().click();
   // the row that is chosen is shown beside the list
   await main.locator('.stock-title', { hasText: '300001' }).waitFor();
   // a hand that is faster than what is shown there
   for (const key of ['ArrowDown', 'ArrowDown', 'Delete']) await main.keyboard.press(key);
+  await listed('300001', '600000', '510011', '510012');
+  await main.locator('.list-body tr[data-key="sh:510011"]').first().click();
+  await main
+    .locator('.list-body tr[data-key="sh:510012"]')
+    .first()
+    .click({ modifiers: ['Shift'] });
+  await press(main, 'Delete');
   await listed('300001', '600000');
   await terminal.restart();
   await openOwn(main);

@@ -32,11 +32,20 @@ const stockOf = ({ market = '', code = '', name = '' }: QuoteRow): QuotedStock =
 export function MarketListView({ list, chosen, takesKeys, onChoose }: MarketListViewProps) {
   const own = useOwnStocks();
   const isOwn = (stock: QuotedStock) => own?.some((one) => isSameStock(one, stock)) ?? false;
-  useOwnKey(own && chosen && { isOwn: isOwn(chosen), change: () => changeOwn(chosen, own) });
+  const [marked, setMarked] = useState<readonly QuotedStock[]>([]);
+  /** All that are selected, of which one is shown beside the list. */
+  const changeAll = (stock: QuotedStock) => {
+    const all = marked.some((one) => isSameStock(one, stock)) ? marked : [stock];
+    for (const one of all) if (own && isOwn(one) === isOwn(stock)) changeOwn(one, own);
+  };
+  useOwnKey(own && chosen && { isOwn: isOwn(chosen), change: () => changeAll(chosen) });
   const common: ListProps = {
     ...{ label: list.title, takesKeys },
     ...(list.gridType && { gridType: list.gridType }),
-    onChoose: (row) => onChoose(stockOf(row)),
+    onChoose(row, all) {
+      setMarked(all.map(stockOf));
+      onChoose(stockOf(row));
+    },
     onOpen: (row) => openStockDetail(stockOf(row)),
     menuOf: (row) => menuOf(stockOf(row), own),
   };

@@ -13,7 +13,8 @@ export interface QuoteListProps extends GridOptions {
   empty: ReactNode;
   /** The keys are the list's as soon as it is there. */
   takesKeys?: boolean;
-  onChoose?(row: QuoteRow): void;
+  /** `all`: several may be chosen, this one last. */
+  onChoose?(row: QuoteRow, all: readonly QuoteRow[]): void;
   onOpen?(row: QuoteRow): void;
   /** What can be done with a row. */
   menuOf?(row: QuoteRow): readonly ListMenuOption[];
@@ -24,7 +25,7 @@ export function QuoteList({ label, empty, onChoose, onOpen, menuOf, takesKeys = 
   const place = useRef<HTMLDivElement>(null);
   const [fault, setFault] = useState('');
   const [count, setCount] = useState<number>();
-  const chosen = useEffectEvent((row: QuoteRow) => onChoose?.(row));
+  const chosen = useEffectEvent((rows: readonly QuoteRow[]) => rows.length && onChoose?.(rows.at(-1)!, rows));
   const opened = useEffectEvent((row: QuoteRow) => onOpen?.(row));
   const asked = useEffectEvent((event: MouseEvent, row: QuoteRow) => {
     const entries = menuOf?.(row) ?? [];
@@ -35,7 +36,7 @@ export function QuoteList({ label, empty, onChoose, onOpen, menuOf, takesKeys = 
     const grid = begin(place.current!);
     grid.onFault(setFault);
     grid.onLength(setCount);
-    grid.onSelection((rows) => rows.length && chosen(rows.at(-1)!));
+    grid.onSelection((rows) => chosen(rows));
     grid.onOpen((row) => opened(row));
     grid.onMenu(({ event, row }) => asked(event, row));
     return () => grid.dispose();
