@@ -136,6 +136,7 @@ it('looks for a source again that could not be reached, and brings back what was
   // nobody has logged out
   plus.lost.fire();
   clock.advance(30_000);
+  expect(plus.take(T.init)).toHaveLength(1);
   plus.answerLogin(0);
   expect([plus.take(T.subStock).map(({ id }) => id), statuses]).toEqual([
     [subId],
