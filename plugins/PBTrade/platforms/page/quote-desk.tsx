@@ -51,7 +51,8 @@ const sent = new SentAnswers();
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const key = JSON.stringify([quote.stkcode, quote.terms, quote.sides.map(({ terms }) => terms)]);
-  const doubt = sent.doubtAbout(key);
+  // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
+  const doubt = quote.isWhole ? sent.about(key) : sent.doubtAbout(key);
   const message = `已提交过对该报价的应答（${doubt}），请先核对指令。确定再次应答？`;
   if (doubt && !(await confirm({ title: '提示', message }))) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
