@@ -31,7 +31,9 @@ async function openLending(): Promise<void> {
   await button.click();
 }
 
-const contract = () => main.locator('.GridRow:visible', { hasText: CODE }).filter({ hasText: '凤梧银行' }).last();
+/** The list of applications has one of another account that waits. */
+const contract = () =>
+  main.locator('.GridRow:visible', { hasText: CODE, hasNotText: '待处理' }).filter({ hasText: '凤梧银行' }).last();
 async function showContracts(): Promise<void> {
   await main.getByText('合约明细', { exact: true }).click();
   await contract().waitFor();

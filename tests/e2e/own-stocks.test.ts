@@ -11,8 +11,13 @@ const terminal = logInFirst(100001, {
 });
 
 async function openOwn(page: Page): Promise<void> {
-  await page.locator('.AppBar-LEVEL2').click();
-  await page.getByRole('tab', { name: '自选', exact: true }).click();
+  const own = page.getByRole('tab', { name: '自选', exact: true });
+  // right after the login the terminal opens a page of its own choice
+  await until('the quotes', async () => {
+    await page.locator('.AppBar-LEVEL2').click();
+    return own.isVisible();
+  });
+  await own.click();
 }
 const codes = () => main.locator('.market-view .list-body td.code').allTextContents();
 const listed = (...wanted: string[]) =>
