@@ -54,6 +54,14 @@ it('tells the web terminal once where to go, each time that it is shown', async 
   await told(2);
   await open(PB_MENU.WEB_HOME);
   expect(await told(3)).toEqual([PB_MENU.TRADE_CENTER, PB_MENU.TRADE_CENTER, PB_MENU.WEB_HOME]);
+  // who has it loaded anew finds it where it was
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host }) => host.settingsMenu.open({ menuId: 'HelpIcon', subMenuId: 'repair' }))`,
+  );
+  await main.getByRole('button', { name: '修复' }).nth(1).click();
+  await main.getByText('Web页面已重新加载').waitFor();
+  expect(await told(1)).toEqual([PB_MENU.WEB_HOME]);
+  await main.keyboard.press('Escape');
   await page.getByText('打开净值走势').click();
   await until('the page beside those of research', () => route() === `FundResearch/${PB_MENU.FUND_RESEARCH_WORK}`);
   await main.getByRole('tab', { name: '净值走势' }).press('Delete');

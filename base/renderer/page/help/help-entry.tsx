@@ -32,12 +32,14 @@ export interface HelpHost {
   readonly api: Pick<Api, 'queryClientVersion'>;
   readonly client: Pick<Client<UtilityProcedures>, 'logs'>;
   readonly repair: SecuritiesRepair;
+  /** Of now: the stations come with the login. */
   readonly checks: TroubleshooterHost;
   isLoggedIn(): boolean;
   isMultiOpen(): Promise<boolean>;
   /** From the next start on. */
   keepLogRoot(folder: string): void;
   restart(): Promise<unknown>;
+  loadFrame(frame: HTMLIFrameElement, url: string): void;
   openPath(path: string): void;
   openExternal(url: string): void;
 }
@@ -62,6 +64,8 @@ export function helpEntry(globals: BridgeGlobals, session: Session, host: Host):
 }
 
 export const HELP = 'HelpIcon';
+/** The place of the firm's web terminal. */
+const WEB_TERMINAL = '#webiframe';
 
 function helpHost({ OB: bridge, client }: BridgeGlobals, session: Session, host: Host): HelpHost {
   const { backend, info, sites } = session;
@@ -80,23 +84,30 @@ function helpHost({ OB: bridge, client }: BridgeGlobals, session: Session, host:
           ...{ Ombrel_subAction: 'manualRestoreStk', Ombrel_takeTime },
         }),
     }),
-    checks: {
-      ...{ clock: systemClock, isMultiOpen, wasMultiOpen: env['OB_IS_MUTIOPEN'] === '1' },
-      checkPlugins: async () => (await ipc.invoke(IPC_EVENTS.plugins.check)) as PluginCheck,
-      async pluginInfo(plug_id) {
-        const { data } = await api.callLBMAsync(PB_LBM.Q_OB_PLUGIN_INFO, { plug_id });
-        return pluginVersionInfo(data.flat() as TradeRow[]);
-      },
-      probe: (url) => loginServices().probe.query(url),
-      measureSite: (url) => loginServices().measureSite.query(url),
-      lockStatus: () => client.db.sqliteDB.checkLockStatus.query({}),
-      countSecurities: async () => info.securitiesBase?.count() ?? -1,
-      askView(plugin) {
-        const view = host.views.find(undefined, viewNames[plugin] ?? plugin);
-        const asked = view?.vmc.request({ topic: baseTopics.doAction, payload: {} }, VIEW_ANSWER);
-        return asked?.then(({ payload }) => Object(payload)['errcode'] !== -1);
-      },
-      ...addressesOf(env, sites),
+    get checks(): TroubleshooterHost {
+      return {
+        ...{ clock: systemClock, isMultiOpen, wasMultiOpen: env['OB_IS_MUTIOPEN'] === '1' },
+        checkPlugins: async () => (await ipc.invoke(IPC_EVENTS.plugins.check)) as PluginCheck,
+        async pluginInfo(plug_id) {
+          const { data } = await api.callLBMAsync(PB_LBM.Q_OB_PLUGIN_INFO, { plug_id });
+          return pluginVersionInfo(data.flat() as TradeRow[]);
+        },
+        probe: (url) => loginServices().probe.query(url),
+        measureSite: (url) => loginServices().measureSite.query(url),
+        lockStatus: () => client.db.sqliteDB.checkLockStatus.query({}),
+        countSecurities: async () => info.securitiesBase?.count() ?? -1,
+        askView(plugin) {
+          const view = host.views.find(undefined, viewNames[plugin] ?? plugin);
+          const asked = view?.vmc.request({ topic: baseTopics.doAction, payload: {} }, VIEW_ANSWER);
+          return asked?.then(({ payload }) => Object(payload)['errcode'] !== -1);
+        },
+        ...addressesOf(env, sites),
+      };
+    },
+    loadFrame(frame, url) {
+      // its keeper tells it where to go once it is loaded
+      if (frame.closest(WEB_TERMINAL)) host.router.webIframeSrcChange?.(url);
+      else frame.src = url;
     },
     keepLogRoot: (folder) => host.configs.getInstance('change_log_dir').set('curLogDir', folder, true),
     async restart() {
@@ -117,8 +128,11 @@ function addressesOf(
   const named = (name: string, url = '') => (url ? [{ name, url }] : []);
   const [centre] = sites.getLoginStationHosts('northCentre');
   const stations = [...sites.getTradeSites('northCentre'), ...sites.getTradeSites('southCentre')];
+  const webTerminal = document.querySelector<HTMLIFrameElement>(`${WEB_TERMINAL} iframe`)?.src;
   return {
     webPages: [
+      // what stands behind its path may be a credential
+      ...named('Web页面', webTerminal?.split(/[?#]/)[0]),
       ...named('机构服务网站', env['NOVRA_WEB_SITE_URL']),
       ...named('研究网站', env['NOVRA_RESEARCH_SITE_URL']),
     ],

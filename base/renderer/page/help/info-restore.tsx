@@ -28,9 +28,9 @@ export const InfoRestoreUtils = observer(({ help }: { help: HelpHost }) => {
     const pages = frames.flatMap((frame) => (frame.src ? [{ frame, address: frame.src }] : []));
     if (!pages.length) return void toast({ type: 'info', content: '当前没有打开的Web页面' });
     setReloading(true);
-    for (const { frame } of pages) frame.src = 'about:blank';
+    for (const { frame } of pages) help.loadFrame(frame, 'about:blank');
     setTimeout(() => {
-      for (const { frame, address } of pages) frame.src = address;
+      for (const { frame, address } of pages) help.loadFrame(frame, address);
       setReloading(false);
       toast({ type: 'success', content: 'Web页面已重新加载' });
     }, BLANK);
