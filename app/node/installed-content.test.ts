@@ -73,7 +73,10 @@ it('keeps the old version of one that is given up, and whatever a terminal still
   const before = open().read().current!;
   await leave('3');
   await open().takeOver();
+  // what the browser has kept of its pages may be as broken as they are
+  write(join(userData, 'chromium', 'Default', 'Cache', 'script'), '');
   await open().giveUp(open().read().trial!);
+  expect(readdirSync(join(userData, 'chromium', 'Default'))).toEqual([]);
   expect(open().read()).toMatchObject({ current: before });
   expect(readdirSync(join(userData, 'content'))).toHaveLength(2);
   holdFolder(open().pathOf(before));

@@ -1,7 +1,8 @@
 import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { mkdir, rename } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { join } from 'node:path';
+import { homedir } from 'node:os';
+import { isAbsolute, join, relative } from 'node:path';
 import { processLog } from '../../base/core/common/process-log';
 import { isRecord } from '../../base/core/common/trade/row';
 import { rmrfAsync, writeWholeFile } from '../../base/core/node/files';
@@ -140,6 +141,24 @@ export class InstalledContent {
     const isKept = (one: Content | undefined) => one && one.folder !== folder;
     this.write({ installation, ...(isKept(current) && { current }), ...(isKept(trial) && { trial }) });
     await this.tidy();
+    await this.forgetPages();
+  }
+
+  /** The browser keeps scripts for good. Damaged ones would be what the next version gets under the same names. */
+  private async forgetPages(): Promise<void> {
+    const { hasOtherInstance } = await import('../../shell/node/instance');
+    const { userData } = this.host;
+    if (hasOtherInstance(userData, 0)) return;
+    const { XDG_CONFIG_HOME: config = join(homedir(), '.config'), XDG_CACHE_HOME: cache = join(homedir(), '.cache') } =
+      process.env;
+    // of profiles below the one folder, Linux has it below the other
+    const place = relative(config, userData);
+    const roots = place.startsWith('..') || isAbsolute(place) ? [userData] : [userData, join(cache, place)];
+    for (const root of roots.filter(existsSync)) {
+      for (const profile of readdirSync(root).filter((name) => name.startsWith('chromium'))) {
+        for (const kept of ['Cache', 'Code Cache']) await rmrfAsync(join(root, profile, 'Default', kept));
+      }
+    }
   }
 
   private async install(record: UpdateRecord): Promise<void> {
