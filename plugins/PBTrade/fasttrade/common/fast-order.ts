@@ -198,6 +198,8 @@ export class FastOrder extends OrderModel {
   /** By one of the keys for more and less. */
   stepPrice(direction: 1 | -1): void {
     const price = numberOf(this.form.values.price) || 0;
+    // a step away from no price is none: 0.01 would sell at whatever somebody gives
+    if (!price) return;
     const step = this.fast.number('price_increment');
     const next = direction > 0 ? add(price, step) : sub(price, step);
     // a step away from an old price is as old

@@ -226,6 +226,17 @@ describe('a key and Enter', () => {
     expect(sent()).toEqual([['0B', 10, 9900]]);
   });
 
+  test('make no price out of none by the keys for more and less', async () => {
+    holding = 700;
+    const { trade } = open();
+    await pick(trade);
+    trade.prepare('Sale');
+    trade.now.stepPrice(1);
+    trade.enter();
+    await settle();
+    expect([sent(), trade.now.form.values.price]).toEqual([[], '']);
+  });
+
   test('never order at a price from before an outage, also where a key has filled it in meanwhile', async () => {
     for (const press of [() => {}, (trade: FastTrade) => trade.prepare('Buy')]) {
       send.mockClear();
