@@ -68,6 +68,8 @@ describe('fields', () => {
     expect(await price.inputValue()).toBe('19,345.67');
     await press('ArrowUp');
     expect(await price.inputValue()).toBe('19,345.68');
+    await press('Control+a', 'Delete', 'ArrowUp');
+    expect(await price.inputValue()).toBe('');
     await field('数量0').focus();
     await press('ArrowUp', 'ArrowDown', 'ArrowDown');
     expect(await field('数量0').inputValue()).toBe('1,100');

@@ -166,10 +166,9 @@ export function NumberField(props: NumberFieldProps) {
   );
 }
 
-/** The step is a tick of the market. */
-export function PriceField(props: NumberFieldProps) {
-  const { decimals = 2 } = props;
-  return <NumberField stepButtons step={10 ** -decimals} {...props} decimals={decimals} />;
+/** The step is a tick of the market. There is none from no price: nobody means to sell at 0.01. */
+export function PriceField({ decimals = 2, step = 10 ** -decimals, ...field }: NumberFieldProps) {
+  return <NumberField stepButtons {...field} {...(field.value && { step })} decimals={decimals} />;
 }
 
 /** In lots of a hundred, which the arrow keys keep to. */
