@@ -66,7 +66,13 @@ ${button('打开本机文件', navigate({ module: '', url: 'file:///etc/hosts', 
 ${button('前往单券指令', navigate({ module: 'Electron', url: '99000002' }))}</p>`;
   publish('/sites/funds/search', '基金筛选', opens);
   publish('/sites/funds/managers', '基金经理', opens);
-  publish('/sites/funds/detail', '净值走势', '');
+  // many pages take the keys again and again
+  publish(
+    '/sites/funds/detail',
+    '净值走势',
+    '<p><input aria-label="搜索"></p>',
+    "setInterval(() => document.querySelector('input').focus(), 10)",
+  );
   publish('/sites/reports', '研报首页', `<p>${button('导出清单', exports)}</p>`);
   const place = `const show = () => (document.querySelector('h1').textContent = '组合 ' + location.hash);
 show(); onhashchange = show; document.body.dataset.since = performance.timeOrigin;`;
@@ -94,7 +100,9 @@ const line = document.createElement('p'); line.className = 'told'; line.textCont
   publish(menuSites[97111021]!, '跳转页面', '', goOn);
   publish('/sites/strays/gone', '已跳转到其他网站', '', `${tries} ${asks}`);
   const written = "const own = window.open(''); own.document.write('<h1>请重新登录</h1>')";
-  const opener = `${button('弹出窗口', `window.open('${elsewhere}/sites/strays/gone')`)} ${button('仿冒窗口', written)}`;
+  const made = "window.open(URL.createObjectURL(new Blob(['<h1>请重新登录</h1>'], { type: 'text/html' })))";
+  const opener = `${button('弹出窗口', `window.open('${elsewhere}/sites/strays/gone')`)} ${button('仿冒窗口', written)}
+${button('仿冒文档', made)}`;
   publish(menuSites[97111022]!, '弹窗页面', `<p>${opener}</p>`, "open('/sites/strays/gone')");
   const inner = `<iframe src="${elsewhere}/sites/strays/inner"></iframe>`;
   publish(menuSites[97111023]!, '越界页面', inner, tries);

@@ -21,6 +21,8 @@ const flags = [
   '--disable-quic',
   // the last three draw lists below an address bar, which our windows don't have: two pages more for each of them
   '--disable-features=Translate,MediaRouter,GlobalMediaControls,WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup',
+  // heeds the frames of sites that may not take the keys
+  '--enable-features=BlockingFocusWithoutUserActivation',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
   '--password-store=basic',

@@ -52,6 +52,9 @@ interface TargetInfo {
 /** How often a window without an address is looked at, and for how long it may be on its way to one. */
 const LOOK = 1000;
 const LONGEST_WAY = 60;
+const FIRST_LOOK = 50;
+/** What is only looked at: nobody types into it. */
+const PASSIVE = /^(application\/pdf|image\/(?!svg)|audio\/|video\/|text\/(plain|csv)$)/;
 
 /** All windows of this run. Chromium starts with the first one and again when it died under the others. */
 export class Windows {
@@ -290,6 +293,7 @@ export class Windows {
     if (isWeb && !this.turnedAway.has(targetId)) this.strays.fire(url);
     if (isWeb) this.turnedAway.add(targetId);
     else if (canAccessOpener && !this.onTheirWay.has(targetId)) void this.watchEmpty(targetId);
+    else if (url.startsWith('blob:')) void this.watchMade(targetId);
   }
 
   /** Many sites open an empty window and send it somewhere. One could as well write into it what looks like the terminal. */
@@ -302,6 +306,19 @@ export class Windows {
       const look = this.call(targetId, 'Runtime.evaluate', { expression });
       const { result } = (await look.catch(() => ({}))) as { result?: { value?: unknown } };
       if (result?.value) break;
+    }
+    this.closeTarget(targetId);
+  }
+
+  /** Sites show reports and pictures of their own making in windows. A document that they make could look like the terminal. */
+  private async watchMade(targetId: string): Promise<void> {
+    for (let looks = 0; looks < LONGEST_WAY; looks++) {
+      const look = this.call(targetId, 'Page.getResourceTree', {});
+      const { frameTree } = (await look.catch(() => ({}))) as { frameTree?: { frame: Record<string, string> } };
+      const { url = '', mimeType = '' } = frameTree?.frame ?? {};
+      if (!frameTree || (url.startsWith('blob:') && !PASSIVE.test(mimeType))) break;
+      if (url.startsWith('blob:')) return;
+      await sleep(systemClock, FIRST_LOOK);
     }
     this.closeTarget(targetId);
   }

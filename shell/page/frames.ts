@@ -2,7 +2,7 @@
 import { isOwnOrigin } from '../common/hosts';
 import type { ContentsId, Ipc } from '../common/types';
 import { frameLoaded, type ViewCommand, viewCommand } from '../common/view';
-import { siteFreedoms } from './site-freedoms';
+import { siteFeatures, siteFreedoms } from './site-freedoms';
 
 export function hostFrames(ipc: Ipc): void {
   const frames = new Map<ContentsId, HTMLIFrameElement>();
@@ -102,8 +102,7 @@ function load(frame: HTMLIFrameElement, url: string): void {
   const isOurs = isOwn(url);
   if (isOurs) frame.removeAttribute('sandbox');
   else frame.setAttribute('sandbox', siteFreedoms);
-  // what users have copied is nothing for a site from elsewhere
-  frame.allow = `clipboard-write; autoplay${isOurs ? '; clipboard-read' : ''}`;
+  frame.allow = isOurs ? 'clipboard-write; autoplay; clipboard-read' : siteFeatures;
   frame.src = url;
 }
 

@@ -3,3 +3,9 @@ export const siteFreedoms = 'scripts same-origin forms modals downloads popups p
   /\S+/g,
   'allow-$&',
 );
+
+/**
+ * Its `allow`. What users have copied is nothing for it, nor what they type elsewhere: many sites take the keys whenever
+ * they like, also while nobody sees them.
+ */
+export const siteFeatures = "clipboard-write; autoplay; fullscreen; focus-without-user-activation 'none'";

@@ -30,8 +30,11 @@ it('gives nothing to a page that goes on to another site, opens windows, leaves 
   const opened: Page[] = [];
   main.context().on('page', (page) => opened.push(page));
   const opener = await open(97111022);
-  await opener.getByText('仿冒窗口').click();
-  await until('its windows, and their end', () => opened.length > 1 && opened.every((page) => page.isClosed()));
+  await opener.getByText('仿冒文档').waitFor();
+  const before = opened.length;
+  // some are gone before anybody hears of them; the last takes a second
+  for (const name of ['仿冒文档', '仿冒窗口']) await opener.getByText(name).click();
+  await until('its windows, and their end', () => opened.length > before && opened.every((page) => page.isClosed()));
   expect(route()).toBe('searchReport/97111022');
   expect(await main.locator('.ob-export-popup').count()).toBe(0);
 
@@ -64,7 +67,10 @@ it('tells the web terminal once where to go, each time that it is shown', async 
   await main.keyboard.press('Escape');
   await page.getByText('打开净值走势').click();
   await until('the page beside those of research', () => route() === `FundResearch/${PB_MENU.FUND_RESEARCH_WORK}`);
-  await main.getByRole('tab', { name: '净值走势' }).press('Delete');
+  await main.getByRole('tab', { name: '净值走势' }).focus();
+  // that page would like to have the keys
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await main.keyboard.press('Delete');
   await until('the tab before it', () =>
     main.locator('[role=tab][aria-selected=true]', { hasText: '基金经理' }).count(),
   );

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { isOwnOrigin } from '../../../shell/common/hosts';
 import { KEEPS_WINDOWS } from '../../../shell/page/own-windows';
-import { siteFreedoms } from '../../../shell/page/site-freedoms';
+import { siteFeatures, siteFreedoms } from '../../../shell/page/site-freedoms';
 import { messageHub } from './message-hub';
 
 export interface ExternalPageProps {
@@ -35,7 +35,7 @@ export function ExternalPage({ url, keepsWindows, id = url, onMessage, onLoad }:
         name={keepsWindows ? kept : undefined}
         src={isThere ? url : undefined}
         sandbox={siteFreedoms}
-        allow="clipboard-write; fullscreen"
+        allow={siteFeatures}
         onLoad={onLoad}
       />
     </div>

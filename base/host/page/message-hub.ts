@@ -19,7 +19,7 @@ export class MessageChannelHub {
   constructor() {
     addEventListener('message', ({ source, origin, data }) => {
       const from = [...this.channels].find(({ frame }) => frame.contentWindow === source);
-      if (!from?.onMessage || origin !== originOf(from.frame)) return;
+      if (!from?.onMessage || !originsOf(from.frame).includes(origin)) return;
       if (from.frame.checkVisibility({ visibilityProperty: true })) from.onMessage(data);
     });
   }
@@ -32,12 +32,22 @@ export class MessageChannelHub {
   /** To one page, or to all. False when there is none. */
   postMessage(message: unknown, id?: PageChannel['id']): boolean {
     const told = [...this.channels].filter((channel) => id === undefined || channel.id === id);
-    for (const { frame } of told) if (frame.src !== EMPTY) frame.contentWindow?.postMessage(message, originOf(frame));
+    for (const { frame } of told) {
+      if (frame.src === EMPTY) continue;
+      // the page is at one of them
+      for (const origin of originsOf(frame)) frame.contentWindow?.postMessage(message, origin);
+    }
     return told.length > 0;
   }
 }
 
 export const messageHub = new MessageChannelHub();
 
-/** Of the page that was put there: what it goes on to doesn't change the frame's own address. */
-const originOf = ({ src }: HTMLIFrameElement) => new URL(src).origin;
+/**
+ * Of the page that was put there: what it goes on to doesn't change the frame's own address. Many servers lead whoever asks
+ * for a page in the clear to the same one behind TLS.
+ */
+function originsOf({ src }: HTMLIFrameElement): string[] {
+  const { origin, port } = new URL(src);
+  return origin.startsWith('http:') && !port ? [origin, origin.replace('http:', 'https:')] : [origin];
+}

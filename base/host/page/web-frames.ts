@@ -1,5 +1,5 @@
 import type { ContentsId } from '../../../shell/common/types';
-import { siteFreedoms } from '../../../shell/page/site-freedoms';
+import { siteFeatures, siteFreedoms } from '../../../shell/page/site-freedoms';
 import type { WebFrames } from '../common/view-manager';
 
 const longestLoad = 3000;
@@ -17,7 +17,7 @@ export function createWebFrames(): WebFrames {
     async create(id, url) {
       const frame = document.createElement('iframe');
       frame.setAttribute('sandbox', siteFreedoms);
-      Object.assign(frame, { className: 'web-frame', allow: 'clipboard-write; fullscreen', src: url });
+      Object.assign(frame, { className: 'web-frame', allow: siteFeatures, src: url });
       const loaded = new Promise((resolve) => {
         frame.onload = resolve;
         setTimeout(resolve, longestLoad);

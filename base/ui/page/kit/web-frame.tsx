@@ -1,4 +1,4 @@
-import { siteFreedoms } from '../../../../shell/page/site-freedoms';
+import { siteFeatures, siteFreedoms } from '../../../../shell/page/site-freedoms';
 
 export interface WebFrameProps {
   target: string;
@@ -13,5 +13,6 @@ export interface WebFrameProps {
 /** A web page inside a panel. It never gets the terminal's bridge, and its pop-ups open outside. */
 export function WebFrame({ target, type = 'iframe', width = '100%', height = '100%', ...named }: WebFrameProps) {
   const size = type === 'webview' ? { width: '100%', height: '100%' } : { width, height };
-  return <iframe title={target} src={target} sandbox={siteFreedoms} style={{ border: 0 }} {...size} {...named} />;
+  const freedoms = { sandbox: siteFreedoms, allow: siteFeatures };
+  return <iframe title={target} src={target} {...freedoms} style={{ border: 0 }} {...size} {...named} />;
 }

@@ -4,6 +4,7 @@ import { Empty } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { WebRoutes } from '../common/web-routes';
 import { hearNavigation } from './fund-research';
+import { exportForPage } from './page-exports';
 import { SharedPage } from './shared-page';
 
 // The firm's web terminal is one application in one frame. Its menus show that frame, and tell the application where to go.
@@ -25,9 +26,12 @@ host.router.setIframeSrcChangeListener((url) => {
 function WebLoginProxyFrame({ isShown, onShow }: { isShown: boolean; onShow(): void }) {
   const url = useRef('');
   url.current ||= loginProxyAddress();
+  const hear = (message: unknown) => {
+    if (!exportForPage(message)) hearNavigation(message);
+  };
   const join = (frame: HTMLIFrameElement) => {
     channel?.dispose();
-    channel = messageHub.addChannel({ id: ID, frame, onMessage: hearNavigation });
+    channel = messageHub.addChannel({ id: ID, frame, onMessage: hear });
     onShow();
   };
   if (!isWebAddress(url.current)) return <Empty title="页面地址未配置" hint="请联系您的客户经理" />;
