@@ -221,18 +221,21 @@ export class InstalledContent {
     const lock = lockFile(this.lockPath);
     // another terminal is putting a version there
     if (!lock) return;
-    const { current, trial } = this.read();
-    const kept = [current?.folder, trial?.folder];
-    const folders = readdirSync(this.folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
-    for (const { name } of folders.filter((entry) => !kept.includes(entry.name))) {
-      const path = join(this.folder, name);
-      try {
-        if (!isFolderHeld(path)) await rmrfAsync(path);
-      } catch (error) {
-        processLog.warn('[content] left behind:', path, error);
+    try {
+      const { current, trial } = this.read();
+      const kept = [current?.folder, trial?.folder];
+      const folders = readdirSync(this.folder, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+      for (const { name } of folders.filter((entry) => !kept.includes(entry.name))) {
+        const path = join(this.folder, name);
+        try {
+          if (!isFolderHeld(path)) await rmrfAsync(path);
+        } catch (error) {
+          processLog.warn('[content] left behind:', path, error);
+        }
       }
+    } finally {
+      lock.dispose();
     }
-    lock.dispose();
   }
 
   private get lockPath(): string {

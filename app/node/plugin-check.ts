@@ -21,9 +21,11 @@ export function checkPlugins(userData: string, now: number): PluginCheck {
   const record = pluginFile(root, `${currentTestPlugin}/ob-app.json`);
   const cacheVersion = record ? textOf(recordOf(readAsset(record).toString('utf8'))['version']) : '';
   const probe = cacheVersion ? join(root, currentTestPlugin, `${now}.zip`) : join(userData, 'text.txt');
+  const packed = join(root, currentTestPlugin, PACKED);
   return {
     ...{ currentTestPlugin, cacheVersion, systemPermission: canWrite(probe, now) },
-    currentAsarMd5: cacheVersion ? md5(join(root, currentTestPlugin, PACKED), true) : '',
+    // it may lie here unpacked
+    currentAsarMd5: cacheVersion && existsSync(packed) ? md5(packed, true) : '',
   };
 }
 

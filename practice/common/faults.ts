@@ -105,6 +105,15 @@ export class Faults {
     return entry.fault;
   }
 
+  /** Sends a push as its faults want it: not at all, later or twice. */
+  deliver(occasion: Occasion, send: () => void): void {
+    if (this.take('losePush', occasion)) return;
+    const late = this.take('late', occasion);
+    if (late) this.clock.after(late.ms ?? 0, send);
+    else send();
+    if (this.take('twice', occasion)) send();
+  }
+
   private current() {
     this.faults = this.faults.filter(({ left, until }) => left > 0 && until > this.clock.now());
     return this.faults;

@@ -73,7 +73,7 @@ export class InvestmentCalendar implements Disposable {
       return `事件时间不正确 begintime=${textOf(begintime)} endtime=${textOf(endtime)}`;
     }
     const { action: _, ...values } = row;
-    const id = known ? numberOf(eventid) : ++this.last;
+    const id = action === 'U' ? numberOf(eventid) : ++this.last;
     const event = { ...values, eventid: id, userid: uid, subeventtype: OWN, stat: '1' };
     this.own.set(id, event);
     this.remind(event, modes);

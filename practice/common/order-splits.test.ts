@@ -28,4 +28,6 @@ test('random parts lie in their range and add up', () => {
   const parts = splitOrder(share, 12_000, set({ splitmode: '2' }), () => (last = (last + 0.37) % 1));
   expect(parts.reduce((sum, part) => sum + part)).toBe(12_000);
   expect(Math.max(...parts)).toBeLessThanOrEqual(900);
+  // the last one is what is left
+  expect(Math.min(...parts.slice(0, -1))).toBeGreaterThanOrEqual(200);
 });

@@ -135,7 +135,7 @@ export class Overview {
 
   private days(from: string, to: string): number[] {
     const [last, days] = [Math.min(dayOf(to), startOfDay(this.host.clock.now())), [] as number[]];
-    for (let day = dayOf(from); day <= last; day = startOfDay(day + 1.5 * DAY)) if (!isWeekend(day)) days.push(day);
+    for (let day = dayOf(from); day <= last; day = dayAfter(day)) if (!isWeekend(day)) days.push(day);
     return days;
   }
 

@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
-import type { Disposable } from '../../base/core/common/lifecycle';
+import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
 
 // Where users run strategies of their own: their files, the instances that run, and what these say.
@@ -58,7 +58,7 @@ export class StrategyPlatform implements Disposable {
   private readonly files = new Map<string, StoredFile[]>();
   private readonly fileLog: TradeRow[] = [];
   private readonly operations: TradeRow[] = [];
-  private readonly saying: Disposable;
+  private readonly timers = new DisposableStore();
   private lastSno = 700;
 
   constructor(
@@ -81,11 +81,11 @@ export class StrategyPlatform implements Disposable {
         this.keep(`s${strategy_sno}`, { file_name: name, file_size: bytes.length, file_md5: `seed-${name}` });
       }
     }
-    this.saying = clock.every(LINES, () => this.say());
+    this.timers.add(clock.every(LINES, () => this.say()));
   }
 
   dispose(): void {
-    this.saying.dispose();
+    this.timers.dispose();
   }
 
   strategiesOf(orgid: string, sno = 0): Strategy[] {
@@ -191,7 +191,7 @@ export class StrategyPlatform implements Disposable {
   private step(instance: TradeRow & { uid: number }, step: number): void {
     if (instance['instance_status'] !== starting) return;
     this.change(instance, { op_step: String(step) });
-    this.clock.after(STEP, () => {
+    const next = this.clock.after(STEP, () => {
       if (instance['instance_status'] !== starting) return;
       if (step === 3 && instance['strategy_sno'] === FAILS) {
         this.change(instance, { instance_status: failed, remark: '策略入口文件报错：缺少参数 fast', ...this.ended() });
@@ -202,6 +202,7 @@ export class StrategyPlatform implements Disposable {
         this.trade(instance.uid);
       }
     });
+    this.timers.add(next);
   }
 
   private ended(): TradeRow {

@@ -47,12 +47,7 @@ export async function openAmaServer(
       ...{ isIn: false, no: 0, books: new Map(), trades: new Map() },
       say(said, fields) {
         const text = JSON.stringify({ said, no: ++line.no, ...fields });
-        const occasion = { topic: `ama.${said}`, site: site.name };
-        if (faults.take('losePush', occasion)) return;
-        const late = faults.take('late', occasion);
-        if (late) clock.after(late.ms ?? 0, () => send(text));
-        else send(text);
-        if (faults.take('twice', occasion)) send(text);
+        faults.deliver({ topic: `ama.${said}`, site: site.name }, () => send(text));
       },
     };
     return {

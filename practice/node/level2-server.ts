@@ -47,6 +47,7 @@ export async function openLevel2Server(
   const books = new DeepBooks(clock, market, prices);
   const lines = new Set<Line>();
   const occasion = (topic: string) => ({ topic, site: site.name });
+  const deliver = (topic: string, send: () => void) => faults.deliver(occasion(topic), send);
 
   function accept({ send }: SiteLine): Served {
     const reader = new BlockReader();
@@ -139,14 +140,6 @@ export async function openLevel2Server(
     deliver(`book.${one.security.code}`, () => {
       for (const line of lines) if (line.books.has(one)) line.send(CSCmd.ORDER_PUDH, 0, record);
     });
-  }
-
-  function deliver(topic: string, send: () => void): void {
-    if (faults.take('losePush', occasion(topic))) return;
-    const late = faults.take('late', occasion(topic));
-    if (late) clock.after(late.ms ?? 0, send);
-    else send();
-    if (faults.take('twice', occasion(topic))) send();
   }
 
   const server = await openSocketSite(site, faults, accept);

@@ -7,11 +7,12 @@ import {
   privateDecrypt,
   randomBytes,
 } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { LoginErrno } from '../../base/backend/common/login-answer';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
+import { writeWholeFile } from '../../base/core/node/files';
 import { PRACTICE_PASSWORD, SEED_USERS, type SeedUser } from '../common/seed-users';
 import { type Line, type Reply, refuse } from './calls';
 
@@ -30,8 +31,7 @@ export async function createLoginKeys(folder: string): Promise<KeyPairKeyObjectR
     return { privateKey, publicKey: createPublicKey(privateKey) };
   }
   const keys = await promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(file, keys.privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
+  writeWholeFile(file, keys.privateKey.export({ type: 'pkcs8', format: 'pem' }), 0o600);
   return keys;
 }
 

@@ -24,6 +24,8 @@ beforeAll(async () => {
   const { origin, sites } = practice;
   terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   [login, main] = await Promise.all([terminal.page('login'), terminal.page('main')]);
+  // its packages are whole by then
+  await main.getByText('尚未登录').waitFor();
 });
 afterAll(async () => {
   await terminal?.stop();

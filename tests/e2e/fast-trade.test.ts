@@ -41,10 +41,13 @@ beforeEach(async () => {
   await until('a price', async () => Number(await priceOf('卖出').inputValue()) > 0);
 });
 
+const priceToHaveFocus = (name: '买入' | '卖出') =>
+  until('the price to have the focus', () => priceOf(name).evaluate((box) => box === document.activeElement));
+
 /** A sale that nobody takes yet, with all fingers on Enter. */
 async function sellDear(): Promise<void> {
   await main.keyboard.press('F2');
-  await until('the price to have the focus', () => priceOf('卖出').evaluate((box) => box === document.activeElement));
+  await priceToHaveFocus('卖出');
   for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
   for (let held = 0; held < 5; held++) await main.keyboard.down('Enter');
   await main.keyboard.up('Enter');
@@ -102,15 +105,16 @@ it('takes its prices from books where the trader wants that, and orders at none 
   const price = await until('a price', async () => Number(await priceOf('买入').inputValue()));
   const { prices, securities } = practice.exchange['host'];
   const { lowest, highest } = prices.quote(securities.get('0', '000007')!);
+  const ordered = practice.exchange.orders.size;
   expect([price >= lowest, price <= highest]).toEqual([true, true]);
 
   for (const site of ['仿真云行情1', '仿真云行情2']) practice.faults.add({ kind: 'drop', site, ms: 60_000 });
   await main.locator('.order-book.old').waitFor();
   await main.keyboard.press('F1');
-  await main.waitForTimeout(100);
+  await priceToHaveFocus('买入');
   await main.keyboard.press('Enter');
   await side('买入').getByText('价格可能已过时，未下单').waitFor();
-  expect(practice.exchange.orders.size).toBe(before);
+  expect(practice.exchange.orders.size).toBe(ordered);
   practice.faults.clear();
   await main.locator('.order-book.old').waitFor({ state: 'detached' });
   await chooseSource('普通行情');

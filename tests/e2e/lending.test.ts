@@ -31,9 +31,9 @@ async function openLending(): Promise<void> {
   await button.click();
 }
 
-/** The list of applications has one of another account that waits. */
+/** What is offered and what was asked for stands in other lists. */
 const contract = () =>
-  main.locator('.GridRow:visible', { hasText: CODE, hasNotText: '待处理' }).filter({ hasText: '凤梧银行' }).last();
+  main.locator('.GridRow:visible', { hasText: CODE, hasNotText: '待处理' }).filter({ hasText: '梅坞银行3号/信用二号' });
 async function showContracts(): Promise<void> {
   await main.getByText('合约明细', { exact: true }).click();
   await contract().waitFor();

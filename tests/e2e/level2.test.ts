@@ -1,8 +1,6 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { Prices } from '../../practice/common/prices';
-import { Securities } from '../../practice/common/securities';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 import { order, placed, tick } from './type-orders';
@@ -53,14 +51,14 @@ it('an order form has prices in yuan, from the book or else from ordinary quotes
   const stkcode = '000001';
   const book = main.locator('.order-book');
   const shown = async () => Number.parseFloat((await book.locator('.last .price').textContent()) ?? '');
-  const security = new Securities(Date.now()).get('0', stkcode)!;
-  const right = () => new Prices({ now: Date.now }).quote(security).last;
+  const { prices, securities } = practice.exchange['host'];
+  const right = () => prices.quote(securities.get('0', stkcode)!).last;
   const isRight = async () => Math.abs((await shown()) / right() - 1) < 0.02;
   await tick('普通一号');
   await order(stkcode, '100', 1.02);
   expect(Number(placed().at(-1)!.instrprice) / right()).toBeCloseTo(1.02, 1);
   await until('a price', isRight);
-  for (const site of practice.level2Sites) practice.faults.add({ kind: 'drop', site: site.NAME });
+  for (const site of practice.level2Sites) practice.faults.add({ kind: 'drop', site: site.NAME, ms: 60_000 });
   await main.waitForTimeout(1000);
   const last = await shown();
   await until('ordinary prices', async () => (await shown()) !== last && (await isRight()));
@@ -74,7 +72,8 @@ it('shows books side by side, says of each how old it is, and has them again aft
   const [shenzhen, shanghai] = [0, 1].map((at) => main.locator('.book-panel:visible').nth(at)) as [Panel, Panel];
   await shenzhen.getByLabel('证券代码').fill('000001');
   await shanghai.getByLabel('证券代码').fill('600000');
-  const { highest } = new Prices({ now: Date.now }).quote(new Securities(Date.now()).get('0', '000001')!);
+  const { prices, securities } = practice.exchange['host'];
+  const { highest } = prices.quote(securities.get('0', '000001')!);
   await shenzhen.locator('dd', { hasText: highest.toFixed(2) }).waitFor();
   for (const site of practice.level2Sites) practice.faults.add({ kind: 'drop', site: site.NAME, ms: 60_000 });
   await shenzhen.getByText(/为 \d\d:\d\d:\d\d 的行情/).waitFor();

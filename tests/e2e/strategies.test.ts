@@ -1,7 +1,7 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
@@ -9,6 +9,7 @@ logInFirst(100001, { projects: 12 });
 
 it('runs a strategy with two files, reads what it says, and stops it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'strategy-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of ['one.json', 'two#.json']) writeFileSync(join(folder, name), name);
   await main.getByRole('tab', { name: '策略平台' }).click();
   await main.getByRole('tab', { name: '策略交易' }).click();

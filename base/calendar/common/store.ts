@@ -1,6 +1,7 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import type { Ask } from '../../backend/common/ask';
 import { type Day, type Month, shiftDay, shiftMonth } from '../../core/common/calendar';
+import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
@@ -62,12 +63,15 @@ export class InvestmentCalendarStore {
   private readonly turns = new Map<string, number>();
   /** Pushes so far: what was asked before one may not know of it. */
   private changes = 0;
+  private readonly messagesTold = new Emitter<void>();
+  /** Messages have come, whoever asked for them. */
+  readonly onMessages = this.messagesTold.event;
 
   constructor(private readonly host: CalendarHost) {
     this.today = host.today();
     this.selectedDate = this.today;
-    makeAutoObservable<this, 'host' | 'turns' | 'changes'>(this, {
-      ...{ host: false, turns: false, changes: false },
+    makeAutoObservable<this, 'host' | 'turns' | 'changes' | 'messagesTold'>(this, {
+      ...{ host: false, turns: false, changes: false, messagesTold: false, onMessages: false },
       // accounts come and go without telling
       products: false,
     });
@@ -75,6 +79,8 @@ export class InvestmentCalendarStore {
 
   /** With each login: the types, products and settings are the user's. */
   begin(): void {
+    // what is on its way was asked for the user before
+    this.changes++;
     this.months.clear();
     this.messages.clear();
     this.failed.clear();
@@ -268,6 +274,7 @@ export class InvestmentCalendarStore {
       this.messageFault = errcode ? errmsg || `错误码${errcode}` : '';
       if (!errcode) this.messages.replace([[enddate, data.map(this.enriched).sort(byDay)]]);
     });
+    if (!errcode) this.messagesTold.fire();
   }
 
   /** True when another day has begun, with messages of its own. */
@@ -296,6 +303,7 @@ export class InvestmentCalendarStore {
     }
     const older = (this.messages.get(today) ?? []).filter((row) => dayIn(row, 'createdate') !== today);
     runInAction(() => this.messages.set(today, [...older, ...data.map(this.enriched)].sort(byDay)));
+    this.messagesTold.fire();
     return true;
   }
 

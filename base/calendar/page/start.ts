@@ -58,13 +58,13 @@ const reminders = new CalendarReminders({
  */
 export function startCalendar(onReady: Event<boolean>): void {
   let hasBegun = false;
-  const tell = () => {
-    if (!investmentCalendar.messageFault) reminders.receive(investmentCalendar.todayMessages);
-  };
+  investmentCalendar.onMessages(() => {
+    if (hasBegun) reminders.receive(investmentCalendar.todayMessages);
+  });
   const learn = async (tries = 3): Promise<void> => {
-    if (await investmentCalendar.pushedMessage()) tell();
+    const isLearnt = await investmentCalendar.pushedMessage();
     // a reminder that isn't told in time is worth nothing
-    else if (tries) systemClock.after(AGAIN, () => void learn(tries - 1));
+    if (!isLearnt && tries) systemClock.after(AGAIN, () => void learn(tries - 1));
   };
   const begin = async () => {
     reminders.clear();

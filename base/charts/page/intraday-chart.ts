@@ -53,9 +53,8 @@ export class IntradayChart extends DrawnChart {
     });
     if (!cfg.isSmall) this.title = new TitleLine(this.surface.root);
     const { market, code, drawlines } = cfg;
-    const redraw = () => this.surface.draw('lines');
     const key = { market, code, type: 'timeseries', period: '' } as const;
-    this.openLines(drawlines, key, () => intradayAxes(this.model), redraw);
+    this.openLines(drawlines, key, () => intradayAxes(this.model), this.surface);
     this.listen();
   }
 

@@ -80,8 +80,7 @@ export class KlineChart extends DrawnChart {
     }
     this.layout = this.layOut(0, 0);
     const { market, code, type: period } = cfg;
-    const redraw = () => this.surface.draw('lines');
-    this.openLines(cfg.drawlines, { market, code, type: 'kline', period }, () => this.axes(), redraw);
+    this.openLines(cfg.drawlines, { market, code, type: 'kline', period }, () => this.axes(), this.surface);
     this.listen();
     this.data.onRequest((request) => this.emit('reqdata', request));
   }

@@ -1,4 +1,5 @@
 import { add, div, round, sub } from '../../core/common/decimal';
+import { formatMoneyDefault } from '../../core/common/format';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 
 // What a product consists of.
@@ -43,6 +44,12 @@ export function amountOf(value: unknown): number | undefined {
   const text = textOf(value).trim();
   const number = Number(text);
   return text && Number.isFinite(number) ? number : undefined;
+}
+
+/** The same as users read it. */
+export function shown(value: unknown): string {
+  const amount = amountOf(value);
+  return amount === undefined ? '--' : formatMoneyDefault(amount);
 }
 
 /** The sum of a figure, or nothing when one of them isn't known. */

@@ -235,7 +235,7 @@ export class FundOverviewInfo {
     // another product or period is looked at meanwhile
     if (turn !== this.flowsAsked) return;
     const [flow] = data;
-    if (!errcode && !flow && known?.period === period) return;
+    if (!errcode && !flow && known?.period === period && !known.fault) return;
     runInAction(() => {
       const fault = errcode ? errmsg || `查询失败[${errcode}]` : '';
       this.assetsFlowData = new Map(this.assetsFlowData).set(id, { period, ...(flow && { flow }), fault });

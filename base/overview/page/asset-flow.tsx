@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { formatMoneyDefault } from '../../core/common/format';
 import { textOf } from '../../core/common/trade/row';
 import { RadioGroup } from '../../ui/page/kit/checks';
-import { amountOf } from '../common/asset-classes';
+import { amountOf, shown } from '../common/asset-classes';
 import { periods } from '../common/periods';
 import { fundOverviewInfo as info } from './stores';
 
@@ -35,7 +34,7 @@ export const AssetFlow = observer(function AssetFlow() {
         {figures.map(([label, value, colour]) => (
           <div key={label}>
             <dt>{label}</dt>
-            <dd className={colour}>{amountOf(value) === undefined ? '--' : formatMoneyDefault(value)}</dd>
+            <dd className={colour}>{shown(value)}</dd>
           </div>
         ))}
       </dl>

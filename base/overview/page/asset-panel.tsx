@@ -1,21 +1,15 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
-import { formatMoneyDefault, formatPercent } from '../../core/common/format';
+import { formatPercent } from '../../core/common/format';
 import { textOf } from '../../core/common/trade/row';
 import { RadioGroup } from '../../ui/page/kit/checks';
 import { Icon } from '../../ui/page/kit/icons';
 import { Empty } from '../../ui/page/kit/states';
 import { SizeTracker } from '../../ui/page/layout/size-tracker';
-import { amountOf, filterAssets } from '../common/asset-classes';
+import { amountOf, filterAssets, shown } from '../common/asset-classes';
 import { AssetFlow } from './asset-flow';
 import { RingChart } from './ring-chart';
 import { fundOverviewInfo as info } from './stores';
-
-/** An amount as the firm told it. */
-export const shown = (value: unknown): string => {
-  const amount = amountOf(value);
-  return amount === undefined ? '--' : formatMoneyDefault(amount);
-};
 
 const tabs = [
   { value: 'kinds', label: '资产分布' },

@@ -1,10 +1,10 @@
 // The package `@ob/overview`, as plugins import it: what products are worth and how they went, in one set of figures for the
 // window.
 
-export { amountOf, sumOf } from '../common/asset-classes';
+export { amountOf, shown, sumOf } from '../common/asset-classes';
 export { FundOverviewInfo, type Product } from '../common/fund-info';
 export { QueryType } from '../common/overview-api';
 export { AssetFlow } from './asset-flow';
-export { AssetPanel, shown } from './asset-panel';
+export { AssetPanel } from './asset-panel';
 export { AssetBenchmarkSelector, AssetTendency } from './asset-tendency';
 export { assetDirection, fundOverviewApi, fundOverviewInfo } from './stores';

@@ -35,8 +35,10 @@ const ofDays = (fault: (days: QueryValues['dates'], host: CheckHost) => string |
 });
 
 const queryRules = {
+  // accounts that aren't there any more leave nobody, which the firm would take for all
   资金账户不为空: ofAccounts(
-    ({ accountMode, projectids }) => !accountMode && !projectids.length && '请选择需查询的资金账户',
+    (funds, host) =>
+      !funds.accountMode && !accountsOf(funds, 'projectid', host.assets()).length && '请选择需查询的资金账户',
   ),
   客户编号不为空: ofAccounts(({ accountMode, custids }, host) => {
     if (!accountMode) return false;

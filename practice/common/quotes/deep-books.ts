@@ -39,15 +39,17 @@ export class DeepBooks {
   look(one: Listed): NumberedBook {
     const before = this.books.get(one);
     const data = this.make(one);
+    let book: NumberedBook = { no: 1, data };
     if (before) {
       const changed = {
         askOrders: changesOf(before.data.askOrders, data.askOrders),
         bidOrders: changesOf(before.data.bidOrders, data.bidOrders),
       };
       if (!changed.askOrders.length && !changed.bidOrders.length && before.data.last === data.last) return before;
-      this.books.set(one, { no: before.no + 1, data, update: { ...data, ...changed } });
-    } else this.books.set(one, { no: 1, data });
-    return this.books.get(one) as NumberedBook;
+      book = { no: before.no + 1, data, update: { ...data, ...changed } };
+    }
+    this.books.set(one, book);
+    return book;
   }
 
   /** The latest trades, the oldest first. A trade has the same number for everybody. */
@@ -68,10 +70,11 @@ export class DeepBooks {
     const { bid, ask, last, highest, lowest } = this.prices.quote(security);
     const now = this.clock.now();
     const day = this.market.total(one);
+    const sizeAt = this.market.sizesOf(one);
     const levels = (best: number, step: number): OrderEle[] =>
       Array.from({ length: best ? LEVELS : 0 }, (_, level) => toTick(best + level * step, security.tick))
         .filter((price) => price > 0)
-        .map((price) => ({ price: raw(price), volume: this.market.sizeAt(one, price) * numBase }));
+        .map((price) => ({ price: raw(price), volume: sizeAt(price) * numBase }));
     return {
       askOrders: levels(ask, security.tick),
       bidOrders: levels(bid, -security.tick),

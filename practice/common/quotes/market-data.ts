@@ -180,14 +180,16 @@ export class MarketData {
     return { daily, segment };
   }
 
-  /** How much stands in the book at a price. It changes every second or two, but not at a limit, where all wait. */
-  sizeAt({ security }: Listed, price: number): number {
+  /** How much stands in the book at each price. It changes every second or two, but not at a limit, where all wait. */
+  sizesOf({ security }: Listed): (price: number) => number {
     const { code, unit = 100 } = security;
-    const size = sizeOf({ code, unit }, price);
     const { highest, lowest } = this.prices.quote(security);
-    if (price === highest || price === lowest) return size;
-    const part = 0.7 + 0.3 * noise(`${code}${price}${Math.floor(this.clock.now() / SIZE_MS + noise(code + price))}`);
-    return Math.ceil((size * part) / unit) * unit;
+    return (price) => {
+      const size = sizeOf({ code, unit }, price);
+      if (price === highest || price === lowest) return size;
+      const part = 0.7 + 0.3 * noise(`${code}${price}${Math.floor(this.clock.now() / SIZE_MS + noise(code + price))}`);
+      return Math.ceil((size * part) / unit) * unit;
+    };
   }
 
   /** All of today's trade until now. */
@@ -273,7 +275,7 @@ export class MarketData {
   /** Offers beside the prices at which the exchange matches. */
   private book(one: Listed, bid: number, ask: number, volume: number): Partial<QuoteDetail> {
     const { tick, code } = one.security;
-    const sizeAt = (price: number) => this.sizeAt(one, price);
+    const sizeAt = this.sizesOf(one);
     const position = Array.from({ length: LEVELS }, (_, level): PriceLevel => {
       const [buy, sell] = [bid && toTick(bid - level * tick, tick), ask && toTick(ask + level * tick, tick)];
       return { bid: raw(buy, one), bidSize: buy && sizeAt(buy), ask: raw(sell, one), askSize: sell && sizeAt(sell) };

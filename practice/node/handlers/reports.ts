@@ -26,7 +26,7 @@ interface Asked {
 type RowsOf = (asked: Asked, firm: Firm, params: TradeRow) => readonly TradeRow[];
 
 /** Answers one page of the rows, and refuses what a report can't be about. */
-export function reportOf(rowsOf: RowsOf): (call: Call & { session: Session }, firm: Firm) => Answered {
+function reportOf(rowsOf: RowsOf): (call: Call & { session: Session }, firm: Firm) => Answered {
   return ({ params, session }, firm) => {
     const ids = textOf(params['accounts']).split(',').filter(Boolean).map(Number);
     if (!ids.length) return refuse(-1, 'accounts不能为空');
@@ -87,7 +87,7 @@ const pledgeRepos: RowsOf = ({ ids, end, chosen }, { exchange }) => {
 const agreedContracts =
   (business: Business): RowsOf =>
   ({ ids, end, chosen }, { exchange }) =>
-    [...ids]
+    ids
       .flatMap((id) => [...exchange.contracts.of(id)])
       .filter(({ contract }) => contract.business === business && contract.begun <= end)
       .map(({ contract, side }): TradeRow => {

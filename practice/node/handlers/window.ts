@@ -1,8 +1,8 @@
-import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { eventTypeRows, orderSplitRows, splitFault } from '../../common/base-info/lists';
-import { type Handlers, refuse } from '../calls';
+import { type Handlers, refuse, texts } from '../calls';
 import { SPLITS, savedSplits } from '../client-settings';
 
 // What stands in the window's frame: the calendar, settings that the firm keeps, what users put aside and have to say.
@@ -47,9 +47,9 @@ export const windowHandlers: Handlers = {
     ],
   }),
   [PB_LBM.MANAGE_FEEDBACK]({ params, session }, { feedback }) {
-    const { content }: TradeRow = isRecord(params['body']) ? params['body'] : {};
-    if (!textOf(content)) return { body: { errorCode: '280332001', errorMsg: 'content不能为空', data: [] } };
-    feedback.push({ uid: session.user.uid, content: textOf(content) });
+    const { content } = texts(params['body'], 'content');
+    if (!content) return { body: { errorCode: '280332001', errorMsg: 'content不能为空', data: [] } };
+    feedback.push({ uid: session.user.uid, content });
     return { body: { errorCode: '0', errorMsg: '', data: [] } };
   },
 };

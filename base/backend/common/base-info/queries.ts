@@ -55,9 +55,11 @@ export class BaseQueries extends SecurityLoads {
 
   async querySysParams(params: TradeRow = {}, isLogging = false): Promise<TradeRow[]> {
     const { data } = await this.query(PB_LBM.SYS_PARAM, params, isLogging);
-    const told = data.filter((row) => !secretParams.has(Number(row['paramid'])));
+    const told: TradeRow[] = [];
     for (const row of data) {
-      if (!told.includes(row)) this.secrets.set(Number(row['paramid']), textOf(row['paramvalue']));
+      const id = Number(row['paramid']);
+      if (secretParams.has(id)) this.secrets.set(id, textOf(row['paramvalue']));
+      else told.push(row);
     }
     for (const row of told) if (row['paramid']) this.data.sysParam[textOf(row['paramid'])] = row;
     this.host.emit(MSG_EVENTS.sysParamsLoaded, { sysParam: this.data.sysParam });

@@ -304,9 +304,6 @@ export const drawingTools: Readonly<Record<string, DrawingTool>> = {
 export const toolOf = (linetype: string): DrawingTool | undefined =>
   Object.hasOwn(drawingTools, linetype) ? drawingTools[linetype] : undefined;
 
-/** How many points the user sets with a tool. */
-export const getPointNum = (linetype: string): number => toolOf(linetype)?.points ?? 0;
-
 /** Nothing where the points give nothing to see. */
 export function figureOf(tool: DrawingTool, points: readonly Placed[], view: ToolView): Figure | undefined {
   const parts = tool.draw(points, view);

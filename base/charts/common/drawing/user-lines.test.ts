@@ -62,7 +62,7 @@ function open(settings = newSettings(), axes = new Chart(), of: Partial<LineKey>
   const told: string[] = [];
   const store = new LineStore(settings, () => ++now);
   const lines = new UserLines({
-    ...{ key: { ...key, ...of }, axes: () => axes, drawlines: store, redraw: () => {} },
+    ...{ key: { ...key, ...of }, axes: () => axes, drawlines: store, redraw: () => {}, takeKeys: () => {} },
     emit: (name, ..._value) => void told.push(name),
   });
   const draw = (linetype: string, ...points: readonly (readonly [x: number, y: number])[]) => {

@@ -38,6 +38,8 @@ export interface LineChart {
   drawlines: DrawLines;
   /** Its lines have to be drawn again. */
   redraw(): void;
+  /** The user has done something here: of all charts the keys are for this one. */
+  takeKeys(): void;
   emit<Name extends keyof LineEvents>(
     name: Name,
     ...value: LineEvents[Name] extends undefined ? [] : [LineEvents[Name]]
@@ -55,7 +57,6 @@ export interface ShownLine {
 export const MOST_LINES = 10_000;
 /** So near a line is taken hold of. */
 const NEAR = 5;
-const HANDLE = 6;
 
 /** What is held: one point of a line, or all of it. */
 interface Hold {
@@ -105,6 +106,7 @@ export class UserLines implements Disposable {
     this.resetLine();
     this.selected = undefined;
     if (toolOf(id)) this.linetype = id;
+    this.chart.takeKeys();
     this.chart.redraw();
   }
 
@@ -163,6 +165,7 @@ export class UserLines implements Disposable {
   press(at: Point): boolean {
     if (this.linetype) {
       this.place(at);
+      this.chart.takeKeys();
       return true;
     }
     const found = this.find(at);
@@ -172,6 +175,7 @@ export class UserLines implements Disposable {
       const { line, point } = found;
       this.hold = { line, point, from: this.transLine(at, line.area), isMoved: false };
     }
+    this.chart.takeKeys();
     if (before !== this.selected) this.chart.redraw();
     return found !== undefined;
   }
@@ -346,7 +350,3 @@ function isInText({ text = '', size = 0 }: UserLine, { x, y }: Point, at: Point)
   const width = [...text].reduce((sum, letter) => sum + (letter > '\u2e80' ? size : size * 0.55), 0);
   return ptInRect(at, { x1: x - 2, x2: x + width + 2, y1: y - size, y2: y + size * 0.25 });
 }
-
-/** Those at the edge of the pane aren't shown. */
-export const handlesOf = ({ handles }: Figure, rect: Area) =>
-  handles.filter((handle) => ptInRect(handle, rect, HANDLE));

@@ -1,4 +1,5 @@
-import { handlesOf, type ShownLine } from '../../common/drawing/user-lines';
+import { ptInRect } from '../../common/drawing/geometry';
+import type { ShownLine } from '../../common/drawing/user-lines';
 import type { Area } from '../../common/kline-layout';
 import { type Ink, sharp } from '../surface';
 
@@ -59,8 +60,12 @@ export function drawLines(
   context.fillStyle = color;
   for (const { line, figure, isSelected } of lines) {
     if (!isSelected) continue;
-    for (const { x, y } of handlesOf(figure, rectOf(line.area)))
+    const rect = rectOf(line.area);
+    for (const { x, y } of figure.handles) {
+      // those at the edge of the pane aren't shown
+      if (!ptInRect({ x, y }, rect, HANDLE)) continue;
       context.fillRect(Math.round(x - HANDLE / 2), Math.round(y - HANDLE / 2), HANDLE, HANDLE);
+    }
   }
 }
 

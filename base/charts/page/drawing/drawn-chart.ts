@@ -3,7 +3,7 @@ import type { LineKey, LineText } from '../../common/drawing/user-line';
 import { type DrawLines, UserLines } from '../../common/drawing/user-lines';
 import { ChartEvents } from '../chart-events';
 import type { PointerTaker } from '../pointer';
-import type { Ink } from '../surface';
+import type { Ink, Surface } from '../surface';
 import { drawLines } from './draw-lines';
 import { LineKeys } from './line-keys';
 
@@ -48,14 +48,12 @@ export abstract class DrawnChart extends ChartEvents {
     this.lines?.keyDownEsc();
   }
 
-  protected openLines(drawlines: DrawLines | undefined, key: LineKey, axes: () => LineAxes, redraw: () => void): void {
+  protected openLines(drawlines: DrawLines | undefined, key: LineKey, axes: () => LineAxes, surface: Surface): void {
     if (!drawlines) return;
-    const draw = () => {
-      this.lineKeys?.take();
-      redraw();
-    };
-    this.lines = new UserLines({ drawlines, key, axes, redraw: draw, emit: this.emit.bind(this) });
-    this.lineKeys = new LineKeys(this.lines);
+    const redraw = () => surface.draw('lines');
+    const takeKeys = () => this.lineKeys?.take();
+    this.lines = new UserLines({ drawlines, key, axes, redraw, takeKeys, emit: this.emit.bind(this) });
+    this.lineKeys = new LineKeys(this.lines, surface.root);
   }
 
   protected closeLines(): void {

@@ -6,8 +6,9 @@ import { processLog } from '../../common/process-log';
 import { isFolderHeld } from '../file-lock';
 import { checkWritable, mkdirp, rmrfAsync, writeWholeFile } from '../files';
 
-// The log root has a folder for each day. Users may put it anywhere (records stay in the usual place, see `log-root.ts`), also where they have such folders of their own: a
-// day is the terminal's by what the terminal has put into it, and nothing else in it is touched.
+// The log root has a folder for each day. Users may put it anywhere (records stay in the usual place, see
+// `log-root.ts`), also where they have such folders of their own: a day is the terminal's by what the terminal has put
+// into it, and nothing else in it is touched.
 
 const day = /^\d{8}$/;
 const own = ['sys', 'user'];

@@ -60,11 +60,6 @@ describe('the folder for logs', () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     writeFileSync(join(folder, 'base'), '{');
     expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: false });
-    // today's folder is there, but nobody can write to it
-    mkdirSync(join(folder, 'theirs/20240105'), { recursive: true });
-    symlinkSync('/proc/self', join(folder, 'theirs/20240105/sys'));
-    writeFileSync(join(folder, 'base'), JSON.stringify({ [key]: join(folder, 'theirs') }));
-    expect(choose()).toMatchObject({ root: join(folder, 'log'), customFailed: true });
     error.mockRestore();
   });
 

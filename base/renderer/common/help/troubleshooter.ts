@@ -98,12 +98,20 @@ export class Troubleshooter {
     const newest = recordOf(Object(isRecord(info) ? info['data'] : undefined)['plugin']);
     const [address] = [newest['urls']].flat().map(textOf);
     const { asarMd5 } = recordOf(newest['version_config']);
+    const orElse = <T>(promise: Promise<T>, otherwise: T) =>
+      promise.catch((error: unknown) => {
+        logFault(error);
+        return otherwise;
+      });
     const late = <T>(promise: Promise<T>, otherwise: T) =>
-      raceTimeout(promise, PATIENCE, () => otherwise, host.clock).catch(() => otherwise);
+      orElse(
+        raceTimeout(promise, PATIENCE, () => otherwise, host.clock),
+        otherwise,
+      );
     const view = host.askView(currentTestPlugin);
     const [status, sdbCurrentLock, sdbDataVolume, ipcConnect, isMultiOpen] = await Promise.all([
       address ? host.probe(address) : 0,
-      host.lockStatus().catch(() => ''),
+      orElse(host.lockStatus(), ''),
       late(host.countSecurities(), -1),
       view && late(view, false),
       host.isMultiOpen(),

@@ -22,8 +22,8 @@ export interface UpdaterHost {
 }
 
 /**
- * `asked`: the user decides. `preparing`: what was fetched is being installed, and nobody can go back. `shown`: the file is in its folder, and it is the user who installs it. `installing`: its
- * installer has begun.
+ * `asked`: the user decides. `preparing`: what was fetched is being installed, and nobody can go back. `shown`: the
+ * file is in its folder, and it is the user who installs it. `installing`: its installer has begun.
  */
 export type UpdateStage = 'asked' | 'loading' | 'preparing' | 'restarting' | 'installing' | 'shown' | 'failed';
 
@@ -90,8 +90,13 @@ export class Updater {
     this.progress = { loaded: 0, total: info.size };
     // its files may be in use; those that take the place of others are moved one by one
     const isFree = info.type === 'app' && info.way === AppUpdateWay.free;
-    if (!isFree && (await host.isMultiOpen())) {
-      return this.fail('检测到本机有其他Ombrel终端正在运行，请先关闭后再更新');
+    try {
+      if (!isFree && (await host.isMultiOpen())) {
+        return this.fail('检测到本机有其他Ombrel终端正在运行，请先关闭后再更新');
+      }
+    } catch (error) {
+      processLog.error('[update] not known whether other terminals run', error);
+      return this.fail('未能确认本机是否有其他Ombrel终端正在运行，请重试');
     }
     // the user may have thought better of it meanwhile
     if (!this.isLoading()) return;

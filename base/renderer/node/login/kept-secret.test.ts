@@ -1,10 +1,11 @@
 import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { protect, unprotect } from './kept-secret';
 
 it('gives back once what it hides from everybody else', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   const folder = mkdtempSync(join(tmpdir(), 'secret-'));
   try {
     const hidden = await protect('密码 text', folder);
@@ -15,6 +16,7 @@ it('gives back once what it hides from everybody else', async () => {
     expect(await unprotect(await protect('密码 text', folder), folder)).toBe('密码 text');
     expect([await unprotect(hidden, folder), readdirSync(folder)]).toEqual(['', []]);
   } finally {
+    vi.restoreAllMocks();
     rmSync(folder, { recursive: true });
   }
 });

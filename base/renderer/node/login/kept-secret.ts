@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { processLog } from '../../../core/common/process-log';
 import { writeWholeFile } from '../../../core/node/files';
 import { run } from './safe-input';
 
@@ -38,7 +39,8 @@ export async function unprotect(hidden: string, folder: string): Promise<string>
     const bytes = Buffer.from(hidden, 'base64');
     const showing = createDecipheriv(cipher, key, bytes.subarray(0, 12)).setAuthTag(bytes.subarray(12, 28));
     return Buffer.concat([showing.update(bytes.subarray(28)), showing.final()]).toString('utf8');
-  } catch {
+  } catch (error) {
+    processLog.warn('[login] the kept secret could not be read', error);
     return '';
   }
 }

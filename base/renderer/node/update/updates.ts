@@ -164,7 +164,8 @@ export class Updates {
         fail(error);
       };
       child.once('error', ended);
-      child.once('exit', (code) => (code ? ended(`exit code ${code}`) : begun()));
+      // one that crashes has no code
+      child.once('exit', (code, signal) => (code === 0 ? begun() : ended(`exit code ${code ?? signal}`)));
     });
   }
 

@@ -84,6 +84,7 @@ export function createLogin(
       });
       const kept = takeAutoLogin(config);
       const password = kept && (await services.unprotect.query(kept.password).catch(() => ''));
+      if (kept && !password) processLog.warn('[login] it does not go on by itself: what was kept could not be read');
       const given = await ipc.invoke(IPC_EVENTS.message).catch(() => undefined);
       login.start(stations.then(readStations), {
         ...(kept && password && { updateLogin: { ...kept, password } }),

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { askExports } from '../../../exports/page/firm-exports';
 import { TextAreaField } from '../../../ui/page/fields/text-area';
@@ -12,16 +12,26 @@ const LONGEST = 500;
 /** What users have to say to those who make the terminal. */
 export function FeedbackButton() {
   const [isOpen, setOpen] = useState(false);
+  const isSeen = useRef(false);
   // what was typed stays until it has arrived
   const [text, setText] = useState('');
   const [fault, setFault] = useState('');
   const [isBusy, setBusy] = useState(false);
+  function show(isOn: boolean): void {
+    isSeen.current = isOn;
+    setOpen(isOn);
+  }
   async function send(): Promise<void> {
     setBusy(true);
     const { errorCode, errorMsg } = await askExports(PB_LBM.MANAGE_FEEDBACK, { content: text.trim() });
     setBusy(false);
-    if (errorCode !== '0') return setFault(`未能提交：${errorMsg || '没有应答'}`);
-    setOpen(false);
+    if (errorCode !== '0') {
+      const told = `未能提交：${errorMsg || '没有应答'}`;
+      // nobody has to wait in front of the dialog
+      if (!isSeen.current) toast({ type: 'error', content: told });
+      return setFault(told);
+    }
+    show(false);
     setText('');
     toast({ type: 'success', content: '意见已提交，谢谢' });
   }
@@ -33,7 +43,7 @@ export function FeedbackButton() {
         title="意见反馈"
         onClick={() => {
           setFault('');
-          setOpen(true);
+          show(true);
         }}
       >
         <Icon name="edit" size={13} />
@@ -46,7 +56,7 @@ export function FeedbackButton() {
           canConfirm={text.trim() !== ''}
           busy={isBusy}
           onConfirm={() => void send()}
-          onClose={() => setOpen(false)}
+          onClose={() => show(false)}
         >
           <FormRow label="您的意见" error={fault}>
             <TextAreaField

@@ -23,7 +23,6 @@ const entries: readonly HelpEntry[] = [
 export function HelpMenu() {
   const { settingsMenu } = useServices().host;
   const [anchor, setAnchor] = useState<Element>();
-  if (!entries.length) return null;
   return (
     <span className="panel-button">
       <button

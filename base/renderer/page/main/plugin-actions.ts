@@ -21,7 +21,9 @@ export function loadForActions({ pluginStore, manifest }: Pick<Host, 'pluginStor
 /** The day may begin on the home page: what it is made of comes while its user types his password, and runs later. */
 export function fetchHomePage(manifest: PluginManifest): void {
   requestIdleCallback(() => {
-    import('../../../overview/page/overview-package').catch(() => {});
+    import('../../../overview/page/overview-package').catch((error: unknown) => {
+      processLog.warn('[fetchHomePage] not there ahead of its use', error);
+    });
     for (const href of filesOf(manifest, MENU_PLUGINS_ID.ExternalMenu)?.chunkFiles ?? []) {
       if (href.endsWith('.css')) addStyle(href);
       else document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));

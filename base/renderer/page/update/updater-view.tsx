@@ -33,7 +33,7 @@ export const UpdaterView = observer(({ updater, context, onQuit }: ViewProps) =>
       </p>
       {info.version_text && <p>{info.version_text}</p>}
       <div className="news">{info.text || '本次更新没有说明。'}</div>
-      <Stage updater={updater} context={context} />
+      <Stage updater={updater} />
       {wasTried && updater.stage === 'asked' && (
         <Notice>上次更新到该版本没有成功，当前仍在使用原版本。可以再次更新，也可以继续登录。</Notice>
       )}
@@ -42,7 +42,7 @@ export const UpdaterView = observer(({ updater, context, onQuit }: ViewProps) =>
   );
 });
 
-const Stage = observer(({ updater }: Pick<ViewProps, 'updater' | 'context'>) => {
+const Stage = observer(({ updater }: Pick<ViewProps, 'updater'>) => {
   const { info, stage, fault, path, progress } = updater;
   const { loaded, total } = progress;
   switch (stage) {

@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useLayoutEffect, useState } from 'react';
 import type { Event } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { formatWithDatatype } from '../../common/grid/format-value';
@@ -107,10 +107,8 @@ interface BodyProps extends Pick<FastTableProps, 'name' | 'config' | 'store' | '
 
 function Body({ name, config, store, rows, selectedKid, uselectable, orderStat }: BodyProps) {
   const { columns, keyDict, dataForRow, cssClassForCell } = config;
-  const drawn = useRef(rows);
   processLog.info(`[fastTable start render][${name}]`);
   useLayoutEffect(() => {
-    drawn.current = rows;
     orderStat?.renderDone(rows);
     processLog.info(`[fastTable render done][${name}]`);
   });

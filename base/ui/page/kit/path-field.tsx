@@ -159,6 +159,7 @@ export function FileSelect({ multi = false, className, width, placeholder, optio
         setFilePath(path);
         onChange?.(content);
       } catch (error) {
+        processLog.error('[FileSelect] the file was not taken', path, error);
         onError?.(error);
       }
     }

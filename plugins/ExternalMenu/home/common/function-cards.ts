@@ -40,8 +40,7 @@ export type AskHome = (interfaceId: number, body: TradeRow) => Promise<unknown>;
 export function homeAnswer(answer: unknown): { data: TradeRow[]; fault: string } {
   const { errorCode, errorMsg, errcode, errno, errmsg, data } = Object(answer) as TradeRow;
   const code = textOf(errorCode ?? errcode ?? errno ?? '0');
-  const rows = Array.isArray(data) ? data.filter(isRecord) : [];
-  if (code === '0' && Array.isArray(data)) return { data: rows, fault: '' };
+  if (code === '0' && Array.isArray(data)) return { data: listOf(data), fault: '' };
   return { data: [], fault: textOf(errorMsg) || textOf(errmsg) || `应答有误[${code}]` };
 }
 

@@ -28,6 +28,7 @@ export const FunctionCardPage = observer(function FunctionCardPage() {
   }
   return (
     <div className="function-cards">
+      {store.fault && <p className="fault">加载失败：{store.fault}</p>}
       <FunctionCardSection data={store.favoritesDetail} isFav />
       {store.totalData.map(({ majorName, subCategoryList }) => (
         <FunctionCardSection key={majorName} data={subCategoryList} majorName={majorName} />
@@ -69,7 +70,7 @@ export const FunctionCardSection = observer(function FunctionCardSection({ data,
           />
         ))}
       </div>
-      {!count && <Empty title={isFav ? '暂无收藏' : '暂无数据'} />}
+      {!count && !(isFav && store.fault) && <Empty title={isFav ? '暂无收藏' : '暂无数据'} />}
       {isLong && (
         <Button kind="link" onClick={() => setExpanded(!isExpanded)}>
           {isExpanded ? '收起' : '展开'}

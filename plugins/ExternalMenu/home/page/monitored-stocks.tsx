@@ -36,17 +36,17 @@ export function MonitoredStockRiskCard() {
   }, [round]);
   useEffect(() => {
     report('showList');
-    const timers = new Set<ReturnType<typeof setTimeout>>();
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const listening = MsgManager.on(MsgManager.event.monitorStockUpdate, () => {
-      const timer = setTimeout(() => {
-        timers.delete(timer);
+      // one answer has all that changes until then
+      timer ??= setTimeout(() => {
+        timer = undefined;
         void load();
       }, RELOAD);
-      timers.add(timer);
     });
     return () => {
       listening.dispose();
-      for (const timer of timers) clearTimeout(timer);
+      clearTimeout(timer);
     };
   }, []);
   const refresh = () => {

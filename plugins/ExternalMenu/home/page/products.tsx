@@ -1,4 +1,4 @@
-import { amountOf, fundOverviewInfo as info, type Product, shown, sumOf } from '@ob/overview';
+import { fundOverviewInfo as info, type Product, shown, sumOf } from '@ob/overview';
 import { formatDate, textOf } from '@ob/trade';
 import { Button, classes, Empty, Select } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -90,9 +90,7 @@ const ProductRow = observer(function ProductRow({ product }: { product: Product 
       <td className={classes('right strong', product.diffVal)} title={moves[product.diffVal]}>
         {shown(product['total_value'])}
       </td>
-      <td className="right">
-        {amountOf(product['enable_balance']) === undefined ? '--' : shown(product['enable_balance'])}
-      </td>
+      <td className="right">{shown(product['enable_balance'])}</td>
     </tr>
   );
 });

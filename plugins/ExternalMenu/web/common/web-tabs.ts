@@ -72,11 +72,7 @@ export class WebTabs {
   /** What a page asks for: `pid` begins the numbers of the tabs that it opens below `parent`. */
   openWebPageTab(request: unknown, { pid }: { pid: number }, parent: number): void {
     if (!isRecord(request)) return;
-    const [module, url, title] = ['module', 'url', 'title'].map((name) => textOf(request[name])) as [
-      string,
-      string,
-      string,
-    ];
+    const [module, url, title] = [textOf(request['module']), textOf(request['url']), textOf(request['title'])];
     if (module === 'PremiumSelection') this.host.navigateTo(PB_MENU.PREMIUM_SELECTION_WEB, { targetUrl: url });
     else if (module === 'ManagementCenter') this.host.navigateTo(PB_MENU.MANAGEMENT_CENTER_WEB, { targetUrl: url });
     else if (module === 'Electron') this.host.navigateTo(numberOf(url) || 0);

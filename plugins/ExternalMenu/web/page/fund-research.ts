@@ -44,5 +44,7 @@ async function recordOf(system_id: number, interface_id: number, params: TradeRo
   const answer = await api.callConnectorAsync({ system_id, interface_id, params });
   const data = isRecord(answer) ? answer['data'] : undefined;
   const record = Array.isArray(data) ? data[0] : data;
-  return isRecord(record) ? record : {};
+  if (isRecord(record)) return record;
+  processLog.warn('[fundInvestmentResearchInit] the report opens without', system_id, interface_id, answer);
+  return {};
 }

@@ -64,6 +64,13 @@ it('keeps what two terminals of the user have changed, each without knowing of t
   ).toEqual(['sh510010', 'sh600004', 'sz000001']);
 });
 
+it('moves one between two that two terminals have added at once', () => {
+  const stored = [a!, b!, { ...c!, at: b!.at }].map((one) => [`MyStock:stock:${one.market}:${one.code}`, one] as const);
+  const settings = settingsOf(new Map(stored));
+  changeOwn(settings, { type: 'MyStock:MOVE_STOCK', ...a, to: 1 });
+  expect(codesOf(readOwn(settings))).toBe('sh600004 sh600000 sz000001');
+});
+
 it('reads what was stored, and nothing else', () => {
   const stored = { 'MyStock:stock:sh:600000': { ...a, conds: bell }, 'MyStock:stock:x': null, other: b };
   expect(readOwn(settingsOf(new Map(Object.entries(stored))))).toEqual([{ ...a, conds: bell }]);

@@ -34,7 +34,11 @@ const changes: Readonly<Record<string, (list: List, stock: QuotedStock, action: 
     if (!moved) return list;
     const others = list.filter((one) => one !== moved);
     const place = Math.min(Math.max(0, Number(to) || 0), others.length);
-    return others.toSpliced(place, 0, { ...moved, at: between(others[place - 1], others[place]) });
+    const [above, below] = [others[place - 1], others[place]];
+    const at = between(above, below);
+    const next = others.toSpliced(place, 0, { ...moved, at });
+    // nothing is between two that two terminals have added at once, nor after many moves to one place
+    return at === above?.at || at === below?.at ? next.map((one, index) => ({ ...one, at: index })) : next;
   },
 };
 

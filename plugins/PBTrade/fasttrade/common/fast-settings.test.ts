@@ -57,6 +57,17 @@ test('a price source that the trader can not log in to is not taken', async () =
   expect(settings.values['quote_source']).toBe('3');
 });
 
+test('who leaves while the price source answers has saved nothing', async () => {
+  const settings = dayTrader({});
+  const draft = new SettingsDraft(settings);
+  draft.change('quote_source', '3');
+  const saving = draft.save(async () => {
+    draft.leave();
+    return '';
+  });
+  expect([await saving, settings.values['quote_source']]).toEqual([false, '1']);
+});
+
 test.each([
   [{ price_region: '3', price_digits: '2' }, '自动选择的位数不能超过小数点后保留的位数'],
   [{ stock_backlist: '600000.SH，000001.SZ' }, '证券代码黑名单请用英文逗号分割'],

@@ -9,6 +9,7 @@ export class SettingsDraft {
   values: SettingValues;
   group: string;
   fault: SettingFault | undefined = undefined;
+  private hasLeft = false;
 
   constructor(readonly settings: FastSettings) {
     this.values = settings.values;
@@ -34,6 +35,11 @@ export class SettingsDraft {
     this.fault = undefined;
   }
 
+  /** The dialog is closed: what a price source answers from now on saves nothing any more. */
+  leave(): void {
+    this.hasLeft = true;
+  }
+
   /**
    * False: something is wrong, and the user stands where he can mend it. `enter` says why another price source can't be
    * had; '' where it can.
@@ -47,6 +53,7 @@ export class SettingsDraft {
     if (!isGood(settingFault(settings.ownGroups, values, settings.mostFavourites))) return false;
     const source = values[SOURCE] ?? '';
     const refusal = source === settings.values[SOURCE] ? '' : await enter(source);
+    if (this.hasLeft) return false;
     const group = settings.ownGroups.find(({ fields }) => fields.some(({ field }) => field === SOURCE))?.id ?? '';
     if (refusal && !isGood({ message: `行情源登录失败，设置未保存：${refusal}`, group, fields: [SOURCE] }))
       return false;

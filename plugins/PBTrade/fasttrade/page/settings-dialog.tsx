@@ -29,6 +29,7 @@ export function openFastSettings(desk: FastDesk, onClose: () => void): void {
       return isSaved;
     },
     popupWillClose() {
+      draft.leave();
       // the account is the desk's own as soon as it is chosen
       if (!isSaved) goBack();
       onClose();

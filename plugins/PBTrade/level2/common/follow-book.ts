@@ -86,8 +86,9 @@ export function watchBook<Stock extends Followed>(
       asked,
       (message) => {
         if (!hasLeft) look();
-        if (hasLeft || down || isOrdinary) return;
+        // it is said once, perhaps while ordinary quotes count
         if (message.type === 'noExist') return fail('极速行情没有此证券，可在设置中改用普通行情');
+        if (hasLeft || down || isOrdinary) return;
         if (message.type === 'order') onQuote({ ...known, ...quoteOfBook(market, stkcode, message.data) });
       },
       ({ errno, errmsg }) => {

@@ -1,5 +1,5 @@
 import { level2Bases } from '@ob/quotes';
-import { type Clock, type Port, processLog, quoteSubKeys, type TradeRow, textOf, type WorkerStart } from '@ob/trade';
+import { type Port, processLog, quoteSubKeys, type TradeRow, textOf, type WorkerStart } from '@ob/trade';
 import { Outbox, type OutboxHost, PICTURE } from '../../quote-workers/common/outbox';
 import { runOnPorts } from '../../quote-workers/common/worker-ports';
 import { GOOD, statusOf } from './faults';
@@ -22,6 +22,8 @@ const LEVELS = 10;
 const TRADES = 20;
 const INTERVAL = 100;
 const LEAST_INTERVAL = 50;
+/** Whoever waits for the login has to hear of it. */
+const BROKEN_OFF: Level2Status = { errno: -1, errmsg: '登录失败' };
 
 interface Subscription {
   readonly kinds: readonly Kind[];
@@ -57,10 +59,7 @@ class Level2Desk {
   private isIn = false;
 
   constructor(
-    private readonly host: { readonly clock: Clock; readonly source: Level2Source } & Pick<
-      Level2WorkerHost,
-      'openFeed'
-    >,
+    private readonly host: Level2WorkerHost,
     private readonly outbox: Outbox,
     start: WorkerStart,
   ) {
@@ -108,7 +107,10 @@ class Level2Desk {
   /** The account is in none of these messages' logs. */
   private async logIn(account: TradeRow): Promise<void> {
     this.forget();
-    const status = await this.feed.login(account);
+    const status = await this.feed.login(account).catch((error: unknown) => {
+      processLog.error('[level2] the login broke off', error);
+      return BROKEN_OFF;
+    });
     this.isIn = status.errno === 0;
     this.outbox.post(Events.login, { ...status, attempt: account['attempt'] });
   }

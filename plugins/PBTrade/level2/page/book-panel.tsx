@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { type DayFigures, type Level2PanelStore, WAITING } from '../common/panel-store';
-import { bookRows, LAST_HEIGHT, LEVEL_HEIGHT, priceText, tradeRows } from './book-rows';
+import { bookRows, LAST_HEIGHT, LEVEL_HEIGHT, priceText, type Shown, tradeRows } from './book-rows';
 import type { BookWall } from './book-walls';
 import { type CanvasRow, RowCanvas } from './row-canvas';
 
@@ -27,7 +27,7 @@ export const BookPanel = observer(function BookPanel({ store, wall }: PanelProps
       <Veil className="shown" stale={stock && fault && <Fault store={store} reconnect={reconnect} />}>
         {!stock && <p className="empty">输入代码查看盘口</p>}
         {stock && <Brief store={store} />}
-        {stock && <Rows store={store} className="levels" rows={(shown) => bookRows(shown)} />}
+        {stock && <Rows store={store} className="levels" rows={bookRows} />}
         {stock && showTick && !fault && <Rows store={store} className="trades" rows={tradeRows} />}
       </Veil>
     </section>
@@ -133,7 +133,7 @@ const Brief = observer(function Brief({ store }: Pick<PanelProps, 'store'>) {
   );
 });
 
-type RowsOf = (shown: Parameters<typeof bookRows>[0], height: number) => readonly CanvasRow[];
+type RowsOf = (shown: Shown, height: number) => readonly CanvasRow[];
 
 const BOOK_HEIGHT = 20 * LEVEL_HEIGHT + LAST_HEIGHT;
 

@@ -6,7 +6,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { type BookScreen, bookScreens, type PanelSettings, panelSettings } from '../common/panel-settings';
 import { type KnownPicture, Level2PanelStore, type PanelHost, type ShownStock } from '../common/panel-store';
-import type { Level2Hub, Level2Login, Level2Source } from '../common/types';
+import type { Level2Hub, Level2Login } from '../common/types';
 import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // The panels of each screen of books, with what the user has set for them.
@@ -33,12 +33,6 @@ export class BookWall {
     return this.screen.isPlus ? ActionTypes.CHANGE_L2PLUS_PANELINFO : ActionTypes.CHANGE_LV2_PANELINFO;
   }
 
-  /** Where the books of a market come from, as the user has set it, whether the panels have been opened yet or not. */
-  sourceOf(market: string): Level2Source {
-    const { szL2Source, shL2Source } = this.read();
-    return market === sz ? szL2Source : shL2Source;
-  }
-
   /** In their order, each with the security that it had before. */
   get panels(): readonly Level2PanelStore[] {
     return Array.from({ length: this.settings.num }, (_, at) => this.getInstance(`${this.screen.panelId}${at}`));
@@ -48,16 +42,15 @@ export class BookWall {
     const known = this.stores.get(panelId);
     if (known) return known;
     const store = new Level2PanelStore(panelId, this.screen, this.hostOf());
-    this.stores.set(panelId, store);
     const stocks = this.stored['everyPanelStock'];
     const stock = isRecord(stocks) ? stocks[panelId] : undefined;
     if (isShownStock(stock)) store.initPbStock(stock);
+    this.stores.set(panelId, store);
     return store;
   }
 
   /** Changed settings hold for all of them at once. */
-  change({ type, isNeedResub }: TradeRow = {}): void {
-    if (type === 'login') this.clear();
+  change({ isNeedResub }: TradeRow): void {
     runInAction(() => {
       this.settings = this.read();
     });
@@ -120,7 +113,11 @@ export class BookWall {
       },
       queryQuote: async (stock) => (await api.queryQuote([stock]))[0],
       isOpeningAuction,
-      keep: (panelId, stock) => host.prefs.savePart(screen.preference, ['everyPanelStock', panelId], stock ?? null),
+      keep(panelId, stock) {
+        // what a panel begins with was read from there
+        if (!wall.stores.has(panelId)) return;
+        host.prefs.savePart(screen.preference, ['everyPanelStock', panelId], stock ?? null);
+      },
     };
   }
 }

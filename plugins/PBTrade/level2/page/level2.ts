@@ -104,10 +104,11 @@ export function startLevel2(): void {
     [level2AmaLogin, ActionTypes.CHANGE_LV2_LOGINSTATUS],
   ] as const) {
     let isLogin = false;
-    login.onChange(() => {
+    const listening = login.onChange(() => {
       if (login.hasLogin === isLogin) return;
       isLogin = login.hasLogin;
       AppDispatcher.handleViewAction({ type, data: { isLogin } });
     });
+    host.pluginStore.ownedBy('PBTrade').add(listening);
   }
 }

@@ -1,9 +1,10 @@
-import { type Disposable, quoteSource, systemClock, toDisposable } from '@ob/trade';
+import { host } from '@ob/renderer';
+import { type Disposable, marketType, quoteSource, systemClock, toDisposable } from '@ob/trade';
 import { reaction } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { type BookSource, type WatchQuote, watchBook } from '../common/follow-book';
-import type { Level2Login } from '../common/types';
-import { plusWall } from './book-walls';
+import { bookScreens, panelSettings } from '../common/panel-settings';
+import type { Level2Login, Level2Source } from '../common/types';
 import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // Where order forms can have their prices from, besides the ordinary quotes.
@@ -19,10 +20,17 @@ const sources: Readonly<Record<string, PriceSource>> = {
   },
   [quoteSource.lv2Plus]: {
     ...{ hub: l2QuoteSub, login: level2Login, clock: systemClock },
-    request: (market) => ({ type: 'order', sourceType: plusWall().sourceOf(market) }),
-    isSilent: (market) => plusWall().sourceOf(market) === 'ama' && isOpeningAuction(market),
+    request: (market) => ({ type: 'order', sourceType: sourceOf(market) }),
+    isSilent: (market) => isOpeningAuction(market) && sourceOf(market) === 'ama',
   },
 };
+
+/** Where the books of a market come from, as the user has set it for the panels. */
+function sourceOf(market: string): Level2Source {
+  const { plus } = bookScreens;
+  const { szL2Source, shL2Source } = panelSettings(host.prefs.getPref(plus.preference), plus);
+  return market === marketType.sz ? szL2Source : shL2Source;
+}
 
 /** Follows the quotes of the source that the user has chosen; another choice holds at once. */
 export function followSource(chosen: () => string, ordinary: WatchQuote<ChosenSecurity>): WatchQuote<ChosenSecurity> {

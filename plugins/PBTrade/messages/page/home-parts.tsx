@@ -3,6 +3,7 @@ import { storeEvent, systemClock, textOf, throttle, toldOf, userPostsOf } from '
 import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
+import { useRecordsNote } from '../../data/page/records-note';
 import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import { expiringOf, getPayAmountFundInfo, heldFutures } from '../common/reminders';
 import { contractsEnding, paymentsDue, subscriptionsOf, type TodoGroup, waitingInstructions } from '../common/todo';
@@ -34,17 +35,16 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
   const [, draw] = useReducer((count: number) => count + 1, 0);
   const [ending, setEnding] = useState<readonly TodoGroup[]>([]);
   const [fault, setFault] = useState('');
+  const note = useRecordsNote();
   useEvents(host.loginInfo.onTradeLoginChange);
   useEffect(() => {
     if (!isShown) return;
     draw();
     const changed = throttle(draw, systemClock, PAUSE);
-    const events = [storeEvent.CalcInstrChange, storeEvent.LoadingProgress];
-    const listening = events.map((event) => tradeCacheStore.on(event, () => changed()));
-    return () => {
-      for (const one of listening) one.dispose();
-    };
+    const listening = tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed());
+    return () => listening.dispose();
   }, [isShown]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is held is known when the records are there
   useEffect(() => {
     if (!isShown) return;
     let isOver = false;
@@ -56,7 +56,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     return () => {
       isOver = true;
     };
-  }, [isShown]);
+  }, [isShown, note]);
   const posts = userPostsOf(textOf(User.PB_USERINFO['utype']));
   const groups = [
     ...waitingInstructions(tradeCacheStore.getInstr().values(), User.PB_USERINFO.uid, posts),
@@ -65,7 +65,6 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     ...ending,
   ];
   const count = groups.reduce((all, { rows }) => all + rows.length, 0);
-  const isComplete = tradeCacheStore.recordsState === 'complete';
   const faults = [newIssues.fault, fault].filter(Boolean);
   return (
     <>
@@ -73,7 +72,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
         <b>待办</b>
         {count > 0 && <i>{count}</i>}
         <span className="gap" />
-        <span>{isComplete ? '点击进入办理' : '今日数据加载中'}</span>
+        <span title={note}>{note || '点击进入办理'}</span>
       </header>
       <div className="home-todo">
         {faults.length > 0 && <p className="fault">{faults.join('；')}</p>}
@@ -95,7 +94,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
             ))}
           </section>
         ))}
-        {!count && isComplete && !faults.length && <Empty title="暂无待办" />}
+        {!count && !note && !faults.length && <Empty title="暂无待办" />}
       </div>
     </>
   );

@@ -31,7 +31,7 @@ export const isInactive = ({ acctstatus }: TradeRow): boolean => acctstatus === 
 export class FundActivation implements Disposable {
   rows: readonly TradeRow[] = [];
   fault = '';
-  isLoading = false;
+  isLoading = true;
   private readonly owned = new DisposableStore();
   private asked = 0;
   private isOver = false;

@@ -1,7 +1,7 @@
 import { fundOverviewApi, QueryType } from '@ob/overview';
 import { User } from '@ob/renderer';
-import { PB_LBM, systemClock, textOf } from '@ob/trade';
-import { Button, ListPanel, newList } from '@ob/ui';
+import { PB_LBM, processLog, systemClock, textOf } from '@ob/trade';
+import { Button, ListPanel, Loader, newList } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { FundActivePopup } from '../../confirm-popups/page/fund-active-popup';
@@ -20,7 +20,10 @@ function createList() {
   const store = new FundActivation({
     clock: systemClock,
     ask: () => fundOverviewApi.queryFundOverview(undefined, QueryType.units),
-    sync: (request) => ask(PB_LBM.DATA_SYNC, request),
+    async sync(request) {
+      const { errcode, errmsg } = await ask(PB_LBM.DATA_SYNC, request);
+      if (errcode) processLog.error('[FundActivation] its money may be old', request, errmsg);
+    },
     serverGroupOf: (projectid) =>
       User.VELTA_SERVER_GROUP.find((group) => textOf(group.projectid) === textOf(projectid))?.servergroup,
   });
@@ -54,10 +57,12 @@ const ActivationList = observer(function ActivationList() {
       page.dispose();
     };
   }, [store, page]);
+  const { rows, fault, isLoading } = store;
+  if (isLoading && !rows.length) return <Loader tip="正在查询账户..." />;
   return (
     <div className="fund-activation">
-      {store.fault && <p className="fault">账户加载失败：{store.fault}</p>}
-      <ListPanel page={page} hasTicks={false} />
+      {fault && <p className="fault">账户加载失败：{fault}</p>}
+      {(!fault || rows.length > 0) && <ListPanel page={page} hasTicks={false} />}
     </div>
   );
 });

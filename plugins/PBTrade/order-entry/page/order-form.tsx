@@ -45,12 +45,7 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
         tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, key);
         return;
       }
-      Popup.standardNotice({
-        className: 'holding-dbclick-tip-popup',
-        contentBody: refusal,
-        buttons: ['确定'],
-        onBtnClick: () => true,
-      });
+      tellHoldingRefusal(refusal);
     });
     return () => listening.dispose();
   }, [order, business, isAlone]);
@@ -107,6 +102,14 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     </WatchedForm>
   );
 });
+
+/** Why a form didn't take the holding that was double-clicked. */
+export function tellHoldingRefusal(contentBody: string): void {
+  void Popup.standardNotice({
+    ...{ className: 'holding-dbclick-tip-popup', contentBody },
+    ...{ buttons: ['确定'], onBtnClick: () => true },
+  });
+}
 
 function partsOf(order: OrderModel): { controls: FormControls; rows: readonly FormLine<OrderValues>[] } {
   const notes: Readonly<Record<string, () => ReactNode>> = {

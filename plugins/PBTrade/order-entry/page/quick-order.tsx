@@ -46,9 +46,10 @@ export function QuickOrder(props: QuickOrderProps) {
     };
   }, [market, code]);
   if (stock === undefined) return <Loader tip="加载中..." />;
-  const choice = stock && { stock, opType: props.opType ?? opTypeConst.Buy, price: props.price ?? '' };
-  const tab = choice && quickTab(orderRulesRegistry.bond, choice, props.isOnCredit ?? false);
-  if (!choice || !tab) return <Empty title={`${code} 不能在此下单`} hint="没有适用于该证券的下单业务。" />;
+  if (!stock) return <Empty title={`没有 ${code} 的证券信息`} hint="可能未能加载，请稍后重试。" />;
+  const choice = { stock, opType: props.opType ?? opTypeConst.Buy, price: props.price ?? '' };
+  const tab = quickTab(orderRulesRegistry.bond, choice, props.isOnCredit ?? false);
+  if (!tab) return <Empty title={`${code} 不能在此下单`} hint="没有适用于该证券的下单业务。" />;
   if (!(tab.menuid in User.PB_USERMENU)) {
     return <Empty title="您没有此证券的下单权限" hint="请联系您的客户经理开通。" />;
   }

@@ -144,7 +144,7 @@ async function confirmDeclaration(declaration: TradeRow): Promise<void> {
   const stktype = (market: string, stkcode: string) => textOf(tradeCacheStore.stock(market, stkcode)?.stktype);
   const answer = new PreferredAnswer(declaration, { rules, serves, stktype });
   const name = '优先股协议转让确认';
-  const key = JSON.stringify(declaration['kid']);
+  const key = textOf(declaration['kid']);
   const doubt =
     sent.about(key) || (isConfirmedAmong(tradeCacheStore.getInstr().values(), declaration) ? '已有确认指令' : '');
   const outcome = await openQuestion({

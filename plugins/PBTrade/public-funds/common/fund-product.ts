@@ -53,23 +53,20 @@ export interface Limits {
 }
 
 const COUNTED = 9999;
-const names = {
-  [bsFlagConst.JJRG]: { most: 'subscribe', least: 'subscribe' },
-  [bsFlagConst.JJSG]: { most: 'purchase', least: 'purchase' },
-} as const;
+const names: Readonly<Record<string, string>> = { [bsFlagConst.JJRG]: 'subscribe', [bsFlagConst.JJSG]: 'purchase' };
 
 /** `subscribe` or `purchase` stands in their names, and for whom they are: `person` or `organ`. */
 export function limitsOf(limits: TradeRow | undefined, phase: string, isPerson: boolean): Limits {
   const isCounted = numberOf(limits?.['status']) === COUNTED;
-  const way = names[phase as keyof typeof names] ?? names[bsFlagConst.JJSG];
+  const way = names[phase] ?? 'purchase';
   const who = isPerson ? 'person' : 'organ';
   const least = textOf(limits?.['min_amount']);
   const read = (name: string, otherwise: string) => (isCounted ? textOf(limits?.[`${who}_${name}`]) : otherwise);
   return {
-    singleLeast: read(`${way.least}_single_min`, least),
-    firstLeast: read(`${way.least}_first_min`, least),
-    singleMost: read(`${way.most}_single_max`, '-'),
-    dayMost: read(`${way.most}_day_max`, '-'),
+    singleLeast: read(`${way}_single_min`, least),
+    firstLeast: read(`${way}_first_min`, least),
+    singleMost: read(`${way}_single_max`, '-'),
+    dayMost: read(`${way}_day_max`, '-'),
   };
 }
 

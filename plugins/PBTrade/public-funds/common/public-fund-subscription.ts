@@ -189,7 +189,7 @@ export class PublicFundSubscription {
     const [product] = data;
     const [[report] = [], [detail] = [], [limits] = []] = more;
     runInAction(() => {
-      if (errcode || !product) this.fault = errmsg || '没有该产品的信息';
+      if (errcode || !product) this.fault = errmsg || (errcode ? `查询失败[${errcode}]` : '没有该产品的信息');
       else {
         const isPerson = textOf(product['investor_type']) === '1';
         this.quetoInfo = { product, report, detail: isRecord(detail) ? detail : undefined, limits, isPerson };

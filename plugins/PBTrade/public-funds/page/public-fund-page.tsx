@@ -1,11 +1,12 @@
 import { CacheStore, checkCWStockInfo, type MenuPageProps } from '@ob/renderer';
 import {
   accountBusiFlag,
+  bsFlagConst,
   PBDicts as F,
   formatMoneyDefault,
+  formatMoneyToNumber,
   formatQty,
   marketType,
-  numberOf,
   PB_MENU,
   type TradeRow,
   textOf,
@@ -142,7 +143,7 @@ const ProductFacts = observer(function ProductFacts({ store }: { store: PublicFu
   const phase = product ? phaseOf(product) : '';
   const told = product && limitsOf(limits, phase, isPerson ?? false);
   const kind = isPerson ? '个人' : '机构';
-  const way = phase === '05' ? '认购' : '申购';
+  const way = phase === bsFlagConst.JJRG ? '认购' : '申购';
   const lines = [
     ['产品类别', customFundType && categoryNames[customFundType]],
     ['基金规模', store.endFundAssetNav],
@@ -172,7 +173,7 @@ const ProductFacts = observer(function ProductFacts({ store }: { store: PublicFu
   );
 });
 
-const mostText = (text: string) => (numberOf(text.replaceAll(',', '')) === 0 ? '不限' : text);
+const mostText = (text: string) => (formatMoneyToNumber(text) === 0 ? '不限' : text);
 
 const isMeant = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
 const tabs: readonly DayTab[] = [

@@ -36,8 +36,10 @@ export class Outbox {
 
   private send(): void {
     this.sent = this.host.clock.passed();
-    const packed = this.host.pack([...this.waiting.values()]);
+    const messages = [...this.waiting.values()];
+    // first: what can't be packed must not keep back all that follows
     this.waiting.clear();
+    const packed = this.host.pack(messages);
     for (const port of this.ports) port.postMessage(packed);
   }
 }

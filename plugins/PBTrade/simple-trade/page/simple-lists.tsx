@@ -22,29 +22,30 @@ import { listHost, matchesHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { takeIntoForm } from '../../query-panels/page/holding-actions';
 import { matches, orders } from '../../query-panels/page/query-tabs';
+import type { RowOutcome } from '../../rules/common/answers';
 import { cancelAtOnce, cancelTips } from '../../workflow/page/cancel-instructions';
 import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { asAtCounter, isOfCombination, othersOf } from '../common/simple-lists';
 import { SIMPLE_TRADE, type SimpleDesk } from './simple-desk';
 
-const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[PBDicts.FN_INSTRKID]));
+const instrKeyOf = (order: TradeRow) => textOf(order[PBDicts.FN_INSTRKID]);
+const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(instrKeyOf(order));
 
 const instrsOf = (orders: readonly TradeRow[]): readonly TradeRow[] =>
-  [...new Map(orders.map((row) => [row[PBDicts.FN_INSTRKID], instrOf(row)])).values()].filter(
-    (instr) => instr !== undefined,
-  );
+  [...new Map(orders.map((row) => [instrKeyOf(row), instrOf(row)])).values()].filter((instr) => instr !== undefined);
 
 /** Takes orders back, with the instructions that they belong to. */
 async function cancel(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
   const outcomes = await cancelAtOnce(instrsOf(rows));
-  if (!outcomes)
-    return tellOutcomes(
-      '撤单',
-      rows.map((row) => ({ row, state: 'refused', reason: '没有可撤的数量' })),
-    );
-  const done = new Set(tellOutcomes('撤单', outcomes).map((instr) => instr[PBDicts.FN_KID]));
-  return rows.filter((row) => done.has(row[PBDicts.FN_INSTRKID]));
+  // the user has changed his mind
+  if (outcomes?.length === 0) return [];
+  const tried = new Set(outcomes?.map(({ row }) => textOf(row[PBDicts.FN_KID])));
+  const left = rows.filter((row) => !tried.has(instrKeyOf(row)));
+  const untried = left.map((row): RowOutcome => ({ row, state: 'refused', reason: '没有可撤的数量' }));
+  const ended = tellOutcomes('撤单', [...(outcomes ?? []), ...untried]);
+  const done = new Set(ended.map((instr) => textOf(instr[PBDicts.FN_KID])));
+  return rows.filter((row) => done.has(instrKeyOf(row)));
 }
 
 const cancelOrders = (isCombine: boolean): ListAction => ({
@@ -61,6 +62,12 @@ const cancelOrders = (isCombine: boolean): ListAction => ({
     return new Promise((resolve) => {
       confirmSimpleTradeAction({
         ...{ isCombine, type: '撤单', data: open.map(asAtCounter), tips: tips.filter(Boolean).join('；') },
+        async allows(chosen) {
+          // the firm would take those back, too
+          const kept = othersOf(chosen, open).length;
+          if (kept) ShowMessageBox('提示', `未勾选的${kept}笔委托与勾选的属于同一指令，只能一并撤回`);
+          return !kept;
+        },
         onConfirm: (chosen) => resolve(cancel(chosen)),
         onDecline: () => resolve([]),
       });

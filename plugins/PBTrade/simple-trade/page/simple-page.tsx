@@ -10,17 +10,18 @@ import {
   storeEvent,
   type TradeRow,
 } from '@ob/trade';
-import { AssetSelect, Button, classes, HGROUP, Popup, RadioGroup, Switch, Veil, View } from '@ob/ui';
+import { AssetSelect, Button, classes, HGROUP, RadioGroup, Switch, Veil, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { exchangeRates, tradeCacheStore } from '../../data/page/trade-data';
+import { useLoaded } from '../../data/page/use-loaded';
 import { useUser } from '../../data/page/user';
 import { useFigures } from '../../fasttrade/page/account-figures';
 import { worthOf } from '../../fasttrade/page/fast-lists';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import { ACCOUNTS_KEY, STOCK_FIELD, useCodeField } from '../../order-entry/page/code-field';
-import { OrderForm } from '../../order-entry/page/order-form';
+import { OrderForm, tellHoldingRefusal } from '../../order-entry/page/order-form';
 import type { SimpleOrder } from '../common/simple-order';
 import { SimpleDesk } from './simple-desk';
 import { chosenPanel, panelNames, SimpleQueryBoard } from './simple-lists';
@@ -28,17 +29,12 @@ import '../../order-entry/page/order-page.css';
 import '../../order-entry/page/order-panel.css';
 import './simple-trade.css';
 
+const load = () => Promise.all([exchangeRates.queryExchrateFromServer(), checkBondInfo()]);
+
 /** Plain orders in shares for one account. A desk for each user of the window. */
 export default function SimpleTradePage({ isShown }: MenuPageProps) {
   const user = useUser();
-  const [isLoaded, setLoaded] = useState(false);
-  useEffect(() => {
-    let isLeft = false;
-    void Promise.all([exchangeRates.queryExchrateFromServer(), checkBondInfo()]).then(() => isLeft || setLoaded(true));
-    return () => {
-      isLeft = true;
-    };
-  }, []);
+  const isLoaded = useLoaded(load);
   return (
     <Veil className="simple-trade" loading={!isLoaded} tip="基础信息加载中">
       <Desk key={String(user)} isShown={isShown && isLoaded} />
@@ -163,11 +159,8 @@ const Panels = observer(function Panels({ desk, panels, isShown }: PanelsProps) 
       const chosen = chosenPanel();
       processLog.info('[simpleTrade][持仓双击]', chosen + 1);
       const refusal = panels[chosen]!.takeHolding(holding);
-      if (!refusal) return chosen === 2 ? desk.showThird(true) : undefined;
-      Popup.standardNotice({
-        ...{ title: '提示', className: 'holding-dbclick-tip-popup', contentBody: refusal },
-        ...{ buttons: ['确定'], onBtnClick: () => true },
-      });
+      if (refusal) tellHoldingRefusal(refusal);
+      else if (chosen === 2) desk.showThird(true);
     });
     return () => listening.dispose();
   }, [desk, panels, isShown]);

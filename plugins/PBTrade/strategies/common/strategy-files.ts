@@ -4,6 +4,7 @@ import {
   type FileInfo,
   type FileOwner,
   type FileWork,
+  faultOf,
   fileCommand,
   fileOwner,
   fileStep,
@@ -69,7 +70,7 @@ export class StrategyFileStore {
       ...{ query_type: 'I', orgid },
     });
     if (errcode) {
-      this.host.show('提示', errmsg);
+      this.host.show('提示', faultOf({ errcode, errmsg }));
       return false;
     }
     const groups = new Map<string, TradeRow>();
@@ -111,22 +112,21 @@ export class StrategyFileStore {
   /** Announces an upload. Answers why it can't be, or ''. */
   async confirm(files: readonly FileInfo[], target: UploadTarget): Promise<string> {
     this.begin(files);
-    const { errcode, errmsg } = await this.requestServerConfirm(files, target, fileCommand.upload, fileStep.started);
-    if (!errcode) return '';
+    const fault = faultOf(await this.requestServerConfirm(files, target, fileCommand.upload, fileStep.started));
+    if (!fault) return '';
     await this.requestServerConfirm(
-      files.map((file) => ({ ...file, remark: errmsg })),
+      files.map((file) => ({ ...file, remark: fault })),
       target,
       fileCommand.upload,
       fileStep.failed,
     );
-    return errmsg;
+    return fault;
   }
 
   /** Announces other files for an instance. Answers why they can't be, or ''. */
   async editConfirm(files: readonly FileInfo[], instanceSno: number, description: string): Promise<string> {
     this.begin(files);
-    const { errcode, errmsg } = await this.manageInstanceFiles(files, instanceSno, description, fileStep.started);
-    return errcode ? errmsg : '';
+    return faultOf(await this.manageInstanceFiles(files, instanceSno, description, fileStep.started));
   }
 
   manageInstanceFiles(
@@ -166,10 +166,10 @@ export class StrategyFileStore {
   /** Answers the files that are still there, each with the reason. */
   async remove(files: readonly TradeRow[], target: UploadTarget): Promise<FileResult[]> {
     const answer = await this.requestServerConfirm(files, target, fileCommand.remove, fileStep.started);
-    const { errcode, errmsg, data } = answer;
+    const { errcode, data } = answer;
     // an answer that speaks of no file speaks of all of them
     const faults = errcode
-      ? files.map(({ file_name }) => ({ file_name, errmsg: errcode === TIMED_OUT ? UNHEARD : errmsg }))
+      ? files.map(({ file_name }) => ({ file_name, errmsg: errcode === TIMED_OUT ? UNHEARD : faultOf(answer) }))
       : data;
     return faults.map((row) => ({ status: false, name: textOf(row['file_name']), errmsg: textOf(row['errmsg']) }));
   }
@@ -229,14 +229,9 @@ export class StrategyFileStore {
     if (fault) return this.fail(file, target, this.ended() || fault);
     if (target.isEdit) return this.finish(file, '');
     // what the platform doesn't know no strategy finds
-    const { errcode, errmsg, data } = await this.requestServerConfirm(
-      [file],
-      target,
-      fileCommand.upload,
-      fileStep.done,
-    );
-    if (errcode === TIMED_OUT) return this.finish(file, UNHEARD);
-    this.finish(file, errcode ? errmsg : textOf(data[0]?.['errmsg']));
+    const told = await this.requestServerConfirm([file], target, fileCommand.upload, fileStep.done);
+    if (told.errcode === TIMED_OUT) return this.finish(file, UNHEARD);
+    this.finish(file, faultOf(told) || textOf(told.data[0]?.['errmsg']));
   }
 
   private ended(): string {

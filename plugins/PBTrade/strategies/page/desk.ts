@@ -21,7 +21,7 @@ import { StrategyFileStore } from '../common/strategy-files';
 // What the window has of the strategy platform: one of each, and for whoever is logged in.
 
 const changes = new Emitter<number>();
-const platformHost = {
+export const platformHost = {
   clock: systemClock,
   ask,
   // what hasn't left soon never does, however long its answer may take
@@ -32,7 +32,6 @@ const platformHost = {
   service: () => pageContext().env['NOVRA_FILE_SERVICE_URL'] || CacheStore.sysParamValue(SYS_PARAMS.FILE_SERVICE_URL),
   onInstance: (listener: (sno: number) => void): Disposable => changes.event(listener),
 };
-export const runHost = platformHost;
 
 /** The strategies of the user's organisation, and the one that a page is about. */
 class StrategyList {

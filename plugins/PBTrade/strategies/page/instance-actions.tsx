@@ -36,7 +36,7 @@ function tell(operated: Operated): void {
 function InstanceOperationResult({ operated }: { operated: Operated }) {
   const { message, title } = operationResult(operated);
   const rows = operated.failResult.map((row: TradeRow) => ({
-    ...{ status: false, name: textOf(row['instance_name']), errmsg: textOf(row['remark']) || '网络超时' },
+    ...{ status: false, name: textOf(row['instance_name']), errmsg: textOf(row['remark']) },
   }));
   return (
     <>

@@ -5,13 +5,13 @@ import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { forbiddenTime, type InstanceValues, instanceForm } from '../common/instance-form';
 import { InstanceRun, type InstanceRunOptions } from '../common/instance-run';
-import { runHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
+import { platformHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
 import { UploadView } from './upload-view';
 
 // A new instance of a strategy, or other files for one: the form, and then how it gets on.
 
 const chosen = () => host.configs.getInstance('StrategyInstanceForm', true);
-const choices = (name: 'strategy_instance_run_model' | 'strategy_instance_log_level') =>
+export const choices = (name: 'strategy_instance_run_model' | 'strategy_instance_log_level') =>
   systemDict[name].raws.map(({ subitem: value, subitemname: label }) => ({ value, label }));
 
 let isOpening = false;
@@ -137,7 +137,7 @@ const running = [{ label: '确定', disabled: true }, '终止'];
 
 /** The user can watch it, and stop it until it runs. */
 function follow(options: InstanceRunOptions): void {
-  const run = new InstanceRun(runHost, store, options);
+  const run = new InstanceRun(platformHost, store, options);
   const isOver = () => run.state === 'done' || run.state === 'failed';
   const title = options.isEdit ? '修改策略实例' : '运行策略实例';
   const popup = Popup.show({

@@ -11,7 +11,7 @@ import { isEditable } from '../common/instances';
 import { fileList, instanceFiles, instanceList, instanceLogList, logFilters } from '../common/strategy-lists';
 import { strategyInstanceListStore as instances, strategyInstanceLogStore as logs, strategyLists } from './desk';
 import { instanceActions } from './instance-actions';
-import { openInstanceForm } from './instance-editor';
+import { choices, openInstanceForm } from './instance-editor';
 import { StrategyListPanel } from './strategy-list';
 
 const list = strategyLists.trade;
@@ -39,8 +39,7 @@ const instancePage = () =>
       edit: (row) => <EditButton row={row} />,
     }),
   );
-const levels = () =>
-  systemDict.strategy_instance_log_level.raws.map(({ subitem: value, subitemname: label }) => ({ value, label }));
+const levels = () => choices('strategy_instance_log_level');
 const logPage = (type: 'operate' | 'running') => {
   const id = `strategyLog.${type}`;
   const describe = () => instanceLogList(id, logs.recordsOf(type), systemDict.nameOf);
@@ -97,6 +96,7 @@ const StrategyInstanceList = observer(function StrategyInstanceList() {
 export default observer(function StrategyTradePage({ isShown }: MenuPageProps) {
   const { selected, selectSno } = list;
   const instance = numberOf(instances.selectInstance?.['instance_sno']) || 0;
+  const changes = textOf(instances.selectInstance?.['config_file_times']);
   useEffect(() => {
     if (!isShown) return;
     void list.queryStategyList();
@@ -109,10 +109,11 @@ export default observer(function StrategyTradePage({ isShown }: MenuPageProps) {
   useEffect(() => {
     if (isShown) instances.choose(selectSno);
   }, [isShown, selectSno]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its files were changed
   useEffect(() => {
     logs.setSelectInstance(instance);
     files.choose(instance);
-  }, [instance]);
+  }, [instance, changes]);
   return (
     <HGROUP id="strategyTrade">
       <View width={240}>

@@ -29,6 +29,12 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
 
+/** Instructions as pushes have them. */
+const records = {
+  ...{ clock: systemClock, onRecords: changedInstructions },
+  record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
+};
+
 /** What may be taken back of subscriptions to new issues is another matter than of orders in the market. */
 export const cancelRulesOf = (entry: PopupKey | undefined): CancelRules =>
   entry === 'ipoCancelInstr' ? orderRulesRegistry.ipo : orderRulesRegistry.instr.common;
@@ -43,8 +49,7 @@ export function cancelTips(instrs: readonly TradeRow[]): string {
 export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {
   return cancelInstructions(
     {
-      ...{ clock: systemClock, rules: orderRulesRegistry.instr.common, onRecords: changedInstructions },
-      record: (kid) => tradeCacheStore.getInstr(String(kid)),
+      ...{ ...records, rules: orderRulesRegistry.instr.common },
       sending: (rows, answers) => followOutcomes('撤单', rows.length, answers),
       isSilent: () => true,
       checkNextPersons: (rows) => checkNextPersons(rows, 'cancel'),
@@ -98,12 +103,7 @@ async function takeBack(
   const config = Config.pageConf[entry];
   const outcomes = await cancelInstructions(
     {
-      ...{
-        clock: systemClock,
-        rules: cancelRulesOf(entry),
-      },
-      record: (kid) => tradeCacheStore.getInstr(String(kid)),
-      onRecords: changedInstructions,
+      ...{ ...records, rules: cancelRulesOf(entry) },
       sending: (rows, answers) => followOutcomes(caption, rows.length, answers),
       isSilent: () => !isAsked && config.settingHandler.getVal(entry)?.noLongerRemind === true,
       // a chase ends with whoever runs it

@@ -10,6 +10,8 @@ export interface SimpleTradeAction {
   readonly data: readonly TradeRow[];
   /** What it does beyond these rows. The user has to see that, though he wants no question. */
   readonly tips?: string;
+  /** Asked before anything is done: false keeps the question open. */
+  allows?(rows: readonly TradeRow[]): Promise<boolean>;
   /** Gets the rows to which the user said yes. */
   onConfirm(rows: readonly TradeRow[]): void;
   /** He said no. */
@@ -22,6 +24,7 @@ export function confirmSimpleTradeAction({
   type,
   data,
   tips = '',
+  allows,
   onConfirm,
   onDecline,
 }: SimpleTradeAction): boolean {
@@ -33,6 +36,7 @@ export function confirmSimpleTradeAction({
   }
   void openConfirmation({
     ...{ config, title: `${type}确认`, rows: data, tips, placed: { label: type } },
+    ...(allows && { allows }),
     async confirmed(rows) {
       onConfirm(rows);
       return [];

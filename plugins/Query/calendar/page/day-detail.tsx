@@ -2,9 +2,9 @@ import { HighlightText, investmentCalendar, showCalendarEventDialog } from '@ob/
 import { textOf, timeText, weeksOf } from '@ob/trade';
 import { Button, Empty, Icon } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import { weekdays } from './month';
 
 const store = investmentCalendar;
-const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
 /** The events of the chosen day. */
 export const CalendarDayDetail = observer(function CalendarDayDetail() {

@@ -24,8 +24,7 @@ export const CalendarDetailPanel = observer(function CalendarDetailPanel({ keywo
           store.setActiveDetailPanel(kind);
         }}
       />
-      <CalendarEventList isMessage keyword={keyword} isHidden={activeDetailPanel !== 'msg'} />
-      <CalendarEventList isMessage={false} keyword={keyword} isHidden={activeDetailPanel !== 'event'} />
+      <CalendarEventList key={activeDetailPanel} isMessage={activeDetailPanel === 'msg'} keyword={keyword} />
     </section>
   );
 });
@@ -33,12 +32,10 @@ export const CalendarDetailPanel = observer(function CalendarDetailPanel({ keywo
 interface ListProps {
   isMessage: boolean;
   keyword: string;
-  isHidden: boolean;
 }
 
 /** By day: messages from the newest on, events in their order. */
-const CalendarEventList = observer(function CalendarEventList({ isMessage, keyword, isHidden }: ListProps) {
-  if (isHidden) return null;
+const CalendarEventList = observer(function CalendarEventList({ isMessage, keyword }: ListProps) {
   const { msgList, eventList, selectedDate, messageFault } = store;
   const month = selectedDate.slice(0, 6);
   const isOfMonth = ({ begindate, enddate }: TradeRow) =>

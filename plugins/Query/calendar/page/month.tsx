@@ -5,7 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 
 const store = investmentCalendar;
-const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+export const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 const HEAD = 24;
 const LINE = 19;
 

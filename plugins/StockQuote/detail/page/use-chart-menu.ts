@@ -37,7 +37,9 @@ export function useChartMenu({ stock, isDay, isTrade, onOverlays, onDraw }: Char
     }
   };
   const open = useEffectEvent((event: MouseEvent, chart: KlineHost['chart'] | IntradayHost['chart']) => {
-    const price = hasPrice && chart instanceof IntradayChart ? chart.getcurprice().text : undefined;
+    const read = hasPrice && chart instanceof IntradayChart ? chart.getcurprice() : undefined;
+    // before the first quote there is none, and nothing to order at
+    const price = read?.price ? read.text : undefined;
     const groups = chartMenu({
       ...{ isOwn: own?.isOwn, canOverlay: onOverlays !== undefined, canDraw: onDraw !== undefined },
       ...{ price, orders: ordersOf(), timestyle: isDay ? timestyle : undefined },

@@ -1,4 +1,4 @@
-import { type Clock, type Disposable, type QuotedStock, type QuoteRecord, toDisposable } from '@ob/trade';
+import type { Clock, Disposable, QuotedStock, QuoteRecord } from '@ob/trade';
 import { getKey, type QuoteRow, withFields } from './quote-rows';
 
 export type ListedStock = QuotedStock;
@@ -63,11 +63,6 @@ export class FollowedQuotes implements Disposable {
     }
     for (const [key, stock] of wanted) {
       if (this.watched.has(key)) continue;
-      // before the first answer, which may come at once
-      this.watched.set(
-        key,
-        toDisposable(() => {}),
-      );
       this.watched.set(
         key,
         this.watch(stock, (quote) => this.take(key, stock, quote), this.heard.onFault),

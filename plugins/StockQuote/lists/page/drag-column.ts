@@ -1,4 +1,5 @@
-import { DisposableStore, toDisposable } from '@ob/trade';
+import { DisposableStore } from '@ob/trade';
+import { hear } from './taps';
 
 // What the mouse does with the columns of a quote list.
 
@@ -8,15 +9,13 @@ export const zoomOf = (element: Element) => element.currentCSSZoom || 1;
 /** Until the button is let go, wherever the mouse is. */
 export function followMouse(move: (event: MouseEvent) => void, end: (event: MouseEvent) => void): void {
   const owned = new DisposableStore();
-  const hear = (name: 'mousemove' | 'mouseup', run: (event: MouseEvent) => void) => {
-    document.addEventListener(name, run);
-    owned.add(toDisposable(() => document.removeEventListener(name, run)));
-  };
-  hear('mousemove', move);
-  hear('mouseup', (event) => {
-    owned.dispose();
-    end(event);
-  });
+  owned.add(hear('mousemove', move));
+  owned.add(
+    hear('mouseup', (event) => {
+      owned.dispose();
+      end(event);
+    }),
+  );
 }
 
 export function dragWidth(start: MouseEvent, drag: { move(distance: number): void; end(): void }): void {

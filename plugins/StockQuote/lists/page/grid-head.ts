@@ -8,7 +8,6 @@ import { dragColumn, dragWidth } from './drag-column';
 export interface GridHeadOptions {
   readonly fixedCount: number;
   readonly showIdx: boolean;
-  readonly headHeight: number;
   readonly sort: (key: SortKey) => void;
   readonly sortable: boolean | readonly string[];
   readonly resizecolumns?: boolean | undefined;
@@ -150,9 +149,11 @@ export class GridHead {
       if (isReload) this.options.reload();
       else if (key !== undefined) this.options.sort(key);
     });
-    const isFixed = this.columns.indexOf(column) < this.options.fixedCount;
-    if (this.options.mvcolumns && !isFixed)
-      cell.addEventListener('mousedown', (event) => this.move(event, column, cell));
+    const isMovable = this.options.mvcolumns && this.columns.indexOf(column) >= this.options.fixedCount;
+    cell.addEventListener('mousedown', (event) => {
+      this.hasDragged = false;
+      if (isMovable) this.move(event, column, cell);
+    });
     if (this.options.resizecolumns) cell.append(this.handle(column));
     return cell;
   }
@@ -178,7 +179,6 @@ export class GridHead {
   }
 
   private move(event: MouseEvent, column: QuoteHead, cell: HTMLElement): void {
-    this.hasDragged = false;
     dragColumn(event, {
       ...{ cell, list: this.element.parentElement! },
       begins: () => (this.hasDragged = true),

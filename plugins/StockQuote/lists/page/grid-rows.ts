@@ -18,7 +18,6 @@ interface DrawnRow {
   readonly scrolling: HTMLTableRowElement;
   readonly index: HTMLElement | undefined;
   readonly cells: readonly Cell[];
-  record: QuoteRow;
 }
 
 export interface GridRowsOptions {
@@ -74,7 +73,6 @@ export class GridRows implements DrawnRows {
     if (!drawn) return;
     const record = formatter(row);
     for (const cell of drawn.cells) this.write(cell, record);
-    drawn.record = record;
   }
 
   remove(key: string): void {
@@ -118,7 +116,7 @@ export class GridRows implements DrawnRows {
       this.write(cell, record, true);
       return cell;
     });
-    return { fixed, scrolling, index: index?.querySelector('span') ?? undefined, cells, record };
+    return { fixed, scrolling, index: index?.querySelector('span') ?? undefined, cells };
   }
 
   private write(cell: Cell, record: QuoteRow, isNew = false): void {

@@ -101,7 +101,7 @@ export class Grid implements Disposable {
     });
     const given = heads ?? (options.sort ? GridConstants.QUOTE_HEADS : GridConstants.QUOTE_NOSORT_HEADS);
     this.head = new GridHead(given, {
-      ...{ showIdx, headHeight, fixedCount: FIXED, sortable: options.sort ?? false, reloadZxg: options.reloadZxg },
+      ...{ showIdx, fixedCount: FIXED, sortable: options.sort ?? false, reloadZxg: options.reloadZxg },
       ...{ resizecolumns: options.resizecolumns, mvcolumns: options.mvcolumns },
       sort: (key) => this.sort(key, !this.isNumber(key), true),
       reload: () => this.unsort(),
@@ -175,11 +175,12 @@ export class Grid implements Disposable {
   sort(key: SortKey, asc = true, isByUser = false): void {
     const isAgain = isByUser && this.lastSort.key === key;
     const isRising = isAgain ? !this.lastSort.asc : asc;
+    // first, or the new order would be asked for where the list stood
+    this.scrollTo(0);
     this.dataset.config({ sortKey: key, asc: isRising });
     if (isByUser) rememberSort(this.options.gridType, this.options.market, key, isRising);
     this.lastSort = { key, asc: isRising };
     this.head.mark(key, isRising);
-    this.scrollTo(0);
     this.scrollHorizontalBy(-this.hscroll);
   }
 

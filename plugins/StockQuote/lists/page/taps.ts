@@ -82,7 +82,8 @@ function placeOf(event: MouseEvent | TouchEvent): Place | undefined {
   return point && { x: point.clientX, y: point.clientY };
 }
 
-function hear<K extends keyof DocumentEventMap>(name: K, listener: (event: DocumentEventMap[K]) => void): Disposable {
-  document.addEventListener(name, listener);
-  return { dispose: () => document.removeEventListener(name, listener) };
+/** Wherever in the page it happens. */
+export function hear<K extends keyof DocumentEventMap>(name: K, run: (event: DocumentEventMap[K]) => void): Disposable {
+  document.addEventListener(name, run);
+  return { dispose: () => document.removeEventListener(name, run) };
 }

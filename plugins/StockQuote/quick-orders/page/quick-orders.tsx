@@ -44,6 +44,8 @@ export function openQuickOrder(entry: QuickEntry, { market, code }: QuotedStock,
     popupClosing: () => isSending,
     popupWillClose: () => listening.dispose(),
   });
+  // one that has to be answered first keeps others from opening
+  if (popup.isClosed) return;
   const listening = AppDispatcher.register(({ action }) => {
     if (ends.has(action.type)) popup.destroy();
   });

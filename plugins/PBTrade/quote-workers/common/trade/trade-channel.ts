@@ -14,7 +14,7 @@ import {
   VerifyCodeSubCmd as Verify,
 } from '@ob/quotes';
 import { type Clock, DisposableStore, formatDate, isRecord, numberOf, processLog, textOf } from '@ob/trade';
-import type { Answer, Connect, Header } from '../connect';
+import { type Answer, type Connect, failure, type Header } from '../connect';
 import type { QuoteSdkConfigStore } from '../settings';
 import type { QuoteSite, WebConnect } from '../web-connect';
 import type { SessionCore, SessionGroup, SessionInfo } from './session-group';
@@ -217,7 +217,7 @@ function lineOf(connection: WebConnect, genClientSeq: () => number): TradeLine {
         waiting.dispose();
         listener(told);
       };
-      const lose = () => answer({ error: { code: QuoteResult.RET_NETERR, text: '网络错误' } });
+      const lose = () => answer(failure(QuoteResult.RET_NETERR));
       const isMine = (header: { clientSeq: number }) => header.clientSeq === clientSeq;
       waiting.add(connection.onData(({ header, body }) => isMine(header) && answer({ body })));
       waiting.add(
