@@ -48,8 +48,8 @@ export default defineConfig({
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
-          // each file has its own folder, ports and terminal, which is several processes that often wait for each other
-          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.85)),
+          // each file has its own folder, ports and terminal, which is several busy processes
+          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.6)),
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,
