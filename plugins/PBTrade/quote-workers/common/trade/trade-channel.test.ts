@@ -187,6 +187,15 @@ test.each([
   expect([sessions.isLogin('0'), heard[0]?.sessions]).toEqual([true, []]);
 });
 
+test('who is refused by the bond platform opens no session that has timed out', async () => {
+  const { handlers, sessions } = await open((command) =>
+    command === CMD.BONDPRO ? { answer: { resp: { clientId: 'd1', error: { code: 5 } } } } : {},
+  );
+  sessions.timeoutSession();
+  await handlers['login']!({ req: { assetProp: '0' } });
+  expect([sessions.isLocked(), sessions.isLogin('0')]).toEqual([true, false]);
+});
+
 test('a channel is started once', async () => {
   const { channel, site } = await open();
   expect(() => channel.init(site)).toThrow('trade already inited!');

@@ -114,9 +114,11 @@ function loggedIn(channel: TradeChannel) {
       sessions.getSession(clientId)?.getSessionCore(),
     );
     sessions.setSessionRelated(clientId, assetProp, { bankAccountData, stkAccountData, riskData, clientData });
-    if (sessions.isLocked()) sessions.unlockSession();
     const { error } = resp;
-    if (!(isRecord(error) && numberOf(error['code']))) sessions.switchSession(clientId, true);
+    // who was refused opens nothing that is locked
+    if (isRecord(error) && numberOf(error['code'])) return answer;
+    if (sessions.isLocked()) sessions.unlockSession();
+    sessions.switchSession(clientId, true);
     return answer;
   };
 }
