@@ -10,6 +10,8 @@ export type WatchQuote = (
   onFault: (reason: string) => void,
 ) => Disposable;
 
+/** Once quotes come again, those of the others are there within this time. */
+const RETURN = 5000;
 /** So long a list must rest before the quotes of what it shows are asked for. */
 const REST = 120;
 
@@ -17,12 +19,19 @@ const REST = 120;
 export class FollowedQuotes implements Disposable {
   private readonly watched = new Map<string, Disposable>();
   private readonly quotes = new Map<string, Followed>();
+  /** Of which something went wrong, and nothing has come since. */
+  private readonly failed = new Set<string>();
   private planned: Disposable | undefined;
+  private forgetting: Disposable | undefined;
 
   constructor(
     private readonly clock: Pick<Clock, 'after'>,
     private readonly watch: WatchQuote,
-    private readonly heard: { onQuote(key: string, quote: QuoteRow): void; onFault(reason: string): void },
+    private readonly heard: {
+      /** Without a quote: nobody knows any more how old it is. */
+      onQuote(key: string, quote: QuoteRow | undefined): void;
+      onFault(reason: string): void;
+    },
   ) {}
 
   /** As a list shows it. */
@@ -49,6 +58,7 @@ export class FollowedQuotes implements Disposable {
 
   dispose(): void {
     this.planned?.dispose();
+    this.forgetting?.dispose();
     this.change([]);
   }
 
@@ -58,6 +68,7 @@ export class FollowedQuotes implements Disposable {
       if (wanted.has(key)) continue;
       watching.dispose();
       this.watched.delete(key);
+      this.failed.delete(key);
       // nobody knows any more how old it is
       this.quotes.delete(key);
     }
@@ -65,7 +76,14 @@ export class FollowedQuotes implements Disposable {
       if (this.watched.has(key)) continue;
       this.watched.set(
         key,
-        this.watch(stock, (quote) => this.take(key, stock, quote), this.heard.onFault),
+        this.watch(
+          stock,
+          (quote) => this.take(key, stock, quote),
+          (reason) => {
+            this.failed.add(key);
+            this.heard.onFault(reason);
+          },
+        ),
       );
     }
   }
@@ -73,7 +91,17 @@ export class FollowedQuotes implements Disposable {
   private take(key: string, { market, code, name }: ListedStock, given: QuoteRecord): void {
     const quote = given as unknown as QuoteRow;
     this.quotes.set(key, { stock: { market, code, name }, quote });
+    this.failed.delete(key);
+    if (this.failed.size) this.forgetting ??= this.clock.after(RETURN, () => this.forget());
     this.heard.onQuote(key, quote);
+  }
+
+  /** Only these have failed: an old price would look like those of the others. */
+  private forget(): void {
+    this.forgetting = undefined;
+    for (const key of this.failed) {
+      if (this.quotes.delete(key)) this.heard.onQuote(key, undefined);
+    }
   }
 }
 

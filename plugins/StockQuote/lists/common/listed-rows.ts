@@ -60,8 +60,8 @@ class Rows implements OpenRows {
     this.quotes = new FollowedQuotes(host.clock, host.watch, {
       onQuote: (key, quote) => {
         const entry = this.byKey.get(key);
-        if (entry) entry.figure = figureOf(quote, this.wish?.sortKey);
-        target.fail('');
+        if (entry) entry.figure = figureOf(quote ?? entry.bare, this.wish?.sortKey);
+        if (quote) target.fail('');
         this.passes.soon();
       },
       onFault: (reason) => target.fail(reason),

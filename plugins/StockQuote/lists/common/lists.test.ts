@@ -175,6 +175,29 @@ it('follows the quotes of the listed securities in sight, and all of them once t
   expect(followed.size).toBe(0);
 });
 
+it('shows no price of a security that alone has none any more, once the others have theirs again', () => {
+  const faults = new Map<string, (reason: string) => void>();
+  const source = new ListedRows({
+    clock,
+    watch(stock, onQuote, onFault) {
+      faults.set(stock.code, onFault);
+      return watch(stock, onQuote, onFault);
+    },
+  });
+  const dataset = new Dataset(source);
+  const shown = shownBy(dataset);
+  const priceOf = (at: number) => shown.list[at]!.row['risepercent'];
+  source.setStocks([...'ab'].map((code): ListedStock => ({ market: 'sh', code, name: code })));
+  dataset.setFrame(0, 2);
+  for (const code of 'ab') quote(code, 1);
+  for (const fail of faults.values()) fail('行情中断');
+  clock.advance(60_000);
+  expect([priceOf(0), priceOf(1)]).toEqual([value(1), value(1)]);
+  quote('a', 2);
+  clock.advance(6000);
+  expect([priceOf(0), priceOf(1)]).toEqual([value(2), undefined]);
+});
+
 it('pages through a ranking: only the last question counts, and rows in sight are in the order of what they show', () => {
   const asked: { query: RankQuery; answer: Parameters<AskRanking>[1]; isOpen: boolean }[] = [];
   const ask: AskRanking = (query, answer) => {
