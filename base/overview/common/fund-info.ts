@@ -184,7 +184,7 @@ export class FundOverviewInfo {
   async refreshData(fundid: unknown, isThrottled = false): Promise<void> {
     const refreshed = this.refreshFundInfo(fundid);
     if (isThrottled) this.sync(fundid);
-    else void this.syncAccounts(fundid);
+    else void this.syncAccounts(fundid, true);
     this.fundChanged.fire(fundid);
     await refreshed;
   }
@@ -282,16 +282,29 @@ export class FundOverviewInfo {
     };
   }
 
-  private async syncAccounts(fundid: unknown): Promise<void> {
+  /** `isWanted`: the user has asked for it, and is told what his counters refuse. */
+  private async syncAccounts(fundid: unknown, isWanted = false): Promise<void> {
     let isFirst = true;
+    let refusal = '';
     for (const { projectid, fundacct, fundid: own } of this.host.accounts()) {
       const servergroup = this.host.serverGroupOf(projectid);
       if (textOf(own) !== textOf(fundid) || servergroup === undefined) continue;
       const { errcode, errmsg } = await this.host.sync({ fundid, fundacct, servergroup });
-      if (errcode) processLog.warn('[fundoverview]', PB_LBM.DATA_SYNC, fundacct, errcode, errmsg);
+      if (errcode) {
+        processLog.warn('[fundoverview]', PB_LBM.DATA_SYNC, fundacct, errcode, errmsg);
+        refusal ||= errmsg || `错误码${errcode}`;
+      }
       if (isFirst && textOf(this.activeAsset?.fundid) === textOf(fundid)) void this.queryAssetFlow(true);
       isFirst = false;
     }
+    const key = `sync:${textOf(fundid)}`;
+    if (!refusal && !this.faults.has(key)) return;
+    const faults = new Map(this.faults);
+    faults.delete(key);
+    if (refusal && isWanted) faults.set(key, `柜台未同步，资产可能不是最新：${refusal}`);
+    runInAction(() => {
+      this.faults = faults;
+    });
   }
 }
 

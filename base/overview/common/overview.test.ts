@@ -155,6 +155,20 @@ test('figures that come anew say how they have moved; a refusal leaves the old o
   expect([info.fault, info.assets.length]).toEqual(['服务忙', 2]);
 });
 
+test('who asks for newer figures hears that a counter has none, until it has', async () => {
+  let answer: Answer = { fault: '柜台未连接' };
+  const { info } = start({ sync: () => answer });
+  info.queryFundAuthority();
+  await settled();
+  await info.refreshData(501);
+  await settled();
+  expect(info.fault).toBe('柜台未同步，资产可能不是最新：柜台未连接');
+  answer = [];
+  await info.refreshData(501);
+  await settled();
+  expect(info.fault).toBe('');
+});
+
 test('a fault of one product ends with its next answer, and a late one is none; another organisation begins with nothing', async () => {
   const waiting: ((told: Told) => void)[] = [];
   const { info, host } = start();

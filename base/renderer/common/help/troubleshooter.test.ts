@@ -82,7 +82,7 @@ it('waits a second for what may never answer, and goes on after a check that fai
   expect(shooter).toMatchObject({ isRunning: false, sdbDataVolume: -1, ipcConnect: false });
   const broken = open({ checkPlugins: () => Promise.reject(new Error('gone')) }).shooter;
   await broken.run();
-  expect(broken).toMatchObject({ isRunning: false, testSpeedResult: [{ errcode: 0 }, { errcode: -1 }] });
+  expect(broken).toMatchObject({ isRunning: false, fault: 'gone', testSpeedResult: [{ errcode: 0 }, { errcode: -1 }] });
 });
 
 it.each([

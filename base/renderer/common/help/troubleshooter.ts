@@ -59,6 +59,8 @@ export class Troubleshooter {
   isRunning = false;
   plugin: PluginCheck = { currentTestPlugin: '', cacheVersion: '', currentAsarMd5: '', systemPermission: false };
   currentVersion = '';
+  /** Why it was broken off: what is found here is older, or nothing. */
+  fault = '';
   cdnConnectivity = false;
   isAsarMd5Same = false;
   sdbCurrentLock = '';
@@ -84,8 +86,12 @@ export class Troubleshooter {
 
   async run(): Promise<void> {
     if (this.isRunning) return;
-    this.isRunning = true;
-    await Promise.all([this.testPlugin(), this.testWebIframe()].map((test) => test.catch(logFault)));
+    this.set({ isRunning: true, fault: '' });
+    const broken = (error: unknown) => {
+      logFault(error);
+      this.set({ fault: error instanceof Error ? error.message : String(error) });
+    };
+    await Promise.all([this.testPlugin(), this.testWebIframe()].map((test) => test.catch(broken)));
     this.set({ isRunning: false });
   }
 

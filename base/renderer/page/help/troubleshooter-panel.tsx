@@ -18,7 +18,7 @@ interface Line {
 export const TroubleshooterPanel = observer(({ help }: { help: HelpHost }) => {
   const [shooter] = useState(() => new Troubleshooter(help.checks));
   useEffect(() => void shooter.run(), [shooter]);
-  const { isRunning } = shooter;
+  const { isRunning, fault } = shooter;
   return (
     <div className="help-page checks">
       <p>
@@ -30,6 +30,11 @@ export const TroubleshooterPanel = observer(({ help }: { help: HelpHost }) => {
           <Button onClick={() => help.openPath(getPaths()['logToday'] ?? '')}>打开日志目录</Button>
         </span>
       </p>
+      {fault && (
+        <p className="bad" role="alert">
+          检测未完成：{fault}。以下部分结果没有更新，请重新检测
+        </p>
+      )}
       <ul aria-busy={isRunning}>
         {linesOf(shooter).map(({ name, isGood, text }) => (
           <li key={name}>
