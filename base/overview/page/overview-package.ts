@@ -1,7 +1,7 @@
 // The package `@ob/overview`, as plugins import it: what products are worth and how they went, in one set of figures for the
 // window.
 
-export { amountOf, shown, sumOf } from '../common/asset-classes';
+export { shown, sumOf } from '../common/asset-classes';
 export { FundOverviewInfo, type Product } from '../common/fund-info';
 export { QueryType } from '../common/overview-api';
 export { AssetFlow } from './asset-flow';

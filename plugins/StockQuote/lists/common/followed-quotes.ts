@@ -102,6 +102,7 @@ export class FollowedQuotes implements Disposable {
     for (const key of this.failed) {
       if (this.quotes.delete(key)) this.heard.onQuote(key, undefined);
     }
+    this.failed.clear();
   }
 }
 
