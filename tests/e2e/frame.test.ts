@@ -55,6 +55,8 @@ it('an order that was refused while the line was down is told when it is back, i
 });
 
 it('the skin and the size are as they were left after a restart, and nothing is told again', async () => {
+  // what the test before has opened
+  if (await main.locator('dialog.MsgQryDetail').isVisible()) await main.keyboard.press('Escape');
   await main.getByTitle('皮肤').click();
   await main.getByRole('button', { name: '浅色主题' }).click();
   await main.getByTitle('界面大小').click();
