@@ -72,11 +72,11 @@ it('asks for an account first, then shows page after page as far as somebody loo
 
 it('opens every menu below a menu, by its tab and from elsewhere, and comes back to the last', async () => {
   const tab = (name: string) => main.locator('[data-plugin=Query]').getByText(name, { exact: true });
-  await tab('交割流水').click();
-  await main.getByText('「交割流水」尚未开放').waitFor();
+  await tab('场内证券交割流水').click();
+  await main.getByText('「场内证券交割流水」尚未开放').waitFor();
   await tab('交易流水').click();
-  await tab('账户变动').click();
-  await main.getByText('「交割流水」尚未开放').waitFor();
+  await tab('账户变动流水').click();
+  await main.getByText('「场内证券交割流水」尚未开放').waitFor();
   await main.evaluate(
     "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.OUT_DELVERY_FLOW))",
   );

@@ -56,6 +56,7 @@ export class ListPage {
         sortBy: false,
         more: false,
         form: false,
+        asked: false,
         hasAsked: false,
       },
       note: observable,
@@ -89,9 +90,14 @@ export class ListPage {
     return this.source?.more?.() ?? false;
   }
 
+  /** What its form was last sent with. */
+  get asked(): object | undefined {
+    return this.question.values;
+  }
+
   /** Whether there is an answer to wait for. A list with a form asks nothing by itself. */
   get hasAsked(): boolean {
-    return !this.form || this.question.values !== undefined;
+    return !this.form || this.asked !== undefined;
   }
 
   /** The first of all rows under one more condition, whether the list has it or not. */

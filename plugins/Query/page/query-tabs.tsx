@@ -1,0 +1,33 @@
+import type { ListDescription, SharedFilterKey } from '@ob/trade';
+import { ListPanel, ListTabs } from '@ob/ui';
+import { useState } from 'react';
+import { takeOver } from '../common/take-over';
+import { type QueryHost, queryPage } from './query-host';
+
+export interface QueryTab {
+  readonly label: string;
+  describe(host: QueryHost): ListDescription<SharedFilterKey>;
+}
+
+/** Which tab of each screen was last open, for as long as the window lives. */
+const remembered = new Map<string, string>();
+
+/** Lists that answer one question in several ways. Whoever opens another tab finds what he has asked for. */
+export function QueryTabs({ id, label, tabs }: { id: string; label: string; tabs: readonly QueryTab[] }) {
+  const [value, setValue] = useState(remembered.get(id) ?? '0');
+  const pageAt = (index: string) => queryPage(`${id}.${index}`, tabs[Number(index)]!.describe);
+  const open = (next: string) => {
+    remembered.set(id, next);
+    setValue(next);
+    takeOver(pageAt(value), pageAt(next));
+  };
+  return (
+    <ListTabs
+      {...{ label, value, onChange: open }}
+      tabs={tabs.map((tab, index) => ({
+        ...{ id: String(index), label: tab.label },
+        content: (toolbar: Element | null) => <ListPanel page={pageAt(String(index))} toolbar={toolbar} />,
+      }))}
+    />
+  );
+}
