@@ -292,8 +292,10 @@ export class Windows {
     if (isOurs || isWeb || url.startsWith('chrome://new')) this.closeTarget(targetId);
     if (isWeb && !this.turnedAway.has(targetId)) this.strays.fire(url);
     if (isWeb) this.turnedAway.add(targetId);
-    else if (canAccessOpener && !this.onTheirWay.has(targetId)) void this.watchEmpty(targetId);
-    else if (url.startsWith('blob:')) void this.watchMade(targetId);
+    else if (url.startsWith('blob:')) {
+      this.onTheirWay.delete(targetId);
+      void this.watchMade(targetId);
+    } else if (canAccessOpener && !this.onTheirWay.has(targetId)) void this.watchEmpty(targetId);
   }
 
   /** Many sites open an empty window and send it somewhere. One could as well write into it what looks like the terminal. */
@@ -305,6 +307,8 @@ export class Windows {
       const expression = 'Boolean(document.body?.childNodes.length)';
       const look = this.call(targetId, 'Runtime.evaluate', { expression });
       const { result } = (await look.catch(() => ({}))) as { result?: { value?: unknown } };
+      // it has arrived meanwhile, and somebody else looks at what it shows
+      if (!this.onTheirWay.has(targetId)) return;
       if (result?.value) break;
     }
     this.closeTarget(targetId);

@@ -240,8 +240,15 @@ export class InvestmentCalendarStore {
   async queryEventListByDate(date: Day = this.selectedDate): Promise<void> {
     const missing = around(date).filter((month) => !this.months.get(month)?.length);
     const loads = missing.map((month) => this.queryEventListForAMonth(month));
-    if (this.lacksTypes) loads.push(this.host.loadEventTypes().then(() => runInAction(() => this.learnTypes())));
+    if (this.lacksTypes) loads.push(this.loadTypes());
     if (loads.length) await this.during(Promise.all(loads));
+  }
+
+  /** Where they aren't known yet. */
+  async loadTypes(): Promise<void> {
+    if (!this.lacksTypes) return;
+    await this.host.loadEventTypes();
+    runInAction(() => this.learnTypes());
   }
 
   async queryEventListForAMonth(month: Month): Promise<void> {

@@ -4,7 +4,6 @@ import type { Event } from '../../core/common/lifecycle';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { host } from '../../host/page/host';
 import { reminderStrip } from '../../renderer/page/main/reminder-strip';
-import { CacheStore } from '../../renderer/page/market';
 import { firmToday } from '../../renderer/page/server-clock';
 import { playSound } from '../../renderer/page/sounds';
 import { formatHms } from '../common/event';
@@ -70,8 +69,9 @@ export function startCalendar(onReady: Event<boolean>): void {
     reminders.clear();
     hasBegun = false;
     if (!host.loginInfo.getTradeLoginId() || !isCalendarEnabled()) return;
-    if (!CacheStore.data.eventTypeDict.length) await CacheStore.queryCalendarSubeventType();
     investmentCalendar.begin();
+    // months that somebody looks at by then stay
+    await investmentCalendar.loadTypes();
     hasBegun = true;
     void learn();
   };

@@ -10,6 +10,8 @@ export interface KeptSettings {
   removeItem(key: string): void;
   keys(): readonly string[];
   onChange(listener: (key: string) => void): Disposable;
+  /** They are another user's from now on. */
+  onUserChange(listener: () => void): Disposable;
 }
 
 const PREFIX = 'charts:lines:';
@@ -23,7 +25,7 @@ const chartOf = ({ type, period }: LineKey) => period || type;
 export class LineStore implements DrawLines {
   /** How many there are of each security, as far as that was asked. */
   private readonly counts = new Map<string, number>();
-  private readonly changed = new Emitter<Pick<LineKey, 'market' | 'code'>>();
+  private readonly changed = new Emitter<Pick<LineKey, 'market' | 'code'> | undefined>();
   private lastId = 0;
   readonly onChange = this.changed.event;
 
@@ -36,6 +38,10 @@ export class LineStore implements DrawLines {
       this.counts.delete(key);
       const [market = '', code = ''] = key.slice(PREFIX.length).split(':');
       this.changed.fire({ market, code });
+    });
+    settings.onUserChange(() => {
+      this.counts.clear();
+      this.changed.fire(undefined);
     });
   }
 

@@ -35,8 +35,15 @@ class Chart implements LineAxes {
 function newSettings() {
   const all = new Map<string, Record<string, unknown>>();
   const changed = new Emitter<string>();
+  const left = new Emitter<void>();
   return {
     all,
+    onUserChange: left.event,
+    /** Somebody else, who has drawn nothing. */
+    changeUser() {
+      all.clear();
+      left.fire();
+    },
     getItem: (key: string) => structuredClone(all.get(key)),
     keys: () => [...all.keys()],
     onChange: changed.event,
@@ -284,4 +291,12 @@ it('measures what its tools say', () => {
   ]);
   draw('4-1', [5, 150], [95, 50]);
   expect(labels(3)).toContain('38.2%  88.20');
+});
+
+it('shows nothing of another user who was there before', () => {
+  const { lines, store, settings, draw } = open();
+  draw('2-2', [35, 60], [95, 120]);
+  expect([store.count, lines.layOut()]).toMatchObject([1, { length: 1 }]);
+  settings.changeUser();
+  expect([store.count, lines.layOut()]).toEqual([0, []]);
 });

@@ -15,7 +15,8 @@ export interface DrawLines {
   /** Those of one chart. */
   clear(key: LineKey): void;
   clearAll(): void;
-  onChange(listener: (key: Pick<LineKey, 'market' | 'code'>) => void): Disposable;
+  /** Of one security, or of all when nothing is named. */
+  onChange(listener: (key: Pick<LineKey, 'market' | 'code'> | undefined) => void): Disposable;
 }
 
 /** What a chart hears of its lines. */
@@ -87,8 +88,8 @@ export class UserLines implements Disposable {
     const { key, drawlines } = chart;
     this.lines = drawlines.linesOf(key);
     this.owned.add(
-      drawlines.onChange(({ market, code }) => {
-        if (market !== key.market || code !== key.code) return;
+      drawlines.onChange((changed) => {
+        if (changed && (changed.market !== key.market || changed.code !== key.code)) return;
         this.lines = drawlines.linesOf(key);
         if (!this.chosen) this.selected = undefined;
         chart.redraw();

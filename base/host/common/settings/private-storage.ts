@@ -24,8 +24,10 @@ export class PrivateStorage {
     if (!force && String(userId) === String(this.userId)) return true;
     processLog.info('[PrivateStorage][loadCache] userId: ', userId);
     this.userId = userId;
+    const loading = this.mirror.loadPrivate(userId);
+    // from here on nobody reads what was the other one's
     this.changed.fire();
-    const entries = await raceTimeout(this.mirror.loadPrivate(userId), longestLoad, undefined, this.clock);
+    const entries = await raceTimeout(loading, longestLoad, undefined, this.clock);
     this.ready.open();
     if (!entries) processLog.warn('[PrivateStorage][loadCache] timeout!');
     else {

@@ -125,7 +125,7 @@ const TopBar = observer(function TopBar({ desk, isShown }: { desk: SimpleDesk; i
         size="s"
         onClick={() => {
           const { FILTER_ORDER_AND_MATCH, FILTER_STOCKHOLD } = SYNC_ACCT_DATAFILTER;
-          for (const datafilter of [FILTER_ORDER_AND_MATCH, FILTER_STOCKHOLD]) void syncAccounts({ datafilter });
+          void syncAccounts({ datafilter: FILTER_ORDER_AND_MATCH + FILTER_STOCKHOLD });
         }}
       >
         全部刷新
