@@ -267,6 +267,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
       form.set({ opType: this.sideFor(opType), numType, num: String(num || '') });
       this.takePrice(floatedPrice(quote!, price, floatRateValue, this.decimals));
     });
+    if (form.$('numType').value !== numType) {
+      form.invalidate('此处不能按快捷键所设的数量类型下单，快捷下单未执行');
+      return false;
+    }
     return form.submit();
   }
 
