@@ -109,6 +109,11 @@ export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
 export * from '../../core/common/vocabulary/codes/timer-strategies';
 export { type StationConfig, TradeSites } from '../../core/common/vocabulary/trade-sites';
+export * from '../../counters/common/counters';
+export * from '../../counters/common/pledged-bonds';
+export * from '../../counters/common/special-contracts';
+export * from '../../counters/common/special-gaps';
+export * from '../../counters/common/stock-gaps';
 export { formatExportData } from '../../exports/common/cells';
 export type {
   ExportFileSpec,
@@ -144,6 +149,7 @@ export * from '../../lists/common/credit-contracts';
 export * from '../../lists/common/day-filters';
 export * from '../../lists/common/filter-catalog';
 export * from '../../lists/common/hold-columns';
+export * from '../../lists/common/incomplete-note';
 export * from '../../lists/common/instr-columns';
 export * from '../../lists/common/instr-kinds';
 export * from '../../lists/common/instr-rows';

@@ -1,15 +1,19 @@
-import { type Ask, allPages, concurrency, Emitter, marketsOfCounters, type TradeRow, textOf } from '@ob/trade';
-import { type CounterAccount, counterFunction, counterParams } from '../../data/common/counters';
-import { incompleteNote } from '../../lists/common/incomplete-note';
+import {
+  type Ask,
+  concurrency,
+  Emitter,
+  incompleteNote,
+  type KeptAccount,
+  marketsOfCounters,
+  pledgedBonds,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 // What counters say of pledged bonds besides how many there are: what is on its way, and how much hangs on one issuer.
 
-const PLEDGED = 333115;
-const PAGE = 1000;
 /** How many accounts are asked at a time. */
 const AT_ONCE = 10;
-
-export type PledgingAccount = CounterAccount & TradeRow;
 
 export class PledgeFigures {
   /** By account, market and code. */
@@ -32,10 +36,10 @@ export class PledgeFigures {
   }
 
   /** The latest question counts. */
-  async load(accounts: readonly PledgingAccount[]): Promise<void> {
+  async load(accounts: readonly KeptAccount[]): Promise<void> {
     const question = ++this.questions;
     const answers = await concurrency(
-      accounts.map((account) => () => this.read(account)),
+      accounts.map((account) => () => pledgedBonds(this.ask, account)),
       AT_ONCE,
     );
     if (question !== this.questions) return;
@@ -52,20 +56,6 @@ export class PledgeFigures {
       '质押评级和集中度',
     );
     this.changed.fire(true);
-  }
-
-  private async read(account: PledgingAccount) {
-    const funcid = counterFunction(account);
-    if (!funcid) return { rows: [], missing: '' };
-    return allPages(
-      async (position_str: string = '') => {
-        const question = { businessid: PLEDGED, page: { request_num: PAGE, position_str } };
-        const { errcode, errmsg, data } = await this.ask(funcid, counterParams(account, question));
-        if (errcode) throw new Error(errmsg);
-        return { rows: data, next: data.length < PAGE ? undefined : textOf(data.at(-1)?.['position_str']) };
-      },
-      { from: '' },
-    );
   }
 }
 

@@ -2,6 +2,7 @@ import { CacheStore, vaildNextFlow } from '@ob/renderer';
 import {
   bsFlagConst,
   PBDicts as F,
+  type KeptAccount,
   type ListAction,
   type LiveRecords,
   liveSource,
@@ -24,7 +25,7 @@ import { standardBonds } from '../../rules/common/hold-data';
 import { pledgeRequest, releaseRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
-import { PledgeFigures, type PledgingAccount } from '../common/pledge-figures';
+import { PledgeFigures } from '../common/pledge-figures';
 import { levelText, pledgePool } from '../common/pledge-pool';
 
 const { pledge } = orderRulesRegistry.bond;
@@ -68,9 +69,7 @@ function loadFigures(): void {
   const pledging = new Set(
     [...cache.getStkhold().values()].filter((row) => numberOf(row[F.FN_IMPAWN_QTY]) > 0).map((row) => row['projectid']),
   );
-  void figures.load(
-    [...pledging].flatMap((projectid) => (cache.asset(projectid) as PledgingAccount | undefined) ?? []),
-  );
+  void figures.load([...pledging].flatMap((projectid) => (cache.asset(projectid) as KeptAccount | undefined) ?? []));
 }
 
 /** What is borrowed stands with the standard bonds, and changes what all pledges of their pool say. */

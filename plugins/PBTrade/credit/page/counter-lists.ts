@@ -1,12 +1,18 @@
-import { type ListDescription, queriedSource, systemClock } from '@ob/trade';
+import {
+  getPrivateContractInfo,
+  incompleteNote,
+  type ListDescription,
+  queriedSource,
+  querySpecialContracts,
+  queryStockGaps,
+  specialContractList,
+  stockGapList,
+  systemClock,
+} from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { incompleteNote } from '../../lists/common/incomplete-note';
 import { rowHost } from '../../lists/page/list-host';
-import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import { querySaleMoneySecurities, saleMoneyList } from '../common/sale-money';
-import { querySpecialContracts, specialContractList } from '../common/special-contracts';
-import { queryStockGaps, stockGapList } from '../common/stock-gaps';
 
 // Lists of what only the counters of credit accounts know, and nobody pushes. They are asked when a list is first seen,
 // and when the user wants to know anew.

@@ -1,4 +1,12 @@
-import { accountOption, asset_path_type, numberOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import {
+  accountOption,
+  asset_path_type,
+  getPrivateContractInfo,
+  numberOf,
+  processLog,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { Button, Select, ShowMessageBox, StockInput, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -13,7 +21,6 @@ import {
   type ReturnHost,
 } from '../../data/common/credit-counters';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
-import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import { askToRepay, cash, fillQuantities, gapOf, mostOf, type RepaymentKind, securities } from './ask-repayment';
 
 // Debts that a counter tells, one account at a time. Another account can be chosen while the question is open: it begins

@@ -3,6 +3,7 @@ import {
   captionText,
   Dict,
   PBDicts as F,
+  getPrivateContractInfo,
   Limiter,
   numberOf,
   storeEvent,
@@ -20,7 +21,6 @@ import { dueOf } from '../../data/common/credit-counters';
 import { recordsNote } from '../../data/page/records-note';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from '../common/pushed-debts';
 import { askToRepay, cash, fillQuantities, gapOf, mostOf, type RepaymentKind, securities } from './ask-repayment';
 import { ReturnFilterBar } from './return-filter-bar';

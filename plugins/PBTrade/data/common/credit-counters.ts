@@ -6,8 +6,11 @@ import {
   asset_path_type,
   bsFlagConst,
   CashType,
+  type CounterQuestion,
   contractStatus,
   contractType,
+  counterFunction,
+  counterParams,
   countersMarkets,
   marketsOfCounters,
   marketType,
@@ -19,7 +22,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { atpContracts, atpMarkets } from './atp-contracts';
-import { type CounterQuestion, counterFunction, counterParams } from './counters';
 
 // What credit accounts owe where nobody pushes it. Each counter is asked in its own words, and answers in those of the
 // terminal.

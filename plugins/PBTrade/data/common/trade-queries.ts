@@ -3,7 +3,10 @@ import {
   asset_path_type,
   bsFlagConst,
   CashType,
+  type CounterQuestion,
   concurrency,
+  counterFunction,
+  counterParams,
   countersMarkets,
   DisposableStore,
   errorOf,
@@ -24,7 +27,6 @@ import {
   textOf,
 } from '@ob/trade';
 import type { Asset } from './account';
-import { type CounterQuestion, counterFunction, counterParams } from './counters';
 import { type AskOptions, type Callback, Requests, tell } from './requests';
 
 // What the trading window asks the firm without changing anything there.

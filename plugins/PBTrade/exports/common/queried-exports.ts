@@ -4,6 +4,8 @@ import {
   type Ask,
   PBDicts as F,
   formatDate,
+  gapRow,
+  getPrivateContractInfo,
   Limiter,
   numberOf,
   PB_LBM,
@@ -12,9 +14,7 @@ import {
   textOf,
   toFixed,
 } from '@ob/trade';
-import { gapRow } from '../../credit/common/stock-gaps';
 import type { Asset } from '../../data/common/account';
-import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import type { ExportFlag, ExportSettings, QueriedData, QueriedFile, Source } from './live-exports';
 
 // Export files whose rows no push brings: the firm is asked for them. A file has every account that was ticked for it, or

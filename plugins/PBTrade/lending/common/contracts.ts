@@ -4,18 +4,19 @@ import {
   applyDetailStatus,
   columnTable,
   PBDicts as F,
+  incompleteNote,
   type ListAction,
   type ListDescription,
   type ListSource,
   numberOf,
+  querySpecialContracts,
   type RowHost,
+  specialContractList,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { querySpecialContracts, specialContractList } from '../../credit/common/special-contracts';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { incompleteNote } from '../../lists/common/incomplete-note';
 import type { LendingDays } from './lending-rules';
 import type { LendingService } from './lending-service';
 import { withPercentSign } from './rates';

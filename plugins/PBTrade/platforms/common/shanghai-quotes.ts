@@ -4,9 +4,12 @@ import {
   cellClassOf,
   columnTable,
   concurrency,
+  counterFunction,
+  counterParams,
   FixedIncomeType,
   formatMilliisecondToTime,
   formatSecondToTime,
+  incompleteNote,
   isBondStkType,
   marketType,
   mul,
@@ -21,8 +24,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { counterFunction, counterParams } from '../../data/common/counters';
-import { incompleteNote } from '../../lists/common/incomplete-note';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { shanghai } from './platform-orders';
 import type { AnswerSide, Quote } from './quote-answer';

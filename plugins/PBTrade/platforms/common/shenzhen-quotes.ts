@@ -10,6 +10,7 @@ import {
   type FormSpec,
   formatSecondToTime,
   getFixedIncomeBsflag,
+  incompleteNote,
   isBlankValue,
   isBondStkType,
   marketType,
@@ -23,7 +24,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { incompleteNote } from '../../lists/common/incomplete-note';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { shenzhen } from './platform-orders';
 import type { Quote } from './quote-answer';

@@ -3,6 +3,7 @@ import {
   asset_path_type,
   Exchange,
   fixMarket,
+  getPrivateContractInfo,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -22,7 +23,6 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
-import { getPrivateContractInfo } from '../../rules/common/special-gaps';
 import { HoldingValues, type HoldingValuesHost, valuedSource } from '../common/holdings/holding-values';
 import { allHoldings, type HoldingsHost, schemeHoldings, shortHoldings } from '../common/holdings/holdings';
 import { ShortPositions } from '../common/holdings/short-positions';

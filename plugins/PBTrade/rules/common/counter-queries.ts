@@ -4,6 +4,9 @@ import {
   add,
   asset_path_type,
   CashType,
+  type CounterQuestion,
+  counterFunction,
+  counterParams,
   Deci,
   errorOf,
   getDatasetValue,
@@ -21,7 +24,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { atpMarkets } from '../../data/common/atp-contracts';
-import { type CounterQuestion, counterFunction, counterParams } from '../../data/common/counters';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 import type { Callback } from '../../data/common/request-service';
 import type { AskOptions } from '../../data/common/requests';

@@ -1,12 +1,20 @@
 import type { Ask } from '@ob/trade';
-import { bsFlagConst, CashType, PBDicts as F, type LbmResult, numTypeConst, PriceMode, type TradeRow } from '@ob/trade';
+import {
+  bsFlagConst,
+  CashType,
+  PBDicts as F,
+  getPrivateContractInfo,
+  type LbmResult,
+  numTypeConst,
+  PriceMode,
+  type TradeRow,
+} from '@ob/trade';
 import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
 import { getAllRepayContract, getCreditBuyNoReturnAmt, getRelateProjectByProjectID } from './credit-calc';
 import type { CountedReturn, OrderInput } from './order-form';
 import { TestAccount, testRules } from './rules.testing';
-import { getPrivateContractInfo } from './special-gaps';
 
 const { NUM_TYPE, MONEY_TYPE, AVL_MONEY_RATIO_TYPE } = numTypeConst;
 const money = {

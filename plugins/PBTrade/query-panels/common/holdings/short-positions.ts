@@ -11,10 +11,10 @@ import {
   type LiveRecords,
   marketsOfCounters,
   numberOf,
+  type SpecialGaps,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { SpecialGaps } from '../../../rules/common/special-gaps';
 
 export interface ShortPositionsHost {
   /** Those that trade on credit. */

@@ -1,6 +1,10 @@
-import type { Ask } from '@ob/trade';
-import { type Account, allPages, asset_path_type, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
-import { counterFunction, counterParams } from '../../data/common/counters';
+import type { Ask } from '../../backend/common/ask';
+import { processLog } from '../../core/common/process-log';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { asset_path_type } from '../../core/common/vocabulary/codes';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { allPages } from '../../lists/common/paged-rows';
+import { counterFunction, counterParams, type KeptAccount } from './counters';
 
 // What an account has borrowed of the securities that the firm keeps for it alone, and what of it falls due.
 
@@ -19,7 +23,7 @@ export interface SpecialGaps {
 }
 
 interface GapQuery {
-  asset: (Account & TradeRow) | undefined;
+  asset: KeptAccount | undefined;
   /** Where to go on, and how many pages more to ask for. */
   position_str?: string;
   count?: number;
@@ -57,6 +61,6 @@ export async function getPrivateContractInfo(
 }
 
 /** One answer an account, in their order. */
-export function getAllPrivateContractInfo(ask: Ask, assets: readonly (Account & TradeRow)[]): Promise<SpecialGaps[]> {
+export function getAllPrivateContractInfo(ask: Ask, assets: readonly KeptAccount[]): Promise<SpecialGaps[]> {
   return Promise.all(assets.map((asset) => getPrivateContractInfo(ask, { asset })));
 }

@@ -1,10 +1,11 @@
-import type { Told, TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { CreditAccount } from '../../data/common/credit-counters';
+import type { Told } from '../../backend/common/ask';
+import type { TradeRow } from '../../core/common/trade/row';
+import type { KeptAccount } from './counters';
 import { querySpecialContracts } from './special-contracts';
 
 const account = (projectid: number) =>
-  ({ projectid, fundid: 900 - projectid, pathtype: 'm', isCreditAsset: () => true }) as CreditAccount;
+  ({ projectid, fundid: 900 - projectid, pathtype: 'm', isCreditAsset: () => true }) as KeptAccount;
 const told = (data: TradeRow[]): Told => ({ errcode: 0, errmsg: '', data, more: [] });
 const contract = (valid_date: number, more: TradeRow = {}) => ({ cashgroup_prop: '2', valid_date, ...more });
 

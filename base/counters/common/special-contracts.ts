@@ -1,29 +1,18 @@
-import type { Ask } from '@ob/trade';
-import {
-  accountValues,
-  add,
-  allPages,
-  asset_path_type,
-  CashType,
-  captionText,
-  cellClassOf,
-  columnTable,
-  Dict,
-  PBDicts as F,
-  type ListDescription,
-  type ListSource,
-  marketsOfCounters,
-  numberOf,
-  PB_LBM,
-  processLog,
-  type RowHost,
-  sub,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
-import { counterParams } from '../../data/common/counters';
-import type { CreditAccount } from '../../data/common/credit-counters';
-import type { SearchFilterKey } from '../../lists/common/filters';
+import type { Ask } from '../../backend/common/ask';
+import { add, sub } from '../../core/common/decimal';
+import { processLog } from '../../core/common/process-log';
+import { marketsOfCounters } from '../../core/common/trade/markets';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { captionText, Dict } from '../../core/common/vocabulary/captions';
+import { asset_path_type, CashType } from '../../core/common/vocabulary/codes';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { columnTable } from '../../lists/common/column-table';
+import type { ListDescription, ListSource } from '../../lists/common/list';
+import { cellClassOf } from '../../lists/common/list-look';
+import { allPages } from '../../lists/common/paged-rows';
+import { accountValues, type RowHost } from '../../lists/common/row-host';
+import { counterParams, type KeptAccount } from './counters';
 
 // Securities that the firm keeps for one account alone: the contracts by which it has lent them. Only the counters know
 // these.
@@ -43,13 +32,13 @@ const LOG = '[专项合约查询队列]';
 export interface SpecialContracts {
   readonly rows: TradeRow[];
   /** Accounts whose counters didn't tell all. */
-  readonly incomplete: readonly CreditAccount[];
+  readonly incomplete: readonly KeptAccount[];
 }
 
 /** Five accounts are asked at a time. One that fails keeps nothing from the others. */
-export async function querySpecialContracts(ask: Ask, accounts: readonly CreditAccount[]): Promise<SpecialContracts> {
+export async function querySpecialContracts(ask: Ask, accounts: readonly KeptAccount[]): Promise<SpecialContracts> {
   const rows: TradeRow[] = [];
-  const incomplete: CreditAccount[] = [];
+  const incomplete: KeptAccount[] = [];
   for (let at = 0; at < accounts.length; at += AT_ONCE) {
     const group = accounts.slice(at, at + AT_ONCE);
     const answers = await Promise.all(group.map((account) => contractsOf(ask, account)));
@@ -73,7 +62,7 @@ export async function querySpecialContracts(ask: Ask, accounts: readonly CreditA
   return { rows: keyed, incomplete };
 }
 
-async function contractsOf(ask: Ask, account: CreditAccount): Promise<{ rows: TradeRow[]; isWhole: boolean }> {
+async function contractsOf(ask: Ask, account: KeptAccount): Promise<{ rows: TradeRow[]; isWhole: boolean }> {
   const { projectid, pathtype = '' } = account;
   const funcid = functions[pathtype];
   if (!funcid) {
@@ -93,7 +82,7 @@ async function contractsOf(ask: Ask, account: CreditAccount): Promise<{ rows: Tr
   return { rows, isWhole: !missing };
 }
 
-export function contractOf(row: TradeRow, { projectid, fundid }: CreditAccount): TradeRow {
+export function contractOf(row: TradeRow, { projectid, fundid }: KeptAccount): TradeRow {
   const of = (field: string) => numberOf(row[field]) || 0;
   return {
     ...{ ...row, projectid, fundid, stkcode: row[F.FN_REPUR_STOCK_CODE], stkname: row[F.FN_REPUR_STOCK_NAME] },
@@ -128,7 +117,9 @@ const columns = columnTable([
   { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 96 },
 ]);
 
-export function specialContractList(host: RowHost, source: ListSource): ListDescription<SearchFilterKey> {
+type SpecialContractFilter = 'stFunds' | 'specialContractStatus' | 'contractValidDate' | 'stock';
+
+export function specialContractList(host: RowHost, source: ListSource): ListDescription<SpecialContractFilter> {
   const account = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
   return {
     ...{ name: 'specialContract', source, columns },

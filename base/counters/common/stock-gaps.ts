@@ -1,22 +1,14 @@
-import {
-  accountOrders,
-  accountValues,
-  cellClassOf,
-  columnTable,
-  concurrency,
-  PBDicts as F,
-  type ListDescription,
-  type ListSource,
-  marketsOfCounters,
-  numberOf,
-  type RowHost,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
-import type { CreditAccount } from '../../data/common/credit-counters';
-import type { SearchFilterKey } from '../../lists/common/filters';
-import type { SpecialGaps } from '../../rules/common/special-gaps';
-import { marketName } from './list-parts';
+import { concurrency } from '../../core/common/async';
+import { marketsOfCounters } from '../../core/common/trade/markets';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { captionText, Dict } from '../../core/common/vocabulary/captions';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { columnTable } from '../../lists/common/column-table';
+import type { ListDescription, ListSource } from '../../lists/common/list';
+import { cellClassOf } from '../../lists/common/list-look';
+import { accountOrders, accountValues, type RowHost } from '../../lists/common/row-host';
+import type { KeptAccount } from './counters';
+import type { SpecialGaps } from './special-gaps';
 
 // What accounts have to give back of securities that the firm keeps for them alone, as their counters say it.
 
@@ -35,7 +27,7 @@ const columns = columnTable([
   { title: F.FN_EX_FUNDACCT, label: '资金账户', width: 109 },
 ]);
 
-export function gapRow(gap: TradeRow, { projectid, fundid }: CreditAccount): TradeRow {
+export function gapRow(gap: TradeRow, { projectid, fundid }: KeptAccount): TradeRow {
   const [stkcode, market] = [textOf(gap['stock_code']), marketsOfCounters.get(textOf(gap['exchange_type']))];
   return {
     ...{ ...gap, kid: [projectid, market, stkcode].map(textOf).join('-'), projectid, fundid, market, stkcode },
@@ -46,12 +38,12 @@ export function gapRow(gap: TradeRow, { projectid, fundid }: CreditAccount): Tra
 const AT_ONCE = 5;
 
 /** Five accounts are asked at a time. One that fails keeps nothing from the others. */
-export async function queryStockGaps<Asked extends CreditAccount>(
+export async function queryStockGaps<Asked extends KeptAccount>(
   accounts: readonly Asked[],
   gaps: (account: Asked) => Promise<SpecialGaps>,
 ) {
   const rows: TradeRow[] = [];
-  const incomplete: CreditAccount[] = [];
+  const incomplete: KeptAccount[] = [];
   const questions = accounts.map((account) => async () => {
     const found = await gaps(account);
     if (found.error) incomplete.push(account);
@@ -61,12 +53,12 @@ export async function queryStockGaps<Asked extends CreditAccount>(
   return { rows, incomplete };
 }
 
-export function stockGapList(host: RowHost, source: ListSource): ListDescription<SearchFilterKey> {
+export function stockGapList(host: RowHost, source: ListSource): ListDescription<'creditFunds' | 'stock'> {
   return {
     ...{ name: 'specialStockGap', source, columns },
     values: {
       ...accountValues(host),
-      [F.FN_EX_MARKET]: marketName,
+      [F.FN_EX_MARKET]: (row) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
       [F.FN_DUE_AMOUNT]: whole(F.FN_DUE_AMOUNT),
       [F.FN_SLO_ENABLE_QUOTA]: whole(F.FN_SLO_ENABLE_QUOTA),
       [F.FN_SIPF_CURRENT_AMOUNT]: whole(F.FN_SIPF_CURRENT_AMOUNT),

@@ -1,4 +1,5 @@
-import { accountNameOf, type TradeRow } from '@ob/trade';
+import type { TradeRow } from '../../core/common/trade/row';
+import { accountNameOf } from './row-host';
 
 /** Who was asked and didn't tell all, as a note above the rows. */
 export function incompleteNote(accounts: readonly TradeRow[], what: string): string {

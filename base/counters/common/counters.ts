@@ -1,4 +1,6 @@
-import { asset_path_type as counter, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { asset_path_type as counter } from '../../core/common/vocabulary/codes';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 
 // Questions to the counter that keeps an account. All functions take the same message, and each counter has its own.
 
@@ -8,6 +10,9 @@ export interface CounterAccount {
   readonly pathtype?: string;
   isCreditAsset(): boolean;
 }
+
+/** With all that the firm says of it. */
+export type KeptAccount = CounterAccount & TradeRow;
 
 const functions: Readonly<Record<string, number>> = {
   [counter.uf20]: PB_LBM.QUERY_AMOUNT_FROM_UF20,
