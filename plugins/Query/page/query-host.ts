@@ -1,4 +1,4 @@
-import { api, CacheStore, firmToday, systemDict } from '@ob/renderer';
+import { api, CacheStore, firmToday, MsgManager, systemDict } from '@ob/renderer';
 import {
   isTradeDay,
   type ListDescription,
@@ -13,6 +13,7 @@ import {
   toldOf,
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
+import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { FundFlowHost } from '../flows/common/fund-flows';
 
@@ -50,6 +51,10 @@ const queryHost: QueryHost = {
   },
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };
+
+/** Asks another system of the firm, by way of the back end. */
+export const askQuerySystem = (request: QueryConnectorRequest): Promise<TradeRow> =>
+  callQueryConnector((...call) => MsgManager.callConnector(...call), request);
 
 /** The one list of a name: what it was asked and what it found stay while other menus are looked at. */
 export function queryPage(id: string, describe: (host: QueryHost) => ListDescription<SharedFilterKey>): ListPage {
