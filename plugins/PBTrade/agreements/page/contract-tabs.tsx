@@ -14,10 +14,10 @@ import {
 import { ListPanel, ListTabs, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { inTheEnd } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
-import { inTheEnd } from '../../rules/common/answers';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';
 import {

@@ -1,10 +1,10 @@
 import { marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { type ChaseOptions, createAutoOrderHandicap } from '../../order-entry/common/chase-options';
 import type { PriceSettings } from '../../query-panels/common/setting-stores';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import { marketPriceType } from '../../rules/common/order-rows';
 import { chaseItems } from './chase-items';
+import { type ChaseOptions, createAutoOrderHandicap } from './chase-options';
 
 // How an instruction is chased automatically: what is left of it is ordered anew so many times, each time at a price that
 // is chosen here. The first order goes out as the form says.

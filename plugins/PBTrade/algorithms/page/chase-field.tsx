@@ -3,8 +3,8 @@ import { FormRow, NumberField, type Option, Select } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { ChaseOptions } from '../../order-entry/common/chase-options';
 import { marketPriceTypesOf } from '../../rules/common/price-types';
+import type { ChaseOptions } from '../common/chase-options';
 import type { AutoAddOrderParamStore } from '../common/chase-store';
 
 const exchanges = [

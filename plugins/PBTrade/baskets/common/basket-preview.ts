@@ -20,13 +20,13 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { RowOutcome } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { type MembersHost, TemplateMembers } from '../../order-entry/common/template-members';
 import { templatePriced } from '../../order-entry/common/template-prices';
 import { algorithmChecks, algorithmFault } from '../../rules/common/algorithm-checks';
-import type { RowOutcome } from '../../rules/common/answers';
 import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';

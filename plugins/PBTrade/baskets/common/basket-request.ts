@@ -14,8 +14,8 @@ import {
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
 import { withCompliance } from '../../confirm-popups/common/compliance';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
+import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { queryOf } from '../../order-entry/common/code-templates';
-import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import { isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';

@@ -1,8 +1,8 @@
 import { ManualClock, numTypeConst, PB_LBM, type TradeRow, textOf, toDisposable, toldOf } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type RowOutcome, untilKnown } from '../../data/common/answers';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { type RowOutcome, untilKnown } from '../../rules/common/answers';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { basketOrders } from '../common/basket-orders';
 import { BasketPreview } from '../common/basket-preview';

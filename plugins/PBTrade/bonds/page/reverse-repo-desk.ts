@@ -12,11 +12,11 @@ import {
   textOf,
 } from '@ob/trade';
 import { algoSelection } from '../../algorithms/page/algo-selections';
+import { answerTo, outcomeOf } from '../../data/common/answers';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
 import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
-import { answerTo, outcomeOf } from '../../rules/common/answers';
 import { BSFLAG, REPO_CLOSE, type Repo, ReverseRepoStore } from '../common/reverse-repo';
 import { OrdersOfToday } from '../common/reverse-repo-orders';
 import { signReverseRepo } from './reverse-repo-signing';

@@ -1,6 +1,6 @@
 import type { Clock, LbmAnswer, TradeRow } from '@ob/trade';
+import type { RowOutcome } from '../../data/common/answers';
 import { sendImported } from '../../imports/common/send-imported';
-import type { RowOutcome } from '../../rules/common/answers';
 
 export interface ConditionSender {
   readonly clock: Clock;

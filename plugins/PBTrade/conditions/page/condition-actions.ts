@@ -1,7 +1,7 @@
 import { type ListAction, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
+import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { RowOutcome } from '../../rules/common/answers';
 import { canDelete, canStart, isWaiting, templateColumns, templateRow } from '../common/condition-list';
 import { type ConditionCommand, conditionChange } from '../common/condition-requests';
 import { sendConditions } from '../common/condition-sending';

@@ -1,6 +1,6 @@
 import { type Clock, type LbmAnswer, numberOf, processLog, sleep, type TradeRow, textOf } from '@ob/trade';
+import { inTheEnd, outcomesIn } from '../../data/common/answers';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
-import { inTheEnd, outcomesIn } from '../../rules/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type RequestWishes, tabRequests } from '../../rules/common/order-request';

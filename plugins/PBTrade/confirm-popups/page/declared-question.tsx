@@ -17,9 +17,9 @@ import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip } from '@ob/ui'
 import { autorun, observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
-import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import { bothWays, faceOf } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';

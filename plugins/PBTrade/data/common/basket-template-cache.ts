@@ -1,6 +1,6 @@
 import type { Ask, Told } from '@ob/trade';
 import { PB_LBM, processLog, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { outcomeOf, type RequestOutcome } from '../../rules/common/answers';
+import { outcomeOf, type RequestOutcome } from './answers';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface BasketTemplateHost {

@@ -14,8 +14,8 @@ import {
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
+import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { fileConfig } from '../../files/page/file-settings';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { feedTopics } from '../common/export-kinds';
 import {
   type ExportSettings,

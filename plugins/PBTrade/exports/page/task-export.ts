@@ -2,7 +2,7 @@ import { host, startTaskWorkers } from '@ob/renderer';
 import { Emitter, storeEvent, systemClock, toDisposable, WK_SUBTOPIC } from '@ob/trade';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
+import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { type LiveExportInit, TASK_EXPORTS } from '../common/live-exports';
 import { taskDetails } from '../common/task-details';
 import { TaskExport } from '../common/task-export';

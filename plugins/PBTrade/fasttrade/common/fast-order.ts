@@ -13,12 +13,12 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { RowOutcome } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CreditDesk } from '../../order-entry/common/contract-orders';
 import type { OrderSide } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import type { RowOutcome } from '../../rules/common/answers';
 import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';

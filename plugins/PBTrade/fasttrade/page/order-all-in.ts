@@ -1,10 +1,10 @@
 import { User } from '@ob/renderer';
 import { CashType, getStkid, type LbmAnswer, newMessageId, PBDicts, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import { orderHost } from '../../confirm-popups/page/send-order';
+import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
-import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import type { FastOrder } from '../common/fast-order';
 import { isOpen, isOrderLike } from './open-orders';
 

@@ -1,6 +1,6 @@
 import { FoType, getDatasetValue, sleep, type TradeRow } from '@ob/trade';
+import { answerTo, inTurn, outcomesIn } from '../../data/common/answers';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { answerTo, inTurn, outcomesIn } from '../../rules/common/answers';
 import type { FileRecord, InstrData } from './file-orders';
 import {
   type CancelRow,

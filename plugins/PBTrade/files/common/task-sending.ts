@@ -11,8 +11,8 @@ import {
   conditionFault,
   conditionRowOf,
 } from '../../conditions/common/condition-row';
+import { inTurn, outcomesIn, type RowOutcome } from '../../data/common/answers';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { inTurn, outcomesIn, type RowOutcome } from '../../rules/common/answers';
 import type { FileSender } from './file-monitor';
 import type { FileRecord } from './file-orders';
 import { kindOfName } from './order-kinds';

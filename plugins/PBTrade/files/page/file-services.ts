@@ -16,7 +16,7 @@ import { TradeErrorLogger, TradeFileLogger } from '../../data/common/trade-logge
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { ask, fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
+import { onWorkerFailReload } from '../../data/page/worker-failure';
 import type { ConnectionLogHost } from '../common/connection-log';
 import type { FileMonitor } from '../common/file-monitor';
 import type { FileOrderInit, FileRecord } from '../common/file-orders';

@@ -1,7 +1,7 @@
 import { type LbmAnswer, processLog, type TradeRow, textOf } from '@ob/trade';
+import { answerTo, outcomeOf } from '../../data/common/answers';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { answerTo, outcomeOf } from '../../rules/common/answers';
 import { sentHedges } from './hedge-types';
 
 export interface HedgeSendingHost {

@@ -13,10 +13,10 @@ import {
   textOf,
   WK_SUBTOPIC,
 } from '@ob/trade';
+import { answerTo, outcomesIn } from '../../data/common/answers';
 import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { answerTo, outcomesIn } from '../../rules/common/answers';
 import { BasisClock } from './basis-clock';
 import { isInMarket, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';

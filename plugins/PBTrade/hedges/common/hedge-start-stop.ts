@@ -1,6 +1,6 @@
 import { Constants, PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import type { RowOutcome } from '../../data/common/answers';
 import type { HedgeNode } from '../../data/common/hedge-index';
-import type { RowOutcome } from '../../rules/common/answers';
 import type { HedgeStrategies } from './hedge-strategy';
 
 const { hedgeStrategyStatus: status } = Constants;

@@ -10,9 +10,9 @@ import {
   type TradeRow,
   toDataset,
 } from '@ob/trade';
+import { answerTo, outcomeOf, type RequestOutcome } from '../../data/common/answers';
 import type { HedgeLeg } from '../../data/common/hedge-index';
 import type { TradeRequestService } from '../../data/common/request-service';
-import { answerTo, outcomeOf, type RequestOutcome } from '../../rules/common/answers';
 
 const { hedgeStrategyStatus, hedgeStrategyStatusStep, obLogType } = Constants;
 const steps = hedgeStrategyStatusStep as Readonly<Record<number, string>>;

@@ -5,9 +5,9 @@ import { publicCache } from '../../data/common/public-cache';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { autoAddOrderService } from '../../services/page/auto-chase';
 import { instrChangeCache } from '../../services/page/instr-index';
-import { onWorkerFailReload } from '../../services/page/worker-failure';
 import { HedgeService } from '../common/hedge-service';
 import { HedgeStrategies } from '../common/hedge-strategy';
 

@@ -9,8 +9,8 @@ import { inquiryDesk } from '../../agreements/page/operation-popup';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
+import { inTheEnd, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { inTheEnd, type RowOutcome } from '../../rules/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { repoTips } from '../common/agreed-repo-tips';
 import {

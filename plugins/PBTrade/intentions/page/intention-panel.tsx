@@ -14,9 +14,9 @@ import { Checkbox, type ControlProps, classes, Empty, type FormControls, Progres
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useMemo } from 'react';
 import type { AlgoSelectionStore } from '../../algorithms/common/algo-store';
+import { createAutoOrderHandicap } from '../../algorithms/common/chase-options';
 import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { createAutoOrderHandicap } from '../../order-entry/common/chase-options';
 import { OrderForm } from '../../order-entry/page/order-form';
 import { isOverdue, STATUS, statusTexts } from '../common/intention-list';
 import type { IntentionOrderStore } from '../common/intention-order';

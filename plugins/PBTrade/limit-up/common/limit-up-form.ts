@@ -19,8 +19,8 @@ import {
 import { conditionCreation, type NextOperator } from '../../conditions/common/condition-requests';
 import { conditionRowOf } from '../../conditions/common/condition-row';
 import type { ConditionCache } from '../../conditions/common/condition-values';
+import { outcomesIn } from '../../data/common/answers';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
-import { outcomesIn } from '../../rules/common/answers';
 
 // The form for strategies that buy at the upper limit.
 

@@ -18,7 +18,6 @@ import {
   type UserPosts,
 } from '@ob/trade';
 import type { TradeCacheStore } from '../../data/common/trade-cache-store';
-import { type IssuesOfToday, issuesOfToday } from '../../screens/common/system-tips';
 import {
   expiringOf,
   expiryLine,
@@ -30,6 +29,7 @@ import {
   waitingAs,
   waitingNotice,
 } from './reminders';
+import { type IssuesOfToday, issuesOfToday } from './system-tips';
 import { UntoldRefusals } from './untold-refusals';
 
 type Rows = readonly TradeRow[];

@@ -12,8 +12,8 @@ import {
   textOf,
   type UserPosts,
 } from '@ob/trade';
-import { issuesOfToday } from '../../screens/common/system-tips';
 import { type Expiring, type PaymentDue, waitingAs } from './reminders';
+import { issuesOfToday } from './system-tips';
 
 // What waits for the user: others' instructions, money that is due, what can be subscribed to, contracts that end.
 

@@ -17,7 +17,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { answerTo } from '../../rules/common/answers';
+import { answerTo } from '../../data/common/answers';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
 import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 

@@ -13,7 +13,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { answerTo } from '../../rules/common/answers';
+import { answerTo } from '../../data/common/answers';
 import { changeAmount, digitsOf, formatTransferAmount, shownAmount, toldAmount } from './amounts';
 import { accountLabel } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';

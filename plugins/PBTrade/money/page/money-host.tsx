@@ -11,9 +11,9 @@ import {
 } from '@ob/trade';
 import { Button, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
+import { answerTo } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { answerTo } from '../../rules/common/answers';
 import { BankTransfer } from '../common/bank-transfer';
 import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
 import { PasswordChange } from '../common/password-change';

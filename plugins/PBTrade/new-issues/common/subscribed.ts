@@ -1,5 +1,5 @@
 import { bsFlagConst, PBDicts as F, isInstrFinalState, numberOf, risk_precalc, type TradeRow, textOf } from '@ob/trade';
-import { inTheEnd, type RowOutcome } from '../../rules/common/answers';
+import { inTheEnd, type RowOutcome } from '../../data/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RequestWishes } from '../../rules/common/order-request';
 

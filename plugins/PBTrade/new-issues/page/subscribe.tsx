@@ -4,7 +4,7 @@ import { confirm, ShowMessageBox } from '@ob/ui';
 import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
-import { inTurn } from '../../rules/common/answers';
+import { inTurn } from '../../data/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { subscriptionRequest } from '../common/subscribed';

@@ -1,5 +1,5 @@
 import type { BusinessType, Event, TradeRow } from '@ob/trade';
-import type { RowOutcome } from '../../rules/common/answers';
+import type { RowOutcome } from '../../data/common/answers';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection, SelectedAccount } from '../../rules/common/order-form';
 

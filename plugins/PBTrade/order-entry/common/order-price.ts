@@ -15,8 +15,8 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { untilKnown } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { untilKnown } from '../../rules/common/answers';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';

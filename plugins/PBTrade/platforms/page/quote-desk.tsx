@@ -4,13 +4,13 @@ import { type ControlProps, confirm, FormView, ListPanel, ListTabs, Popup, Stand
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
+import { inTheEnd } from '../../data/common/answers';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { declared } from '../../order-entry/common/declared-order';
 import { canAnswer, declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
-import { inTheEnd } from '../../rules/common/answers';
 import { bothWays } from '../../rules/common/bond-face';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';

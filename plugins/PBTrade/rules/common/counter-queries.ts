@@ -23,11 +23,11 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { answerTo } from '../../data/common/answers';
 import { atpMarkets } from '../../data/common/atp-contracts';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 import type { Callback } from '../../data/common/request-service';
 import type { AskOptions } from '../../data/common/requests';
-import { answerTo } from './answers';
 import type { CountedReturn, RulesCache } from './order-form';
 import { mainCardOf } from './seats';
 

@@ -26,7 +26,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { successOf } from './answers';
+import { successOf } from '../../data/common/answers';
 import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderInput, OrderRow } from './order-form';

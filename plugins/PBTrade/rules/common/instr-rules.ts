@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byProject, type RowOutcome, sendEach, sendGroups } from './answers';
+import { byProject, type RowOutcome, sendEach, sendGroups } from '../../data/common/answers';
 import { canApprove, canCancel, canChase, canStopChase, select } from './instr-actions';
 import { OrderRulesBase } from './order-rules-base';
 

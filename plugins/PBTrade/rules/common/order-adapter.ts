@@ -16,8 +16,6 @@ import {
   type UserPosts,
 } from '@ob/trade';
 import type { AlgoManager } from '../../data/common/algo-manager';
-import { autoAddOrderCache } from '../../data/common/public-cache';
-import type { TradeRequestService } from '../../data/common/request-service';
 import {
   byInstruction,
   byProject,
@@ -27,7 +25,9 @@ import {
   type SendRows,
   sendEach,
   sendGroups,
-} from './answers';
+} from '../../data/common/answers';
+import { autoAddOrderCache } from '../../data/common/public-cache';
+import type { TradeRequestService } from '../../data/common/request-service';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';
 import { Unsettled } from './unsettled';
 

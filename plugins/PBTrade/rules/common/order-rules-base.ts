@@ -14,10 +14,10 @@ import {
   type ValidationSummary,
   type Validator,
 } from '@ob/trade';
+import { answerTo, type RowOutcome, sendEach } from '../../data/common/answers';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
 import { algorithmChecks, algorithmFault } from './algorithm-checks';
-import { answerTo, type RowOutcome, sendEach } from './answers';
 import { type InstrOrderRequest, instrRequests } from './instr-requests';
 import type { OrderAdapter } from './order-adapter';
 import {

@@ -1,4 +1,4 @@
-import type { RowOutcome } from './answers';
+import type { RowOutcome } from '../../data/common/answers';
 
 interface Sent {
   readonly word: string;

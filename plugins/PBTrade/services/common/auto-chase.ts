@@ -24,10 +24,10 @@ import {
   textOf,
 } from '@ob/trade';
 import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
+import { byInstruction, type RowOutcome, sendEach } from '../../data/common/answers';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { Callback, TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
-import { byInstruction, type RowOutcome, sendEach } from '../../rules/common/answers';
 
 const { instr_algo_status } = Constants;
 const TAG = '[AutoAddOrder]';

@@ -27,7 +27,7 @@ import {
   textOf,
   type UserPosts,
 } from '@ob/trade';
-import type { RowOutcome } from '../../rules/common/answers';
+import type { RowOutcome } from '../../data/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { OrderAdapter } from '../../rules/common/order-adapter';
 

@@ -12,6 +12,7 @@ import {
 import { ListTabs, newList, Select, ShowMessageBox, usePageCache } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { accountMatches, accountOrders } from '../../fasttrade/common/fast-lists';
 import { AccountList, accountHoldings } from '../../fasttrade/page/fast-lists';
@@ -22,7 +23,6 @@ import { listHost, matchesHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { takeIntoForm } from '../../query-panels/page/holding-actions';
 import { matches, orders } from '../../query-panels/page/query-tabs';
-import type { RowOutcome } from '../../rules/common/answers';
 import { cancelAtOnce, cancelTips } from '../../workflow/page/cancel-instructions';
 import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
 import { tellOutcomes } from '../../workflow/page/tell-outcomes';

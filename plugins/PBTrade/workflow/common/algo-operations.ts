@@ -8,7 +8,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
-import { outcomesIn, type RowOutcome } from '../../rules/common/answers';
+import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { Unsettled } from '../../rules/common/unsettled';
 
 // What users do to algorithms that are at work, and what went wrong with it.

@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byInstruction, inTheEnd, inTurn, type RowOutcome } from '../../rules/common/answers';
+import { byInstruction, inTheEnd, inTurn, type RowOutcome } from '../../data/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another

@@ -1,8 +1,8 @@
 import { PBDicts as F, isFtMarket, isHedge, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
+import { type RowOutcome, sendEach } from '../../data/common/answers';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from '../../hedges/common/hedge-types';
-import { type RowOutcome, sendEach } from '../../rules/common/answers';
 import { functionTypeOf } from '../../rules/common/function-types';
 import type { OrderAdapter } from '../../rules/common/order-adapter';
 

@@ -1,6 +1,6 @@
 import { processLog, systemClock } from '@ob/trade';
 import { MessageApi, toast } from '@ob/ui';
-import { type RowOutcome, untilKnown } from '../../rules/common/answers';
+import { type RowOutcome, untilKnown } from '../../data/common/answers';
 import { summaryOf } from '../common/summary';
 
 /** Who sent something learns of it by its outcome. When that takes longer, he is told that it is still awaited. */

@@ -7,9 +7,9 @@ import { ordersOfToday } from '../../bonds/page/reverse-repo-desk';
 import { ReverseRepoOrderPopup } from '../../bonds/page/reverse-repo-orders';
 import { ReverseRepoTipsTable } from '../../bonds/page/reverse-repo-tips';
 import { ask, newIssues, tradeCacheStore } from '../../data/page/trade-data';
-import type { SystemTips as Tips } from '../../messages/common/msg-popup-manager';
-import { remind } from '../../messages/page/remind-settings';
+import type { SystemTips as Tips } from '../common/msg-popup-manager';
 import { issuesOfToday, putOptions } from '../common/system-tips';
+import { remind } from './remind-settings';
 import './system-tips.css';
 
 // A drawer with what can be done today and is easily forgotten.

@@ -11,7 +11,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import type { Callback } from '../../data/common/request-service';
+import type { Callback } from './request-service';
 
 /** What became of a request. Of one that is unknown the pushes will tell; until then it must not be sent again. */
 export type RequestOutcome = 'done' | 'refused' | 'unknown';
