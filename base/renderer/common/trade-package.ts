@@ -138,6 +138,7 @@ export {
 } from '../../imports/common/import-rows';
 export * from '../../lists/common/account-filters';
 export * from '../../lists/common/atp-day';
+export * from '../../lists/common/bond-info';
 export {
   columnsOf,
   columnTable,
@@ -148,6 +149,7 @@ export {
 export * from '../../lists/common/credit-contracts';
 export * from '../../lists/common/day-filters';
 export * from '../../lists/common/filter-catalog';
+export * from '../../lists/common/fund-info';
 export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/incomplete-note';
 export * from '../../lists/common/instr-columns';

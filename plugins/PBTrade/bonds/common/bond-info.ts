@@ -1,19 +1,11 @@
 import {
-  BondLevel,
-  captionText,
-  Dict,
+  bondInfoValues,
   PBDicts as F,
-  formatPercent,
   type ListDescription,
   type ListSource,
   marketType,
-  mul,
-  netpriceflag,
-  numberOf,
   subStkType_const,
-  type TradeRow,
   textOf,
-  toFixed,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 
@@ -31,9 +23,6 @@ type GridColumn = ListDescription['columns'][number];
 const column = (title: string, label: string, width: number, more: Partial<GridColumn> = {}): GridColumn => ({
   ...{ title, label, width, sortable: true, ...more },
 });
-const PRICE_TYPE = 'pricetype';
-/** The dictionary of trading platforms has a number for a name. */
-const PLATFORMS = '26028';
 
 const columns: readonly GridColumn[] = [
   column(F.FN_MARKET, '交易市场', 80),
@@ -48,7 +37,7 @@ const columns: readonly GridColumn[] = [
   column(F.FN_LASTEXCHARATE, '上一折算率', 90),
   column(F.FN_CHANGETYPE, '调整方向', 80),
   column(F.FN_CHANGEDATE, '折算率变更日期', 110),
-  column(PRICE_TYPE, '价格类型', 80, { sortMapping: 'netpriceflag' }),
+  column(F.FN_PRICETYPE, '价格类型', 80, { sortMapping: 'netpriceflag' }),
   column(F.FN_NEXTBONDINTR, '应付利息', 100),
   column(F.FN_APPRAISE, '债券评级', 80),
   column(F.FN_BASICRATE, '基本利差', 80),
@@ -78,33 +67,16 @@ export function platformsOf(market: string, marks: string, isDirected: boolean):
   return platforms.join('、');
 }
 
-const percent = (rate: unknown) => `${mul(numberOf(rate) || 0, 100)}%`;
-const trends: Readonly<Record<string, string>> = { 1: '上调', 2: '下调' };
-
 export function bondInfo({ source, dict, subTypeOf }: BondInfoHost): ListDescription<SearchFilterKey> {
-  const text = (field: string) => (row: TradeRow) => textOf(row[field]);
   const isDirected = (market: string, code: string) => subTypeOf(market, code) === subStkType_const.DXKZZ;
   return {
     ...{ name: 'BondInfo', source, columns, filters: ['stock', 'bondType'] },
     values: {
-      [F.FN_STKNAME]: (row) => text('name')(row) || text(F.FN_STKNAME)(row),
-      [F.FN_MARKET]: (row) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
+      ...bondInfoValues(dict),
       [F.FN_MIXEDTYPE](row) {
         const [market, code] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
         return platformsOf(market, textOf(row[F.FN_MIXEDTYPE]), market === marketType.sh && isDirected(market, code));
       },
-      [F.FN_TRADEPLATFORM]: (row) => dict(PLATFORMS, textOf(row[F.FN_TRADEPLATFORM])),
-      [F.FN_SETTLETYPE]: (row) => dict('settle_type', textOf(row[F.FN_SETTLETYPE])),
-      [F.FN_CLEARSPEED]: (row) => dict('bond_clear_speed', textOf(row[F.FN_SETTLETYPE])),
-      [F.FN_BONDTYPE]: (row) => captionText(Dict.bondType, row[F.FN_BONDTYPE]),
-      [F.FN_EXCHRATE]: (row) => percent(row[F.FN_EXCHRATE]),
-      [F.FN_LASTEXCHARATE]: (row) => percent(row[F.FN_LASTEXCHARATE]),
-      [F.FN_CHANGETYPE]: (row) => trends[textOf(row[F.FN_CHANGETYPE])] ?? '不变',
-      [F.FN_CHANGEDATE]: (row) => (text(F.FN_CHANGEDATE)(row) === '0' ? '' : text(F.FN_CHANGEDATE)(row)),
-      [PRICE_TYPE]: (row) => (textOf(row['netpriceflag']) === netpriceflag.netprice ? '净价' : '全价'),
-      [F.FN_NEXTBONDINTR]: (row) => toFixed(numberOf(row[F.FN_NEXTBONDINTR]) || 0, 8),
-      [F.FN_APPRAISE]: (row) => BondLevel[textOf(row[F.FN_APPRAISE])] ?? '',
-      [F.FN_BASICRATE]: (row) => formatPercent(numberOf(row[F.FN_BASICRATE]) || 0, 2),
     },
     cellClass: (field) => (field === F.FN_STKNAME ? 'yellow text-left' : 'text-left'),
     sort: { sortKey: F.FN_STKCODE, asc: true },

@@ -5,6 +5,7 @@ import {
   formatMoneyDefault,
   formatPercent,
   formatQty,
+  fundDicts,
   getETFIOPV,
   numberOf,
   PBDicts,
@@ -15,7 +16,6 @@ import {
 import { classes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { fundDicts } from '../../lists/common/fund-info';
 import { hasBasket, issuersOf, wayOf } from '../common/fund-issue';
 import type { OrderModel } from '../common/order-model';
 import { nameIn } from './fund-issuers';

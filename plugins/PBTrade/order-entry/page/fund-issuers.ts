@@ -1,9 +1,8 @@
 import { api, systemDict } from '@ob/renderer';
-import { Constants, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf, toldOf } from '@ob/trade';
+import { Constants, fundDicts, getDatasetValue, PB_LBM, systemClock, type TradeRow, textOf, toldOf } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { fundDicts } from '../../lists/common/fund-info';
 import type { FundDesk } from '../common/fund-issue';
 
 // What issuers of listed funds offer, as the firm tells it. Each is asked for when a form first reads it.

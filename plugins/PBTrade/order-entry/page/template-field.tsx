@@ -1,8 +1,7 @@
 import { CacheStore, serverClock, systemDict } from '@ob/renderer';
-import { type Event, isBuyBackStkType, storeEvent } from '@ob/trade';
+import { type Event, fundDicts, isBuyBackStkType, storeEvent } from '@ob/trade';
 import { StockField, type StockFieldProps } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { fundDicts } from '../../lists/common/fund-info';
 import { type CodeTemplate, CodeTemplates, type TemplateKind } from '../common/code-templates';
 
 const templates = new CodeTemplates({

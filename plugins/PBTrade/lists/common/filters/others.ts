@@ -7,6 +7,7 @@ import {
   FoProgressStatus,
   FoProgressStatusToCn,
   FundTradeStateCn,
+  fundDicts,
   getFundStkTypeStr,
   type ListFilter,
   marketType,
@@ -23,7 +24,6 @@ import {
   textFilter,
   textOf,
 } from '@ob/trade';
-import { fundDicts } from '../fund-info';
 import type { FilterHost } from './host';
 import { labels, optionsOf } from './instructions';
 
