@@ -1,15 +1,11 @@
 import { add, div, mul, round, sub } from '../../base/core/common/decimal';
-import { marketType } from '../../base/core/common/vocabulary/codes';
-import type { Account } from './exchange/account';
 import { ISSUE_PRICE } from './funds';
-import type { Securities, Security } from './securities';
+import type { Security } from './securities';
 
 // How an account has come to the funds that it holds over the counter: a delivery each week, the last of which leaves what
 // the books say. So the flow and the holdings always fit each other, however far back somebody looks.
 
 export interface FundDelivery {
-  account: Account;
-  fund: Security;
   /** 20260105. */
   day: number;
   /** Below 0: given back. */
@@ -26,23 +22,8 @@ export const FEE_RATE = 0.0015;
 /** Funds are delivered on their own day of the week. */
 const dayOf = ({ code }: Security) => 1 + (Number(code) % 5);
 
-/** The newest first, of days from `begin` to `end`. */
-export function fundDeliveries(
-  account: Account,
-  { securities, today, begin, end }: { securities: Securities; today: Date; begin: number; end: number },
-): FundDelivery[] {
-  const all = [...account.holdings.values()].flatMap((holding) => {
-    const fund = securities.get(holding.market, holding.stkcode);
-    return fund && !holding.schemeid && isOverTheCounter(fund)
-      ? historyOf(account, fund, Number(holding.baseqty), today)
-      : [];
-  });
-  return all.filter(({ day }) => day >= begin && day <= end).sort((one, other) => other.day - one.day);
-}
-
-const isOverTheCounter = ({ market }: Security) => market === marketType.CW;
-
-function historyOf(account: Account, fund: Security, held: number, today: Date): FundDelivery[] {
+/** The newest first. `today` has none yet. */
+export function fundDeliveries(fund: Security, held: number, today: Date): FundDelivery[] {
   const deliveries: FundDelivery[] = [];
   const date = new Date(today);
   // the last one lies before today
@@ -54,7 +35,7 @@ function historyOf(account: Account, fund: Security, held: number, today: Date):
     const amount = week === WEEKS - 1 ? left : isSold ? -part : Math.min(part, left);
     const price = round(add(ISSUE_PRICE, mul(sub(fund.close, ISSUE_PRICE), div(WEEKS - week, WEEKS))), 4);
     const fee = round(mul(Math.abs(amount), price, FEE_RATE), 2);
-    deliveries.push({ account, fund, day: numberOfDay(date), amount, left, price, fee });
+    deliveries.push({ day: numberOfDay(date), amount, left, price, fee });
     left = sub(left, amount);
     date.setDate(date.getDate() - WEEK);
   }

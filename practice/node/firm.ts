@@ -15,6 +15,7 @@ import { FundAgreements } from '../common/fund-agreements';
 import { InvestmentCalendar } from '../common/investment-calendar';
 import { News } from '../common/news';
 import { Overview } from '../common/overview';
+import { Past } from '../common/past';
 import { Prices } from '../common/prices';
 import { KeptStocks } from '../common/quotes/kept-stocks';
 import { Listing } from '../common/quotes/listing';
@@ -89,6 +90,7 @@ export async function createFirm({
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  const past = new Past({ clock, exchange, securities, prices });
   const timerStrategies = new TimerStrategies({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
@@ -156,7 +158,7 @@ export async function createFirm({
     exportTasks,
     strategies,
     fileService: content.origin,
-    ...{ money, overview },
+    ...{ money, overview, past },
     ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
     files,
     templates,

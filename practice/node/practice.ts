@@ -26,6 +26,7 @@ import { Faults } from '../common/faults';
 import type { InvestmentCalendar } from '../common/investment-calendar';
 import type { News } from '../common/news';
 import type { Overview } from '../common/overview';
+import type { Past } from '../common/past';
 import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
 import type { StrategyPlatform } from '../common/strategy-platform';
@@ -67,6 +68,8 @@ export interface Practice extends PracticeAddresses {
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
+  /** What accounts were delivered, today and in the year before. */
+  past: Pick<Past, 'deliveries'>;
   /** What products are worth, and were worth. */
   overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
   /** Who handles instructions: which way each product's take. */
@@ -150,6 +153,7 @@ export async function startPractice({
     conditions: firm.conditions,
     money: firm.money,
     overview: firm.overview,
+    past: firm.past,
     workflows: firm.workflows,
     agreements: firm.agreements,
     described: firm.described,

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { formatDate } from '../../base/core/common/date';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { fundDeliveries, numberOfDay } from '../../practice/common/fund-deliveries';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
 
@@ -15,13 +15,7 @@ const form = () => main.locator('form[name="query.flow.otcFund"]');
 const summary = () => main.locator('[data-plugin=Query] .list-summary:visible').innerText();
 const ask = () => form().getByRole('button', { name: '查询' }).click();
 
-function booked(): ReturnType<typeof fundDeliveries> {
-  const { exchange } = practice;
-  const { securities } = exchange['host'];
-  const today = new Date();
-  const range = { securities, today, begin: 20240101, end: numberOfDay(today) };
-  return fundDeliveries(exchange.accounts.get(1011)!, range);
-}
+const booked = () => practice.past.deliveries([1011], 20240101, Number(formatDate('yyyyMMdd', new Date())));
 
 beforeEach(async () => {
   // right after the login the terminal opens a page of its own choice
@@ -109,7 +103,9 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
   const told = rows.map((row) =>
     [row['交易日期'], row['证券代码'], row['发生数量(份)'], row['前后收费类型']].map(String),
   );
-  expect(told).toEqual(booked().map(({ day, fund, amount }) => [String(day), fund.code, amount.toFixed(2), '前收费']));
+  expect(told).toEqual(
+    booked().map(({ day, security, qty }) => [String(day), security.code, qty.toFixed(2), '前收费']),
+  );
 });
 
 it('tells of money from a bank beside what the user does by then, and leads to where it is booked', async () => {

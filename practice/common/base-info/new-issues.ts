@@ -2,6 +2,7 @@ import { formatDate } from '../../../base/core/common/date';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { stkType_const as kind, marketType } from '../../../base/core/common/vocabulary/codes';
+import { companyName } from '../names';
 import { newIssues } from '../securities';
 
 // New issues as terminals are told of them: those of today, and those that aren't listed yet.
@@ -54,6 +55,16 @@ const DAY = 24 * 3600 * 1000;
 export function earlierIssues(now: number): Issue[] {
   const day = (distance: number) => Number(formatDate('yyyyMMdd', new Date(now + distance * DAY)));
   return before.map((issue) => ({ ...issue, block: '', issued: day(-2), drawn: day(-1), due: day(1) }));
+}
+
+/** Those of the year before, three each four weeks. The newest first. */
+export function pastIssues(now: number): Issue[] {
+  return Array.from({ length: 12 }, (_, round) => 1 + round).flatMap((round) =>
+    earlierIssues(now - round * 28 * DAY).map((issue, index) => {
+      const { name } = companyName(5600 + round * before.length + index);
+      return { ...issue, code: String(Number(issue.code) - round), name, listed: '' };
+    }),
+  );
 }
 
 /** What can't be traded yet. */

@@ -176,8 +176,7 @@ export class Account {
   /** Settles a match. Gives what it was worth, and the fee. */
   settle(deal: Deal, security: Security, qty: number, price: number, part: Part = {}): { amount: number; fee: number } {
     const amount = worth(deal, security, qty, price);
-    const duty = !deal.opens && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
-    const fee = money(mul(amount, add(feeOf(security), duty)));
+    const fee = feeFor(security, amount, !deal.opens);
     const interest = interestFor(deal, security, qty);
     this.fee = money(add(this.fee, fee));
     if (deal.kind === 'repo' || deal.kind === 'lent') {
@@ -434,6 +433,12 @@ const isStandard = (security: Security) => security === standardOf(security.mark
 
 /** Bonds cost none. */
 const feeOf = (security: Security) => (isBond(security) ? 0 : FEE);
+
+/** Who gives shares pays a duty too. */
+export function feeFor(security: Security, amount: number, isGiven: boolean): number {
+  const duty = isGiven && security.stktype === stkType_const.gp ? STAMP_DUTY : 0;
+  return money(mul(amount, add(feeOf(security), duty)));
+}
 
 /** Goes with a bond to whoever buys it. */
 const interestFor = ({ kind }: Deal, security: Security, qty: number) =>

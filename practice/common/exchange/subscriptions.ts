@@ -85,9 +85,9 @@ export function subscriptionRefusal(
 }
 
 /** What accounts have won of the issues of the last days. Half of them have paid for it. */
-export function allotmentRows(accounts: Iterable<Account>, now: number): TradeRow[] {
+export function allotmentRows(accounts: Iterable<Account>, now: number, issues = earlierIssues(now)): TradeRow[] {
   return [...accounts].flatMap((account) =>
-    earlierIssues(now).flatMap((issue) => {
+    issues.flatMap((issue) => {
       const asked = Math.min(quotaFor(account, issue), issue.most);
       return asked >= issue.unit && account.project.busiflag === accountBusiFlag.stock
         ? [allotmentOf(account, issue, asked)]

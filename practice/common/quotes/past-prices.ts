@@ -6,7 +6,7 @@ import { noise, startOfDay } from './trading-day';
 const DAY = 86_400_000;
 
 /** Today's prices swing around the last close. Those of the past did so less, around one that has wandered. */
-export function wandered({ security }: Listed, day: number, now: number): (price: number) => number {
+export function wandered({ security }: Pick<Listed, 'security'>, day: number, now: number): (price: number) => number {
   const { close, code, tick } = security;
   const phase = 6 * noise(code);
   const level = (time: number) => {

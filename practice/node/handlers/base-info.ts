@@ -101,11 +101,12 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
   },
 
-  [PB_LBM.SYS_PARAM]: ({ session }, { fileService, quoteSites, level2Sites, amaServers, beginsAtHome }) => ({
+  [PB_LBM.SYS_PARAM]: ({ session }, { fileService, quoteSites, level2Sites, amaServers, beginsAtHome, past }) => ({
     sets: [
       [
         ...parameterRows,
         { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
+        { paramid: SYS_PARAMS.SPLIT_DATE, paramvalue: String(past.splitDate) },
         { paramid: SYS_PARAMS.HOMEPAGE_VISIBLE, paramvalue: beginsAtHome ? '1' : '0' },
         ...Object.entries({
           [SYS_PARAMS.QUOTE_EXCHANGE_CONFIG]: quoteLevels(session.user),

@@ -1,4 +1,4 @@
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
   AccountPassword,
   AtpTransDirection,
@@ -6,9 +6,9 @@ import {
   FundTransferType,
 } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { clientOf, fundAccountOf } from '../../common/base-info/accounts';
+import { fundAccountOf } from '../../common/base-info/accounts';
 import type { Account } from '../../common/exchange/account';
-import { BANK_PASSWORD, type Bank, isAccountPassword, type MoneyMove } from '../../common/exchange/money-desk';
+import { BANK_PASSWORD, type Bank, isAccountPassword } from '../../common/exchange/money-desk';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -22,7 +22,6 @@ const bankDirections = codesOf(BankTransferDirection);
 const transferTypes = codesOf(FundTransferType);
 const atpDirections = codesOf(AtpTransDirection);
 const CENTS = /^(0|[1-9]\d*)(\.\d{1,2})?$/;
-const MOST_ROWS = 1000;
 
 export const moneyHandlers: Handlers = {
   [PB_LBM.ACCOUNT_BANK_QUERY]: ofOwn(({ project }, _params, { money }) => {
@@ -96,36 +95,7 @@ export const moneyHandlers: Handlers = {
     money.changePassword(project, password_type, password);
     return { sets: [[{ projectid: project.projectid }]] };
   }),
-
-  /** What moved on accounts, the newest first. The last table says where the next page begins. */
-  [PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD]({ params, session }, { money, exchange }) {
-    const ids = new Set(textOf(params['accounts']).split(',').map(Number));
-    const own = new Set(projectIds(session.user.projects));
-    if (![...ids].every((id) => own.has(id))) return refuse(-1, '没有查询该账户的权限');
-    const size = numberOf(params['request_num']);
-    if (!(size > 0 && size <= MOST_ROWS)) return refuse(-1, `request_num应为1到${MOST_ROWS}`);
-    const today = exchange.moment().date;
-    const [begin, end] = ['begin_date', 'end_date'].map((name) => numberOf(params[name]) || today);
-    const all = money.moves.filter((move) => ids.has(move.projectid) && move.date >= begin! && move.date <= end!);
-    const from = numberOf(params['position_str']) || 0;
-    const rows = all
-      .toReversed()
-      .slice(from, from + size)
-      .map((move, index) => ({ position_str: String(from + index + 1), ...moveRow(move, exchange.account(move)) }));
-    return { sets: [rows, [{ position_str: String(from + rows.length) }]] };
-  },
 };
-
-function moveRow(
-  { projectid, serial, date, time, kind, amount, left, remark }: MoneyMove,
-  { project }: Account,
-): TradeRow {
-  return {
-    ...{ projectid, serial_no: serial, init_date: date, business_time: time, business_name: kind, remark },
-    ...{ client_id: clientOf(project), fund_account: fundAccountOf(project), money_type: '0' },
-    ...{ occur_balance: amount, post_balance: left },
-  };
-}
 
 const isAmount = (text: string) => CENTS.test(text) && Number(text) > 0;
 const bankOf = (banks: readonly Bank[], { bank_no }: TradeRow) => banks.find(({ no }) => no === textOf(bank_no));

@@ -23,10 +23,10 @@ interface Asked {
   chosen(name: string, value: unknown): boolean;
 }
 
-type RowsOf = (asked: Asked, firm: Firm, params: TradeRow) => readonly TradeRow[];
+export type RowsOf = (asked: Asked, firm: Firm, params: TradeRow) => readonly TradeRow[];
 
 /** Answers one page of the rows, and refuses what a report can't be about. */
-function reportOf(rowsOf: RowsOf): (call: Call & { session: Session }, firm: Firm) => Answered {
+export function reportOf(rowsOf: RowsOf): (call: Call & { session: Session }, firm: Firm) => Answered {
   return ({ params, session }, firm) => {
     const ids = textOf(params['accounts']).split(',').filter(Boolean).map(Number);
     if (!ids.length) return refuse(-1, 'accounts不能为空');

@@ -1,0 +1,130 @@
+import { add, mul, sub } from '../../base/core/common/decimal';
+import { isFtMarket } from '../../base/core/common/trade/markets';
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { ftPositionType } from '../../base/core/common/vocabulary/codes';
+import { interestBeside } from './bonds/terms';
+import { money } from './exchange/account';
+import type { Books } from './exchange/books';
+import { yuanRate } from './exchange/currency';
+import { dealOf } from './exchange/deals';
+import { momentAt } from './moment';
+import { type Delivery, type DeliveryKind, type PastHost, pastDeliveries, type Start } from './past-deliveries';
+import { startOfDay } from './quotes/trading-day';
+import { allotments, standardOf } from './securities';
+
+// What accounts were delivered, each day of the last year and today. From what an account held when a day began, its
+// deliveries of the days before lead back to what it held then. Futures were never touched before the firm began.
+
+/** What these move is no delivery: their own books have it. */
+const elsewhere = new Set(['contract', 'issue', 'request']);
+
+interface PastOptions extends Omit<PastHost, 'begun'> {
+  readonly clock: { now(): number };
+  readonly exchange: Pick<Books, 'accounts' | 'matches' | 'moment'>;
+}
+
+export class Past {
+  /** On this day the firm changed its systems: an older one has the flows of the days before. */
+  readonly splitDate: number;
+  private readonly starts: ReadonlyMap<number, Start>;
+  private readonly host: PastHost;
+  /** Of accounts that somebody has asked about. The oldest first. */
+  private readonly seeded = new Map<number, readonly Delivery[]>();
+  /** Of days that have ended since the firm began. The oldest first. */
+  private readonly recorded = new Map<number, Delivery[]>();
+
+  constructor(private readonly options: PastOptions) {
+    const { clock, exchange, securities, prices } = options;
+    this.host = { securities, prices, begun: startOfDay(clock.now()) };
+    const begun = new Date(clock.now());
+    this.splitDate = momentAt(new Date(begun.getFullYear(), begun.getMonth() - 6, 1).getTime()).date;
+    this.starts = new Map([...exchange.accounts].map(([projectid, account]) => [projectid, startOf(account)]));
+  }
+
+  /** Of these days, today included: account after account, the newest of each first. */
+  deliveries(projectids: readonly number[], begin: number, end: number): Delivery[] {
+    const { date } = this.options.exchange.moment();
+    const today = begin <= date && end >= date ? this.today(new Set(projectids)) : [];
+    return projectids.flatMap((projectid) => {
+      const earlier = [...this.seededOf(projectid), ...(this.recorded.get(projectid) ?? [])];
+      const own = earlier.filter(({ day }) => day >= begin && day <= end && day !== date);
+      for (const one of today) if (one.projectid === projectid) own.push(one);
+      return own.reverse();
+    });
+  }
+
+  /** A day is over: these were its deliveries, the oldest first. `today()` has them until the next one begins. */
+  record(day: number, deliveries: readonly Delivery[]): void {
+    for (const delivery of deliveries) {
+      const own = this.recorded.get(delivery.projectid) ?? [];
+      this.recorded.set(delivery.projectid, own);
+      own.push({ ...delivery, day });
+    }
+  }
+
+  /** What was matched since the day began, the oldest first. */
+  today(projectids?: ReadonlySet<number>): Delivery[] {
+    const { accounts, matches } = this.options.exchange;
+    const held = new Map<string, number>();
+    const cash = new Map<number, number>();
+    const deliveries: Delivery[] = [];
+    for (const match of matches.values()) {
+      const { projectid } = match;
+      const account = accounts.get(projectid);
+      if (!account || (projectids && !projectids.has(projectid))) continue;
+      const delivery = this.deliveryOf(match);
+      if (!delivery) continue;
+      const { kid } = account.keysOf(delivery.security, delivery.direction, {});
+      const left = add(held.get(kid) ?? Number(account.holdings.get(kid)?.baseqty ?? 0), delivery.qty);
+      const rest = money(add(cash.get(projectid) ?? account.project.cash, delivery.balance));
+      held.set(kid, left);
+      cash.set(projectid, rest);
+      deliveries.push({ ...delivery, left, money: rest });
+    }
+    return deliveries;
+  }
+
+  private seededOf(projectid: number): readonly Delivery[] {
+    const known = this.seeded.get(projectid);
+    const start = this.starts.get(projectid);
+    if (known || !start) return known ?? [];
+    const deliveries = pastDeliveries(start, this.host);
+    this.seeded.set(projectid, deliveries);
+    return deliveries;
+  }
+
+  private deliveryOf(match: TradeRow & { projectid: number }): Omit<Delivery, 'left' | 'money'> | undefined {
+    const deal = dealOf(String(match['bsflag']));
+    const security = this.options.securities.get(String(match['market']), String(match['stkcode']));
+    if (!deal || !security || isFtMarket(security.market) || elsewhere.has(deal.kind)) return undefined;
+    const [size, amount, fee] = [match['matchqty'], match['matchamt'], match['fee']].map(Number) as [
+      number,
+      number,
+      number,
+    ];
+    const isPaid = deal.side === 'buy' ? deal.kind !== 'repo' : deal.kind === 'repo';
+    const moves = ['trade', 'agreed', 'fund', 'exercise'].includes(deal.kind);
+    const kind: DeliveryKind =
+      deal.kind === 'repo' ? (isPaid ? 'lent' : 'borrowed') : deal.side === 'buy' ? 'buy' : 'sale';
+    const worth = moves ? add(amount, mul(interestBeside(security), size)) : amount;
+    const balance = mul(isPaid ? -add(worth, fee) : sub(worth, fee), yuanRate(security, isPaid));
+    return {
+      ...{ projectid: match.projectid, day: Number(match['trddate']), time: Number(match['matchtime']) },
+      ...{ security, direction: deal.direction, kind, qty: moves ? (deal.opens ? size : -size) : 0 },
+      ...{ price: Number(match['matchprice']), amount, fee, balance: money(balance) },
+    };
+  }
+}
+
+function startOf(account: Start['account']): Start {
+  const held = [...account.holdings.values()].flatMap((holding) => {
+    const security = account.securities.get(holding.market, holding.stkcode);
+    const isOwn =
+      security && !isFtMarket(security.market) && !holding.schemeid && holding.direction === ftPositionType.Long;
+    if (!isOwn || allotments.includes(security) || security === standardOf(security.market)) return [];
+    const isPledged = Boolean(Number(holding['impawn_qty'] ?? 0));
+    // its price changes when the next day begins
+    return [{ security: { ...security }, direction: holding.direction, qty: holding.stkholdqty, isPledged }];
+  });
+  return { account, cash: account.available, held };
+}
