@@ -64,6 +64,7 @@ const waiting = new Set<string>([status.started, status.running]);
 const resting = new Set<string>([status.created, status.stoped, status.unconfirm]);
 
 const STEP_MS = 500;
+const CONFIRM = '有效期为长期，请确认今日是否继续';
 /** The firm has others to serve. */
 const AT_ONCE = 100;
 
@@ -98,12 +99,24 @@ export class ConditionOrders implements Disposable {
     };
     const waits = { strategy_status: status.unconfirm };
     for (const [code, bsflag, condition, remark] of [
-      ['600002', '0B', 'FALL(600002SS)>=8%', '有效期为长期，请确认今日是否继续'],
+      ['600002', '0B', 'FALL(600002SS)>=8%', CONFIRM],
       ['600003', '0S', 'RISE(600003SS)>=8%', '分红送股：证券已除权除息，请核对触发价格'],
     ] as const) {
       const [stkid, stkname] = [`${code}SS`, this.host.securities.get('1', code)?.name];
       const info = { ...common, stkid, stkname, bsflag, param_value: condition, qty: 100 };
       this.create(info, user, { ...waits, remark, create_time: 100_000 });
+    }
+  }
+
+  /** Those that last wait for their user's word each day. All others end with theirs. */
+  beginDay(): void {
+    for (const [number, { record }] of this.kept) {
+      const lasts = record.valid_period === conditionOrderValidPeriod.permanent;
+      if (!lasts || record.strategy_status === status.done) this.kept.delete(number);
+      else if (waiting.has(record.strategy_status)) {
+        record.remark = CONFIRM;
+        this.change(record, status.unconfirm);
+      }
     }
   }
 

@@ -17,6 +17,7 @@ const kinds = {
   fall: 'the security `code` stands at its lower limit, where nobody buys, for `ms` or until the faults are cleared',
   update:
     'a new version of the terminal is there, for `ms` or until the faults are cleared: `text` says "content" or "shell", and with it "forced", "damaged", "dead" (content that never starts) or "free" (a shell without an installer)',
+  day: 'no fault: the trading day ends, and the next one begins',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 
@@ -55,7 +56,7 @@ export class Faults {
   add(fault: Fault): Disposable {
     const until = lasts(fault) ? this.clock.now() + (fault.ms ?? (fault.kind === 'drop' ? 0 : Infinity)) : Infinity;
     const entry = { fault, left: lasts(fault) ? Infinity : (fault.times ?? 1), until, spared: fault.after ?? 0 };
-    this.faults.push(entry);
+    if (fault.kind !== 'day') this.faults.push(entry);
     this.added.fire(fault);
     if (fault.kind === 'drop' && lasts(fault)) this.dropped.fire(fault.site);
     return toDisposable(() => {
@@ -91,7 +92,10 @@ export class Faults {
   }
 
   /** The first fault of the kind that fits, which has happened with that. */
-  take(kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall' | 'update'>, occasion: Occasion): Fault | undefined {
+  take(
+    kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall' | 'update' | 'day'>,
+    occasion: Occasion,
+  ): Fault | undefined {
     const entry = this.current().find(
       ({ fault }) =>
         fault.kind === kind &&

@@ -1,9 +1,9 @@
-import type { Clock } from '../../base/core/common/clock';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
+import type { BusinessDay } from '../common/business-day';
 import { ConditionOrders } from '../common/condition-orders';
 import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
@@ -53,7 +53,7 @@ export interface QuoteSite {
 export type Firm = Awaited<ReturnType<typeof createFirm>>;
 
 export interface FirmOptions {
-  clock: Clock;
+  clock: BusinessDay;
   folder: string;
   seed: number;
   faults: Faults;
@@ -179,5 +179,12 @@ export async function createFirm({
     ...{ quoteSites, level2Sites, amaServers },
     ...{ news, sites, calendar, feedback, beginsAtHome },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
+    /** The next trading day begins. Every session ends with its day: terminals log in again, and load what is new. */
+    endDay(): void {
+      exchange.endDay(() => clock.end());
+      conditions.beginDay();
+      pushes.beginAnew();
+      logins.forget();
+    },
   };
 }

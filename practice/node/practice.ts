@@ -18,6 +18,7 @@ import {
   practiceSites,
   quoteSites,
 } from '../common/addresses';
+import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
@@ -98,6 +99,10 @@ export interface Practice extends PracticeAddresses {
   /** And books of the second level: from the firm's cloud, and from the exchanges. */
   level2Sites: readonly QuoteSite[];
   amaServers: readonly { ServerIp: string; ServerPort: number }[];
+  /** The firm's day and the one after it. It goes by its own clock, which is ahead by the days that have ended. */
+  day: Pick<BusinessDay, 'today' | 'next' | 'now'>;
+  /** Open orders end, and the next trading day begins: accounts go on with what they have, and users log in again. */
+  endDay(): void;
   stop(): Promise<void>;
   /** The addresses alone, for a terminal's settings. */
   toJSON(): object;
@@ -118,7 +123,8 @@ export async function startPractice({
   const faults = new Faults(clock);
   const controlKey = randomBytes(16).toString('hex');
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
-  const firm = await createFirm({ clock, folder, seed, faults, content, projects, beginsAtHome, securities });
+  const day = new BusinessDay(clock);
+  const firm = await createFirm({ clock: day, folder, seed, faults, content, projects, beginsAtHome, securities });
   const opened = await Promise.all(
     practiceSites.map((site, index) =>
       openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),
@@ -142,10 +148,15 @@ export async function startPractice({
   const control = join(folder, 'control');
   const header = `header = "Authorization: Bearer ${controlKey}"`;
   writeFileSync(control, `url = "${content.origin}/control/faults"\n${header}\n`, { mode: 0o600 });
+  faults.onAdd(({ kind }) => {
+    if (kind === 'day') firm.endDay();
+  });
   return {
     origin,
     sites,
     faults,
+    day,
+    endDay: firm.endDay,
     exchange: firm.exchange,
     timerStrategies: firm.timerStrategies,
     strategies: firm.strategies,

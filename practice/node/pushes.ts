@@ -42,10 +42,15 @@ export class Pushes {
   currentServer(): number {
     if (this.faults.take('move', {})) {
       this.server++;
-      this.listeners.clear();
-      this.streams.clear();
+      this.beginAnew();
     }
     return this.server;
+  }
+
+  /** Nobody hears anything any more, and what was sent is gone. */
+  beginAnew(): void {
+    this.listeners.clear();
+    this.streams.clear();
   }
 
   publish(changes: readonly Change[]): void {

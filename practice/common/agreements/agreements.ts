@@ -48,7 +48,15 @@ export class Agreements {
     private readonly books: Books,
     private readonly floor: Floor,
   ) {
-    for (const declared of partnersWishes(books, host)) this.declare(declared);
+    this.beginDay();
+  }
+
+  /** Whatever was declared the day before is void, and partners want something anew. */
+  beginDay(): void {
+    for (const declaration of this.declarations.values())
+      if (declaration.state === 'open') this.end(declaration, 'withdrawn');
+    this.declarations.clear();
+    for (const declared of partnersWishes(this.books, this.host)) this.declare(declared);
   }
 
   /** A change of pledge may name neither bond nor quantity: the contract has them. */

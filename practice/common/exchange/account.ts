@@ -34,6 +34,8 @@ export class Account {
   /** Names by number. */
   readonly schemes = new Map<number, string>();
   private cash: number;
+  /** What the day began with. */
+  opening: number;
   private fee = 0;
   private profit = 0;
   /** Borrowed money that isn't paid back. */
@@ -49,6 +51,7 @@ export class Account {
     private readonly prices: Prices,
   ) {
     this.cash = project.cash;
+    this.opening = project.cash;
   }
 
   /** Of the day's start. What a scheme has is a part of the whole. */
@@ -91,6 +94,7 @@ export class Account {
       ...{
         stkholdqty: 0,
         sellable: 0,
+        settling: 0,
         locked: 0,
         covering: 0,
         earlier: 0,
@@ -210,9 +214,31 @@ export class Account {
   private countRepo(deal: Deal, security: Security, qty: number, amount: number): void {
     this.lent = money(deal.opens ? add(this.lent, amount) : sub(this.lent, amount));
     if (deal.opens) return;
-    const standard = this.holding(heldFor(deal, security), deal.direction);
+    this.takeStandard(heldFor(deal, security), qty);
+  }
+
+  private takeStandard(security: Security, qty: number): void {
+    const standard = this.holding(security, ftPositionType.Long);
     standard['bzq_rz_qty'] = add(Number(standard['bzq_rz_qty'] ?? 0), qty);
     recount(this, security.market);
+  }
+
+  /** The other side of a repo: who has lent gets his money back with interest, who has borrowed his standard bonds. */
+  endRepo(
+    deal: Deal,
+    security: Security,
+    { qty, amount, interest }: Record<'qty' | 'amount' | 'interest', number>,
+  ): void {
+    const way = deal.opens ? 1 : -1;
+    this.cash = money(add(this.cash, way * add(amount, interest)));
+    this.lent = money(sub(this.lent, way * amount));
+    if (!deal.opens) this.takeStandard(heldFor(deal, security), -qty);
+  }
+
+  /** `owed` grows by its interest. */
+  beginDay(owed: number): void {
+    [this.opening, this.loan] = [this.cash, owed];
+    [this.fee, this.profit] = [0, 0];
   }
 
   /** Bonds become shares, which can be sold tomorrow, and a rest of money. */
@@ -225,6 +251,7 @@ export class Account {
     const held = this.holding(share, ftPositionType.Long);
     const cost = add(mul(held.costprice, held.stkholdqty), mul(price, shares));
     held.stkholdqty = add(held.stkholdqty, shares);
+    held.settling = add(held.settling, shares);
     held.costprice = held.stkholdqty ? round(div(cost, held.stkholdqty), 4) : 0;
     this.cash = money(add(this.cash, rest));
   }
@@ -268,7 +295,7 @@ export class Account {
     const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const { sellable: _, locked, covering, earlier: __, earlierfrozen: ___, putback, ...row } = holding;
+    const { sellable: _, settling: __, locked, covering, earlier: ___, earlierfrozen: ____, putback, ...row } = holding;
     const t0stkavl = availableOf(holding);
     const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
     return {
@@ -341,7 +368,7 @@ export class Account {
   }
 
   assetRow(): TradeRow {
-    const { fundid, projectid, busiflag, flowtype, cash } = this.project;
+    const { fundid, projectid, busiflag, flowtype } = this.project;
     const stkasset = this.marketValue();
     const { margin: ftmargin, gain } = this.lots();
     const netasset = money(add(this.cash, this.lent, busiflag === '1' ? add(ftmargin, gain) : stkasset));
@@ -349,7 +376,7 @@ export class Account {
     const forOrders = money(sub(this.cash, this.ordered));
     return {
       kid: getCombKeyID({ fundid, projectid, combid: 0 }),
-      ...{ fundid, projectid, combid: 0, busiflag, flowtype, defaultflag: '1', basebal: cash },
+      ...{ fundid, projectid, combid: 0, busiflag, flowtype, defaultflag: '1', basebal: this.opening },
       ...{ t0insassetavl: forInstructions, t1insassetavl: forInstructions, t2insassetavl: forInstructions },
       ...{ t0trdassetavl: forOrders, t1trdassetavl: forOrders, t2trdassetavl: forOrders },
       ...{ fee: this.fee, matchprofit: this.profit, td_profit: this.profit, ftmargin },
@@ -373,7 +400,8 @@ function bookInto(
     const cost = add(mul(holding.costprice, holding.stkholdqty), mul(price, qty));
     holding.costprice = round(div(cost, all), 4);
     holding.stkholdqty = all;
-    if (security.sameDay) holding.sellable = add(holding.sellable, qty);
+    const from = security.sameDay ? 'sellable' : 'settling';
+    holding[from] = add(holding[from], qty);
   } else {
     const gain = mul(isLong(deal.direction) ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
     holding.stkholdqty = sub(holding.stkholdqty, qty);

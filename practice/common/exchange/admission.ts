@@ -1,4 +1,3 @@
-import { formatDate } from '../../../base/core/common/date';
 import { div } from '../../../base/core/common/decimal';
 import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import { accountBusiFlag, ConditionOffsetType, PriceMode, PriceType } from '../../../base/core/common/vocabulary/codes';
@@ -6,6 +5,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { algorithmRefusal, isAlgorithmic } from '../algorithms';
 import { algorithmsOf, cardsOf } from '../base-info/accounts';
 import { ISSUE_PRICE, offerOf } from '../funds';
+import { momentAt } from '../moment';
 import { type Security, toTick } from '../securities';
 import type { Project } from '../seed-projects';
 import { allotmentRefusal, isAllotmentPaid } from './allotments';
@@ -81,7 +81,7 @@ export class Admission {
     const { bsflag, market, more, madeUp } = line;
     const deal = dealOf(bsflag);
     if (!deal) return refuse('业务类别不支持');
-    const today = formatDate('yyyyMMdd', new Date(clock.now()));
+    const today = String(momentAt(clock.now()).date);
     for (const refusalOf of businesses) {
       const unfit = refusalOf({ line, project, security, today });
       if (unfit) return refuse(unfit);

@@ -18,6 +18,7 @@ import { Advices } from './advices';
 import { Covers, isCovered } from './covers';
 import { type Contract, CreditBook, worthOf } from './credit';
 import { dealOf } from './deals';
+import { carryOver, type NextDay, RunningRepos } from './next-day';
 import { repoContractOf } from './repo-contracts';
 import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
 import { heldFor } from './standard-bonds';
@@ -62,6 +63,8 @@ export class Books {
   readonly advices: Advices;
   /** Repos that two sides agreed on, and loans of bonds. */
   readonly contracts: ContractBook;
+  /** Those of an exchange, from earlier days. */
+  private readonly repos = new RunningRepos();
   /** Of the event under way. */
   private readonly changes = new Map<string, Change>();
   private readonly touched = new Map<Account, Set<string>>();
@@ -128,6 +131,9 @@ export class Books {
       for (const row of rows) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
     }
     for (const row of this.contracts.rows(projectids)) yield { topic: 'bbcontract', projectid: row.projectid, row };
+    for (const row of this.repos.rows()) {
+      if (projectids.has(row.projectid)) yield { topic: 'bbcontract', projectid: row.projectid, row };
+    }
     for (const match of this.matches.values()) {
       const row = projectids.has(match.projectid) ? repoContractOf(match) : undefined;
       if (row) yield { topic: 'bbcontract', projectid: row.projectid, row };
@@ -169,6 +175,20 @@ export class Books {
 
   changed(topic: Topic, projectid: number, row: TradeRow): void {
     this.changes.set(`${topic}:${row.kid}`, { topic, projectid, row: { ...row } });
+  }
+
+  /** Accounts go on with what they have; the day's records are gone. */
+  protected carryOver(day: Pick<NextDay, 'over' | 'today'>): void {
+    const next = { ...day, ...this.host };
+    this.repos.keep(this.matches.values());
+    this.repos.settle(this.accounts, next);
+    this.credit.beginDay(day);
+    for (const account of this.accounts.values()) {
+      carryOver(account, next);
+      account.beginDay(this.credit.owed(account.project.projectid));
+    }
+    for (const records of [this.instrs, this.orders, this.matches]) records.clear();
+    this.beginDay();
   }
 
   /** What the day begins with is told to whoever asks for it, not as a change. */

@@ -10,6 +10,7 @@ import {
   marketType,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
+import { daysBetween } from '../agreements/interest';
 import { isCollateral, isFinanced, isLent, lendableOf, reservedRows } from '../base-info/account-data';
 import { type Loan, Loans, type NewLoan } from '../lending/loans';
 import type { Securities, Security } from '../securities';
@@ -68,6 +69,10 @@ const partOf = ({ qty: whole, price, fee }: Match, qty: number): Match => ({
 /** What has to be there of the worth of borrowed securities. */
 const MARGIN = 0.5;
 
+/** What a year costs of money that was borrowed. */
+const LOAN_RATE = 0.065;
+const YEAR = 360;
+
 /** What credit accounts owe: securities that they have sold short, and money for what they have bought. */
 export class CreditBook {
   readonly contracts = new Map<string, Contract>();
@@ -111,9 +116,14 @@ export class CreditBook {
 
   /** Securities that were borrowed for one account. It may sell them short from the day on that the loan begins. */
   lend(project: Project, terms: Omit<NewLoan, 'projectid'>, today: number): TradeRow | undefined {
-    const { projectid, fundid } = project;
-    const { market, code, name: stkname, qty } = this.loans.add({ ...terms, projectid });
-    if (terms.begin > today) return undefined;
+    const { market, code, name, qty } = this.loans.add({ ...terms, projectid: project.projectid });
+    return terms.begin > today ? undefined : this.keep(project, { market, code, name, qty });
+  }
+
+  private keep(
+    { projectid, fundid }: Project,
+    { market, code, name: stkname, qty }: Pick<Loan, 'market' | 'code' | 'name' | 'qty'>,
+  ) {
     const kid = keptKey(projectid, { market, code });
     const row = this.reserved.get(kid) ?? {
       ...{ kid, fundid, projectid, market, stkcode: code, stkname, marginrate: MARGIN, enable_qty: 0 },
@@ -122,6 +132,26 @@ export class CreditBook {
     row.enable_qty = add(row.enable_qty, qty);
     this.reserved.set(kid, row);
     return row;
+  }
+
+  /** What is borrowed costs interest, what was settled is gone, and loans that begin today can be used. */
+  beginDay({ over, today }: { over: number; today: number }): void {
+    const days = daysBetween(over, today);
+    for (const contract of this.contracts.values()) {
+      if (contract.contract_status === contractStatus.end) this.contracts.delete(contract.kid);
+      else if (contract.contract_type === contractType.financing) {
+        const interest = round(div(mul(contract.total_unrepaid_contract_amt, LOAN_RATE, days), YEAR), 2);
+        contract.total_unrepaid_contract_amt = add(contract.total_unrepaid_contract_amt, interest);
+        for (const field of ['contract_interest', 'unrepaid_contract_interest']) {
+          contract[field] = add(Number(contract[field]), interest);
+        }
+      }
+    }
+    for (const row of this.reserved.values()) row['today_repaid_amount'] = 0;
+    for (const project of this.projects.values()) {
+      const begun = this.loans.of(project.projectid, today).filter(({ begin }) => begin > over);
+      for (const loan of begun) this.keep(project, loan);
+    }
   }
 
   /** How much of a loan is back. */

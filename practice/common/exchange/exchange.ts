@@ -89,6 +89,23 @@ export class Exchange extends Books implements Disposable {
   }
 
   /**
+   * What is open ends, and terminals hear of it. `next` brings the firm to the next day, whose lists are empty; accounts go
+   * on with what they have.
+   */
+  endDay(next: () => void): void {
+    const over = this.moment().date;
+    this.floor.endDay();
+    for (const { instrsno, stkid } of this.instrs.values())
+      this.cancelInstr(instrsno, stkid, { remark: '日终未成交，自动撤单' });
+    this.agreements.work();
+    this.publish();
+    next();
+    this.carryOver({ over, today: this.moment().date });
+    this.agreements.beginDay();
+    this.beginDay();
+  }
+
+  /**
    * An instruction belongs to one project and holds a security once, so lines that don't fit together get numbers of their
    * own. Each line stands for itself: one that is refused does not hold up the others.
    */

@@ -21,6 +21,7 @@ import { type Deal, dealOf, isOfHolding } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
 import { agreedTermsOf, money, noteActor, pick } from './instr-notes';
+import { exercisedFor } from './next-day';
 import { repoContractOf } from './repo-contracts';
 import type { InstrRow, OrderRow, Trader } from './rows';
 import { heldFor } from './standard-bonds';
@@ -58,6 +59,22 @@ export class Floor {
       if (kept.has(deal.kind)) continue;
       const price = this.priceMet(order, security, deal);
       if (price !== undefined) this.fill(order, security, deal, price);
+    }
+  }
+
+  /** What waits for the day's end: options are exercised, funds confirmed, and lots drawn later without the order. */
+  endDay(): void {
+    for (const order of this.waiting) {
+      const [security, deal] = [this.books.security(order), dealOf(order.bsflag)!];
+      const left = sub(order.orderqty, order.matchqty);
+      const isThere = !isListedFund(security) || offerOf(security).isIssued;
+      if (deal.kind === 'exercise') {
+        this.settle(order, security, deal, exercisedFor(security, this.host), left);
+      } else if (deal.kind === 'fund' && isThere && left > 0) this.confirm(order, security, deal);
+      else if (deal.kind === 'issue' || (deal.kind === 'fund' && !isThere)) {
+        this.freeze(order, security, 0, -left);
+        this.finish(order);
+      }
     }
   }
 

@@ -57,6 +57,8 @@ export interface HoldingRow extends TradeRow {
   stkholdqty: number;
   /** What of it could be sold if nothing were frozen. Not pushed: `t0stkavl` tells what is left. */
   sellable: number;
+  /** Bought today, and can be sold from the next day on. */
+  settling: number;
   /** Of shares below options: kept for calls, and of that what calls stand for by now. */
   locked: number;
   covering: number;

@@ -1,5 +1,4 @@
 import type { BaseInfoFilesAnswer } from '../../../base/backend/common/base-info/files';
-import { formatDate } from '../../../base/core/common/date';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
@@ -19,6 +18,7 @@ import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
 import { quotasOf } from '../../common/exchange/subscriptions';
 import { level2Account, quoteLevels } from '../../common/level2-accounts';
+import { momentAt } from '../../common/moment';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
@@ -143,8 +143,8 @@ export const baseInfoHandlers: Handlers = {
     ],
   }),
   [PB_LBM.SYS_STATUS](_call, { clock }) {
-    const now = new Date(clock.now());
-    const [phydate, systime] = [formatDate('yyyyMMdd', now), formatDate('hhmmss', now)];
+    const { date: phydate, time } = momentAt(clock.now());
+    const systime = String(time).padStart(6, '0');
     return { sets: [[{ phydate, busidate: phydate, systime, status: '1' }]] };
   },
 

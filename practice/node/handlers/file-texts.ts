@@ -1,4 +1,3 @@
-import { formatDate } from '../../../base/core/common/date';
 import { toStkAlgoParam } from '../../../base/core/common/trade/file-algo-params';
 import { getPbPriceType } from '../../../base/core/common/trade/futures';
 import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
@@ -75,7 +74,7 @@ function place(call: UserCall, firm: Firm, rows: readonly TradeRow[]): Told[] {
     instrtype: local_group_no ? PB_GSDT_InstrType.Combine : PB_GSDT_InstrType.Single,
     ...{ instrsource: instrSource.fileOrder, ori_paramvalue, local_group_no },
     instrsubtype: first['algo_type'] ? instr_sub_type_const.algo : instr_sub_type_const.instr,
-    instrstkpack_list: rows.map((row) => lineOf(row, formatDate('yyyyMMdd', new Date(firm.clock.now())))),
+    instrstkpack_list: rows.map((row) => lineOf(row, String(firm.clock.today))),
   };
   const { errmsg = '', sets = [] } = placeInstructions({ ...call, params }, firm);
   const placed = sets[0] as readonly TradeRow[] | undefined;

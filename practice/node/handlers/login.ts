@@ -93,7 +93,6 @@ function preLoginRow(user: SeedUser): PreLoginRow {
 }
 
 function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sites }: Firm): LoginAnswer {
-  const today = new Date(clock.now());
   const before = new Date(clock.now() - 24 * 3600 * 1000);
   const pids = projectIds(user.projects);
   return {
@@ -119,7 +118,7 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
     rights: [],
     projects: pids.map((pid) => ({ pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),
-    status: { stkinitstatus: 1, tradedate: Number(formatDate('yyyyMMdd', today)) },
+    status: { stkinitstatus: 1, tradedate: clock.today },
     markets: [...'018G9WDFHZ'].map((market) => ({ market })),
     businessFlags: [...'012356'].map((busiflag) => ({ busiflag })),
     lastLogin: {

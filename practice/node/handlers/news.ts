@@ -48,7 +48,7 @@ export const newsHandlers: Handlers = {
 
   [PB_LBM.BULLETIN_BOARD]({ params }, { clock }) {
     if (textOf(params.querytype) !== '1') return refuse(1, `查询类别不正确 querytype=${textOf(params.querytype)}`);
-    const begindate = formatDate('yyyyMMdd', new Date(clock.now()));
+    const begindate = String(clock.today);
     const board = [
       ['期权合约到期提醒', '本月合约将于第四个星期三到期，请及时平仓或准备行权资金与标的。'],
       ['备兑锁定时间调整', '备兑锁定与解锁申报的受理时间调整为每个交易日九时十五分至十五时。'],
