@@ -1,4 +1,5 @@
 import type { Clock } from '../../core/common/clock';
+import { parseExactly } from '../../core/common/json';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import type { OpenSocket, Socket } from '../../core/common/socket';
@@ -162,7 +163,7 @@ export class SiteLink implements Disposable {
     if (typeof data !== 'string') return this.host.onForward(data);
     let message: unknown;
     try {
-      message = JSON.parse(data);
+      message = parseExactly(data);
     } catch {
       return processLog.error(`站点 ${this.url} a text that is no JSON was dropped, length ${data.length}`);
     }

@@ -1,4 +1,5 @@
 import { type Clock, sleep } from '../../core/common/clock';
+import { parseExactly } from '../../core/common/json';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import type { OpenSocket, Socket } from '../../core/common/socket';
@@ -208,7 +209,7 @@ export class Transport {
   }
 
   private readText(text: string): void {
-    const message: unknown = JSON.parse(text);
+    const message = parseExactly(text);
     if (!isRecord(message) || typeof message['topic'] !== 'string') return;
     const { topic, data } = message;
     if (topic === 'sys.hb') {

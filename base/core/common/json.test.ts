@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { safeJSONParse, safeStringify } from './json';
+import { parseExactly, safeJSONParse, safeStringify } from './json';
 import { processLog } from './process-log';
 
 it('writes an object met again as "[Circular]", in a cycle and shared', () => {
@@ -15,4 +15,14 @@ it('reads a broken text as an empty object and says so', () => {
   expect(error).toHaveBeenCalledOnce();
   expect(safeJSONParse('[1]')).toEqual([1]);
   error.mockRestore();
+});
+
+it('keeps every digit of numbers that are too long for JavaScript', () => {
+  const text =
+    '{"order":9223372036854775807,"list":[-9007199254740993,9007199254740991],"price":0.12345678901234567,' +
+    '"text":"9223372036854775807,\\"9223372036854775807","large":1234567890123456789e2}';
+  expect(parseExactly(text)).toEqual({
+    ...{ order: '9223372036854775807', list: ['-9007199254740993', 9007199254740991], price: 0.12345678901234567 },
+    ...{ text: '9223372036854775807,"9223372036854775807', large: 1234567890123456789e2 },
+  });
 });

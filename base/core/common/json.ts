@@ -18,9 +18,19 @@ export function safeStringify(value: unknown): string {
 /** The parsed value. A broken text is logged and read as an empty object; what comes back is still to be looked at. */
 export function safeJSONParse(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseExactly(text);
   } catch (error) {
     processLog.error('[safeJSONParse]', error);
     return {};
   }
+}
+
+const LONG = /\d{16}/;
+const PARTS = /"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
+
+/** Whole numbers that JavaScript would round come as texts: numbers of orders have 64 bits. */
+export function parseExactly(text: string): unknown {
+  if (!LONG.test(text)) return JSON.parse(text);
+  const isRounded = (part: string) => part[0] !== '"' && !Number.isSafeInteger(Number(part));
+  return JSON.parse(text.replace(PARTS, (part) => (isRounded(part) ? `"${part}"` : part)));
 }
