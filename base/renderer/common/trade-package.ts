@@ -176,6 +176,8 @@ export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
 export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
+export * from '../../outcomes/common/outcomes';
+export * from '../../outcomes/common/summary';
 export { type AccountChoice, pathTexts } from '../../ui/common/form/account-choices';
 export * from '../../ui/common/form/account-selection';
 export { type DescribedField, describeForm, shownValue } from '../../ui/common/form/described';

@@ -28,6 +28,7 @@ export {
 } from '../../lists/page/search-bar';
 export { ShowList, type ShowListProps } from '../../lists/page/show-list';
 export { startOperation } from '../../lists/page/start-operation';
+export { followOutcomes, tellOutcomes } from '../../outcomes/page/tell-outcomes';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './display';

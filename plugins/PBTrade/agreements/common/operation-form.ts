@@ -3,7 +3,9 @@ import {
   Form,
   isBlankValue,
   type LbmAnswer,
+  outcomesIn,
   processLog,
+  type RowOutcome,
   risk_precalc,
   type TradeRow,
   textOf,
@@ -13,7 +15,6 @@ import {
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { TRIAL_LIMIT } from '../../confirm-popups/common/confirmation';
 import { isBanned, type RiskVerdict, trying, untold, verdictIn } from '../../confirm-popups/common/risk-trial';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import type { AgreementBusiness } from './businesses';
 import { type Case, type Desk, type Inquiry, inputOf } from './operation';
 import { type PledgeChange, pledgeFault } from './pledge';

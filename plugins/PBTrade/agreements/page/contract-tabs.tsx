@@ -1,5 +1,6 @@
 import { CacheStore, User } from '@ob/renderer';
 import {
+  inTheEnd,
   type ListAction,
   type LiveRecords,
   liveSource,
@@ -14,7 +15,6 @@ import {
 import { ListPanel, ListTabs, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { inTheEnd } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';

@@ -1,4 +1,5 @@
 import { CacheStore, vaildNextFlow } from '@ob/renderer';
+import type { RowOutcome } from '@ob/trade';
 import { formatQty, isReitsStkType, systemClock, type TradeRow, textOf } from '@ob/trade';
 import {
   BondStockField,
@@ -19,7 +20,6 @@ import { trying } from '../../confirm-popups/common/risk-trial';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
 import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
-import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { SentAnswers } from '../../rules/common/sent-answers';

@@ -1,3 +1,4 @@
+import type { RowOutcome } from '@ob/trade';
 import {
   type Account,
   bsFlagConst,
@@ -20,7 +21,6 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { RowOutcome } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';

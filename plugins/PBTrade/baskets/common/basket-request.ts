@@ -5,8 +5,10 @@ import {
   PBDicts as F,
   OriParamValue,
   opTypeConst,
+  outcomesIn,
   PriceMode,
   processLog,
+  type RowOutcome,
   risk_precalc,
   type TradeRow,
   textOf,
@@ -14,7 +16,6 @@ import {
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
 import { withCompliance } from '../../confirm-popups/common/compliance';
 import type { SendOrderHost } from '../../confirm-popups/common/send-order';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { queryOf } from '../../order-entry/common/code-templates';
 import { isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';

@@ -1,6 +1,15 @@
-import { ManualClock, numTypeConst, PB_LBM, type TradeRow, textOf, toDisposable, toldOf } from '@ob/trade';
+import {
+  ManualClock,
+  numTypeConst,
+  PB_LBM,
+  type RowOutcome,
+  type TradeRow,
+  textOf,
+  toDisposable,
+  toldOf,
+  untilKnown,
+} from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type RowOutcome, untilKnown } from '../../data/common/answers';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';

@@ -8,12 +8,12 @@ import {
   systemClock,
   type TradeRow,
   textOf,
+  untilKnown,
 } from '@ob/trade';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, orderHost, sendOrderBy } from '../../confirm-popups/page/send-order';
-import { untilKnown } from '../../data/common/answers';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';

@@ -1,9 +1,11 @@
 import { CacheStore, firmToday, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
+  answerTo,
   errorOf,
   filterFundsOf,
   isBuyBackStkType,
   marketType,
+  outcomeOf,
   PB_LBM,
   storeEvent,
   TimerQueryType,
@@ -12,7 +14,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { algoSelection } from '../../algorithms/page/algo-selections';
-import { answerTo, outcomeOf } from '../../data/common/answers';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';

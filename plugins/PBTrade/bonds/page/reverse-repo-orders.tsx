@@ -1,16 +1,19 @@
 import { firmClock, firmToday, host, PB_MENU, User } from '@ob/renderer';
 import {
+  answerTo,
   type Disposable,
   formatDate,
   type LbmAnswer,
   opTypeConst,
+  outcomesIn,
   processLog,
+  type RowOutcome,
   riskLevel,
   storeEvent,
   systemClock,
   type TradeRow,
 } from '@ob/trade';
-import { Checkbox, isHasPopup, ShowMessageBox } from '@ob/ui';
+import { Checkbox, followOutcomes, isHasPopup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -18,13 +21,11 @@ import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import type { Confirmation } from '../../confirm-popups/common/confirmation';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { answerTo, outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
 import { tabRequests } from '../../rules/common/order-request';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import {
   beginWith,
   RepoOrderTerms,

@@ -3,13 +3,14 @@ import {
   type ConditionSign,
   conditionOrderValidPeriod,
   type Disposable,
+  type RowOutcome,
   readCondition,
   type TradeRow,
   textOf,
+  untilKnown,
   writeCondition,
 } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import { type RowOutcome, untilKnown } from '../../data/common/answers';
 import { conditionChange, conditionCreation, conditionWordsOf, type NextOperator } from './condition-requests';
 import { type ConditionDesk, type ConditionRow, conditionFault, conditionRowOf } from './condition-row';
 import { type ConditionSender, sendConditions } from './condition-sending';

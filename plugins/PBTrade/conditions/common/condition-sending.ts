@@ -1,5 +1,4 @@
-import type { Clock, LbmAnswer, TradeRow } from '@ob/trade';
-import type { RowOutcome } from '../../data/common/answers';
+import type { Clock, LbmAnswer, RowOutcome, TradeRow } from '@ob/trade';
 import { sendImported } from '../../imports/common/send-imported';
 
 export interface ConditionSender {

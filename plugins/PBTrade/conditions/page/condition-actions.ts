@@ -1,6 +1,6 @@
+import type { RowOutcome } from '@ob/trade';
 import { type ListAction, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
-import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { canDelete, canStart, isWaiting, templateColumns, templateRow } from '../common/condition-list';
 import { type ConditionCommand, conditionChange } from '../common/condition-requests';

@@ -1,5 +1,14 @@
-import { type Clock, type LbmAnswer, numberOf, processLog, sleep, type TradeRow, textOf } from '@ob/trade';
-import { inTheEnd, outcomesIn } from '../../data/common/answers';
+import {
+  type Clock,
+  inTheEnd,
+  type LbmAnswer,
+  numberOf,
+  outcomesIn,
+  processLog,
+  sleep,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';

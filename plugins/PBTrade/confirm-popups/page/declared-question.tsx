@@ -5,7 +5,9 @@ import {
   isBondStkType,
   numberOf,
   OriParamValue,
+  outcomesIn,
   processLog,
+  type RowOutcome,
   risk_precalc,
   riskLevel,
   systemClock,
@@ -17,7 +19,6 @@ import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip } from '@ob/ui'
 import { autorun, observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-entry/common/declared-order';
 import { bothWays, faceOf } from '../../rules/common/bond-face';

@@ -1,3 +1,4 @@
+import type { Callback } from '@ob/trade';
 import {
   Constants,
   detailsOf,
@@ -10,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type Callback, Requests, tell } from './requests';
+import { Requests, tell } from './requests';
 
 const { AlgoActionType, AlgoOperateType } = Constants;
 /** Of one request. */

@@ -1,6 +1,5 @@
 import type { Ask, Told } from '@ob/trade';
-import { PB_LBM, processLog, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { outcomeOf, type RequestOutcome } from './answers';
+import { outcomeOf, PB_LBM, processLog, type RequestOutcome, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface BasketTemplateHost {

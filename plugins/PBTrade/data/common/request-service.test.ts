@@ -1,3 +1,4 @@
+import type { Callback } from '@ob/trade';
 import {
   type LbmAnswer,
   type LbmResult,
@@ -13,7 +14,7 @@ import { convertRequest } from '../../../../base/schema/common/convert';
 import { isBinaryCall } from '../../../../base/schema/common/requests';
 import { decodeRequest } from '../../../../base/schema/node/firm';
 import { encodeRequest } from '../../../../base/schema/node/terminal';
-import { type Callback, type RequestHost, TradeRequestService } from './request-service';
+import { type RequestHost, TradeRequestService } from './request-service';
 import { TraceStage } from './trace-marks';
 
 type Options = NonNullable<Parameters<RequestHost['api']['callLBMAsync']>[2]>;

@@ -1,3 +1,4 @@
+import type { Callback } from '@ob/trade';
 import {
   add,
   Constants,
@@ -26,11 +27,11 @@ import {
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
-import { type AskOptions, type Callback, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
+import { type AskOptions, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
 import { TraceStage, tracedRows } from './trace-marks';
 import { TradeQueries } from './trade-queries';
 
-export type { Callback, RequestHost };
+export type { RequestHost };
 
 const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType } = Constants;
 const CONDITION_ORDERS = 50;

@@ -1,5 +1,6 @@
 import {
   ANSWER_LIMIT,
+  type Callback,
   type Clock,
   type DisposableStore,
   errorOf,
@@ -12,9 +13,6 @@ import {
 } from '@ob/trade';
 import { TraceMarks, TraceStage } from './trace-marks';
 import type { TradeCacheStore } from './trade-cache-store';
-
-/** A failed answer comes first, a good one second; the other place is empty. */
-export type Callback = (error: LbmAnswer | null | undefined, answer?: LbmAnswer | null) => void;
 
 export interface RequestHost {
   readonly clock: Clock;

@@ -1,3 +1,4 @@
+import type { Callback } from '@ob/trade';
 import {
   AgreementID,
   asset_path_type,
@@ -27,7 +28,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { Asset } from './account';
-import { type AskOptions, type Callback, Requests, tell } from './requests';
+import { type AskOptions, Requests, tell } from './requests';
 
 // What the trading window asks the firm without changing anything there.
 

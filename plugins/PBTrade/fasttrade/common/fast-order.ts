@@ -1,3 +1,4 @@
+import type { RowOutcome } from '@ob/trade';
 import {
   add,
   bsFlagConst,
@@ -13,7 +14,6 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { RowOutcome } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CreditDesk } from '../../order-entry/common/contract-orders';
 import type { OrderSide } from '../../order-entry/common/order-business';

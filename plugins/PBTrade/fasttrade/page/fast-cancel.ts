@@ -1,8 +1,7 @@
 import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { GridSelected, toast } from '@ob/ui';
+import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { chooseCancels, inOrder } from '../common/choose-cancels';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';

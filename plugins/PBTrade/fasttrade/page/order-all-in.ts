@@ -1,7 +1,17 @@
 import { User } from '@ob/renderer';
-import { CashType, getStkid, type LbmAnswer, newMessageId, PBDicts, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import {
+  CashType,
+  getStkid,
+  type LbmAnswer,
+  newMessageId,
+  outcomesIn,
+  PBDicts,
+  PriceMode,
+  type RowOutcome,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { orderHost } from '../../confirm-popups/page/send-order';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';

@@ -1,5 +1,4 @@
-import { FoType, getDatasetValue, sleep, type TradeRow } from '@ob/trade';
-import { answerTo, inTurn, outcomesIn } from '../../data/common/answers';
+import { answerTo, FoType, getDatasetValue, inTurn, outcomesIn, sleep, type TradeRow } from '@ob/trade';
 import type { TradeRequestService } from '../../data/common/request-service';
 import type { FileRecord, InstrData } from './file-orders';
 import {

@@ -1,6 +1,7 @@
+import type { Callback } from '@ob/trade';
 import { FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import type { Callback } from '../../data/common/request-service';
+
 import type { FileRecord, InstrData, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
 import { AutoFoMonitor, type FoMonitorHost } from './fo-monitor';
 

@@ -1,4 +1,14 @@
-import { CoProgressStatus, numberOf, SequencerByKey, sleep, type TradeRow, textOf } from '@ob/trade';
+import {
+  CoProgressStatus,
+  inTurn,
+  numberOf,
+  outcomesIn,
+  type RowOutcome,
+  SequencerByKey,
+  sleep,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import {
   type ConditionCommand,
   conditionChange,
@@ -11,7 +21,6 @@ import {
   conditionFault,
   conditionRowOf,
 } from '../../conditions/common/condition-row';
-import { inTurn, outcomesIn, type RowOutcome } from '../../data/common/answers';
 import type { TradeRequestService } from '../../data/common/request-service';
 import type { FileSender } from './file-monitor';
 import type { FileRecord } from './file-orders';

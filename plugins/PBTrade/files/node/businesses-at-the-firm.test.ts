@@ -1,6 +1,5 @@
-import { fileModeType, formatDate, ManualClock, PB_LBM, type TradeRow } from '@ob/trade';
+import { answerTo, fileModeType, formatDate, ManualClock, PB_LBM, type TradeRow } from '@ob/trade';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { answerTo } from '../../data/common/answers';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { instrRequests } from '../common/file-requests';
 import { InstrFile } from '../common/instr-file';

@@ -1,5 +1,4 @@
-import { type LbmAnswer, processLog, type TradeRow, textOf } from '@ob/trade';
-import { answerTo, outcomeOf } from '../../data/common/answers';
+import { answerTo, type LbmAnswer, outcomeOf, processLog, type TradeRow, textOf } from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from './hedge-types';

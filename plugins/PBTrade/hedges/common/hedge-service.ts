@@ -1,10 +1,12 @@
 import {
+  answerTo,
   type Clock,
   Constants,
   type Disposable,
   DisposableStore,
   PBDicts as F,
   type LbmAnswer,
+  outcomesIn,
   processLog,
   storeEvent,
   type TaskWorkers,
@@ -13,7 +15,6 @@ import {
   textOf,
   WK_SUBTOPIC,
 } from '@ob/trade';
-import { answerTo, outcomesIn } from '../../data/common/answers';
 import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';

@@ -1,4 +1,5 @@
 import {
+  answerTo,
   Constants,
   createHedgeLogScheme,
   createOBLogSno,
@@ -6,11 +7,12 @@ import {
   isRecord,
   type LbmAnswer,
   numberOf,
+  outcomeOf,
   processLog,
+  type RequestOutcome,
   type TradeRow,
   toDataset,
 } from '@ob/trade';
-import { answerTo, outcomeOf, type RequestOutcome } from '../../data/common/answers';
 import type { HedgeLeg } from '../../data/common/hedge-index';
 import type { TradeRequestService } from '../../data/common/request-service';
 

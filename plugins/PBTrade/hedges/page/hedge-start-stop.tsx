@@ -1,6 +1,5 @@
 import { Constants, PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
-import { extendConfig, type GridColumn, Popup, PopupRows } from '@ob/ui';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
+import { extendConfig, type GridColumn, Popup, PopupRows, tellOutcomes } from '@ob/ui';
 import { createMonitorData, type ForcedStatus, saveHedgeStartStop } from '../common/hedge-start-stop';
 import { hedgeStrategies, hedgesOfToday } from './hedge-service';
 import './hedge-control.css';

@@ -1,5 +1,13 @@
-import { type Clock, concurrency, type LbmAnswer, processLog, type TradeRow, textOf } from '@ob/trade';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
+import {
+  type Clock,
+  concurrency,
+  type LbmAnswer,
+  outcomesIn,
+  processLog,
+  type RowOutcome,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 
 /** More would wait at the firm until nobody listens for their answers any more. */

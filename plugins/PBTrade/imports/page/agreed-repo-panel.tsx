@@ -1,5 +1,13 @@
 import { vaildNextFlow } from '@ob/renderer';
-import { BusinessType, type ImportOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  BusinessType,
+  type ImportOutcome,
+  inTheEnd,
+  type RowOutcome,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { ImportPanel, openImport } from '@ob/ui';
 import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
 import { markOf } from '../../agreements/common/operated';
@@ -9,7 +17,6 @@ import { inquiryDesk } from '../../agreements/page/operation-popup';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy } from '../../confirm-popups/page/send-order';
-import { inTheEnd, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { repoTips } from '../common/agreed-repo-tips';

@@ -10,6 +10,7 @@ import {
   limitUpConditions,
   limitUpQueues,
   marketType,
+  outcomesIn,
   PriceMode,
   PriceType,
   type TradeRow,
@@ -19,7 +20,6 @@ import {
 import { conditionCreation, type NextOperator } from '../../conditions/common/condition-requests';
 import { conditionRowOf } from '../../conditions/common/condition-row';
 import type { ConditionCache } from '../../conditions/common/condition-values';
-import { outcomesIn } from '../../data/common/answers';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 
 // The form for strategies that buy at the upper limit.

@@ -1,5 +1,6 @@
 import {
   type Asset,
+  answerTo,
   BankTransferDirection,
   concurrency,
   Dict,
@@ -17,7 +18,6 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { answerTo } from '../../data/common/answers';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
 import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
 

@@ -1,6 +1,7 @@
 import {
   type Asset,
   AtpTransDirection,
+  answerTo,
   asset_path_type,
   errorOf,
   FundTransferType,
@@ -13,7 +14,6 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import { answerTo } from '../../data/common/answers';
 import { changeAmount, digitsOf, formatTransferAmount, shownAmount, toldAmount } from './amounts';
 import { accountLabel } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';

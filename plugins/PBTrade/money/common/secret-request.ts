@@ -1,6 +1,7 @@
+import type { Callback } from '@ob/trade';
 import { type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
-import { type AskOptions, type Callback, isUnknown } from '../../data/common/requests';
+import { type AskOptions, isUnknown } from '../../data/common/requests';
 
 // What is asked with a password. It leaves the panel as a cipher text, and nothing goes out once its user was told that
 // time ran out.

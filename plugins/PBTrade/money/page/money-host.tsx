@@ -2,6 +2,7 @@ import { CacheStore, host, PB_MENU, protectSecrets, tradeCentre, User } from '@o
 import {
   type Asset,
   accountBusiFlag,
+  answerTo,
   errorOf,
   getRowValue,
   processLog,
@@ -11,7 +12,6 @@ import {
 } from '@ob/trade';
 import { Button, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
-import { answerTo } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { BankTransfer } from '../common/bank-transfer';

@@ -1,6 +1,6 @@
+import type { RowOutcome } from '@ob/trade';
 import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { RowOutcome } from '../../data/common/answers';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { IssueDesk, type IssueKind } from './issue-desk';
 import { allotmentRows, allotments, issuedNotListed } from './issue-lists';

@@ -1,5 +1,14 @@
-import { bsFlagConst, PBDicts as F, isInstrFinalState, numberOf, risk_precalc, type TradeRow, textOf } from '@ob/trade';
-import { inTheEnd, type RowOutcome } from '../../data/common/answers';
+import {
+  bsFlagConst,
+  PBDicts as F,
+  inTheEnd,
+  isInstrFinalState,
+  numberOf,
+  type RowOutcome,
+  risk_precalc,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RequestWishes } from '../../rules/common/order-request';
 

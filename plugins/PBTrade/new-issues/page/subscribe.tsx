@@ -1,12 +1,10 @@
 import { vaildNextFlow } from '@ob/renderer';
-import { bsFlagConst, LangUtil, systemClock, textOf } from '@ob/trade';
-import { confirm, ShowMessageBox } from '@ob/ui';
+import { bsFlagConst, inTurn, LangUtil, systemClock, textOf } from '@ob/trade';
+import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
-import { inTurn } from '../../data/common/answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { subscriptionRequest } from '../common/subscribed';
 import { issueDesks, type OpenDesk } from './issue-desks';
 

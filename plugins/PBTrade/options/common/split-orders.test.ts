@@ -1,6 +1,6 @@
+import type { RowOutcome } from '@ob/trade';
 import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { RowOutcome } from '../../data/common/answers';
 import { SplitOrderRunner, StockOptionSplitOrderSettings, withAccounts } from './split-orders';
 
 test('what is typed becomes a number within its range, is kept at once, and decides how an order is split', () => {

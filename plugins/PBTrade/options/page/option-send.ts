@@ -1,5 +1,5 @@
 import { type TradeRow, textOf } from '@ob/trade';
-import { confirm } from '@ob/ui';
+import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { optionTopInfo } from '../../confirm-popups/common/top-info';
@@ -11,7 +11,6 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { hasOwnPrice, interruptionRisk, optionRequest } from '../common/option-requests';
 import { type SplitSetting, withAccounts } from '../common/split-orders';
 import { focusItemOf, optionDesk, splitRunner } from './option-desk';

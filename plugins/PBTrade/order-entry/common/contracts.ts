@@ -1,5 +1,4 @@
-import type { BusinessType, Event, TradeRow } from '@ob/trade';
-import type { RowOutcome } from '../../data/common/answers';
+import type { BusinessType, Event, RowOutcome, TradeRow } from '@ob/trade';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection, SelectedAccount } from '../../rules/common/order-form';
 

@@ -13,9 +13,9 @@ import {
   throttle,
   toDisposable,
   toFixed,
+  untilKnown,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import { untilKnown } from '../../data/common/answers';
 import type { CachedQuote } from '../../data/common/cached-quote';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
 import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';

@@ -1,11 +1,20 @@
 import { User } from '@ob/renderer';
-import { type Disposable, PBDicts as F, formatQty, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Disposable,
+  PBDicts as F,
+  formatQty,
+  type RowOutcome,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  untilKnown,
+} from '@ob/trade';
 import { Button, filterDecimal, Popup, Select, TextField } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { sendRows } from '../../confirm-popups/common/send-order';
-import { type RowOutcome, untilKnown } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';

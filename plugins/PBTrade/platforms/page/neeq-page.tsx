@@ -15,7 +15,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { FormView, ListPanel, ListTabs, newList, toast } from '@ob/ui';
+import { FormView, ListPanel, ListTabs, newList, tellOutcomes, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -36,7 +36,6 @@ import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { isConfirmedAmong, PreferredAnswer, preferredDeclarations } from '../common/preferred-answer';
 import { type PreferredDesk, preferredForms, rulesOf } from '../common/preferred-shares';
 import { agreedParts } from './agreed-parts';

@@ -1,10 +1,19 @@
 import { User } from '@ob/renderer';
-import { type BusinessType, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
-import { type ControlProps, confirm, FormView, ListPanel, ListTabs, Popup, StandardIcon, toast } from '@ob/ui';
+import { type BusinessType, inTheEnd, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
+import {
+  type ControlProps,
+  confirm,
+  FormView,
+  ListPanel,
+  ListTabs,
+  Popup,
+  StandardIcon,
+  tellOutcomes,
+  toast,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
-import { inTheEnd } from '../../data/common/answers';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import type { RowOutcome } from '../../order-entry/common/contracts';
@@ -15,7 +24,6 @@ import { bothWays } from '../../rules/common/bond-face';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { accruedInterest } from '../common/platform-orders';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
 import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';

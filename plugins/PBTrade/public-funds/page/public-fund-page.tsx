@@ -11,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type FormLine, FormView, HGROUP, Loader, SubmitButton, VGROUP, View } from '@ob/ui';
+import { type FormLine, FormView, HGROUP, Loader, SubmitButton, tellOutcomes, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -26,7 +26,6 @@ import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions } from '../../workflow/page/list-actions';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
 import { bonusWays, PublicFundSubscription, ways } from '../common/public-fund-subscription';
 import '../../order-entry/page/order-page.css';

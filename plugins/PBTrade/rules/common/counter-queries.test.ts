@@ -1,6 +1,6 @@
-import type { LbmAnswer, TradeRow } from '@ob/trade';
+import type { Callback, LbmAnswer, TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { Callback } from '../../data/common/request-service';
+
 import { TransmissionQuery } from './counter-queries';
 import { TestAccount } from './rules.testing';
 

@@ -1,7 +1,9 @@
+import type { Callback } from '@ob/trade';
 import {
   type Account,
   ANSWER_LIMIT,
   add,
+  answerTo,
   asset_path_type,
   CashType,
   type CounterQuestion,
@@ -23,10 +25,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { answerTo } from '../../data/common/answers';
 import { atpMarkets } from '../../data/common/atp-contracts';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
-import type { Callback } from '../../data/common/request-service';
+
 import type { AskOptions } from '../../data/common/requests';
 import type { CountedReturn, RulesCache } from './order-form';
 import { mainCardOf } from './seats';

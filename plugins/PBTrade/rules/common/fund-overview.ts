@@ -1,5 +1,5 @@
+import type { Callback } from '@ob/trade';
 import { errorOf, getFundStkTypeStr, type LbmAnswer, type SecurityKind, type TradeRow, textOf } from '@ob/trade';
-import type { Callback } from '../../data/common/request-service';
 
 // For the overview of what a product owns.
 

@@ -23,10 +23,10 @@ import {
   PriceType,
   risk_precalc,
   round,
+  successOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { successOf } from '../../data/common/answers';
 import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderInput, OrderRow } from './order-form';

@@ -1,7 +1,8 @@
+import type { Callback } from '@ob/trade';
 import { BusinessType, type LbmAnswer, PriceMode, PriceType, type TradeRow } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
-import type { Callback } from '../../data/common/request-service';
+
 import { chaseQuantity } from './add-orders';
 import { queryFundAuthority } from './fund-overview';
 import { findHolding, findRelatedAccount, parseMarketCode } from './holdings';

@@ -1,15 +1,18 @@
 import {
   ApproveResult,
+  byProject,
   PBDicts as F,
   filterSaleStkHold,
   fitlerMakeToTargetHold,
   isAwaitApprover,
   numberOf,
+  type RowOutcome,
+  sendEach,
+  sendGroups,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byProject, type RowOutcome, sendEach, sendGroups } from '../../data/common/answers';
 import { canApprove, canCancel, canChase, canStopChase, select } from './instr-actions';
 import { OrderRulesBase } from './order-rules-base';
 

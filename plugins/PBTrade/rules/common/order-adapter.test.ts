@@ -1,6 +1,7 @@
+import type { Callback } from '@ob/trade';
 import { type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { Callback } from '../../data/common/request-service';
+
 import { type AdapterHost, OrderAdapter } from './order-adapter';
 
 test('after a lost answer the rest of an instruction is free once its record shows what was ordered, and not before', async () => {

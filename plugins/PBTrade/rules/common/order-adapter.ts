@@ -1,31 +1,29 @@
 import {
+  byInstruction,
+  byProject,
   Constants,
   Emitter,
   PBDicts as F,
   getInstrKeyID,
   getStkid,
   instr_sub_type_const,
+  inTheEnd,
   isRecord,
   newMessageId,
   OriParamValue,
   order_status_const,
+  outcomesIn,
   PB_LBM,
+  type RowOutcome,
+  type SendRows,
   safeJSONParse,
+  sendEach,
+  sendGroups,
   type TradeRow,
   textOf,
   type UserPosts,
 } from '@ob/trade';
 import type { AlgoManager } from '../../data/common/algo-manager';
-import {
-  byInstruction,
-  byProject,
-  inTheEnd,
-  outcomesIn,
-  type RowOutcome,
-  type SendRows,
-  sendEach,
-  sendGroups,
-} from '../../data/common/answers';
 import { autoAddOrderCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { classify, type FunctionType, functionTypeOf, isAllowApprove } from './function-types';

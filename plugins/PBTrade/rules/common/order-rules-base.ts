@@ -1,4 +1,5 @@
 import {
+  answerTo,
   BusinessCatalog,
   type Clock,
   Constants,
@@ -8,13 +9,14 @@ import {
   type LbmAnswer,
   numberOf,
   numTypeConst,
+  type RowOutcome,
+  sendEach,
   summarizeValidation,
   type TradeRow,
   type UserPosts,
   type ValidationSummary,
   type Validator,
 } from '@ob/trade';
-import { answerTo, type RowOutcome, sendEach } from '../../data/common/answers';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { type AddOrderRequest, addOrderParams } from './add-orders';
 import { algorithmChecks, algorithmFault } from './algorithm-checks';

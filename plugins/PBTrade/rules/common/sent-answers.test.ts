@@ -1,5 +1,5 @@
+import type { RowOutcome } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import type { RowOutcome } from '../../data/common/answers';
 import { SentAnswers } from './sent-answers';
 
 function lost(): [RowOutcome, (state: 'done' | 'refused') => void] {

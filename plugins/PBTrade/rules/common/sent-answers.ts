@@ -1,4 +1,4 @@
-import type { RowOutcome } from '../../data/common/answers';
+import type { RowOutcome } from '@ob/trade';
 
 interface Sent {
   readonly word: string;

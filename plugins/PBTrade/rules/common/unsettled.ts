@@ -1,5 +1,5 @@
+import type { RowOutcome } from '@ob/trade';
 import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
-import type { RowOutcome } from '../../data/common/answers';
 
 interface Sent {
   readonly record: string;

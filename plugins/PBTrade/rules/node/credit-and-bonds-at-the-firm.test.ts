@@ -7,6 +7,7 @@ import {
   ManualClock,
   numTypeConst,
   opTypeConst,
+  outcomeOf,
   PriceMode,
   type TradeRow,
   toldOf,
@@ -14,7 +15,6 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Securities } from '../../../../practice/common/securities';
 import { AccountLoads } from '../../data/common/account-loads';
-import { outcomeOf } from '../../data/common/answers';
 import { TransmissionQuery } from '../common/counter-queries';
 import { instrRowOf } from '../common/instr-requests';
 import type { OrderInput } from '../common/order-form';

@@ -5,6 +5,7 @@ import {
   ManualClock,
   type Notice,
   numTypeConst,
+  outcomeOf,
   PB_LBM,
   PriceMode,
   PriceType,
@@ -12,7 +13,6 @@ import {
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { newIssueRows } from '../../../../practice/common/base-info/new-issues';
-import { outcomeOf } from '../../data/common/answers';
 import { instrRowOf } from '../common/instr-requests';
 import { makeUpRow } from '../common/make-up';
 import type { OrderInput } from '../common/order-form';

@@ -1,4 +1,6 @@
+import type { Callback } from '@ob/trade';
 import {
+  byInstruction,
   type Clock,
   Constants,
   type Disposable,
@@ -15,8 +17,10 @@ import {
   numberOf,
   PriceMode,
   processLog,
+  type RowOutcome,
   raceTimeout,
   safeJSONParse,
+  sendEach,
   storedAlgoStatus,
   sub,
   type TradeCache,
@@ -24,9 +28,8 @@ import {
   textOf,
 } from '@ob/trade';
 import { priceAtSending } from '../../confirm-popups/common/price-at-sending';
-import { byInstruction, type RowOutcome, sendEach } from '../../data/common/answers';
 import { autoAddOrderCache } from '../../data/common/public-cache';
-import type { Callback, TradeRequestService } from '../../data/common/request-service';
+import type { TradeRequestService } from '../../data/common/request-service';
 import { requestTables, tableOf } from '../../data/common/request-tables';
 
 const { instr_algo_status } = Constants;

@@ -1,3 +1,4 @@
+import type { RowOutcome } from '@ob/trade';
 import {
   ANSWER_LIMIT,
   ApproveResult,
@@ -27,7 +28,6 @@ import {
   textOf,
   type UserPosts,
 } from '@ob/trade';
-import type { RowOutcome } from '../../data/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { OrderAdapter } from '../../rules/common/order-adapter';
 

@@ -3,6 +3,7 @@ import {
   Emitter,
   getStkid,
   ManualClock,
+  outcomesIn,
   PB_LBM,
   PriceMode,
   PriceType,
@@ -13,7 +14,6 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { chaseRow } from '../../confirm-popups/common/additional-order';
 import { pricedRow } from '../../confirm-popups/common/price-terms';
-import { outcomesIn } from '../../data/common/answers';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import { makeUpRow } from '../../rules/common/make-up';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';

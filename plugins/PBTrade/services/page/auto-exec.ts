@@ -9,6 +9,7 @@ import {
   PB_MENU,
   processLog,
   storeEvent,
+  summaryOf,
   systemClock,
   type TradeRow,
   textOf,
@@ -18,7 +19,6 @@ import { tellTrouble } from '../../data/page/tell-trouble';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { needsSomebody, type PassCheck } from '../../workflow/common/pass-checks';
-import { summaryOf } from '../../workflow/common/summary';
 import { AutoExecInstrService, type AutoSwitches } from '../common/auto-exec';
 import { autoSwitches, onAutoSwitch } from './auto-switches';
 

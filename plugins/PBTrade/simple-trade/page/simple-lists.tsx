@@ -1,4 +1,5 @@
 import { host } from '@ob/renderer';
+import type { RowOutcome } from '@ob/trade';
 import {
   cancellableOrderStatuses,
   type ListAction,
@@ -9,10 +10,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ListTabs, newList, Select, ShowMessageBox, usePageCache } from '@ob/ui';
+import { ListTabs, newList, Select, ShowMessageBox, tellOutcomes, usePageCache } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { accountMatches, accountOrders } from '../../fasttrade/common/fast-lists';
 import { AccountList, accountHoldings } from '../../fasttrade/page/fast-lists';
@@ -25,7 +25,6 @@ import { takeIntoForm } from '../../query-panels/page/holding-actions';
 import { matches, orders } from '../../query-panels/page/query-tabs';
 import { cancelAtOnce, cancelTips } from '../../workflow/page/cancel-instructions';
 import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
-import { tellOutcomes } from '../../workflow/page/tell-outcomes';
 import { asAtCounter, isOfCombination, othersOf } from '../common/simple-lists';
 import { SIMPLE_TRADE, type SimpleDesk } from './simple-desk';
 

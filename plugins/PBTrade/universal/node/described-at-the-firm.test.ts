@@ -1,7 +1,6 @@
-import { bsFlagConst, ManualClock, PB_LBM, type TradeRow, toDisposable } from '@ob/trade';
+import { bsFlagConst, inTheEnd, ManualClock, PB_LBM, type RowOutcome, type TradeRow, toDisposable } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { sendRows } from '../../confirm-popups/common/send-order';
-import { inTheEnd, type RowOutcome } from '../../data/common/answers';
 import { tabRequests } from '../../rules/common/order-request';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { PasswordServiceStore } from '../common/password-service';

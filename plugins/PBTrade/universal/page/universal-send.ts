@@ -1,12 +1,12 @@
 import { vaildNextFlow } from '@ob/renderer';
 import { PBDicts as F, textOf } from '@ob/trade';
+import { followOutcomes, tellOutcomes } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import { keep } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { followOutcomes, tellOutcomes } from '../../workflow/page/tell-outcomes';
 import type { PasswordServiceHost } from '../common/password-service';
 import { universalSending } from '../common/universal-requests';
 import type { UniversalOrder } from '../common/universal-trade-store';

@@ -4,11 +4,12 @@ import {
   PBDicts as F,
   instr_QXAlgo_status_props,
   type LbmAnswer,
+  outcomesIn,
+  type RowOutcome,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { Unsettled } from '../../rules/common/unsettled';
 
 // What users do to algorithms that are at work, and what went wrong with it.

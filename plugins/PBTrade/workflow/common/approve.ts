@@ -1,5 +1,5 @@
+import type { RowOutcome } from '@ob/trade';
 import { ApproveResult, PBDicts as F, isHedge, type TradeRow } from '@ob/trade';
-import type { RowOutcome } from '../../data/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { ExecTerms } from './exec-form';
 import { type PassCheck, runChecks } from './pass-checks';

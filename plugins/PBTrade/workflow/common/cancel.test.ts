@@ -1,10 +1,10 @@
-import { Emitter, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
+import type { Callback } from '@ob/trade';
+import { Emitter, ManualClock, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
-import type { Callback } from '../../data/common/request-service';
+
 import type { RulesHost } from '../../rules/common/order-rules-base';
 import { createOrderRules } from '../../rules/common/registry';
 import { type CancelHost, cancelInstructions, planStop } from './cancel';
-import { summaryOf } from './summary';
 
 const ME = 7;
 /** An instruction whose order waits at the exchange. */

@@ -1,15 +1,18 @@
 import {
+  byInstruction,
   type Clock,
   type Disposable,
   type Event,
   PBDicts as F,
   flowType_const,
   instr_status_const,
+  inTheEnd,
+  inTurn,
   isAlgoInstr,
+  type RowOutcome,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { byInstruction, inTheEnd, inTurn, type RowOutcome } from '../../data/common/answers';
 import type { InstrRules } from '../../rules/common/instr-rules';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another

@@ -1,7 +1,8 @@
+import type { Callback } from '@ob/trade';
 import { type LbmAnswer, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { PublicCache } from '../../data/common/public-cache';
-import type { Callback } from '../../data/common/request-service';
+
 import { sentHedges } from '../../hedges/common/hedge-types';
 import { type HedgeHost, HedgeInstrApproveExec, withBothLegs } from './hedge-orders';
 

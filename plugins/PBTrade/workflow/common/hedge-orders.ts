@@ -1,5 +1,14 @@
-import { PBDicts as F, isFtMarket, isHedge, processLog, type TradeRow, textOf, type UserPosts } from '@ob/trade';
-import { type RowOutcome, sendEach } from '../../data/common/answers';
+import {
+  PBDicts as F,
+  isFtMarket,
+  isHedge,
+  processLog,
+  type RowOutcome,
+  sendEach,
+  type TradeRow,
+  textOf,
+  type UserPosts,
+} from '@ob/trade';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { sentHedges } from '../../hedges/common/hedge-types';

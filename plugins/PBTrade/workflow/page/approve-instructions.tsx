@@ -10,7 +10,7 @@ import {
   textOf,
   userPostsOf,
 } from '@ob/trade';
-import { confirm, Icon, type OpenPopup, Popup, ShowMessageBox, TextField } from '@ob/ui';
+import { confirm, followOutcomes, Icon, type OpenPopup, Popup, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
 import { useState } from 'react';
 import { instrList } from '../../confirm-popups/common/other-cancels';
 import { Config } from '../../confirm-popups/page/config';
@@ -27,7 +27,6 @@ import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { filterLockedInstrs } from './locked-instructions';
 import { passChecks } from './pass-checks';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 import './approve-instructions.css';
 
 const { Lang } = LangUtil;

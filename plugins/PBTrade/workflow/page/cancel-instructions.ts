@@ -1,3 +1,4 @@
+import type { RowOutcome } from '@ob/trade';
 import {
   type Event,
   PBDicts as F,
@@ -8,18 +9,16 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Popup } from '@ob/ui';
+import { followOutcomes, Popup, tellOutcomes } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
-import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type CancelRules, cancelInstructions, planCancel, planStop, tipsOf } from '../common/cancel';
 import { checkNextPersons } from './divergence';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 const { Lang } = LangUtil;
 

@@ -1,5 +1,5 @@
 import { type BusinessType, PBDicts as F, LangUtil, PriceMode, type TradeRow } from '@ob/trade';
-import { Popup } from '@ob/ui';
+import { followOutcomes, Popup, tellOutcomes } from '@ob/ui';
 import { chaseRow } from '../../confirm-popups/common/additional-order';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
@@ -14,7 +14,6 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { chaseRequest } from '../common/chase';
 import { checkNextPersons } from './divergence';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 const { Lang } = LangUtil;
 

@@ -1,4 +1,5 @@
 import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import type { RowOutcome } from '@ob/trade';
 import {
   CLOSE_POSITION_AMOUNTTYPE,
   type Disposable,
@@ -10,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ShowMessageBox } from '@ob/ui';
+import { followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { withColumns } from '../../confirm-popups/common/popup-config';
@@ -22,14 +23,12 @@ import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
-import type { RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import { closingRow, makeUpRow, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
 import { IssueTerms } from '../common/issue-terms';
 import { IssueHeader, IssueParams } from './issue-panel';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 const { Lang } = LangUtil;
 

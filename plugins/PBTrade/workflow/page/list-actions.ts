@@ -1,13 +1,12 @@
 import { User } from '@ob/renderer';
 import { type ListAction, type ListDescription, userPostsOf } from '@ob/trade';
-import { confirm, ShowMessageBox } from '@ob/ui';
+import { confirm, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelWithConfirm, stopChasesWithConfirm } from './cancel-instructions';
 import { chaseWithConfirm } from './chase-instructions';
 import { makeUpWithConfirm } from './issue-orders';
-import { tellOutcomes } from './tell-outcomes';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
 

@@ -9,6 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { followOutcomes, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -16,7 +17,6 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { AlgoOperations } from '../common/algo-operations';
 import { checkNextPersons } from './divergence';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 export type AlgoOperation = 'stop' | 'restart';
 export const algoOperationCaptions: Readonly<Record<AlgoOperation, string>> = { stop: '暂停算法', restart: '重启算法' };

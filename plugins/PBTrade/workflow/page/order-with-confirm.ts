@@ -1,9 +1,9 @@
 import { type LbmAnswer, numberOf, systemClock, type TradeRow } from '@ob/trade';
+import { followOutcomes, tellOutcomes } from '@ob/ui';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
-import { followOutcomes, tellOutcomes } from './tell-outcomes';
 
 export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirmed'> {
   /** What the user calls it. */

@@ -1,13 +1,11 @@
-import { type ListAction, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { FormRow, TextField } from '@ob/ui';
+import { type ListAction, outcomesIn, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { FormRow, TextField, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { outcomesIn, type RowOutcome } from '../../data/common/answers';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { isSZFixedIncomeTradeCancel, ReleaseTerms, releaseOrderOf } from '../common/trade-release';
-import { tellOutcomes } from './tell-outcomes';
 import './release-trades.css';
 
 /** So long after a click the next ones are its echo. */

@@ -1,6 +1,8 @@
-import { processLog, systemClock } from '@ob/trade';
-import { MessageApi, toast } from '@ob/ui';
-import { type RowOutcome, untilKnown } from '../../data/common/answers';
+import { systemClock } from '../../core/common/clock';
+import { processLog } from '../../core/common/process-log';
+import { toast } from '../../ui/page/kit/toast';
+import { MessageApi } from '../../ui/page/messages/message-api';
+import { type RowOutcome, untilKnown } from '../common/outcomes';
 import { summaryOf } from '../common/summary';
 
 /** Who sent something learns of it by its outcome. When that takes longer, he is told that it is still awaited. */

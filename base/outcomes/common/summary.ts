@@ -1,4 +1,4 @@
-import type { RowOutcome } from '../../data/common/answers';
+import type { RowOutcome } from './outcomes';
 
 export interface Summary {
   readonly kind: 'success' | 'warning' | 'error';

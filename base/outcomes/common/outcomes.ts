@@ -1,17 +1,14 @@
-import {
-  type Clock,
-  type Disposable,
-  errorOf,
-  PBDicts as F,
-  getDatasetValue,
-  type LbmAnswer,
-  processLog,
-  TIMED_OUT,
-  type TradeRow,
-  textOf,
-  toDisposable,
-} from '@ob/trade';
-import type { Callback } from './request-service';
+import type { LbmAnswer } from '../../backend/common/calls';
+import { TIMED_OUT } from '../../backend/common/calls';
+import type { Clock } from '../../core/common/clock';
+import { errorOf, getDatasetValue } from '../../core/common/dataset';
+import { type Disposable, toDisposable } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+
+/** A failed answer comes first, a good one second; the other place is empty. */
+export type Callback = (error: LbmAnswer | null | undefined, answer?: LbmAnswer | null) => void;
 
 /** What became of a request. Of one that is unknown the pushes will tell; until then it must not be sent again. */
 export type RequestOutcome = 'done' | 'refused' | 'unknown';
