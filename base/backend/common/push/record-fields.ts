@@ -4,6 +4,7 @@ import { getCurrentProcessor, getFlowPoint, getFlowPointPost } from '../../../co
 import { filterCombineFunc, filterSingleFunc } from '../../../core/common/trade/instr-source';
 import { OriParamValue } from '../../../core/common/trade/ori-param-value';
 import { numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { standardBonds } from '../../../core/common/trade/security-kinds';
 import { filterOper } from '../../../core/common/trade/workflow-users';
 import { Dict } from '../../../core/common/vocabulary/captions';
 import { marketType } from '../../../core/common/vocabulary/codes';
@@ -77,11 +78,9 @@ function share(matched: unknown, wanted: unknown): number {
   return part && whole > 0 ? div(part, whole) : 0;
 }
 
-/** Standard bonds of pledged repos are counted in lots of a hundred. */
-const standardBonds = new Set<unknown>(['888880', '131990']);
-
 function holdingCost(row: TradeRow): unknown {
-  if (standardBonds.has(row['stkcode'])) return mul(100, numberOf(row['stkholdqty']));
+  // in lots of a hundred
+  if (standardBonds.has(textOf(row['stkcode']))) return mul(100, numberOf(row['stkholdqty']));
   if (row['market'] === marketType.CW) return row['cost'];
   return mul(numberOf(row['stkholdqty']), numberOf(row['costprice']));
 }

@@ -8,8 +8,8 @@ import { type TradeRow, textOf } from './row';
 // Kinds of security by their one-letter type.
 
 const bonds = new Set('1278ABChijkepqr');
-/** Standard bonds of pledged repos. */
-const standardBonds = new Set(['888880', '131990']);
+/** Standard bonds of pledged repos have no market: each is worth its face value. */
+export const standardBonds: ReadonlySet<string> = new Set(['888880', '131990']);
 const etfs = new Set<string>([kind.etf, kind.zqetf, kind.hjetf]);
 const lofs = new Set('45L');
 /** 国债. */

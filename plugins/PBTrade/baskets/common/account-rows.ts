@@ -1,6 +1,14 @@
-import { type Account, add, PBDicts as F, marketType, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Account,
+  add,
+  PBDicts as F,
+  marketType,
+  PriceMode,
+  standardBonds,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { amountOf, sideOf } from '../../rules/common/basket-quantities';
-import { standardBonds } from '../../rules/common/hold-data';
 import type { OrderRow, RulesCache } from '../../rules/common/order-form';
 
 // What accounts bring to the preview of a basket, and what they get of it.

@@ -1,8 +1,7 @@
-import { isBondStkType, type Security } from '@ob/trade';
+import { isBondStkType, type Security, standardBonds } from '@ob/trade';
 import { type OrderBusiness, type OrderField, stockFields, stockForm } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import type { createBondRules } from '../../rules/common/bond-registry';
-import { standardBonds } from '../../rules/common/hold-data';
 
 export type BondRules = ReturnType<typeof createBondRules>;
 

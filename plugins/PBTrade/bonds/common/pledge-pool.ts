@@ -13,12 +13,12 @@ import {
   mul,
   numberOf,
   type RowHost,
+  standardBonds,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { StandardHoldInfo } from '../../rules/common/bond-pledge';
-import { standardBonds } from '../../rules/common/hold-data';
 import { REPO_FACE } from '../../rules/common/order-money';
 
 // The pledge pool: the bonds of each account that count as standard bonds at an exchange, and what that lets it borrow.

@@ -9,6 +9,7 @@ import {
   numberOf,
   SYNC_ACCT_DATAFILTER,
   SYS_PARAMS,
+  standardBonds,
   type TradeRow,
   textOf,
   toDisposable,
@@ -21,7 +22,6 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { holdings } from '../../query-panels/page/holding-lists';
-import { standardBonds } from '../../rules/common/hold-data';
 import { pledgeRequest, releaseRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';

@@ -15,6 +15,7 @@ import {
   isStockOptionStkType,
   mul,
   numberOf,
+  standardBonds,
   sub,
   type TradeRow,
   textOf,
@@ -37,9 +38,6 @@ export interface RecordContext {
 }
 
 type RowOf = (record: TradeRow, context: RecordContext) => TradeRow | undefined;
-
-/** Standard bonds, of which each is worth its face. */
-const standardBonds = new Set(['888880', '131990']);
 
 /** A value that isn't there is none, and not 0. */
 const fixed = (value: unknown, places: number) =>

@@ -2,7 +2,6 @@ import {
   accountValues,
   codeOrder,
   columnsOf,
-  Dict,
   PBDicts as F,
   holdCellClass,
   holdColumns,
@@ -11,6 +10,9 @@ import {
   numberOf,
   type OptionContract,
   StockOptionHoldDirection,
+  stockOptionHoldClass,
+  stockOptionHoldColumns,
+  stockOptionHoldValues,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -25,8 +27,6 @@ import {
 
 // What accounts have of options, and of the funds and shares below them.
 
-type Texts = Readonly<Record<string, string>>;
-
 export interface OptionHoldingsHost extends HoldingsHost {
   contract(market: string, stkcode: string): (OptionContract & { readonly name?: string }) | undefined;
   /** Below a listed option, in an account whose client has another one for options. */
@@ -39,42 +39,8 @@ const quantities = [
   { title: F.FN_T0STKAVL, width: 84 },
 ];
 const number = { dataType: 'number', sortable: true } as const;
-const price = { dataType: 'price', dataTypeParam: 4, sortable: true } as const;
-const money = { dataType: 'money', sortable: true } as const;
-
-export const stockOptionHoldColumns = columnsOf(
-  [holdColumns],
-  [
-    account,
-    { title: F.FN_STKCODE, label: '合约代码', width: 84 },
-    { title: F.FN_STKNAME, label: '合约简称', width: 150 },
-    { title: F.FN_QQ_DIRECTION, label: '期权种类', sortable: true, width: 76 },
-    {
-      ...{ title: F.FN_QQ_HOLD_DIRECTION_S, label: '持仓类别', sortable: true, width: 76 },
-      sortMapping: F.FN_QQ_HOLD_DIRECTION,
-    },
-    ...quantities,
-    { title: F.FN_QQ_HEDGE_AMOUNT, label: '对冲后持仓数量', ...number, width: 110 },
-    { title: F.FN_QQ_COMB_USED_AMOUNT, label: '组合策略占用数量', ...number, width: 120 },
-    { title: F.FN_QQ_MARGIN, label: '占用保证金', ...money, width: 100 },
-    { title: F.FN_LASTPRICE, ...price, width: 76 },
-    { title: F.FN_RISEDOWNRATE, sortable: false, width: 72 },
-    { title: F.FN_QQ_OPEN_AVG_PRICE, label: '开仓均价', ...price, width: 80 },
-    { title: F.FN_COSTPRICE_S, ...price, width: 80 },
-    F.FN_COST_S,
-    F.FN_STKMKTVALUE_S,
-    F.FN_EX_FLOATPROFIT_S,
-    { title: F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD, label: '实现盈亏', ...money },
-  ],
-);
 
 const touched = [F.FN_STKHOLDQTY, F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY];
-const figures = new Set<string>([
-  F.FN_QQ_HEDGE_AMOUNT,
-  F.FN_QQ_COMB_USED_AMOUNT,
-  F.FN_QQ_MARGIN,
-  F.FN_QQ_OPEN_AVG_PRICE,
-]);
 
 export function optionHoldings(host: OptionHoldingsHost): ListDescription<SearchFilterKey> {
   const base = allHoldings(host);
@@ -90,26 +56,13 @@ export function optionHoldings(host: OptionHoldingsHost): ListDescription<Search
       touched.some((field) => numberOf(row[field]) > 0) &&
       (isStockOptionStkType(textOf(row[F.FN_STKTYPE])) || contractOf(row) !== undefined),
     columns: stockOptionHoldColumns,
-    values: {
-      ...base.values,
-      [F.FN_STKNAME]: (row) => contractOf(row)?.name || row[F.FN_STKNAME] || row[F.FN_STKCODE],
-      [F.FN_QQ_DIRECTION]: (row) => (Dict.stockOptionDirection as Texts)[contractOf(row)?.callorput ?? ''] ?? '',
-      [F.FN_QQ_HOLD_DIRECTION_S]: (row) =>
-        (Dict.stockOptionHoldDirection as Texts)[textOf(row[F.FN_QQ_HOLD_DIRECTION])] ?? '',
-    },
+    values: { ...base.values, ...stockOptionHoldValues(contractOf) },
     orders: {
       ...base.orders,
       [F.FN_QQ_HOLD_DIRECTION]: codeOrder(F.FN_QQ_HOLD_DIRECTION),
       [F.FN_QQ_DIRECTION]: (row) => Number(contractOf(row)?.callorput === 'P'),
     },
-    cellClass(field, row) {
-      if (figures.has(field)) return 'white data';
-      // what was gained already, and how the price moved today, are told as the gains that are still open
-      if (field === F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD)
-        return holdCellClass(F.FN_EX_FLOATPROFIT_S, { [F.FN_EX_FLOATPROFIT_S]: row[field] });
-      if (field === F.FN_LASTPRICE) return holdCellClass(F.FN_RISEDOWNRATE, row);
-      return holdCellClass(field, row);
-    },
+    cellClass: stockOptionHoldClass,
     // what is owed counts against what is held
     sums: {
       value: (row) => (isOwed(row) ? -host.worth(row).value : host.worth(row).value),

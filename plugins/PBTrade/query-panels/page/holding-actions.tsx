@@ -16,6 +16,7 @@ import {
   processLog,
   SchemeManageAction,
   SchemeStatus,
+  standardBonds,
   storeEvent,
   type TradeRow,
   textOf,
@@ -29,7 +30,6 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
-import { standardBonds } from '../../rules/common/hold-data';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';

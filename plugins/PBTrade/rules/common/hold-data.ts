@@ -15,6 +15,7 @@ import {
   type Security,
   StockOptionHoldDirection,
   StockTradeType,
+  standardBonds,
   sub,
   type TradeRow,
   textOf,
@@ -26,8 +27,6 @@ import type { RulesCache } from './order-form';
 
 export type HoldCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond' | 'getHKExchangeRate'>;
 
-/** Standard bonds of pledged repos have no market: each is worth its face value. */
-export const standardBonds: ReadonlySet<string> = new Set(['888880', '131990']);
 const FACE = 100;
 const NO_CHANGE = '0.00%';
 

@@ -18,12 +18,12 @@ import {
   PB_GSDT_InstrType,
   risk_precalc,
   round,
+  standardBonds,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
-import { standardBonds } from './hold-data';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark } from './order-remarks';

@@ -7,13 +7,13 @@ import {
   mul,
   numberOf,
   opTypeConst,
+  standardBonds,
   stkType_const,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { BondPledgeRules } from './bond-pledge';
-import { standardBonds } from './hold-data';
 import type { InstrOrderRequest } from './instr-requests';
 import type { RulesCache } from './order-form';
 import { type RequestWishes, tabRequests } from './order-request';

@@ -20,6 +20,7 @@ import {
   type Security,
   schemeOrder,
   shortColumns,
+  standardBonds,
   stock_info_stopFlag,
   type TradeRow,
   targetOrder,
@@ -27,7 +28,7 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../../lists/common/filters';
 import { hidden } from '../../../lists/common/today-orders';
-import { type HoldingWorth, profitRateOf, ratioOf, standardBonds } from '../../../rules/common/hold-data';
+import { type HoldingWorth, profitRateOf, ratioOf } from '../../../rules/common/hold-data';
 import { holdingTest } from './holding-test';
 
 export interface HoldingsHost extends RowHost {
