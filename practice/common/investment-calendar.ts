@@ -3,6 +3,8 @@ import type { Clock } from '../../base/core/common/clock';
 import { formatDate, parseDate } from '../../base/core/common/date';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { type ActionKind, corporateActions } from './corporate-actions';
+import type { Securities } from './securities';
 
 // What happens to securities, day by day, and what users write into the calendar themselves. Who wanted to be reminded
 // is sent a message in time.
@@ -14,17 +16,28 @@ const leads: Readonly<Record<string, number>> = {
   ...{ '1hour': 60, '2hour': 120, '3hour': 180, '4hour': 240, '1day': 1440 },
 };
 
-/** In every month, by the day on which it begins and how many days it takes. */
-const marketEvents = [
-  { day: 5, days: 1, subeventtype: '1101', title: '远山科技新股申购，发行价 18.36 元', mustdo: '1' },
-  { day: 12, days: 1, subeventtype: '1201', title: '北原钢铁分红派息，每 10 股派 3.2 元' },
-  { day: 15, days: 1, subeventtype: '4114', title: '远岫稳健增利每份分红 0.12 元，净值 -0.8%' },
-  { day: 18, days: 3, subeventtype: '2101', title: '澄江转债申购，上限 10000 张' },
-  { day: 28, days: 7, subeventtype: '1201', title: '瑞兰酒业配股缴款，逾期视为放弃', mustdo: '1' },
-] as const;
+/** What everybody is told of an issuer's doings. */
+const marketEvents: Partial<Record<ActionKind, (row: TradeRow) => TradeRow>> = {
+  newStock: ({ stkname, lowerprice }) => ({
+    ...{ subeventtype: '1101', title: `${plain(stkname)}新股申购，发行价 ${textOf(lowerprice)} 元`, mustdo: '1' },
+  }),
+  newBond: ({ stkname, applyqtymax }) => ({
+    ...{ subeventtype: '2101', title: `${textOf(stkname)}申购，上限 ${textOf(applyqtymax)} 张` },
+  }),
+  dividend: ({ stkname, cashdividend }) => ({
+    ...{ subeventtype: '1201', title: `${textOf(stkname)}分红派息，每 10 股派 ${textOf(cashdividend)} 元` },
+  }),
+  allotment: ({ stkname, allotprice, paybegindate, payenddate }) => ({
+    ...{ subeventtype: '1201', begindate: paybegindate, enddate: payenddate, mustdo: '1' },
+    title: `${textOf(stkname)}配股缴款，配股价 ${textOf(allotprice)} 元，逾期视为放弃`,
+  }),
+};
+const plain = (name: unknown) => textOf(name).replace(/申购$/, '');
+const fundDividend = { day: '15', subeventtype: '4114', title: '远岫稳健增利每份分红 0.12 元，净值 -0.8%' };
 
 export interface CalendarHost {
   readonly clock: Clock;
+  readonly securities: Securities;
   /** Wherever the user is logged in. */
   tell(uid: number, topic: string, data?: unknown): void;
 }
@@ -34,6 +47,7 @@ export class InvestmentCalendar implements Disposable {
   private readonly sent: (TradeRow & { userid: number })[] = [];
   private readonly read = new Set<string>();
   private readonly timers = new Map<number, Disposable[]>();
+  private readonly months = new Map<string, readonly TradeRow[]>();
   private last = 900_000;
 
   constructor(private readonly host: CalendarHost) {}
@@ -43,14 +57,14 @@ export class InvestmentCalendar implements Disposable {
     const mine = [...this.own.values()].filter(({ userid }) => userid === uid);
     if (eventid) {
       const month = textOf(eventid).slice(0, 6);
-      return [...mine, ...eventsOf(month)].filter((event) => numberOf(event['eventid']) === numberOf(eventid));
+      return [...mine, ...this.eventsOf(month)].filter((event) => numberOf(event['eventid']) === numberOf(eventid));
     }
     const [from, to] = [textOf(begindate), textOf(enddate)];
     const months: string[] = [];
     for (let month = shiftMonth(from.slice(0, 6), -1); month <= to.slice(0, 6); month = shiftMonth(month, 1)) {
       months.push(month);
     }
-    return [...months.flatMap(eventsOf), ...mine].filter(
+    return [...months.flatMap((month) => this.eventsOf(month)), ...mine].filter(
       (event) => textOf(event['begindate']) <= to && textOf(event['enddate']) >= from,
     );
   }
@@ -95,7 +109,7 @@ export class InvestmentCalendar implements Disposable {
     const [from, to] = [textOf(begindate), textOf(enddate)];
     const all: TradeRow[] = [];
     for (let day = from; day <= to; day = shiftDay(day, 1)) {
-      for (const event of eventsOf(day.slice(0, 6))) {
+      for (const event of this.eventsOf(day.slice(0, 6))) {
         if (event['begindate'] !== day) continue;
         const { subeventtype, title, projectids } = event;
         const msgid = `M${textOf(event['eventid'])}`;
@@ -142,16 +156,28 @@ export class InvestmentCalendar implements Disposable {
     for (const timer of this.timers.get(eventid) ?? []) timer.dispose();
     this.timers.delete(eventid);
   }
-}
 
-function eventsOf(month: string): TradeRow[] {
-  return marketEvents.map(({ day, days, ...event }, index) => {
-    const begindate = `${month}${String(day).padStart(2, '0')}`;
-    return {
-      ...{ eventid: Number(`${month}${index + 1}`), begindate, enddate: shiftDay(begindate, days - 1) },
-      ...{ begintime: '00:00:00', endtime: '23:59:59', allday: '1', notify_mode: '', projectids: '', stat: '1' },
-      ...{ source: '1', voice: '2', abstract: '', mustdo: '0' },
-      ...event,
-    };
-  });
+  /** What begins in a month. */
+  private eventsOf(month: string): readonly TradeRow[] {
+    const now = this.host.clock.now();
+    const key = `${month} ${formatDate('yyyyMMdd', new Date(now))}`;
+    const known = this.months.get(key);
+    if (known) return known;
+    const days = { from: `${month}01`, to: `${month}31` };
+    const told = Object.entries(marketEvents).flatMap(([kind, told]) =>
+      corporateActions(kind as ActionKind, { securities: this.host.securities, now, ...days }).map(
+        ({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) }),
+      ),
+    );
+    const { day, ...fund } = fundDividend;
+    const events = [...told, { begindate: month + day, enddate: month + day, ...fund }]
+      .filter(({ begindate }) => textOf(begindate).startsWith(month))
+      .map((event, index) => ({
+        ...{ eventid: Number(`${month}${index + 1}`), begintime: '00:00:00', endtime: '23:59:59', allday: '1' },
+        ...{ notify_mode: '', projectids: '', stat: '1', source: '1', voice: '2', abstract: '', mustdo: '0' },
+        ...event,
+      }));
+    this.months.set(key, events);
+    return events;
+  }
 }

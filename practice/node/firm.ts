@@ -129,7 +129,11 @@ export async function createFirm({
   const news = new News(clock, shares, content.origin);
   const sites = publishSites(content, news);
   news.onItem(({ infoid }) => pushes.tellAll('smartinfo', [{ infoid }]));
-  const calendar = new InvestmentCalendar({ clock, tell: (uid, topic, data) => pushes.tellUser(uid, topic, data) });
+  const calendar = new InvestmentCalendar({
+    clock,
+    securities,
+    tell: (uid, topic, data) => pushes.tellUser(uid, topic, data),
+  });
   /** What users have to say. */
   const feedback: { uid: number; content: string }[] = [];
   /** Where terminals get live quotes; known once the servers listen. */

@@ -12,6 +12,7 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { conversionPriceOf, putBackPriceOf } from '../bonds/put-options';
 import { exchangeRateOf } from '../bonds/terms';
+import { optionPeriodOf } from '../corporate-actions';
 import { hongKongSteps } from '../hong-kong';
 import type { Prices } from '../prices';
 import { orderCodeOf, type Securities, type Security } from '../securities';
@@ -115,14 +116,14 @@ export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({
 
 /** Of the bonds that can be changed into shares, the first can be sold back and the others be changed. */
 export function putBackRows(securities: Securities, now: number): TradeRow[] {
-  const [begindate, enddate] = [0, 10].map((days) => formatDate('yyyyMMdd', new Date(now + days * 24 * 3600 * 1000)));
+  const period = optionPeriodOf(now);
   const bonds = securities.of(({ stktype }) => isConvertibleBond(stktype)).slice(0, 4);
   return bonds.map((bond, index) => {
     const { market, code } = bond;
     const suffix = market === marketType.sh ? 'SS' : 'SZ';
     const price = index ? conversionPriceOf(bond) : putBackPriceOf(bond);
     const option = { type: index ? '2' : '1', hszgcode: orderCodeOf(code) + suffix, price: String(price) };
-    return { stkid: code + suffix, ...option, begindate, enddate };
+    return { stkid: code + suffix, ...option, ...period };
   });
 }
 

@@ -1,7 +1,8 @@
 import { formatDate } from '../../../base/core/common/date';
+import { buildStkid } from '../../../base/core/common/trade/markets';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isLofStkType } from '../../../base/core/common/trade/security-kinds';
-import { replaceflagConst } from '../../../base/core/common/vocabulary/codes';
+import { ETF_TYPE, replaceflagConst } from '../../../base/core/common/vocabulary/codes';
 import {
   BASKET_UNITS,
   cashComponentOf,
@@ -47,11 +48,17 @@ export function etfRows(securities: Securities, now: number): TradeRow[] {
         ...{ etftype: etfTypeOf(fund), tradestate: stateOf(offerOf(fund)), tradingday, pretradingday },
         ...{ tradeunit: String(BASKET_UNITS), iopv: String(close), nav: String(close), maxcashratio: '0.5' },
         ...{ totalrecordnum: '5', recordnum: '4', creationlimit: '100000000', redemptionlimit: '100000000' },
-        cashcomponent: '0',
+        ...{ cashcomponent: '0', updatedate: tradingday, ofstkid: buildStkid(market, code) },
+        // exchanges don't take what the counter wouldn't
+        ...{ ex_tradestate: stateOf(offerOf(fund)), ext_etftype: sharesAbroadOf(fund) },
       };
       return waysOf(fund).map((chaneltype) => ({ ...row, chaneltype }));
     });
 }
+
+/** Whose shares a fund across borders has: 1 is Hong Kong. */
+const sharesAbroadOf = (fund: Security) =>
+  etfTypeOf(fund) === ETF_TYPE.KJ ? (Number(fund.code) % 2 ? '2' : '1') : '0';
 
 const PREMIUM = 0.1;
 

@@ -67,16 +67,21 @@ export function pastIssues(now: number): Issue[] {
   );
 }
 
-/** What can't be traded yet. */
+/** What can't be traded yet: those of today, and the last ones before. */
+function unlistedIssues(now: number): Issue[] {
+  const day = (distance: number) => Number(formatDate('yyyyMMdd', new Date(now + distance * DAY)));
+  const days = { issued: day(0), drawn: day(1), due: day(3) };
+  const today = newIssues.map(({ market, code, name, stktype, block, close: price, unit, issue }) => ({
+    ...{ market, code, name, stktype, block, price, unit, ...issue!, ...days },
+  }));
+  return [...today, ...earlierIssues(now)];
+}
+
+/** Of the last year, today included. */
+export const issuesOfYear = (now: number): Issue[] => [...unlistedIssues(now), ...pastIssues(now)];
+
 export function unlistedRows(now: number): TradeRow[] {
-  const today = Number(formatDate('yyyyMMdd', new Date(now)));
-  const issues = [
-    ...newIssues.map(({ market, code, name, stktype, close: price, issue }) => ({
-      ...{ market, code, name, stktype, price, issued: today, ...issue! },
-    })),
-    ...earlierIssues(now),
-  ];
-  return issues.map(({ market, code, name, stktype, price, issued, most, listed }) => ({
+  return unlistedIssues(now).map(({ market, code, name, stktype, price, issued, most, listed }) => ({
     ...{ market, linkstkid: buildStkid(market, code), stkcode: listed, stkname: name, stktype },
     ...{ lowerprice: price.toFixed(2), applyqtymax: String(most), issuedate: issued },
     ...{ netcirculation: most * 1000, circulation: most * 400 },

@@ -1,5 +1,8 @@
+import { daysBetween, shiftDay } from '../../../base/core/common/calendar';
 import type { Dataset } from '../../../base/core/common/dataset';
+import { formatDate } from '../../../base/core/common/date';
 import { buildStkid, isFtMarket } from '../../../base/core/common/trade/markets';
+import type { TradeRow } from '../../../base/core/common/trade/row';
 import {
   isBondStkType,
   isHKMarket,
@@ -18,14 +21,18 @@ import {
 } from '../../../base/core/common/vocabulary/codes';
 import { optionColumns } from '../bonds/put-options';
 import {
+  exchangeRateChangeOf,
   exchangeRateOf,
   interestOf,
   isQuotedClean,
   platformMarksOf,
+  ratingOf,
   settleTypeOf,
   termsOf,
   valuationOf,
+  YEAR,
 } from '../bonds/terms';
+import { optionPeriodOf } from '../corporate-actions';
 import { ISSUE_PRICE, offerOf } from '../funds';
 import { allotments, optionMargin, type Security, underlyings } from '../securities';
 
@@ -115,7 +122,7 @@ const bonds: Columns = {
   nextbondintr: (security) => interestOf(security).toFixed(8),
   yearrate: (security) => termsOf(security).rate.toFixed(2),
   basicrate: () => '0.02',
-  payinteval: () => '12',
+  payinteval: () => '1',
   leftterm: (security) => String(termsOf(security).left),
   settletype: settleTypeOf,
   mixedtype: platformMarksOf,
@@ -123,21 +130,43 @@ const bonds: Columns = {
   operationprice: (security) => optionColumns(security).put ?? '',
   changeprice: (security) => optionColumns(security).change ?? '',
   frozenstkid: (security) => optionColumns(security).frozen,
-  appraise: ({ code }) => 'ZXW'[Number(code.slice(-1)) % 3],
+  appraise: ratingOf,
   appraiseorg: ({ name }) => `${name.slice(2, 4)}评级`,
   existlimit: () => '',
-  marketdate: () => '20220115',
+  marketdate: () => LISTED,
   exchrate: (security) => exchangeRateOf(security).toFixed(4),
+  lastexchrate: (security) => exchangeRateChangeOf(security).last.toFixed(4),
+  changetype: (security) => exchangeRateChangeOf(security).trend,
   dirtyprice: (security) => valuationOf(security)?.full ?? '',
   b_anal_netprice_cnbd: (security) => valuationOf(security)?.net ?? '',
   b_anal_fullprice_cnbd: (security) => valuationOf(security)?.full ?? '',
 };
 
+const LISTED = '20220115';
 const FIXED_RATE = '2';
 const RISING_RATE = '5';
 
 export function bondTable(securities: readonly Security[]): Dataset {
   return table(securities, bonds);
+}
+
+/** What a report tells of one: all that, and its days. */
+export function bondInfoRow(security: Security, now: number): TradeRow {
+  const dayAt = (distance: number) => shiftDay(formatDate('yyyyMMdd', new Date(now)), distance);
+  const { put, change } = optionColumns(security);
+  const enddate = dayAt(termsOf(security).left);
+  const period = optionPeriodOf(now);
+  const during = (price: number | undefined) => (price ? [period.begindate, period.enddate] : ['0', '0']);
+  const [operbegdate, operenddate] = during(put);
+  const [changebegindate, changeenddate] = during(change);
+  return {
+    ...Object.fromEntries(Object.entries(bonds).map(([field, value]) => [field, value(security)])),
+    ...{ enddate, existlimit: Math.round((daysBetween(LISTED, enddate) * 12) / YEAR) },
+    changedate: exchangeRateChangeOf(security).trend === '0' ? '0' : dayAt(-9),
+    // what its holders and its issuer may do
+    operationtype: [put && '1', change && '3'].filter(Boolean).join(),
+    ...{ operbegdate, operenddate, changebegindate, changeenddate },
+  };
 }
 
 export const isOption = ({ stktype }: Security) => isStockOptionStkType(stktype);

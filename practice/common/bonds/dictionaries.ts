@@ -21,5 +21,7 @@ export const bondDictionaries = {
   bondtrade_trans_status: { 0: '待确认', 1: '已成交', 2: '已拒绝', 3: '已撤销' },
   // where a bond is traded
   26028: { 1: '集中竞价平台', 2: '固定收益平台', 3: '集中竞价和固定收益平台' },
+  // what holders and issuers may choose to do
+  25308: { 1: '回售', 2: '赎回', 3: '转股' },
   203020: BondLevel,
 };

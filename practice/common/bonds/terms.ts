@@ -1,7 +1,7 @@
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { isBondStkType, isConvertibleBond } from '../../../base/core/common/trade/security-kinds';
 import { marketType, CollateralKindCode as settle } from '../../../base/core/common/vocabulary/codes';
-import type { Security } from '../securities';
+import { allotments, type Security } from '../securities';
 
 // What a bond promises, and what is known of it. All of it follows from its code, so that base information, the
 // calculator, pledges and settlements say the same. A coupon is paid once a year, and a year has 365 days.
@@ -17,6 +17,9 @@ export interface BondTerms {
 }
 
 export const isBond = ({ stktype, code }: Security) => isBondStkType(stktype, code);
+
+/** Neither an order code nor one that is still to be listed. */
+export const isTradedBond = (one: Security) => isBond(one) && !one.standsFor && !one.issue && !allotments.includes(one);
 
 /** Terminals ask for what is behind an order code as they do for bonds. */
 export const hasBondInfo = (security: Security) => isBond(security) || security.standsFor !== undefined;
@@ -52,6 +55,21 @@ export function valuationOf(security: Security): { net: number; full: number } |
 /** At which a bond counts as standard bonds. */
 export const exchangeRateOf = ({ code }: Security): number =>
   Number((0.7 + (Number(code.slice(-2)) % 28) / 100 + 0.0004).toFixed(4));
+
+/** What its issuer owes wasn't paid in time. */
+export const isDefaulted = ({ stktype, code }: Security) => stktype === COMPANY && code.endsWith('221');
+const COMPANY = '2';
+
+/** In the codes of ratings: AAA, AA+ or AA, and D for who doesn't pay. */
+export const ratingOf = (security: Security): string =>
+  isDefaulted(security) ? 'A' : 'ZXW'[Number(security.code.slice(-1)) % 3]!;
+
+/** It was another one until lately, for bonds whose codes end in 3 (less) or 6 (more). */
+export function exchangeRateChangeOf(security: Security): { last: number; trend: string } {
+  const [now, end] = [exchangeRateOf(security), security.code.slice(-1)];
+  const last = end === '3' ? now - 0.01 : end === '6' ? now + 0.01 : now;
+  return { last: Number(last.toFixed(4)), trend: end === '3' ? '1' : end === '6' ? '2' : '0' };
+}
 
 /** One way to settle, or both. */
 export function settleTypeOf({ code }: Security): string {

@@ -24,7 +24,7 @@ import {
   targetRows,
 } from '../../common/base-info/account-data';
 import { assetRow, fundAccountOf } from '../../common/base-info/accounts';
-import { constituentRows, etfRows, fundLimitsRow, lofRows } from '../../common/base-info/funds';
+import { constituentRows, lofRows } from '../../common/base-info/funds';
 import { newIssueRows, unlistedRows } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
 import { allotmentRows } from '../../common/exchange/subscriptions';
@@ -79,7 +79,6 @@ export const accountDataHandlers: Handlers = {
     futuresMarginRows(securities, project),
   ),
 
-  [PB_LBM.QUERY_ETF_BASE_INFO]: (_call, { securities, clock }) => ({ sets: [etfRows(securities, clock.now())] }),
   [PB_LBM.QUERY_ETF_DETAIL_INFO_SIMPLE]({ params }, { securities }) {
     const { market, ofcode, chaneltype } = texts(params, 'market', 'ofcode', 'chaneltype');
     const fund = securities.get(market, ofcode);
@@ -88,11 +87,6 @@ export const accountDataHandlers: Handlers = {
       : refuse(-1, 'ETF不存在');
   },
   [PB_LBM.QUERY_LOF_REDEMPTION]: (_call, { securities }) => ({ sets: [lofRows(securities)] }),
-  [PB_LBM.SECURITIESINFO_ALLFIELDFUND_QUERY]({ params }, { securities }) {
-    const { market, stkcode } = texts(params, 'market', 'stkcode');
-    const fund = securities.get(market, stkcode);
-    return { sets: [fund && isLofStkType(fund.stktype) ? [fundLimitsRow(fund)] : []] };
-  },
   /** Of one that is bought over the counter: what it is, its last report, its terms and limits. */
   [PB_LBM.QUERY_FUND_PRODUCTS]({ params }, { securities, projects, clock }) {
     const fund = securities.get(marketType.CW, textOf(params.stkcode));

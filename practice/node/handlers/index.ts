@@ -12,6 +12,7 @@ import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
 import { homeHandlers } from './home';
+import { informationHandlers } from './information';
 import { lendingHandlers } from './lending';
 import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
@@ -51,5 +52,6 @@ export const handlers: Handlers = {
   ...moneyHandlers,
   ...lendingHandlers,
   ...homeHandlers,
+  ...informationHandlers,
   ...windowHandlers,
 };
