@@ -5,10 +5,11 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { isConvertibleBond } from '../../base/core/common/trade/security-kinds';
 import { captionText, Dict } from '../../base/core/common/vocabulary/captions';
 import { stkType_const as kind, marketType } from '../../base/core/common/vocabulary/codes';
-import { openDay } from './agreements/interest';
+import { daysLater, openDay } from './agreements/interest';
 import { issuesOfYear } from './base-info/new-issues';
 import { conversionPriceOf, putBackPriceOf, sharesOf } from './bonds/put-options';
 import { FACE, isDefaulted, isTradedBond, termsOf } from './bonds/terms';
+import { type Payout, payoutsOf } from './payouts';
 import { allotments, orderCodeOf, type Securities, type Security } from './securities';
 
 // What issuers do on which days: new issues, allotments, dividends, options of bonds, redemptions and defaults. The calendar and
@@ -185,36 +186,29 @@ export function suspensionRow(share: Security, today: string): TradeRow {
   };
 }
 
-/** Of each hundred shares two pay, once a year, on a day that follows from their code. */
-export function dividendsOf(securities: Securities, from: string, to: string): CorporateAction[] {
-  const years = Array.from(
-    { length: Number(to.slice(0, 4)) - Number(from.slice(0, 4)) + 1 },
-    (_, at) => +from.slice(0, 4) + at,
-  );
+/** Whoever has it in the evening before gets what it pays. */
+const payouts: ActionsOf = (securities, _now, from, to) => {
+  const days = [Number(shiftDay(from, -7)), Number(shiftDay(to, 7))] as const;
   return securities
-    .of(({ market, stktype, code }) => shares.has(market) && stktype === kind.gp && Number(code) % 50 === 7)
-    .flatMap((share) =>
-      years.map((year): CorporateAction => {
-        const place = Math.floor(Number(share.code) / 50);
-        const month = String(1 + (place % 12)).padStart(2, '0');
-        const registdate = openDay(Number(`${year}${month}${String(5 + (place % 20)).padStart(2, '0')}`));
-        const exdate = openDay(Number(shiftDay(String(registdate), 1)));
-        const [cash, bonus, transfer] = [1 + (place % 37) / 10, place % 5 ? 0 : 2, place % 7 ? 0 : 3];
-        const row = { ...named(share), registdate, exdate, paydate: exdate, cashdividend: cash, bonusshare: bonus };
-        return {
-          ...{ begins: String(registdate), ends: String(registdate), holders: share },
-          row: { ...row, transfershare: transfer },
-          share: (qty) => ({
-            holdqty: qty,
-            dividendamt: round(div(mul(qty, cash), 10), 2),
-            dividendqty: Math.floor(div(mul(qty, bonus + transfer), 10)),
-          }),
-        };
-      }),
-    )
+    .of(({ stktype }) => stktype === kind.gp || stktype === kind.fgkyxg)
+    .flatMap((share) => [
+      ...payoutsOf(share, 'dividend', ...days).map((payout) => paidBy(share, payout, 0)),
+      ...payoutsOf(share, 'bonus', ...days).map((payout) => paidBy(share, { ...payout, each: 0 }, payout.each)),
+    ])
     .sort((one, other) => Number(one.begins) - Number(other.begins));
+};
+
+function paidBy(share: Security, { day, each: cash }: Payout, shares: number): CorporateAction {
+  const registdate = String(openDay(daysLater(day, -1), -1));
+  const perTen = { cashdividend: mul(cash, 10), bonusshare: mul(shares, 10) };
+  return {
+    ...{ begins: registdate, ends: registdate, holders: share },
+    row: { ...named(share), registdate, exdate: String(day), paydate: String(day), ...perTen },
+    share: (qty) => ({
+      ...{ holdqty: qty, dividendamt: round(mul(qty, cash), 2), dividendqty: Math.floor(mul(qty, shares)) },
+    }),
+  };
 }
-const shares = new Set<string>([marketType.sh, marketType.sz]);
 
 const all: Readonly<Record<ActionKind, ActionsOf>> = {
   newStock: issuesOf(false),
@@ -228,7 +222,7 @@ const all: Readonly<Record<ActionKind, ActionsOf>> = {
   bondAllotment: bondAllotments,
   redemption: redemptions,
   default: defaults,
-  dividend: (securities, _now, from, to) => dividendsOf(securities, from, to),
+  dividend: payouts,
 };
 
 /** Whatever touches these days. */

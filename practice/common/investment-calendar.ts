@@ -24,8 +24,9 @@ const marketEvents: Partial<Record<ActionKind, (row: TradeRow) => TradeRow>> = {
   newBond: ({ stkname, applyqtymax }) => ({
     ...{ subeventtype: '2101', title: `${textOf(stkname)}申购，上限 ${textOf(applyqtymax)} 张` },
   }),
-  dividend: ({ stkname, cashdividend }) => ({
-    ...{ subeventtype: '1201', title: `${textOf(stkname)}分红派息，每 10 股派 ${textOf(cashdividend)} 元` },
+  dividend: ({ stkname, cashdividend, bonusshare }) => ({
+    subeventtype: '1201',
+    title: `${textOf(stkname)}${cashdividend ? `分红派息，每 10 股派 ${textOf(cashdividend)} 元` : `送股，每 10 股送 ${textOf(bonusshare)} 股`}`,
   }),
   allotment: ({ stkname, allotprice, paybegindate, payenddate }) => ({
     ...{ subeventtype: '1201', begindate: paybegindate, enddate: payenddate, mustdo: '1' },
@@ -165,9 +166,10 @@ export class InvestmentCalendar implements Disposable {
     if (known) return known;
     const days = { from: `${month}01`, to: `${month}31` };
     const told = Object.entries(marketEvents).flatMap(([kind, told]) =>
-      corporateActions(kind as ActionKind, { securities: this.host.securities, now, ...days }).map(
-        ({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) }),
-      ),
+      corporateActions(kind as ActionKind, { securities: this.host.securities, now, ...days })
+        // nobody reads of four thousand companies
+        .filter(({ row }) => kind !== 'dividend' || textOf(row['stkcode']).endsWith('07'))
+        .map(({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) })),
     );
     const { day, ...fund } = fundDividend;
     const events = [...told, { begindate: month + day, enddate: month + day, ...fund }]

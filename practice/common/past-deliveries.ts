@@ -13,6 +13,7 @@ import type { Account } from './exchange/account';
 import { feeFor, money } from './exchange/account';
 import { fundDeliveries } from './fund-deliveries';
 import { momentAt } from './moment';
+import { lastPayout } from './payouts';
 import type { Prices } from './prices';
 import { wandered } from './quotes/past-prices';
 import { dayBefore, dayOf } from './quotes/raw-values';
@@ -138,9 +139,12 @@ type Held = Start['held'][number] & { isFormer?: boolean; repaid?: number };
 
 function levelsOf({ project }: Account, { security, qty, isFormer, isPledged, repaid }: Held, days: readonly number[]) {
   const key = `${project.projectid}${security.code}`;
-  const weekday = 1 + Math.floor(5 * noise(key));
+  const bonus = isFormer ? undefined : lastPayout(security, 'bonus', dateOf(days[0]!));
+  // everybody gets it on the same day
+  const bonusDay = bonus && dayOf(String(bonus.day));
+  const weekday = bonusDay ? new Date(bonusDay).getDay() : 1 + Math.floor(5 * noise(key));
   const own = days.filter((day) => new Date(day).getDay() === weekday);
-  const bonusWeek = security.stktype === kind.gp && !isFormer && noise(`${security.code}送`) < 0.5 ? 12 : -1;
+  const bonusWeek = bonusDay ? own.indexOf(bonusDay) : -1;
   const unit = isStockOptionStkType(security.stktype) ? 1 : Math.max(10, security.unit);
   const levels = own.map((day, week): Level => {
     const luck = noise(`${key}${week}`);
@@ -255,11 +259,13 @@ function earnedOf(one: Held, levels: readonly Level[], account: Account, { begun
     const since = YEAR - (((left - 1) % YEAR) + 1);
     return paid('interest', dayOf(String(openDay(daysLater(momentAt(begun).date, -since)))), rate);
   }
-  if (isStockOptionStkType(stktype)) return [];
-  const day = levels[8 + Math.floor(30 * noise(`${code}息`))]?.day;
-  if (day === undefined) return [];
-  if (stktype === kind.fgkyxg) return paid('preferred', day, 4.5);
-  return paid('dividend', day, isETFStkType(stktype) ? 0.02 : round(0.1 + noise(code) / 2, 2));
+  if (isETFStkType(stktype)) {
+    const day = levels[8 + Math.floor(30 * noise(`${code}息`))]?.day;
+    return day === undefined ? [] : paid('dividend', day, 0.02);
+  }
+  const payout = lastPayout(security, 'dividend', dateOf(dayBefore(begun)));
+  if (!payout) return [];
+  return paid(stktype === kind.fgkyxg ? 'preferred' : 'dividend', dayOf(String(payout.day)), payout.each);
 }
 
 /** What an account had in the year and has no more. */

@@ -1,5 +1,5 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { isBuyBackStkType, isETFStkType, isLofStkType } from '../../../base/core/common/trade/security-kinds';
+import { isBuyBackStkType, isETFStkType } from '../../../base/core/common/trade/security-kinds';
 import {
   accountBusiFlag,
   asset_fundacctstatus,
