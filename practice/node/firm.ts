@@ -26,6 +26,7 @@ import { randomOf } from '../common/random';
 import { ReceiptTasks } from '../common/receipts';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
+import { Statements } from '../common/statements';
 import { StrategyPlatform } from '../common/strategy-platform';
 import { TimerStrategies } from '../common/timer-strategies';
 import { FirmWorkflows, nameOf } from '../common/workflows';
@@ -168,6 +169,7 @@ export async function createFirm({
     templates,
     baskets,
     partners: new Partners(),
+    statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
     listing,

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 
 /** A virus scanner may hold a file for a moment on Windows. */
 const patience = { maxRetries: 3, retryDelay: 100 };
@@ -51,6 +51,29 @@ export function writeWholeFile(path: string, content: string | Uint8Array, mode?
   try {
     writeFileSync(written, content, { flush: true, mode });
     renameSync(written, path);
+  } catch (error) {
+    rmSync(written, { force: true });
+    throw error;
+  }
+}
+
+/**
+ * Writes a file that takes nobody's place: where there is one of its name, it gets a number. Answers its path. Nothing comes
+ * between the look for a free name and its use, so that files which are written at once don't take each other's.
+ */
+export function writeNewFile(folder: string, name: string, content: Uint8Array): string {
+  const { name: stem, ext } = parse(name);
+  // the file's own name may be as long as the disk allows
+  const written = temporaryName(join(folder, 'new'));
+  mkdirSync(folder, { recursive: true });
+  try {
+    writeFileSync(written, content, { flush: true });
+    for (let count = 0; ; count++) {
+      const path = join(folder, count ? `${stem}(${count})${ext}` : name);
+      if (existsSync(path)) continue;
+      renameSync(written, path);
+      return path;
+    }
   } catch (error) {
     rmSync(written, { force: true });
     throw error;

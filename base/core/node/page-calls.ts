@@ -1,5 +1,5 @@
 import { getMd5ByPlainObject, md5 } from './digest';
-import { writeWholeFile } from './files';
+import { writeNewFile, writeWholeFile } from './files';
 import { HttpClient } from './http-client';
 import {
   downloadArchive,
@@ -14,6 +14,7 @@ import {
   unzip,
   zip,
 } from './node-package';
+import { writeFault } from './write-fault';
 
 /** Runs a helper of `@ob/node` for a page. Commands are not among them. */
 export async function callForPage(name: string, args: readonly unknown[]): Promise<unknown> {
@@ -27,6 +28,13 @@ const helpers = {
   md5OfBytes: (base64: string) => md5(Buffer.from(base64, 'base64')),
   writeFile: (path: string, content: string, isBase64?: boolean) =>
     writeWholeFile(path, isBase64 ? Buffer.from(content, 'base64') : content),
+  writeNewFile(folder: string, name: string, base64: string): string {
+    try {
+      return writeNewFile(folder, name, Buffer.from(base64, 'base64'));
+    } catch (error) {
+      throw new Error(writeFault(error));
+    }
+  },
   readText,
   getMd5ByPlainObject,
   tgzip,

@@ -44,6 +44,9 @@ export function writeFile(path: string, content: string | Uint8Array): Promise<v
   return writeFileFor(path, toBase64(content), true);
 }
 
+/** Writes it whole, beside what is there: a name that is taken gets a number. Answers its path; rejects with what the user can do. */
+export const writeNewFile = helper<string, [folder: string, name: string, base64: string]>('writeNewFile');
+
 export interface FileKind {
   name: string;
   /** Without the dot. */

@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { processLog } from '../../core/common/process-log';
 import { zipFiles } from '../../core/node/archive';
 import { temporaryName } from '../../core/node/files';
+import { writeFault } from '../../core/node/write-fault';
 import type { ExportOrder, SettledFile } from '../common/export-file';
 import { safeFileName, unlike } from '../common/names';
 import { encodeTable, tableText } from './text-table';
@@ -47,7 +48,7 @@ export class FileWriter {
         if (!zipName) tell({ fullPath, totalData: file.totalData() });
       } catch (error) {
         this.remove(part);
-        const errmsg = faultText(error);
+        const errmsg = faultOf(error);
         processLog.error('[export]', fullPath, error);
         fault ??= errmsg;
         if (!zipName) tell({ fullPath, totalData: 0, errmsg });
@@ -91,7 +92,7 @@ export class FileWriter {
       return { fullPath, totalData };
     } catch (error) {
       processLog.error('[export]', fullPath, error);
-      return { fullPath, totalData: 0, errmsg: faultText(error) };
+      return { fullPath, totalData: 0, errmsg: faultOf(error) };
     } finally {
       this.abandon();
     }
@@ -125,28 +126,4 @@ async function* textOf(sheets: AsyncIterable<IncomingSheet>): AsyncGenerator<Uin
   }
 }
 
-function faultText(error: unknown): string {
-  if (error instanceof WorkbookFault) return error.message;
-  const { code, message } = Object(error) as { code?: string; message?: string };
-  switch (code) {
-    case 'ENOSPC':
-    case 'EDQUOT':
-      return '磁盘空间不足，请清理磁盘或选择其他目录';
-    case 'EBUSY':
-    case 'EPERM':
-    case 'EACCES':
-      return '文件正被其他程序打开，或没有写入该目录的权限';
-    case 'EROFS':
-      return '该目录只读，请选择其他目录';
-    case 'ENOENT':
-    case 'ENOTDIR':
-    case 'EEXIST':
-      return '导出目录不存在，且无法创建，请选择其他目录';
-    case 'EISDIR':
-      return '已有同名的文件夹';
-    case 'ENAMETOOLONG':
-      return '文件路径过长，请选择其他目录';
-    default:
-      return `文件写入失败：${message ?? String(error)}`;
-  }
-}
+const faultOf = (error: unknown) => (error instanceof WorkbookFault ? error.message : writeFault(error));

@@ -1,6 +1,5 @@
 import { type Ref, useImperativeHandle, useState } from 'react';
 import { formatQty } from '../../core/common/format';
-import { IPC_EVENTS } from '../../core/common/ipc-events';
 import { host } from '../../host/page/host';
 import { Checkbox, RadioGroup } from '../../ui/page/kit/checks';
 import { FormRow } from '../../ui/page/kit/form-row';
@@ -10,6 +9,7 @@ import { Popup } from '../../ui/page/popup/popup';
 import { StandardIcon } from '../../ui/page/popup/standard';
 import type { ExportFileSpec, ExportResult, ExportType } from '../common/export-file';
 import { exportFolder, exportMethod } from './export-method';
+import { openFiles, openFolderOf } from './open-files';
 import './exports.css';
 
 export interface ExportFormProps {
@@ -122,7 +122,6 @@ function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref 
 export const ExportResultPopup = {
   show({ settledFiles, totalFile, totalData }: ExportResult): void {
     const paths = settledFiles.filter(({ errmsg }) => !errmsg).map(({ fullPath }) => fullPath);
-    const { ipc, shell } = (window as unknown as Opening).OB;
     const count = (value: number) => <span className="ob-result-form-wrapper__count">{value}</span>;
     void Popup.standardNotice({
       title: '导出',
@@ -139,14 +138,10 @@ export const ExportResultPopup = {
       disableEnter: true,
       onBtnClick(press) {
         if (press === 2) return true;
-        if (press === 1) for (const path of paths) shell.openPath(path);
-        else ipc.send(IPC_EVENTS.request.openFileFolder, paths[0]);
+        if (press === 1) openFiles(paths);
+        else openFolderOf(paths[0]);
         return false;
       },
     });
   },
 };
-
-interface Opening {
-  OB: { ipc: { send(channel: string, path: unknown): void }; shell: { openPath(path: string): void } };
-}

@@ -122,6 +122,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
+export { safeFileName } from '../../exports/common/names';
 export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';

@@ -34,7 +34,12 @@ export { BASE_LAYER, isTextField, shortcutUtil, WINDOW_LAYER } from '../../core/
 export { sensorsStat } from '../../core/page/usage-stats';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
-export { type ExportOptions, exportMethod, transformExportFileName } from '../../exports/page/export-method';
+export {
+  type ExportOptions,
+  exportFolder,
+  exportMethod,
+  transformExportFileName,
+} from '../../exports/page/export-method';
 export { isLight } from '../../host/common/colors';
 export { EventBus, globalEventBus } from '../../host/common/event-bus';
 export type { Params } from '../../host/common/history';

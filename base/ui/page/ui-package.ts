@@ -4,6 +4,7 @@
 export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
 export { exportByFirm, type FirmExport } from '../../exports/page/firm-exports';
+export { openFiles, openFolderOf } from '../../exports/page/open-files';
 export { importDesk } from '../../imports/page/import-desk';
 export { ImportPanel, type ImportPanelProps, type OpenImport, openImport } from '../../imports/page/import-panel';
 export { ImportTips, TemplateLink, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';

@@ -80,6 +80,9 @@ export const choiceOf = (
   },
 });
 
+/** What isn't asked stays as it begins. */
+export const questionOf = (values: Partial<QueryValues>): QueryValues => ({ ...beginning, ...values });
+
 export interface AskedQuery<Next> {
   /** In their order. */
   readonly fields: readonly (keyof QueryValues | QueryField)[];
@@ -93,11 +96,10 @@ export interface AskedQuery<Next> {
 export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
   const known = fieldsOf(host);
   const validator = createValidator(pickRules(rules), host);
-  const whole = (values: Partial<QueryValues>): QueryValues => ({ ...beginning, ...values });
   return pagedQuery<QueryValues, Next>({
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
-    refusal: (values) => validator.getResult(whole(values)),
-    question: (values, isForFile) => question(whole(values), isForFile),
+    refusal: (values) => validator.getResult(questionOf(values)),
+    question: (values, isForFile) => question(questionOf(values), isForFile),
   });
 }

@@ -11,6 +11,7 @@ const menuPages: MenuPageTable = {
   [PB_MENU.DATAQUERY_CONTRACT_BONDLENDING]: () => import('../contracts/page/bond-loans-page'),
   [PB_MENU.FUNDS_FLOW]: () => import('../flows/page/fund-flows-page'),
   [PB_MENU.RECEIPT_SENDING_SETTING_WEB]: () => import('../receipts/page/receipt-tasks-page'),
+  [PB_MENU.STATEMENT_MANAGEMENT_STATEMENT]: () => import('../statements/page/statements-page'),
   [PB_MENU.INVESTMENT_CALENDAR]: () => import('../calendar/page/calendar-page'),
   [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
 };

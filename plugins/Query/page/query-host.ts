@@ -23,7 +23,7 @@ const MOST_ACCOUNTS = 100;
 
 export type QueryHost = FundFlowHost & ContractHost;
 
-const queryHost: QueryHost = {
+export const queryHost: QueryHost = {
   clock: systemClock,
   ask: async (funcid, params) =>
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),

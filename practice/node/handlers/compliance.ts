@@ -4,6 +4,7 @@ import { agree_stat, oper_type, riskDetailStatus, signAgreement } from '../../..
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { isOtcFund } from '../../common/base-info/securities';
 import { registrarOf, registrars } from '../../common/fund-agreements';
+import { hasSignedBefore } from '../../common/statements';
 import { type Handlers, refuse } from '../calls';
 
 // The compliance service of a client, whose board secretary may not trade in his own company's shares at any time.
@@ -27,9 +28,12 @@ const texts: Readonly<Record<string, string>> = {
     '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
   [signAgreement.lofRedemption]:
     '<h3>LOF赎回风险揭示书</h3><p>赎回金额以当日基金份额净值为准，巨额赎回时可能延期办理。请您充分了解其风险后再赎回。</p>',
+  [signAgreement.accountAssetStament]:
+    '<h3>T+1对账单风险揭示书</h3><p>对账单在交易日次日生成，仅供参考，账户的资产和交易以柜台记录为准。请您妥善保管，并自行承担泄露的风险。</p>',
 };
 
 const titles: Readonly<Record<string, string>> = {
+  [signAgreement.accountAssetStament]: 'T+1对账单风险揭示书',
   [signAgreement.autoOrder]: '自动追单服务协议',
   [signAgreement.conditionOrder]: '条件单服务协议',
   [signAgreement.autoLogin]: '自动登录协议',
@@ -63,12 +67,14 @@ export const complianceHandlers: Handlers = {
       agreements.push({ agree_id: id, signer: textOf(row.sign_main_id), reserve: textOf(row.reserve) });
     }
     const stateOf = (id: string, by: string) =>
-      agreements.some(({ agree_id, signer }) => agree_id === id && signer === by) ? agree_stat.sign : agree_stat.nosign;
+      hasSignedBefore(id, by) || agreements.some(({ agree_id, signer }) => agree_id === id && signer === by)
+        ? agree_stat.sign
+        : agree_stat.nosign;
     return {
       sets: [
         rows.map(({ agree_id, sign_main_id, reserve }) => ({
           ...{
-            agree_id,
+            ...{ agree_id, sign_main_id },
             agree_title: titles[textOf(agree_id)] ?? '风险揭示书',
             agree_content: texts[textOf(agree_id)] ?? (ofShares.has(textOf(agree_id)) ? SHARES : TEXT),
             agree_version: VERSION,

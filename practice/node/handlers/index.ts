@@ -20,6 +20,7 @@ import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
+import { statementHandlers } from './statements';
 import { strategyHandlers } from './strategies';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
@@ -48,6 +49,7 @@ export const handlers: Handlers = {
   ...timerStrategyHandlers,
   ...strategyHandlers,
   ...receiptHandlers,
+  ...statementHandlers,
   ...reportHandlers,
   ...moneyHandlers,
   ...lendingHandlers,

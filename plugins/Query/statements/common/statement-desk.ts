@@ -1,0 +1,119 @@
+import { agree_stat, concurrency, Emitter, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Application,
+  applicationsOf,
+  isReady,
+  type StatementAction,
+  type StatementFile,
+  type StatementKey,
+  type StatementTask,
+  tasksOf,
+  withApplications,
+  withFiles,
+  withStates,
+} from './statement-files';
+
+// Knows which files were applied for, and applies for those that somebody wants.
+
+export interface StatementDeskHost {
+  /** The user's own, kept from one day to the next. */
+  readonly kept: { get(): readonly StatementFile[]; set(files: readonly StatementFile[]): void };
+  /** Throws what the system that has the statements says when it refuses. */
+  askStatements(interface_id: number, body: TradeRow, isQuery?: boolean): Promise<unknown>;
+  /** How the customer's agreement stands. Throws why nobody knows. */
+  signatureOf(task: StatementTask): Promise<string>;
+}
+
+const AT_ONCE = 5;
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
+
+export class StatementDesk {
+  private readonly changed = new Emitter<void>();
+  readonly onChange = this.changed.event;
+  private asking: Promise<string> | undefined;
+
+  constructor(private readonly host: StatementDeskHost) {}
+
+  get files(): readonly StatementFile[] {
+    return this.host.kept.get();
+  }
+
+  get hasUnderWay(): boolean {
+    return this.files.some(({ status }) => status === 'generating');
+  }
+
+  /** How far those have come that are being made. Answers why that isn't known, or ''. */
+  refresh(): Promise<string> {
+    this.asking ??= this.askStates().finally(() => {
+      this.asking = undefined;
+    });
+    return this.asking;
+  }
+
+  /** What there is for these accounts, after the firm was asked for what isn't there and may be made. */
+  async prepare(rows: readonly TradeRow[], action: StatementAction): Promise<StatementTask[]> {
+    const fault = await this.refresh();
+    const tasks = tasksOf(rows, action, this.files).map((task) =>
+      fault && task.fileStatus === 'generating' ? { ...task, fault: `生成状态查询失败：${fault}` } : task,
+    );
+    if (tasks.every(isReady)) return tasks;
+    const signed = await this.withSignatures(tasks);
+    const applied = await concurrency(
+      applicationsOf(signed, this.files).map((key) => () => this.apply(key)),
+      AT_ONCE,
+    );
+    return withApplications(signed, applied);
+  }
+
+  private async askStates(): Promise<string> {
+    const asked = this.files.filter(({ status }) => status === 'generating');
+    if (!asked.length) return '';
+    try {
+      const told = await this.host.askStatements(PB_LBM.STATEMENT_ACCOUNT_ASSET_QUERY_FILE_STATUS, {
+        applyIds: asked.map(({ applyId }) => applyId),
+      });
+      if (!Array.isArray(told)) throw new Error('应答内容无法识别');
+      this.change(withStates(this.files, asked, told as TradeRow[]));
+      return '';
+    } catch (error) {
+      processLog.warn('[statements] the states of files are not known:', messageOf(error));
+      return messageOf(error);
+    }
+  }
+
+  /** Each customer is asked about once. */
+  private async withSignatures(tasks: readonly StatementTask[]): Promise<StatementTask[]> {
+    const customers = new Map(tasks.filter((task) => !task.applyId).map((task) => [task.pty_id, task]));
+    const asking = [...customers.values()].map((task) => async (): Promise<[string, Partial<StatementTask>]> => {
+      try {
+        return [task.pty_id, { signStatus: (await this.host.signatureOf(task)) || agree_stat.nosign }];
+      } catch (error) {
+        return [task.pty_id, { fault: `签署状态查询失败：${messageOf(error)}` }];
+      }
+    });
+    const told = new Map(await concurrency(asking, AT_ONCE));
+    return tasks.map((task) => (task.applyId ? task : { ...task, ...told.get(task.pty_id) }));
+  }
+
+  /** Sent once: who doesn't hear of it applies again, or doesn't. */
+  private async apply(key: StatementKey): Promise<Application> {
+    try {
+      const told = await this.host.askStatements(PB_LBM.STATEMENT_ACCOUNT_ASSET_CREATE_FILE, { ...key }, false);
+      const applyId = textOf((Object(told) as TradeRow)['applyId']);
+      if (!applyId) throw new Error('应答中没有申请编号');
+      this.change(withFiles(this.files, [{ ...key, applyId, status: 'generating' }]));
+      return { ...key, applyId, fault: '' };
+    } catch (error) {
+      processLog.error('[statements] not applied for:', key.pty_id, key.fileType, key.assetDate, messageOf(error));
+      const isUnknown = error instanceof Error && error.cause === TIMED_OUT;
+      const fault = isUnknown ? '申请生成后没有收到应答，可能已受理' : `申请生成失败：${messageOf(error)}`;
+      return { ...key, applyId: '', fault };
+    }
+  }
+
+  private change(files: readonly StatementFile[]): void {
+    this.host.kept.set(files);
+    this.changed.fire();
+  }
+}
