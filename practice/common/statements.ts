@@ -9,8 +9,6 @@ import type { Project } from './seed-projects';
 // Statements of accounts: the firm makes a file for whoever has signed that he knows what it is worth, within some seconds. One in
 // ten fails. Their figures are those of the books now, whatever day they are of.
 
-/** Milliseconds that a file takes, and each further one that is made meanwhile. */
-const MAKING = 4000;
 const TYPES = ['pdf', 'excel'];
 
 /** Two of three customers have signed before the day. */
@@ -36,6 +34,8 @@ export interface Statement {
 const firstNumber = (clock: Pick<Clock, 'now'>) => Math.floor(clock.now() / 1000) * 10;
 
 export class Statements {
+  /** Milliseconds that a file takes at least. */
+  making = 4000;
   private readonly files = new Map<string, Made>();
   private last: number;
 
@@ -57,7 +57,7 @@ export class Statements {
     const applyId = ++this.last;
     this.files.set(String(applyId), {
       ...{ pty_id: textOf(pty_id), fileType: textOf(fileType), assetDate: textOf(assetDate) },
-      readyAt: this.clock.passed() + MAKING + (applyId % 5) * 500,
+      readyAt: this.clock.passed() + this.making * (1 + (applyId % 5) / 8),
       isFaulty: applyId % 10 === 0,
     });
     return { applyId };

@@ -167,6 +167,7 @@ export async function startPractice({
     past: firm.past,
     workflows: firm.workflows,
     agreements: firm.agreements,
+    statements: firm.statements,
     described: firm.described,
     news: firm.news,
     calendar: firm.calendar,

@@ -191,3 +191,39 @@ it('shows the contracts of chosen accounts as the books have them, and none when
     expect(booked.length).toBeGreaterThan(0);
   }
 });
+
+it('applies for statements once their customers have signed, and saves each file once', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'statements-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host, PB_MENU }) => {
+      host.prefs.savePref('StatementDownloadConfig', 'filePath', '${folder}');
+      return host.router.navigateTo(PB_MENU.STATEMENT_MANAGEMENT_STATEMENT);
+    })`,
+  );
+  practice.statements.making = 0;
+  const asked = main.locator('form[name="query.statements"]');
+  // two accounts of a customer who hasn't signed
+  await asked.getByLabel('账户', { exact: true }).fill('8810030001');
+  await press(main, 'Enter', 'Escape');
+  await asked.getByRole('button', { name: '查询' }).click();
+  await until('both accounts', async () => (await summary()).includes('共 2 条'));
+  await main.locator('[data-menu="99041430"]').getByLabel('全选').click();
+  const download = main.locator('[data-action=downloadStatements]');
+  await download.click();
+  await main.getByText('全部产品/账户未签署《T+1对账单风险揭示书》').waitFor();
+  await press(main, 'Enter');
+  await main.getByText('我已阅读并知悉风险').click();
+  await press(main, 'Enter');
+  await main.getByText('1个客户已签署').waitFor();
+  await download.click();
+  await main.getByText('已自动帮您申请生成').waitFor();
+  await press(main, 'Enter');
+  await download.click();
+  await main.getByText('已保存 1 个文件').waitFor();
+  await press(main, 'Escape');
+  const [name = '', ...others] = readdirSync(folder);
+  expect(others).toEqual([]);
+  expect(name).toMatch(/^20502-.*\.pdf$/);
+  expect(readFileSync(join(folder, name), 'latin1')).toMatch(/^%PDF[^]*%%EOF\n$/);
+});
