@@ -2,6 +2,7 @@ import { quotedStock } from '../../core/common/trade/quoted-stock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import { compareByNumber, compareValues, type RowCompare } from '../../ui/common/grid/compare';
+import { isNumberType } from '../../ui/common/grid/format-value';
 import type { SharedConfig } from '../../ui/common/grid/grid-config';
 import type { ListDescription } from './list';
 import { type OrderOf, usualOrders } from './list-orders';
@@ -75,7 +76,7 @@ function compareBy(order: OrderOf, asc: boolean): RowCompare {
 
 /** Names of securities are yellow, and numbers stand on the right. */
 export function cellClassOf(columns: ListDescription['columns']) {
-  const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
+  const numbers = new Set(columns.filter(({ dataType }) => isNumberType(dataType)).map(({ title }) => title));
   return (field: string): string =>
     field === PBDicts.FN_STKNAME ? 'yellow1 text-left' : numbers.has(field) ? 'white data' : 'white text-left';
 }

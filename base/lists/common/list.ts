@@ -115,6 +115,8 @@ export interface ListDescription<Key extends string = string> {
   readonly source: ListSource;
   accepts?(row: TradeRow): boolean;
   readonly columns: readonly GridColumn[];
+  /** Those of them that say something about what was asked, where that differs. The same ones each time. */
+  columnsFor?(asked: object | undefined): readonly GridColumn[];
   /** What columns show that no stored field holds, by field. */
   readonly values: Readonly<Record<string, ValueOf>>;
   /** What follows from several fields at once: the fields that change. */

@@ -177,7 +177,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
         <Grid
           ref={setGrid}
           name={list.name}
-          headers={list.columns}
+          headers={list.columnsFor?.(page.asked) ?? list.columns}
           data={page.rows}
           search={rowSearch}
           {...(ticks && { map: { selected: ticks } })}
@@ -185,8 +185,10 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           flatten={!list.group}
           group={list.group}
           paginationVisible={false}
-          // nothing was found is another answer than nothing is known
-          empty={note || (page.hasAsked ? list.empty : (list.unasked ?? '选好条件后按“查询”'))}
+          // nothing was found is another answer than nothing is known; why that is stands above
+          empty={
+            page.again ? '没有取得记录' : note || (page.hasAsked ? list.empty : (list.unasked ?? '选好条件后按“查询”'))
+          }
           onTableSort={(sort) => page.sortBy(sort)}
           onScrollToBottom={() => {
             // what comes next stands at the end, where the user looks for it

@@ -22,7 +22,7 @@ export interface ValidationRule {
 
 const ofAccounts = (fault: (funds: AccountSelection, host: CheckHost) => string | false): ValidationRule => ({
   errorField: 'funds',
-  fault: ({ funds }, host) => fault(funds, host),
+  fault: ({ funds, related }, host) => related !== false && fault(funds, host),
 });
 /** Of the one day that is asked about. Today needs none. */
 const ofDay = (fault: (day: string, host: CheckHost) => string | false): ValidationRule => ({
@@ -55,13 +55,29 @@ const queryRules = {
   查询日期为交易日: ofDay((day, host) => !host.isTradeDay(day) && '查询日期必须为交易日期'),
   查询日期小于当天: ofDay((day, host) => day >= host.businessDate() && '请输入小于当天的查询日期'),
   起止日期不为空: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请选择查询日期'),
+  开始日期有效: ofDays(({ begin }) => !isDay(begin) && '请输入对应的开始查询日期'),
+  结束日期有效: ofDays(({ end }) => !isDay(end) && '请输入对应的结束查询日期'),
   起始日期不大于结束日期: ofDays(({ begin, end }) => begin > end && '起始日期大于结束日期，请检查'),
   结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
+  市场范围不为空: { errorField: 'market', fault: ({ market }) => !market.length && '请选择所需查询的市场范围' },
+  基金状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的基金状态' },
+  申赎状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的申赎状态' },
 } as const satisfies Readonly<Record<string, ValidationRule>>;
 
 export type RuleKey = keyof typeof queryRules;
 
 export const accountRules = ['资金账户不为空', '客户编号不为空', '账户选择不超过100'] as const satisfies RuleKey[];
+
+/** For questions about securities, by what they ask for. Days on which something is to be paid may lie ahead. */
+export const infoQueryRules = (
+  { isDated, isOfAccounts, state }: { isDated?: boolean; isOfAccounts?: boolean; state?: '基金状态' | '申赎状态' },
+  isAhead = false,
+): RuleKey[] => [
+  ...(isDated ? (['开始日期有效', '结束日期有效', '起始日期不大于结束日期'] as const) : []),
+  ...(isDated && !isAhead ? (['结束日期小于当天'] as const) : []),
+  ...(isOfAccounts ? accountRules : []),
+  ...(state ? (['市场范围不为空', `${state}不为空`] as const) : []),
+];
 
 export const pickRules = (keys: readonly RuleKey[]): ValidationRule[] => keys.map((key) => queryRules[key]);
 

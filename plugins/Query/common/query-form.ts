@@ -22,6 +22,8 @@ export interface QueryValues {
   input_stock: { readonly market: string; readonly stkcode: string } | '' | undefined;
   /** None is all. */
   market: readonly string[];
+  /** Whether it is about what accounts hold. It is where users can't choose that. */
+  related?: boolean;
   /** Types or states of what is looked for, as the screen calls them. None is all. */
   kinds: readonly string[];
 }
@@ -38,6 +40,7 @@ const beginning: QueryValues = {
 };
 
 const isOfToday = (form: Form<QueryValues>) => form.has('intraday') && form.$('intraday').value;
+const isOfNobody = (form: Form<QueryValues>) => form.has('related') && !form.$('related').value;
 
 /** The latest one that is over. */
 export function lastTradeDay({ isTradeDay, businessDate }: CheckHost): string {
@@ -50,12 +53,12 @@ export function lastTradeDay({ isTradeDay, businessDate }: CheckHost): string {
   return '';
 }
 
-function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]: QueryField & { name: N } } {
+function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: QueryField & { name: N } } {
   const last = lastTradeDay(host);
   return {
-    funds: { name: 'funds', label: '账户', kind: 'selection', value: noAccounts },
+    funds: { name: 'funds', label: '账户', kind: 'selection', value: noAccounts, hidden: isOfNobody },
     date: { name: 'date', label: '查询日期', kind: 'date', value: last, disabled: isOfToday },
-    dates: { name: 'dates', label: '日期', kind: 'dates', value: { begin: last, end: last }, disabled: isOfToday },
+    dates: daysBetween(last, last),
     intraday: { name: 'intraday', label: '查询当日', kind: 'check', value: false },
     input_stock: {
       ...{ name: 'input_stock', label: '证券', kind: 'security', value: '', props: { placeholder: '全部证券' } },
@@ -63,8 +66,23 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]: Que
       validators: [(stock) => stock === undefined && '请从列表中选择证券'],
     },
     market: { name: 'market', label: '交易市场', kind: 'choices', value: [], props: { placeholder: '全部市场' } },
+    related: { name: 'related', label: '关联账户', kind: 'check', value: false },
     kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
   };
+}
+
+/** A range that begins with these days. */
+export const daysBetween = (begin: string, end: string) =>
+  ({ name: 'dates', label: '日期', kind: 'dates', value: { begin, end }, disabled: isOfToday }) as const;
+
+/** The same for which none is no answer: it begins with all of them. */
+export function wholeChoiceOf(...[name, label, captions]: Parameters<typeof choiceOf>): QueryField {
+  const choice = choiceOf(name, label, captions);
+  return {
+    ...choice,
+    value: Object.keys(captions),
+    props: { ...choice.props, placeholder: `请选择${label}` },
+  } as QueryField;
 }
 
 /** A choice of some, none of which stands for all of them. */

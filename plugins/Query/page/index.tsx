@@ -1,8 +1,25 @@
 // The query plugin: what the firm knows of accounts, any day and in any detail.
 import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@ob/renderer';
 
+/** Information on securities, which everybody sees who has the menu above. That on bonds needs a right of its own. */
+const freeSecurityMenus = [
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_NEWSTOCK, PB_MENU.DATAQUERY_SECURITYINFO_NEWBOND],
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_BONDPUTBACK, PB_MENU.DATAQUERY_SECURITYINFO_BONDCONVERTTOSTOCK],
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_STOCKALLOTMENT, PB_MENU.DATAQUERY_SECURITYINFO_BONDALLOTMENT],
+  PB_MENU.DATAQUERY_SECURITYINFO_CONVERTIBLEBONDFORCEREDEMPTION,
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_BONDDEFAULT, PB_MENU.DATAQUERY_SECURITYINFO_STOCKALLOTMENTPAYMENT],
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_WINNEWSTOCKORBOND, PB_MENU.PREFERRED_STOCK_DIVIDEND],
+  PB_MENU.DATAQUERY_SECURITYINFO_STOCK_SUSPENSION_AND_RESUMPTION,
+  ...[PB_MENU.DATAQUERY_SECURITYINFO_FIELDFUND, PB_MENU.DATAQUERY_SECURITYINFO_ETFFUND],
+];
+const securityPages = [PB_MENU.DATAQUERY_SECURITYINFO_BONDINFO, ...freeSecurityMenus].map((menuid) => [
+  menuid,
+  () => import('../securities/page/security-page'),
+]);
+
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
+  ...Object.fromEntries(securityPages),
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
   [PB_MENU.DATAQUERY_CONTRACT_MINGLE]: () => import('../contracts/page/margin-contracts-page'),
   [PB_MENU.DATAQUERY_CONTRACT_PLEDGE]: () => import('../contracts/page/pledge-repos-page'),
@@ -17,7 +34,10 @@ const menuPages: MenuPageTable = {
 };
 
 const Query: PluginPage = ({ route, isShown }) => (
-  <MenuPages top={host.menus.find(PB_MENU.DATAQUERY)} pages={menuPages} route={route} isShown={isShown} />
+  <MenuPages
+    top={host.menus.find(PB_MENU.DATAQUERY)}
+    {...{ pages: menuPages, free: freeSecurityMenus, route, isShown }}
+  />
 );
 
 host.pluginStore.register({ id: 'Query', title: '查询' }, Query);

@@ -8,6 +8,7 @@ import {
   SYS_PARAMS,
   safeJSONParse,
   systemClock,
+  TIMED_OUT,
   type TradeRow,
   textOf,
   toldOf,
@@ -16,12 +17,13 @@ import { pageOf } from '@ob/ui';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { FundFlowHost } from '../flows/common/fund-flows';
+import type { SecuritiesHost } from '../securities/common/security-queries';
 
 // What the lists of this plugin stand on.
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FundFlowHost & ContractHost;
+export type QueryHost = FundFlowHost & ContractHost & SecuritiesHost;
 
 export const queryHost: QueryHost = {
   clock: systemClock,
@@ -31,8 +33,11 @@ export const queryHost: QueryHost = {
     // rows name their securities
     await CacheStore.getdebounceFreeze();
     const options = { isQuery: true, keepDatasetWithEmpty: true, tryUpOneDataset: false };
-    const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
-    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    const { errcode, errmsg, data, req, jdata } = await api.callLBMAsync(funcid, params, options);
+    if (errcode !== 0) {
+      const reference = errcode === TIMED_OUT ? req?.msgID : jdata?.reqmsgid;
+      throw new Error(errmsg || `错误码${errcode}`, { cause: { errcode, reference } });
+    }
     return data as TradeRow[][];
   },
   assets: () => CacheStore.getAllAsset(),
@@ -43,6 +48,9 @@ export const queryHost: QueryHost = {
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
   dict: (name, code) => systemDict.nameOf(name, code),
+  codesOf: (name) =>
+    Object.fromEntries((systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => [subitem, subitemname])),
+  askSystem: (request) => askQuerySystem(request),
   accountIds: () => CacheStore.getAllAsset().map(({ projectid }) => String(projectid)),
   splitDate: () => textOf(CacheStore.sysParamValue(SYS_PARAMS.SPLIT_DATE)),
   async askHistory(interface_id, params) {

@@ -36,15 +36,17 @@ export interface MenuPagesProps {
   tab?(menu: MenuNode): Partial<MenuTab>;
   /** This one alone, without tabs. */
   only?: MenuNode | undefined;
+  /** Whoever has the menu above them has these, too. */
+  free?: readonly number[];
 }
 
 /** Which menu was last open below each, for as long as the window lives. */
 const remembered = new Map<number, number>();
 
 /** One tab for each menu of the user. What was opened lives on behind the tab that is seen. */
-export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesProps) {
+export function MenuPages({ top, pages, route, isShown, tab, only, free = [] }: MenuPagesProps) {
   const [opened, setOpened] = useState<readonly MenuNode[]>([]);
-  const menus = only ? [only] : menusBelow(top, pages);
+  const menus = only ? [only] : menusBelow(top, pages, free);
   const level = (top?.menupos.length ?? 1) + 1;
   // the route's own menu is one of the second level: those below it stand in its path
   const asked = route.paths.findLast((part) => host.menus.find(part)) ?? route.menuid;
@@ -55,7 +57,7 @@ export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesPr
   if (current && !opened.some((menu) => menu.menuid === current.menuid)) setOpened([...opened, current]);
 
   const menuid = current?.menuid ?? 0;
-  const isEnd = current !== undefined && !isFork(current, pages);
+  const isEnd = current !== undefined && !isFork(current, pages, free);
   useLayoutEffect(() => {
     if (!isShown || !menuid) return;
     if (top) remembered.set(top.menuid, menuid);
@@ -70,7 +72,7 @@ export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesPr
           menus={menus.map((menu) => ({ menuid: menu.menuid, menucaption: menu.menucaption, ...tab?.(menu) }))}
           current={menuid}
           onChange={(next) => {
-            void host.router.navigateTo(next);
+            void open(next, top);
             sensorsStat.trackMenuClick(next);
           }}
         />
@@ -78,8 +80,8 @@ export function MenuPages({ top, pages, route, isShown, tab, only }: MenuPagesPr
       {opened.map((menu) => (
         <Panel key={menu.menuid} className="menu-page" hidden={menu.menuid !== menuid} data-menu={menu.menuid}>
           <ErrorBoundary name={menu.menucaption}>
-            {isFork(menu, pages) ? (
-              <MenuPages top={menu} {...{ pages, route, tab }} isShown={isShown && menu.menuid === menuid} />
+            {isFork(menu, pages, free) ? (
+              <MenuPages top={menu} {...{ pages, route, tab, free }} isShown={isShown && menu.menuid === menuid} />
             ) : (
               <MenuPage menu={menu} load={pages[menu.menuid]} isShown={isShown && menu.menuid === menuid} />
             )}
@@ -96,13 +98,29 @@ export const isThere = (menu: MenuNode, pages: MenuPageTable): boolean =>
 
 const isView = ({ linkplugins }: MenuNode) => Number(linkplugins) === 1;
 
-const isFork = (menu: MenuNode, pages: MenuPageTable) =>
-  !(menu.menuid in pages) && !isView(menu) && pagesBelow(menu).length > 0 && isThere(menu, pages);
+const isFork = (menu: MenuNode, pages: MenuPageTable, free: readonly number[]) =>
+  !(menu.menuid in pages) && !isView(menu) && tabsBelow(menu, free).some((below) => isThere(below, pages));
+
+/** Those of the user, and those that are free. */
+function tabsBelow(top: MenuPagesProps['top'], free: readonly number[]): readonly MenuNode[] {
+  const own = pagesBelow(top);
+  const others = free.flatMap((menuid) => {
+    const menu = host.menus.find(menuid);
+    return menu && menu.pid === top?.menuid && !own.some((one) => one.menuid === menuid) ? [menu] : [];
+  });
+  return others.length ? [...own, ...others].sort((a, b) => (a.menupos < b.menupos ? -1 : 1)) : own;
+}
 
 /** In their order. Those whose page is to come stand behind the others. */
-function menusBelow(top: MenuPagesProps['top'], pages: MenuPageTable): readonly MenuNode[] {
-  const all = pagesBelow(top);
+function menusBelow(top: MenuPagesProps['top'], pages: MenuPageTable, free: readonly number[]): readonly MenuNode[] {
+  const all = tabsBelow(top, free);
   return [...all.filter((menu) => isThere(menu, pages)), ...all.filter((menu) => !isThere(menu, pages))];
+}
+
+/** The firm says nothing of menus that are free: the one above them leads there. */
+function open(menuid: number, top: MenuPagesProps['top']): Promise<unknown> {
+  if (!top || host.menus.hasAuth(null, menuid)) return host.router.navigateTo(menuid);
+  return host.router.navigate({ menuid: top.menuid, pathname: String(menuid), forceNavigate: true });
 }
 
 /** Not by React's `lazy`: that waits for a third of a second before it shows what has come. */
