@@ -30,6 +30,7 @@ import type { Overview } from '../common/overview';
 import type { Past } from '../common/past';
 import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
+import type { Statements } from '../common/statements';
 import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
@@ -80,6 +81,7 @@ export interface Practice extends PracticeAddresses {
   /** Where users run strategies of their own. */
   strategies: StrategyPlatform;
   receipts: ReceiptTasks;
+  statements: Statements;
   /** What users have signed. */
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Forms that the firm describes, and may describe anew. */

@@ -225,5 +225,5 @@ it('applies for statements once their customers have signed, and saves each file
   const [name = '', ...others] = readdirSync(folder);
   expect(others).toEqual([]);
   expect(name).toMatch(/^20502-.*\.pdf$/);
-  expect(readFileSync(join(folder, name), 'latin1')).toMatch(/^%PDF[^]*%%EOF\n$/);
+  expect(readFileSync(join(folder, name), 'latin1')).toMatch(/^%PDF.*%%EOF\n$/s);
 });
