@@ -1,5 +1,6 @@
 import { add, div, mul, round, sub } from '../../base/core/common/decimal';
 import { isBondStkType, isETFStkType, isStockOptionStkType } from '../../base/core/common/trade/security-kinds';
+import { Dict } from '../../base/core/common/vocabulary/captions';
 import {
   accountBusiFlag,
   ftPositionType,
@@ -37,6 +38,27 @@ export const deliveryKinds = {
   subscription: { flag: '122', name: '申购' },
   redemption: { flag: '124', name: '赎回' },
 } as const;
+
+/** What flows say by code. */
+export const flowDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  203000: Dict.exchange_type,
+  203001: { 1: '买入', 2: '卖出' },
+  203021: { 0: '买卖', 1: '权益' },
+  203022: { 0: '权利仓', 1: '义务仓', 2: '备兑仓' },
+  203023: { O: '开仓', C: '平仓' },
+  203024: { 0: '非备兑', 1: '备兑' },
+  203025: Dict.money_type,
+  203027: Object.fromEntries(Object.values(deliveryKinds).map(({ flag, name }) => [flag, name])),
+  // of bonds that are settled one by one, in Shenzhen and in Shanghai
+  920093: { 1: '现券交易' },
+  97003: { HKD: '港币' },
+  920092: { 1: '现券交易' },
+  920094: { 0: '流通', 1: '限售' },
+  920095: { 0: '自营', 1: '经纪' },
+  920096: { 0: '待清算', 1: '已清算' },
+  920097: { 1: '过户', 2: '质押' },
+  900005: { 0: '深圳', 1: '上海' },
+};
 
 export type DeliveryKind = keyof typeof deliveryKinds;
 
@@ -77,9 +99,9 @@ export interface PastHost {
   readonly begun: number;
 }
 
-/** This one has traded its first share all day long for a year: some 100,000 deliveries. */
+/** This one has traded its first share all day long for a year: some 100,000 deliveries in half of it. */
 export const BUSY = 1008;
-const DEALS_A_DAY = 384;
+const DEALS_A_DAY = 768;
 const LAST_DEAL = 0.99;
 const WEEKS = 52;
 const SESSION = 120 * 60;
@@ -213,10 +235,21 @@ function dealt(
   const price = priceAt(clock);
   const amount = money(mul(price, Math.abs(qty), security.multiplier));
   const fee = feeFor(security, amount, qty < 0);
+  // one literal: 100,000 copies would take longer than all the rest
   return {
-    ...{ projectid: project.projectid, security, direction, qty, left, price, amount, fee, money: 0 },
-    ...{ day: dateOf(day), time: timeOf(clock), kind: qty < 0 ? 'sale' : 'buy' },
+    projectid: project.projectid,
+    day: dateOf(day),
+    time: timeOf(clock),
+    security,
+    direction,
+    kind: qty < 0 ? 'sale' : 'buy',
+    qty,
+    left,
+    price,
+    amount,
+    fee,
     balance: qty < 0 ? money(sub(amount, fee)) : -money(add(amount, fee)),
+    money: 0,
   };
 }
 

@@ -28,10 +28,10 @@ export class Past {
   readonly splitDate: number;
   private readonly starts: ReadonlyMap<number, Start>;
   private readonly host: PastHost;
-  /** Of accounts that somebody has asked about. The oldest first. */
+  /** Of accounts that somebody has asked about. The newest first. */
   private readonly seeded = new Map<number, readonly Delivery[]>();
-  /** Of days that have ended since the firm began. The oldest first. */
-  private readonly recorded = new Map<number, Delivery[]>();
+  /** Of days that have ended since the firm began. The newest first. */
+  private readonly recorded = new Map<number, readonly Delivery[]>();
 
   constructor(private readonly options: PastOptions) {
     const { clock, exchange, securities, prices } = options;
@@ -45,20 +45,22 @@ export class Past {
   deliveries(projectids: readonly number[], begin: number, end: number): Delivery[] {
     const { date } = this.options.exchange.moment();
     const today = begin <= date && end >= date ? this.today(new Set(projectids)) : [];
-    return projectids.flatMap((projectid) => {
-      const earlier = [...this.seededOf(projectid), ...(this.recorded.get(projectid) ?? [])];
-      const own = earlier.filter(({ day }) => day >= begin && day <= end && day !== date);
-      for (const one of today) if (one.projectid === projectid) own.push(one);
-      return own.reverse();
-    });
+    // a day that ends is noted before the next one begins
+    const before = Math.min(end, date - 1);
+    const all = projectids.map((projectid) => [
+      today.filter((one) => one.projectid === projectid).reverse(),
+      within(this.recorded.get(projectid) ?? [], begin, before),
+      within(this.seededOf(projectid), begin, before),
+    ]);
+    return all.flat(2);
   }
 
   /** A day is over: these were its deliveries, the oldest first. `today()` has them until the next one begins. */
   record(day: number, deliveries: readonly Delivery[]): void {
-    for (const delivery of deliveries) {
-      const own = this.recorded.get(delivery.projectid) ?? [];
-      this.recorded.set(delivery.projectid, own);
-      own.push({ ...delivery, day });
+    for (const projectid of new Set(deliveries.map((one) => one.projectid))) {
+      const own = deliveries.filter((one) => one.projectid === projectid);
+      const ended = own.map((delivery) => ({ ...delivery, day })).reverse();
+      this.recorded.set(projectid, ended.concat(this.recorded.get(projectid) ?? []));
     }
   }
 
@@ -76,7 +78,7 @@ export class Past {
       if (!delivery) continue;
       const { kid } = account.keysOf(delivery.security, delivery.direction, {});
       const left = add(held.get(kid) ?? Number(account.holdings.get(kid)?.baseqty ?? 0), delivery.qty);
-      const rest = money(add(cash.get(projectid) ?? account.project.cash, delivery.balance));
+      const rest = money(add(cash.get(projectid) ?? account.opening, delivery.balance));
       held.set(kid, left);
       cash.set(projectid, rest);
       deliveries.push({ ...delivery, left, money: rest });
@@ -88,7 +90,7 @@ export class Past {
     const known = this.seeded.get(projectid);
     const start = this.starts.get(projectid);
     if (known || !start) return known ?? [];
-    const deliveries = pastDeliveries(start, this.host);
+    const deliveries = pastDeliveries(start, this.host).reverse();
     this.seeded.set(projectid, deliveries);
     return deliveries;
   }
@@ -114,6 +116,20 @@ export class Past {
       ...{ price: Number(match['matchprice']), amount, fee, balance: money(balance) },
     };
   }
+}
+
+/** Of a list that begins with the newest. */
+function within(deliveries: readonly Delivery[], begin: number, end: number): readonly Delivery[] {
+  const firstBefore = (day: number) => {
+    let [from, to] = [0, deliveries.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (deliveries[middle]!.day < day) to = middle;
+      else from = middle + 1;
+    }
+    return from;
+  };
+  return deliveries.slice(firstBefore(end + 1), firstBefore(begin));
 }
 
 function startOf(account: Start['account']): Start {

@@ -187,7 +187,10 @@ export async function createFirm({
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
     /** The next trading day begins. Every session ends with its day: terminals log in again, and load what is new. */
     endDay(): void {
-      exchange.endDay(() => clock.end());
+      exchange.endDay(() => {
+        past.record(clock.today, past.today());
+        clock.end();
+      });
       conditions.beginDay();
       pushes.beginAnew();
       logins.forget();

@@ -29,28 +29,24 @@ beforeEach(async () => {
 
 /** Of three years. */
 async function askForDeliveries(): Promise<void> {
-  await form().getByLabel('账户').fill('8810110001');
+  await form().getByLabel('账户', { exact: true }).fill('8810110001');
   await main.keyboard.press('Enter');
   await main.keyboard.press('Escape');
   await form().locator('.tm-range input').first().fill('2024-01-01');
   await ask();
-  await until('the first page', async () => (await summary()).includes('已载入 100 条'));
+  await until('the first page', async () => (await summary()).includes('已载入 300 条'));
 }
 
 it('asks for an account first, then shows page after page as far as somebody looks', async () => {
   await ask();
-  await form().getByText('账户信息不为空').waitFor();
+  await form().getByText('请选择需查询的资金账户').waitFor();
   await askForDeliveries();
   const { length } = booked();
-  expect(length).toBeGreaterThan(200);
+  expect(length).toBeGreaterThan(300);
   // by keys too
   await main.locator('[data-plugin=Query] .GridRow').nth(5).click();
   await main.keyboard.press('End');
-  await until('the second page', async () => (await summary()).includes('已载入 200 条'));
-  await until('all of them', async () => {
-    await main.mouse.wheel(0, 5000);
-    return (await summary()).includes(`共 ${length} 条`);
-  });
+  await until('all of them', async () => (await summary()).includes(`共 ${length} 条`));
   // a form that is sent again unchanged is a refresh: its rows stay when it fails
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, text: '柜台忙' });
   await ask();
@@ -61,16 +57,17 @@ it('asks for an account first, then shows page after page as far as somebody loo
   await until('those of today alone', async () => (await summary()).includes('共 0 条'));
   await form().getByText('查询当日').click();
   await ask();
-  await until('the first page again', async () => (await summary()).includes('已载入 100 条'));
+  await until('the first page again', async () => (await summary()).includes('已载入 300 条'));
 });
 
 it('opens every menu below a menu, by its tab and from elsewhere, and comes back to the last', async () => {
   const tab = (name: string) => main.locator('[data-plugin=Query]').getByText(name, { exact: true });
+  const deliveries = main.locator('form[name="query.flow.deliveries"]');
   await tab('场内证券交割流水').click();
-  await main.getByText('「场内证券交割流水」尚未开放').waitFor();
+  await deliveries.waitFor();
   await tab('交易流水').click();
   await tab('账户变动流水').click();
-  await main.getByText('「场内证券交割流水」尚未开放').waitFor();
+  await deliveries.waitFor();
   await main.evaluate(
     "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.OUT_DELVERY_FLOW))",
   );
@@ -88,9 +85,9 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
     await main.locator('[data-plugin=Query]').getByRole('button', { name: '导出' }).click();
     await main.keyboard.press('Enter');
   };
-  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, after: 2, text: '柜台忙' });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, after: 1, text: '柜台忙' });
   await tell();
-  await main.getByText('查询到第200条后中断：柜台忙').first().waitFor();
+  await main.getByText('查询到第300条后中断：柜台忙').first().waitFor();
   expect(readdirSync(folder)).toEqual([]);
   await main.keyboard.press('Escape');
   await tell();
@@ -120,17 +117,19 @@ it('tells of money from a bank beside what the user does by then, and leads to w
   practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, ms: 1000 });
   await press(main, 'Enter', 'Enter');
   await goTo('OUT_DELVERY_FLOW');
-  await form().getByLabel('账户').fill('88');
+  const accounts = form().getByLabel('账户', { exact: true });
+  await accounts.fill('88');
   const notice = main.locator('.money-notice');
   await notice.getByText('1,234.56元').waitFor();
   await main.keyboard.type('1011');
-  expect(await form().getByLabel('账户').inputValue()).toBe('881011');
+  expect(await accounts.inputValue()).toBe('881011');
   // who has to cancel something needn't close it first
   expect(await main.evaluate("import('@ob/ui').then(({ isHasPopup }) => isHasPopup())")).toBe(false);
   await notice.getByRole('button').click();
   const flows = main.locator('form[name="query.flow.bank"]');
-  await flows.getByLabel('账户').fill('8810020001');
+  await flows.getByLabel('账户', { exact: true }).fill('8810020001');
   await press(main, 'Enter', 'Escape');
+  await flows.getByText('查询当日').click();
   await flows.getByRole('button', { name: '查询' }).click();
   await until('the transfer', async () => (await summary()).includes('共 1 条'));
   expect([await summary(), practice.exchange.accounts.get(1002)!.available]).toEqual([

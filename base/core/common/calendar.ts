@@ -32,6 +32,12 @@ export function shiftMonth(from: Day | Month, months: number): string {
   return written(year, month, Math.min(+from.slice(6), last));
 }
 
+/** Where days lie that another one may divide. Without one all lie after it. */
+export function sideOf({ begin, end }: { begin: Day; end: Day }, split: Day): 'before' | 'after' | 'across' {
+  if (!split || begin >= split) return 'after';
+  return end < split ? 'before' : 'across';
+}
+
 export function isWeekend(day: Day): boolean {
   return [0, 6].includes(weekdayOf(day));
 }

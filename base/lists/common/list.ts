@@ -157,6 +157,8 @@ export interface ListDescription<Key extends string = string> {
   readonly unasked?: string;
   /** What an empty list says. */
   readonly empty?: string;
+  /** Of one with a form, unless its file is called the same. */
+  readonly title?: string;
   /** What the file of an export is called. Without it the list isn't exported. */
   readonly exportName?: string;
   /** The file ends with the totals. */

@@ -120,7 +120,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const [search] = useState(() => throttle((condition: Condition) => page.ask(condition), systemClock, TYPING));
   const bar = (
     <>
-      {form && <h2 className="list-title">{list.exportName}</h2>}
+      {form && <h2 className="list-title">{list.title ?? list.exportName}</h2>}
       {list.searchList ? (
         <SearchBar searchList={list.searchList} configStoreKey={list.name} useFilterMenu onChange={search} />
       ) : (

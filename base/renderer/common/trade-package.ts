@@ -31,7 +31,16 @@ export { TaskWorkers } from '../../backend/common/task-workers';
 export { formatHms, timeText } from '../../calendar/common/event';
 export { type EventTypeNode, leavesOf } from '../../calendar/common/event-types';
 export * from '../../core/common/async';
-export { type Day, daysBetween, isDay, shiftDay, shiftMonth, weeksOf, writeDay } from '../../core/common/calendar';
+export {
+  type Day,
+  daysBetween,
+  isDay,
+  shiftDay,
+  shiftMonth,
+  sideOf,
+  weeksOf,
+  writeDay,
+} from '../../core/common/calendar';
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
 export { sleep } from '../../core/common/clock';

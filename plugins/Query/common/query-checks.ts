@@ -68,6 +68,9 @@ export type RuleKey = keyof typeof queryRules;
 
 export const accountRules = ['资金账户不为空', '客户编号不为空', '账户选择不超过100'] as const satisfies RuleKey[];
 
+/** Of days that are over; today is asked about by itself. */
+export const dateRules = ['起止日期不为空', '起始日期不大于结束日期', '结束日期小于当天'] as const satisfies RuleKey[];
+
 /** For questions about securities, by what they ask for. Days on which something is to be paid may lie ahead. */
 export const infoQueryRules = (
   { isDated, isOfAccounts, state }: { isDated?: boolean; isOfAccounts?: boolean; state?: '基金状态' | '申赎状态' },

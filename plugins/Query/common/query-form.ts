@@ -7,6 +7,7 @@ import {
   pagedQuery,
   type SpecOf,
   shiftDay,
+  sideOf,
 } from '@ob/trade';
 import { type CheckHost, createValidator, pickRules, type RuleKey } from './query-checks';
 
@@ -70,6 +71,14 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: Q
     kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
   };
 }
+
+/** Days, of which another system has the earlier ones: the user is told from which day on. */
+export const splitDates = (host: QueryFormHost & { splitDate(): string }): QueryField => ({
+  ...fieldsOf(host).dates,
+  ...{ kind: 'splitDates', props: { splitDate: host.splitDate() } },
+  // half of them would look like all
+  validators: [(dates: QueryValues['dates']) => sideOf(dates, host.splitDate()) === 'across' && '请选择正确的日期区间'],
+});
 
 /** A range that begins with these days. */
 export const daysBetween = (begin: string, end: string) =>

@@ -22,11 +22,20 @@ export function numberedPages(host: PagesHost, funcid: number, params: TradeRow)
 
 /** By a record behind the rows, which goes back with the next question. An only table has the rows. */
 export function recordedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<TradeRow> {
-  return async (record = {}) => {
-    const asked = { ...params, request_num: INCREMENT_PAGESIZE, ...record };
+  return pagesByRecord(params, async (asked) => {
     const [rows = [], ...others] = await host.askTables(funcid, asked);
+    return { rows, record: others.at(-1)?.[0] };
+  });
+}
+
+/** The same of a system that tells its record elsewhere. */
+export function pagesByRecord(
+  params: TradeRow,
+  ask: (asked: TradeRow) => Promise<{ rows: readonly TradeRow[]; record: TradeRow | undefined }>,
+): AskPage<TradeRow> {
+  return async (before = {}) => {
+    const { rows, record: next } = await ask({ ...params, request_num: INCREMENT_PAGESIZE, ...before });
     if (rows.length < INCREMENT_PAGESIZE) return { rows };
-    const next = others.at(-1)?.[0];
     return next ? { rows, next } : { rows, note: '服务器未说明后续记录的位置，可能还有更多记录' };
   };
 }

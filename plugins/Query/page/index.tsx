@@ -26,11 +26,17 @@ const menuPages: MenuPageTable = {
   [PB_MENU.DATAQUERY_CONTRACT_SHREPURCHASE]: () => import('../contracts/page/shanghai-repos-page'),
   [PB_MENU.DATAQUERY_CONTRACT_SZREPURCHASE]: () => import('../contracts/page/shenzhen-repos-page'),
   [PB_MENU.DATAQUERY_CONTRACT_BONDLENDING]: () => import('../contracts/page/bond-loans-page'),
+  [PB_MENU.STOCK_BOND]: () => import('../flows/page/interests-page'),
+  [PB_MENU.STOCK_FUND]: () => import('../flows/page/dividends-page'),
+  [PB_MENU.NEW_STOCK_BOND]: () => import('../flows/page/new-issues-page'),
   [PB_MENU.FUNDS_FLOW]: () => import('../flows/page/fund-flows-page'),
+  [PB_MENU.DELVERY_FLOW]: () => import('../flows/page/deliveries-page'),
+  [PB_MENU.ASSET_FLOW]: () => import('../flows/page/option-flows-page'),
+  [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
+  [PB_MENU.RTGS_DAILY_FLOW]: () => import('../flows/page/settlements-page'),
   [PB_MENU.RECEIPT_SENDING_SETTING_WEB]: () => import('../receipts/page/receipt-tasks-page'),
   [PB_MENU.STATEMENT_MANAGEMENT_STATEMENT]: () => import('../statements/page/statements-page'),
   [PB_MENU.INVESTMENT_CALENDAR]: () => import('../calendar/page/calendar-page'),
-  [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
 };
 
 const Query: PluginPage = ({ route, isShown }) => (

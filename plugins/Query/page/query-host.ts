@@ -3,32 +3,27 @@ import {
   isTradeDay,
   type ListDescription,
   type ListPage,
-  PB_LBM,
   type SharedFilterKey,
   SYS_PARAMS,
-  safeJSONParse,
   systemClock,
   TIMED_OUT,
   type TradeRow,
   textOf,
-  toldOf,
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
-import type { FundFlowHost } from '../flows/common/fund-flows';
+import type { FlowHost } from '../flows/common/flow-pages';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
 // What the lists of this plugin stand on.
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FundFlowHost & ContractHost & SecuritiesHost;
+export type QueryHost = FlowHost & ContractHost & SecuritiesHost;
 
 export const queryHost: QueryHost = {
   clock: systemClock,
-  ask: async (funcid, params) =>
-    toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),
   async askTables(funcid, params) {
     // rows name their securities
     await CacheStore.getdebounceFreeze();
@@ -51,12 +46,7 @@ export const queryHost: QueryHost = {
   codesOf: (name) =>
     Object.fromEntries((systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => [subitem, subitemname])),
   askSystem: (request) => askQuerySystem(request),
-  accountIds: () => CacheStore.getAllAsset().map(({ projectid }) => String(projectid)),
   splitDate: () => textOf(CacheStore.sysParamValue(SYS_PARAMS.SPLIT_DATE)),
-  async askHistory(interface_id, params) {
-    const answer = await api.callConnectorAsync({ system_id: PB_LBM.VELTA_QRY, interface_id, method: 'POST', params });
-    return typeof answer === 'string' ? safeJSONParse(answer) : answer;
-  },
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };
 

@@ -8,6 +8,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
+import { flowDictionaries } from '../past-deliveries';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
 import { strategyDictionaries } from '../strategy-platform';
 import { fundDictionaries } from './funds';
@@ -98,8 +99,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...atpDictionaries,
   ...receiptDictionaries,
   ...strategyDictionaries,
-  // what a delivery is
-  203027: { 4001: '证券买入', 4002: '证券卖出' },
+  ...flowDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

@@ -221,6 +221,7 @@ const settlements: Flows = ({ ids }, firm, params) => {
         ...{ ...accountFields(firm.exchange.account(one).project), init_date: day, market: security.market },
         ...{ stock_code: security.code, stock_name: security.name, business_time: time, entrust_time: time },
         ...{ entrust_bs: kind === 'buy' ? '1' : '2', busi_type: '1', business_price: price },
+        money_type: security.market === marketType.sz ? 'RMB' : '0',
         ...{ business_amount: Math.abs(qty), settle_amount: isSettled ? Math.abs(qty) : 0, business_balance: amount },
         ...{ clear_balance: balance, net_balance: balance, fare1: 0, fare2: 0, clearing_fee: fee },
         ...{ regulatory_fee: 0, settle_balance_total: isSettled ? Math.abs(balance) : 0 },
@@ -258,7 +259,7 @@ const earned =
           ...{ market: security.market, stkcode: security.code, stkname: security.name },
           ...{ digestname: deliveryKinds[kind].name, matchprice: price, matchamt: amount, clearamt: balance },
           // what was held, and what came or went of it
-          ...{ matchqty: sub(left, qty), hitqty: qty, stkbal: left },
+          ...{ matchqty: sub(left, qty), hitqty: Math.abs(qty), stkbal: left },
         };
       });
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import {
   type Day,
   dayOf,
@@ -27,6 +27,7 @@ export interface DateFieldProps extends FieldProps {
   isDisabled?(day: Day): boolean;
   /** A day must stand there. */
   keepsValue?: boolean;
+  onOpenChange?(isOpen: boolean): void;
   /** A button that leads to today. */
   showToday?: boolean;
 }
@@ -93,6 +94,7 @@ interface CalendarFieldProps extends FieldProps {
   onChange(value: string): void;
   isDisabled?(value: string): boolean;
   keepsValue?: boolean;
+  onOpenChange?(isOpen: boolean): void;
   /** Where the calendar opens when nothing is chosen. */
   start: string;
   read(text: string): string | undefined;
@@ -117,6 +119,7 @@ function CalendarField(props: CalendarFieldProps) {
     onChange,
     isDisabled = () => false,
     keepsValue,
+    onOpenChange,
     start,
     read,
     write,
@@ -134,6 +137,8 @@ function CalendarField(props: CalendarFieldProps) {
   const id = useId();
   const isFixed = field.disabled || field.readOnly;
   const isOpen = marked !== undefined && !isFixed;
+  const told = useEffectEvent((isNow: boolean) => onOpenChange?.(isNow));
+  useEffect(() => told(isOpen), [isOpen]);
 
   const open = () => !isFixed && setMarked(read(write(value || start)) ?? start);
   const take = (chosen: string) => {

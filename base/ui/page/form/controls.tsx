@@ -5,6 +5,7 @@ import { AccountSelectionField } from '../fields/account-selection-field';
 import { type AssetCommonProps, AssetSelect } from '../fields/asset-select';
 import { DateField, DateRangeField, MonthField } from '../fields/date-field';
 import { NumberField, PriceField, QuantityField } from '../fields/number-field';
+import { SplitDatesField } from '../fields/split-dates-field';
 import { StockField, type StockFieldProps } from '../fields/stock-field';
 import { stockSearchOf } from '../fields/stock-input';
 import { TextAreaField } from '../fields/text-area';
@@ -62,6 +63,8 @@ export const formControls = {
   selection: AccountSelectionField,
   date: DateField,
   dates: DateRangeField,
+  /** Those that one day divides. */
+  splitDates: SplitDatesField,
   month: MonthField,
   time: TimeField,
   times: TimeRangeField,

@@ -1,21 +1,13 @@
 import {
-  type Ask,
-  accountValues,
-  type Clock,
-  cellClassOf,
   columnTable,
   PBDicts as F,
   formatSecondToTime,
   type ListDescription,
-  numberOf,
-  PB_LBM,
-  pagedQuery,
-  type RowHost,
   type SharedFilterKey,
-  type TradeRow,
   textOf,
 } from '@ob/trade';
-import { accountsOf, type FlowHost, type FlowQuery, flowForm, PAGE_SIZE } from './flow-query';
+import { amountOf, clientNumber, flowList, named } from './flow-list';
+import { type FlowHost, queryFundDeliveryFlowPage } from './flow-pages';
 
 // Funds that were bought and given back over the counter.
 
@@ -51,61 +43,26 @@ const columns = columnTable([
   { label: '原申请单编号', title: 'original_appno', width: 100, sortable },
 ]);
 
-const plainClass = cellClassOf(columns);
-const named = new Set(['prod_code', 'prod_name']);
-/** What was given back left the account. */
-const sideOf = (row: TradeRow) => (numberOf(row['occur_amount']) < 0 ? 'green' : 'red');
+const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
+const securities = new Set(['prod_code', 'prod_name']);
 
-export interface FundDeliveryHost extends RowHost, FlowHost {
-  readonly ask: Ask;
-  readonly clock: Pick<Clock, 'now'>;
-}
-
-export function fundDeliveries(host: FundDeliveryHost): ListDescription<SharedFilterKey> {
-  return {
-    name: 'query.flow.otcFund',
-    ...pagedQuery<FlowQuery, TradeRow>({
-      clock: host.clock,
-      form: flowForm(host),
-      question: ({ accounts, dates, intraday }, isForFile) => {
-        const params = {
-          ...{ request_num: PAGE_SIZE, accounts: accountsOf(accounts, host).join(), querymode: isForFile ? '1' : '0' },
-          ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
-        };
-        return async (record = {}) => {
-          const { errcode, errmsg, data, more } = await host.ask(PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, {
-            ...params,
-            ...record,
-          });
-          if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-          const rows = data.map((row) => ({ ...row, kid: keyOf(row) }));
-          return { rows, next: rows.length < PAGE_SIZE ? undefined : more.at(-1)?.[0] };
-        };
-      },
-    }),
-    columns,
+export function fundDeliveries(host: FlowHost): ListDescription<SharedFilterKey> {
+  return flowList(host, {
+    ...{ name: 'query.flow.otcFund', title: '场外基金交割流水', columns },
+    question: queryFundDeliveryFlowPage,
     values: {
-      ...accountValues(host),
-      client_id_s: (row) => textOf(row['client_id']).replace(/(.{4})(?=.)/g, '$1 '),
+      client_id_s: clientNumber,
       exchange_time: (row) => formatSecondToTime(textOf(row['exchange_time'])),
       redeemdue_date: (row) => textOf(row['redeemdue_date'] || ''),
-      charge_type: (row) => host.dict(FEE_KINDS, textOf(row['charge_type'])),
+      charge_type: named(host, FEE_KINDS, 'charge_type'),
     },
-    cellClass: (field, row) =>
-      named.has(field) ? 'yellow1 text-left' : field === 'business_name' ? sideOf(row) : plainClass(field),
-    filters: [],
-    sort: [],
-    sums: {
-      balance: (row) => numberOf(row['occur_balance']) || 0,
-      fee: (row) => numberOf(row['fare_sx']) || 0,
+    cellClass: (field, row) => {
+      if (numbers.has(field)) return 'white data';
+      if (securities.has(field)) return 'yellow1 text-left';
+      // what was given back left the account
+      const side = amountOf(row['occur_amount']) < 0 ? 'green' : 'red';
+      return `${field === 'business_name' ? side : 'white'} text-left`;
     },
-    totals: [
-      { label: '发生金额合计', sum: 'balance', decimals: 2 },
-      { label: '手续费合计', sum: 'fee', decimals: 2 },
-    ],
-    ...{ empty: '没有场外基金交割流水', exportName: '场外基金交割流水' },
-  };
+    summed: { occur_balance: '发生金额合计', fare_sx: '手续费合计' },
+  });
 }
-
-const keyOf = (row: TradeRow) =>
-  ['position_str', 'init_date', 'fund_account'].map((name) => textOf(row[name])).join('-');

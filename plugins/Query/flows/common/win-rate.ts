@@ -25,3 +25,10 @@ export function deliveryRows(delivers: readonly TradeRow[], flagName: (flag: str
     };
   });
 }
+
+/** A delivery as the report takes it. */
+export const deliveryOf = (flow: TradeRow): TradeRow => ({
+  ...{ tradeDate: flow['init_date'], tradeTime: flow['exchange_time'], businessFlag: flow['business_flag'] },
+  ...{ businessPrice: flow['business_price'], businessAmount: flow['business_amount'] },
+  businessBalance: flow['business_balance'],
+});

@@ -1,0 +1,92 @@
+import {
+  accountValues,
+  businessProps,
+  cellClassOf,
+  type ListDescription,
+  numberOf,
+  type SharedFilterKey,
+  type TradeRow,
+  textOf,
+  type ValueOf,
+} from '@ob/trade';
+import { accountRules, dateRules } from '../../common/query-checks';
+import { type AskedQuery, askedQuery, splitDates } from '../../common/query-form';
+import type { FlowHost, FlowQuestion } from './flow-pages';
+
+// What all lists of flows have in common: accounts and days to ask about, amounts that count, and their sums.
+
+type Column = ListDescription['columns'][number];
+
+export interface FlowDescription<Next> extends Partial<Omit<ListDescription<SharedFilterKey>, 'source' | 'query'>> {
+  readonly name: string;
+  /** Of the screen and its file. */
+  readonly title: string;
+  readonly columns: readonly Column[];
+  readonly question: FlowQuestion<Next>;
+  /** Which days can be asked about: any, either side of the split, or none. */
+  readonly days?: 'any' | 'split' | 'none';
+  /** One security can be asked about. */
+  readonly hasStock?: boolean;
+  /** What is added up: captions by field. */
+  readonly summed?: Readonly<Record<string, string>>;
+  /** Fields without a value show a dash. */
+  readonly hasDashes?: boolean;
+}
+
+export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): ListDescription<SharedFilterKey> {
+  const { title, question, days = 'any', hasStock, summed = {}, hasDashes, ...own } = flow;
+  const { columns } = own;
+  const counted = new Set(columns.filter(({ dataType }) => dataType === 'number').map(({ title: field }) => field));
+  const fields: AskedQuery<Next>['fields'] = [
+    'funds',
+    ...(days === 'none' ? [] : ([days === 'split' ? splitDates(host) : 'dates', 'intraday'] as const)),
+    ...(hasStock ? (['input_stock'] as const) : []),
+  ];
+  return {
+    ...askedQuery<Next>(host, {
+      fields,
+      rules: [...(days === 'none' ? [] : dateRules), ...accountRules],
+      question: (values, isForFile) => question(host, values, isForFile),
+    }),
+    cellClass: cellClassOf(columns),
+    ...(hasDashes && { adjust: dashes(columns) }),
+    ...{ filters: [], sort: [], title, empty: `没有${title}记录`, exportName: title },
+    sums: Object.fromEntries(Object.keys(summed).map((field) => [field, (row: TradeRow) => amountOf(row[field])])),
+    totals: Object.entries(summed).map(([sum, label]) => ({ label, sum, decimals: counted.has(sum) ? 0 : 2 })),
+    ...own,
+    values: { ...accountValues(host), ...amounts(columns), ...own.values },
+  };
+}
+
+const isAmount = ({ dataType }: Column) => dataType === 'money' || dataType === 'number';
+
+/** What the firm has no number for counts as 0. */
+export function amountOf(value: unknown): number {
+  const number = numberOf(value);
+  return Number.isFinite(number) ? number : 0;
+}
+
+const amounts = (columns: readonly Column[]): Record<string, ValueOf> =>
+  Object.fromEntries(columns.filter(isAmount).map(({ title }) => [title, (row) => amountOf(row[title])]));
+
+function dashes(columns: readonly Column[]) {
+  const fields = columns.map(({ title }) => title);
+  return (view: TradeRow): TradeRow =>
+    Object.fromEntries(fields.filter((field) => textOf(view[field]) === '').map((field) => [field, '-']));
+}
+
+const businessColours = new Map(Object.values(businessProps).map(({ text, color }) => [text, color]));
+
+/** Purchases and sales have the colours of their orders. What was booked by itself goes by what it brought. */
+export function businessColour({ business_name, occur_balance }: TradeRow): string {
+  return businessColours.get(textOf(business_name)) ?? (amountOf(occur_balance) < 0 ? 'green' : 'red');
+}
+
+/** In groups of four. */
+export const clientNumber = (row: TradeRow): string => textOf(row['client_id']).replace(/(.{4})(?=.)/g, '$1 ');
+
+/** The caption of a code in one of the firm's dictionaries, or the code itself. */
+export const named =
+  (host: FlowHost, dictionary: string, field: string): ValueOf =>
+  (row) =>
+    host.dict(dictionary, textOf(row[field])) || textOf(row[field]);

@@ -1,0 +1,118 @@
+import { type AskPage, accountsOf, isRecord, PB_LBM, type RowHost, sideOf, type TradeRow, textOf } from '@ob/trade';
+import type { QueryConnectorRequest } from '../../common/query-connector';
+import type { QueryFormHost, QueryValues } from '../../common/query-form';
+import { numberedPages, type PagesHost, pagesByRecord, recordedPages } from '../../common/query-pages';
+
+// How the firm is asked what moved on accounts. Each question gives its pages.
+
+export interface FlowHost extends RowHost, QueryFormHost, PagesHost {
+  /** Older flows are with another system: YYYYMMDD, or nothing where one has all. */
+  splitDate(): string;
+  /** Throws when there is no answer. What is refused comes back. */
+  askSystem(request: QueryConnectorRequest): Promise<TradeRow>;
+}
+
+export type FlowValues = Pick<QueryValues, 'funds' | 'dates' | 'intraday' | 'input_stock'>;
+export type FlowQuestion<Next = TradeRow> = (host: FlowHost, values: FlowValues, isForFile?: boolean) => AskPage<Next>;
+
+const accounts = (host: FlowHost, { funds }: FlowValues) => accountsOf(funds, 'projectid', host.assets()).join();
+
+function daysOf(host: FlowHost, { dates, intraday }: FlowValues) {
+  const today = host.businessDate();
+  return intraday ? { begin: today, end: today } : dates;
+}
+
+/** By page number, of all securities or one. */
+const rolloverFlow =
+  (funcid: number): FlowQuestion<number> =>
+  (host, values) => {
+    const { begin, end } = daysOf(host, values);
+    const { market: markets = '', stkcode = '' } = values.input_stock || {};
+    return numberedPages(host, funcid, {
+      ...{ accounts: accounts(host, values), stock_params: { markets, stkcode } },
+      ...{ begin_date: Number(begin), end_date: Number(end) },
+    });
+  };
+
+export const queryBondInterestFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_BOND_DXDF);
+export const queryStockInterestFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_STOCK_DX);
+export const queryStockDividendFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_STOCK_FH);
+export const queryStockBonusFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_STOCK_SG);
+export const querySubscriptionNumberFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_SGPH);
+export const queryWinningLotFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_ZQLS);
+
+const isQuery = true;
+
+/** Days before the split are with the query system, the others with the counter, and no question reaches across. */
+const splitFlow =
+  (interface_id: number, funcid: number): FlowQuestion =>
+  (host, values) => {
+    const days = daysOf(host, values);
+    const side = sideOf(days, host.splitDate());
+    if (side === 'across') return () => Promise.reject(new Error('请选择正确的日期区间'));
+    const params = {
+      ...{ begin_date: Number(days.begin), end_date: Number(days.end), accounts: accounts(host, values) },
+    };
+    if (side === 'after') return recordedPages(host, funcid, params);
+    return pagesByRecord(params, async (body) => {
+      const answer = await host.askSystem({ system_id: PB_LBM.VELTA_QRY, interface_id, body, isQuery });
+      checkAnswer(answer);
+      const { list, dspPosBasePageInfo: record } = isRecord(answer['data']) ? answer['data'] : {};
+      return { rows: rowsIn(list), record: isRecord(record) ? record : undefined };
+    });
+  };
+
+export const queryFundFlowPage = splitFlow(PB_LBM.QUERY_FUND_FLOW, PB_LBM.ACCOUNT_ROLLOVER_OBOP_ZJBD);
+export const queryDeliveryFlowPage = splitFlow(PB_LBM.QUERY_DELIVERY_FLOW, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJG);
+
+const keyOf = (row: TradeRow) =>
+  ['position_str', 'init_date', 'fund_account'].map((name) => textOf(row[name])).join('-');
+
+/** Rows that say themselves which one they are. */
+const keyed =
+  (ask: AskPage<TradeRow>): AskPage<TradeRow> =>
+  async (next) => {
+    const page = await ask(next);
+    return { ...page, rows: page.rows.map((row) => ({ ...row, kid: keyOf(row) })) };
+  };
+
+/** Of funds over the counter. Of today they are asked for without a day. */
+export const queryFundDeliveryFlowPage: FlowQuestion = (host, values, isForFile) => {
+  const { begin, end } = values.intraday ? { begin: 0, end: 0 } : values.dates;
+  return keyed(
+    recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, {
+      ...{ accounts: accounts(host, values), begin_date: Number(begin), end_date: Number(end) },
+      querymode: isForFile ? '1' : '0',
+    }),
+  );
+};
+
+export const queryOptionClearingPage: FlowQuestion = (host, values, isForFile) => {
+  const { begin, end } = daysOf(host, values);
+  return keyed(
+    recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNQQJG, {
+      ...{ accounts: accounts(host, values), begin_date: Number(begin), end_date: Number(end) },
+      querymode: isForFile ? '1' : '0',
+    }),
+  );
+};
+
+/** What is settled these days, trade by trade. All that the answer says beside the rows goes back with the next question. */
+export const queryRtgsPage: FlowQuestion = (host, values) => {
+  const { market = '', stkcode = '' } = values.input_stock || {};
+  return pagesByRecord({ accounts: accounts(host, values), market, stkcode }, async (body) => {
+    const answer = await host.askSystem({
+      ...{ system_id: PB_LBM.QUERY_ACCOUNT_TRADE_MONITOR, interface_id: PB_LBM.ACCOUNT_ROLLOVER_OBOP_RTGS, body },
+      isQuery,
+    });
+    checkAnswer(answer);
+    const { rtgsSettInfoList, ...record } = answer;
+    return { rows: rowsIn(rtgsSettInfoList), record };
+  });
+};
+
+function checkAnswer({ errorCode, errorMsg }: TradeRow): void {
+  if (errorCode !== '0') throw new Error(textOf(errorMsg) || `错误码${textOf(errorCode) || '缺失'}`);
+}
+
+const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);

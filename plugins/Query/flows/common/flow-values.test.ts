@@ -1,0 +1,45 @@
+import type { ListDescription, TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { deliveries } from './deliveries';
+import type { FlowHost } from './flow-pages';
+import { fundFlows } from './money-flows';
+import { optionFlows } from './option-flows';
+import { settlements } from './settlements';
+
+const names: Readonly<Record<string, string>> = { '920092:1': '现券交易', '203025:0': '人民币', '203023:O': '开仓' };
+const host = {
+  account: () => ({ fundname: '东岭1号', projectname: '普通', custid: '', exfundacct: '88' }),
+  dict: (name: string, code: string) => names[`${name}:${code}`] ?? '',
+  isTradeDay: () => true,
+  businessDate: () => '20260930',
+  splitDate: () => '20260101',
+} as unknown as FlowHost;
+
+test.each<[string, ListDescription, TradeRow, TradeRow]>([
+  [
+    'no number counts as 0, and a client has groups of four digits',
+    fundFlows(host),
+    { occur_balance: 'NaN', post_balance: null, client_id: '123456789', money_type: '0' },
+    { occur_balance: 0, post_balance: 0, client_id_s: '1234 5678 9', money_type: '人民币' },
+  ],
+  [
+    'what is booked in the evening has the time 0',
+    deliveries(host, []),
+    { exchange_time: 0, report_time: 93005, business_price: '1.5', business_type: '7' },
+    { exchange_time: '00:00:00', report_time: '09:30:05', business_price: 1.5, business_type: '7' },
+  ],
+  ['options open and close', optionFlows(host), { entrust_oc: 'O' }, { entrust_oc_s: '开仓' }],
+  [
+    'each exchange has its own words for a settlement, and what is not told is a dash',
+    settlements(host),
+    { market: '1', busi_type: '1', money_type: '0', report_flag: 1, settle_mark: '' },
+    { busi_type: '现券交易', money_type: '人民币', report_flag: '已申报', settle_mark: '未交收', stock_code: '-' },
+  ],
+  ['Shenzhen names yuan otherwise', settlements(host), { market: '0', money_type: 'RMB' }, { money_type: '人民币' }],
+])('%s', (_, list, row, shown) => {
+  const fields = list.columns.map(({ title }) => title);
+  const view = Object.fromEntries(
+    fields.map((field) => [field, list.values[field] ? list.values[field](row) : row[field]]),
+  );
+  expect({ ...view, ...list.adjust?.(view) }).toMatchObject(shown);
+});
