@@ -138,6 +138,34 @@ it('tells of money from a bank beside what the user does by then, and leads to w
   ]);
 });
 
+it('names the account whose counter fails, has all of them after another try', async () => {
+  const goTo = (menu: string) =>
+    main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+  const askForAll = async (name: string) => {
+    const list = main.locator(`form[name="${name}"]`);
+    await list.getByLabel('账户', { exact: true }).fill('88');
+    await press(main, 'Enter', 'Escape');
+    await list.getByRole('button', { name: '查询' }).click();
+  };
+  const { accounts, credit } = practice.exchange;
+  const lent = [...accounts.keys()].flatMap((id) => credit.loans.of(id, practice.exchange.moment().date));
+  await goTo('DATAQUERY_CONTRACT_SPECIAL');
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_AMOUNT_FROM_UF20, after: 2, text: '柜台忙' });
+  await askForAll('query.contract.special');
+  await main.getByText(/信用 8810150001 查询失败：柜台忙，以下记录和合计不含该账户/).waitFor();
+  expect(await summary()).toContain(`共 ${lent.length - 2} 条`);
+  await main.locator('[data-plugin=Query]').getByRole('button', { name: '重试' }).click();
+  const left = lent.reduce((sum, loan) => sum + loan.qty - credit.returnedOf(loan), 0);
+  await until('all of them', async () => (await summary()).includes(`剩余合约数量 ${left.toLocaleString('en')}`));
+
+  await goTo('DATAQUERY_DETAILINFO_BOND');
+  await askForAll('query.pledgeLibrary');
+  const pledged = [...accounts.values()].flatMap((account) =>
+    [...account.holdings.values()].filter((row) => !row.schemeid && Number(row['impawn_qty']) > 0),
+  );
+  await until('the pledges', async () => (await summary()).includes(`共 ${pledged.length} 条`));
+});
+
 it('mails receipts once the user has said so, and shows what the firm has when that fails', async () => {
   await main.evaluate(
     "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.RECEIPT_SENDING_SETTING_WEB))",

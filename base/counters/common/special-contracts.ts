@@ -41,16 +41,15 @@ export async function querySpecialContracts(ask: Ask, accounts: readonly KeptAcc
   const incomplete: KeptAccount[] = [];
   for (let at = 0; at < accounts.length; at += AT_ONCE) {
     const group = accounts.slice(at, at + AT_ONCE);
-    const answers = await Promise.all(group.map((account) => contractsOf(ask, account)));
+    const answers = await Promise.all(group.map((account) => specialContractsOf(ask, account)));
     for (const [index, answer] of answers.entries()) {
       rows.push(...answer.rows);
-      if (!answer.isWhole) incomplete.push(group[index]!);
+      if (answer.missing) incomplete.push(group[index]!);
     }
   }
-  const own = rows.filter((row) => textOf(row[F.FN_CASHGROUP_PROP]) === CashType.PRIVATE_CASH);
   const placeOf = (row: TradeRow) =>
     [F.FN_FUNDID, F.FN_PROJECTID, F.FN_VALID_DATE].map((field) => numberOf(row[field]));
-  const sorted = own.sort((a, b) => {
+  const sorted = rows.sort((a, b) => {
     const [left, right] = [placeOf(a), placeOf(b)];
     const at = left.findIndex((value, index) => value !== right[index]);
     return at < 0 ? 0 : left[at]! - right[at]!;
@@ -62,12 +61,16 @@ export async function querySpecialContracts(ask: Ask, accounts: readonly KeptAcc
   return { rows: keyed, incomplete };
 }
 
-async function contractsOf(ask: Ask, account: KeptAccount): Promise<{ rows: TradeRow[]; isWhole: boolean }> {
+/** Those of one account. What came before a failure comes with the reason. */
+export async function specialContractsOf(
+  ask: Ask,
+  account: KeptAccount,
+): Promise<{ rows: TradeRow[]; missing: string }> {
   const { projectid, pathtype = '' } = account;
   const funcid = functions[pathtype];
   if (!funcid) {
     processLog.info(LOG, `资产单元id[${textOf(projectid)}]对应机构`, pathtype, '功能号不存在');
-    return { rows: [], isWhole: true };
+    return { rows: [], missing: '' };
   }
   const readPage = async (position_str = '') => {
     const page = { request_num: PAGE, position_str };
@@ -79,7 +82,7 @@ async function contractsOf(ask: Ask, account: KeptAccount): Promise<{ rows: Trad
   };
   const { rows, missing } = await allPages(readPage, { from: '' });
   if (missing) processLog.info(LOG, `资产单元id[${textOf(projectid)}]查询出错:`, missing, '已查询:', rows.length);
-  return { rows, isWhole: !missing };
+  return { rows: rows.filter((row) => textOf(row[F.FN_CASHGROUP_PROP]) === CashType.PRIVATE_CASH), missing };
 }
 
 export function contractOf(row: TradeRow, { projectid, fundid }: KeptAccount): TradeRow {

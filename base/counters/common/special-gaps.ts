@@ -28,11 +28,13 @@ interface GapQuery {
   position_str?: string;
   count?: number;
   request_num?: number;
+  /** Of one security alone. */
+  stkcode?: string;
 }
 
 export async function getPrivateContractInfo(
   ask: Ask,
-  { asset, position_str = '', count = 100, request_num = PAGE }: GapQuery,
+  { asset, position_str = '', count = 100, request_num = PAGE, stkcode = '' }: GapQuery,
 ): Promise<SpecialGaps> {
   const gaps: SpecialGaps = { rows: [], error: '' };
   if (!asset) return gaps;
@@ -40,12 +42,15 @@ export async function getPrivateContractInfo(
     const { fundacct, pathtype } = asset;
     const params = { businessid: BUSINESS, fundacct, pathtype, query_times: MOST_ROWS, request_num: PAGE };
     const { errcode, errmsg, data } = await ask(PB_LBM.DATAQUERY_CONTRACT_SPECIALFLOW_ATP, params);
-    if (errcode === 0) return { rows: data, error: '' };
+    const isWanted = (row: TradeRow) => !stkcode || row['stock_code'] === stkcode;
+    // it goes on by itself; as many as one page has may be all that it gave
+    const error = data.length === PAGE ? `柜台只返回了前${PAGE}条` : '';
+    if (errcode === 0) return { rows: data.filter(isWanted), error };
     processLog.warn('[空头仓][ATP专项缺口数量查询失败]', fundacct, errmsg);
   }
   const funcid = counterFunction(asset);
   if (!funcid) return gaps;
-  const counters = { fund_account: asset['exfundacct'], action_in: '1' };
+  const counters = { fund_account: asset['exfundacct'], action_in: '1', ...(stkcode && { stock_code: stkcode }) };
   const question = counterParams(asset, { businessid: BUSINESS, counters, fields });
   let size = request_num;
   const readPage = async (position?: string) => {

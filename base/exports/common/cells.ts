@@ -40,7 +40,7 @@ function cellOf(column: GridColumn, hasMilliseconds: boolean): CellOf {
   if (column.isProgress || percents.has(title)) {
     return (row) => {
       const text = textOf(held(row));
-      return text === '' || text.endsWith('%') ? text : `${text}%`;
+      return !/\d$/.test(text) ? text : `${text}%`;
     };
   }
   if (counted.has(dataType)) {

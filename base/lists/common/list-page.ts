@@ -18,6 +18,8 @@ export class ListPage {
   note = '';
   /** What may mend what the note says. Observable. */
   again: (() => void) | undefined;
+  /** The rows are true, whatever the note says is missing. Observable. */
+  isTrue = false;
   /** How many records there are, where the list has only some of them. Observable. */
   total: number | undefined;
   /** How far it has got, where the rows come by and by. Observable. */
@@ -61,6 +63,7 @@ export class ListPage {
       },
       note: observable,
       again: observableRef,
+      isTrue: observable,
       progress: observableRef,
       total: observable,
     });
@@ -121,7 +124,7 @@ export class ListPage {
     const accepts = (row: TradeRow) => list.accepts?.(row) ?? true;
     this.source = list.source.open({
       ...{ rows, accepts },
-      tell: (note, again) => this.setNote(note, again),
+      tell: (note, again, isTrue) => this.setNote(note, again, isTrue),
       total: (count) => this.setTotal(count),
       progress: (state) => this.setProgress(state),
     });
@@ -136,8 +139,9 @@ export class ListPage {
     this.progress = state;
   }
 
-  private setNote(note: string, again?: () => void): void {
+  private setNote(note: string, again?: () => void, isTrue = false): void {
     this.note = note;
+    this.isTrue = isTrue;
     this.again = again;
   }
 }

@@ -19,9 +19,9 @@ export interface SourceTarget {
   accepts(row: TradeRow): boolean;
   /**
    * What users have to know of the rows as a whole: that they are loading, incomplete or old. '' for nothing. `again` is
-   * what they can try.
+   * what they can try. Rows that are true as far as they go (`isTrue`) look so.
    */
-  tell(note: string, again?: () => void): void;
+  tell(note: string, again?: () => void, isTrue?: boolean): void;
   /** How many records there are, where the list has only some of them. */
   total?(count: number | undefined): void;
   progress?(state: ReadingState): void;
@@ -163,6 +163,8 @@ export interface ListDescription<Key extends string = string> {
   readonly exportName?: string;
   /** The file ends with the totals. */
   readonly areTotalsExported?: boolean;
+  /** It has the rows of the groups too, each before its members. */
+  readonly areGroupsExported?: boolean;
   /** What only the file tells: more columns, and their values in rows that have those of the others. */
   exportMore?(columns: readonly GridColumn[], rows: readonly TradeRow[]): [GridColumn[], TradeRow[]];
 }

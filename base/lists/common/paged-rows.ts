@@ -235,7 +235,8 @@ class PagedRows<Next> implements OpenSource {
     this.shown = { ask, next, at, count: count + rows.length };
     if (note) this.notes.add(note);
     this.target.total?.(total);
-    this.target.tell([...this.notes].join('；'), note ? () => this.reload() : undefined);
+    const told = [...this.notes].join('；');
+    this.target.tell(told, told ? () => this.reload() : undefined, true);
   }
 
   /** Whoever asks again meanwhile gets his answer, not this one. */
@@ -247,7 +248,7 @@ class PagedRows<Next> implements OpenSource {
     const question = ++this.asked;
     this.isReading = true;
     this.isWhole = this.hasFailed = false;
-    this.target.tell(note);
+    this.target.tell(note, undefined, true);
     this.target.progress?.({ ...this.state, reading });
     let settle: () => void;
     try {

@@ -22,6 +22,7 @@ import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
+import { withGroups } from '../common/grouped-file';
 import type { ListAction, ListDescription } from '../common/list';
 import type { Condition } from '../common/list-filter';
 import { gridConfigOf, QUOTED, ROWS, viewOf } from '../common/list-look';
@@ -155,25 +156,21 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
       </span>
     </>
   );
+  const told = note && (
+    <>
+      <span>{note}</span>
+      {page.again && (
+        <Button size="s" onClick={page.again}>
+          重试
+        </Button>
+      )}
+    </>
+  );
   return (
     <div ref={panel} className="list-panel" onKeyDown={openFocused}>
       {form && <QueryForm form={form} name={list.name} refreshing={list.refreshing} />}
       {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
-      <Veil
-        className="list-rows"
-        stale={
-          note && (
-            <>
-              {note}
-              {page.again && (
-                <Button size="s" kind="link" onClick={page.again}>
-                  重试
-                </Button>
-              )}
-            </>
-          )
-        }
-      >
+      <Veil className="list-rows" {...{ [page.isTrue ? 'note' : 'stale']: told }}>
         <Grid
           ref={setGrid}
           name={list.name}
@@ -270,12 +267,14 @@ function fileOf(page: ListPage, grid: TreeGrid, search: GridSearch): ExportFileS
   const view = viewOf(list);
   const more = list.exportMore;
   const shown = grid.store.columns.shown.filter(({ isDrawn }) => !isDrawn);
+  const rows = () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing;
   return {
     // a report's name says all
     fileName: `${list.query ? '' : transformExportFileName({ fromPBTrade: true })}${list.exportName}`,
     columns: more?.(shown, [])[0] ?? shown,
-    getData: () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing,
-    viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row),
+    ...(list.areGroupsExported
+      ? { getData: () => withGroups(list, rows()) }
+      : { getData: rows, viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row) }),
     ...(list.areTotalsExported && {
       sheetMethod: ({ columns, data }) =>
         sheetWithTotals(totalsOf(list, grid.sums[list.areTotalsTicked ? 'ticked' : 'shown']), columns, data.length),

@@ -1,4 +1,4 @@
-import { type AccountSelection, accountsOf, countAccounts, isDay, type TradeRow } from '@ob/trade';
+import { type AccountSelection, accountBusiFlag, accountsOf, countAccounts, isDay, type TradeRow } from '@ob/trade';
 import type { QueryValues } from './query-form';
 
 // What speaks against a question before it is asked. A screen names the rules that hold for it, in the order in which its users
@@ -34,6 +34,8 @@ const ofDays = (fault: (days: QueryValues['dates'], host: CheckHost) => string |
   fault: ({ dates, intraday }, host) => !intraday && fault(dates, host),
 });
 
+const isOnCredit = ({ busiflag }: TradeRow) => busiflag === accountBusiFlag.credit;
+
 const queryRules = {
   // accounts that aren't there any more leave nobody, which the firm would take for all
   资金账户不为空: ofAccounts(
@@ -49,6 +51,11 @@ const queryRules = {
   账户选择不超过100: ofAccounts((funds, host) => {
     const most = host.mostAccounts();
     return countAccounts(funds, host.assets()) > most && `选择总数不能超过${most}个`;
+  }),
+  // by what the firm says of an account
+  两融账户不为空: ofAccounts((funds, host) => {
+    const isChosen = accountsOf(funds, 'projectid', host.assets().filter(isOnCredit)).length > 0;
+    return !isChosen && '所选账户中没有两融账户';
   }),
   查询日期不为空: ofDay((day) => !day && '请输入查询日期'),
   查询日期格式: ofDay((day) => !isDay(day) && '请输入正确格式日期YYYYMMDD'),

@@ -21,7 +21,11 @@ const securityPages = [PB_MENU.DATAQUERY_SECURITYINFO_BONDINFO, ...freeSecurityM
 const menuPages: MenuPageTable = {
   ...Object.fromEntries(securityPages),
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
+  [PB_MENU.DATAQUERY_DETAILINFO_BOND]: () => import('../contracts/page/pledge-library-page'),
   [PB_MENU.DATAQUERY_CONTRACT_MINGLE]: () => import('../contracts/page/margin-contracts-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_SPECIAL]: () => import('../contracts/page/special-contracts-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_SPECIALFLOW]: () => import('../contracts/page/special-flows-page'),
+  [PB_MENU.DATAQUERY_CONTRACT_SPECIALSTOCKGAP]: () => import('../contracts/page/special-gaps-page'),
   [PB_MENU.DATAQUERY_CONTRACT_PLEDGE]: () => import('../contracts/page/pledge-repos-page'),
   [PB_MENU.DATAQUERY_CONTRACT_SHREPURCHASE]: () => import('../contracts/page/shanghai-repos-page'),
   [PB_MENU.DATAQUERY_CONTRACT_SZREPURCHASE]: () => import('../contracts/page/shenzhen-repos-page'),

@@ -9,10 +9,12 @@ import {
   TIMED_OUT,
   type TradeRow,
   textOf,
+  toldOf,
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
+import type { SpecialFlowHost } from '../contracts/common/special-flows';
 import type { FlowHost } from '../flows/common/flow-pages';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
@@ -20,10 +22,12 @@ import type { SecuritiesHost } from '../securities/common/security-queries';
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FlowHost & ContractHost & SecuritiesHost;
+export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost;
 
 export const queryHost: QueryHost = {
   clock: systemClock,
+  ask: async (funcid, params) =>
+    toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),
   async askTables(funcid, params) {
     // rows name their securities
     await CacheStore.getdebounceFreeze();

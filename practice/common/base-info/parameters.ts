@@ -8,6 +8,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
+import { loanDictionaries } from '../lending/loan-flows';
 import { flowDictionaries } from '../past-deliveries';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
 import { strategyDictionaries } from '../strategy-platform';
@@ -100,6 +101,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...receiptDictionaries,
   ...strategyDictionaries,
   ...flowDictionaries,
+  ...loanDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

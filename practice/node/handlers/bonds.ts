@@ -1,7 +1,7 @@
-import { mul } from '../../../base/core/common/decimal';
-import { countersMarkets } from '../../../base/core/common/trade/markets';
+import { div, mul } from '../../../base/core/common/decimal';
+import { countersMarkets, marketsOfCounters } from '../../../base/core/common/trade/markets';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { entrustProp, marketType } from '../../../base/core/common/vocabulary/codes';
+import { entrustProp, ftPositionType, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { calculate } from '../../common/bonds/calculator';
@@ -9,7 +9,8 @@ import { type Participant, participantsOf } from '../../common/bonds/participant
 import { clickRow, mergeRow, shenzhenRow } from '../../common/bonds/quotes';
 import { exchangeRateOf } from '../../common/bonds/terms';
 import { declaredPreferred } from '../../common/exchange/preferred';
-import { pledgedOf } from '../../common/exchange/standard-bonds';
+import { pledgedOf, releasable } from '../../common/exchange/standard-bonds';
+import { standardOf } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -23,6 +24,13 @@ export type CounterAnswer = (projectid: number, firm: Firm, asked: TradeRow) => 
 
 const MERGE_QUOTES = 332629;
 const PLEDGED = 333115;
+/** Of the standard bonds of an exchange: how many can be borrowed on, and how much of them is used. */
+const ENABLE_AMOUNT = 333000;
+const USE_RATIO = 333641;
+const ratioFields: Readonly<Record<string, string>> = {
+  [marketType.sh]: 'sh_use_ratio',
+  [marketType.sz]: 'sz_use_ratio',
+};
 
 export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
   [MERGE_QUOTES](_projectid, { exchange }, { stock_code, cbpconfer_id }) {
@@ -32,8 +40,18 @@ export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
     );
     return wanted.map(mergeRow);
   },
+  [ENABLE_AMOUNT](projectid, firm, asked) {
+    const standard = standardIn(projectid, firm, asked);
+    return standard ? [{ enable_amount: standard.sellable }] : [];
+  },
+  [USE_RATIO](projectid, firm, asked) {
+    const standard = standardIn(projectid, firm, asked);
+    const [whole, used] = [Number(standard?.stkholdqty), Number(standard?.['bzq_rz_qty'])];
+    return standard ? [{ [ratioFields[standard.market]!]: whole ? div(used, whole) : 0 }] : [];
+  },
   [PLEDGED](projectid, { exchange, securities }) {
     const held = [...exchange.accounts.get(projectid)!.holdings.values()];
+    const account = exchange.accounts.get(projectid)!;
     const pledged = held.filter((row) => !row.schemeid && pledgedOf(row) > 0);
     const total = pledged.reduce((sum, row) => sum + pledgedOf(row), 0);
     return pledged.map((row, index) => {
@@ -44,10 +62,24 @@ export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
         ...{ position_str: String(index + 1), store_amount: amount, pre_in_amount: 0, pre_out_amount: 0 },
         ...{ pre_impawn_amount: mul(amount, rate), pre_impawn_rate: rate, bond_level: 'Z', issue_main_grade: 'X' },
         ...{ cred_bond_conc_ratio: 0, single_conc_ratio: amount / total, main_conc_ratio: amount / total },
+        ...{ impawn_out_avl: releasable(account, bond), t0stkavl: row['sellable'], FN_BOND_EXCHANGE_RATE: rate },
+        ...{
+          FN_BOND_AVL_PLEDGE_QRY: Math.floor(mul(amount, rate)),
+          FN_BOND_AVL_PLEDGE_LIMIT_AMT: mul(amount, rate, 100),
+        },
+        FN_BOND_AVL_FINANCING_AMT: mul(amount, rate, 90),
       };
     });
   },
 };
+
+/** The standard bonds of an account at the exchange whose repo is named. */
+function standardIn(projectid: number, { exchange }: Firm, { exchange_type, stock_code, entrust_prop }: TradeRow) {
+  const market = marketsOfCounters.get(textOf(exchange_type)) ?? '';
+  const isRepo = stock_code === { [marketType.sh]: '204001', [marketType.sz]: '131810' }[market];
+  const standard = isRepo && textOf(entrust_prop) === '4' ? standardOf(market) : undefined;
+  return standard && exchange.accounts.get(projectid)!.holding(standard, ftPositionType.Long);
+}
 
 export const bondHandlers: Handlers = {
   [PB_LBM.QUERY_FIXEDINCOME_QUOTE](_call, { exchange: { agreedTrades } }) {

@@ -104,9 +104,9 @@ function htsContract(contract: TradeRow, lastprice: number): TradeRow {
   };
 }
 
-function pageOf(params: TradeRow, rows: readonly TradeRow[]): Reply {
+function pageOf<Row>(params: TradeRow, rows: readonly Row[]): Row[] {
   const from = numberOf(params['position_str']) || 0;
-  return { sets: [rows.slice(from, from + (numberOf(params['request_num']) || rows.length))] };
+  return rows.slice(from, from + (numberOf(params['request_num']) || rows.length));
 }
 
 const counter = ofAccount((params, projectid, firm) => {
@@ -114,7 +114,7 @@ const counter = ofAccount((params, projectid, firm) => {
   if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
   if (businessid === SPECIAL_CONTRACTS) return specialContracts(params, projectid, firm);
   const rows = debtQuestions[businessid] ?? bondQuestions[businessid];
-  if (rows) return pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])));
+  if (rows) return { sets: [pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])))] };
   const account = firm.exchange.accounts.get(projectid)!;
   const columns = balances[businessid];
   if (columns) {
@@ -168,7 +168,9 @@ export const counterHandlers: Handlers = {
     const fundacct = textOf(params['fundacct']);
     const project = firm.projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
     if (!project) return refuse(-1, '资金账户不存在');
-    return atpDay(call, project, firm) ?? specialGaps(params, project.projectid, firm);
+    // it goes on by itself, as often as it is told
+    const request_num = (numberOf(params['request_num']) || 1) * (numberOf(params['query_times']) || 1);
+    return atpDay(call, project, firm) ?? specialGaps({ ...params, request_num }, project.projectid, firm);
   },
 
   /** Of several accounts at once, by commas. */
@@ -262,7 +264,8 @@ function specialContracts(params: TradeRow, projectid: number, { exchange }: Fir
     ...{ begin: contract['orderdate'], end: contract['end_date'] ?? 0, qty: numberOf(contract['matchqty']) || 0 },
     back: sub(numberOf(contract['matchqty']) || 0, contract.unrepaid_contract_qty),
   }));
-  const rows = [...lent, ...others].map(({ qty, price, back, ...loan }, index) => ({
+  const all = [...lent, ...others].map((one, index) => ({ ...one, position_str: String(index + 1) }));
+  const rows = pageOf(params, all).map(({ qty, price, back, position_str, ...loan }) => ({
     ...{ stock_code: loan.stkcode, stock_name: loan.stkname, cashgroup_prop: loan.cash },
     ...{ exchange_type: countersMarkets.get(loan.market), create_date: loan.begin },
     ...{ valid_date: loan.end, ref_term: loan.days, refoccuped_rate: String(loan.rate) },
@@ -270,19 +273,21 @@ function specialContracts(params: TradeRow, projectid: number, { exchange }: Fir
     ...{ return_balance: mul(back, price).toFixed(2), refcompact_status: back === qty ? '2' : back ? '1' : '0' },
     ...{ pre_occuped_interest: mul(qty, price, 0.0002).toFixed(2), occuped_interest_back: '0' },
     ...{ cashcompact_id: loan.id, fund_account: fundAccountOf(project) },
-    position_str: String(index + 1),
+    position_str,
   }));
-  return pageOf(params, rows);
+  return { sets: [rows] };
 }
 
 /** What has to be back today of securities that are kept for one account alone. `position_str` says where to go on. */
 function specialGaps(params: TradeRow, projectid: number, { exchange, securities }: Firm): Reply {
-  const rows = exchange.gapsOf(projectid).map(({ market, stkcode, due, left }, index) => ({
+  const { stock_code } = pairs(params['gw_param_list']);
+  const gaps = exchange.gapsOf(projectid).filter(({ stkcode }) => !stock_code || stkcode === stock_code);
+  const rows = gaps.map(({ market, stkcode, due, left }, index) => ({
     ...{ stock_code: stkcode, stock_name: securities.get(market, stkcode)?.name },
     ...{ exchange_type: countersMarkets.get(market), due_amount: due, short_amount: due, slo_enable_quota: 0 },
     ...{ sipf_current_amount: left, position_str: String(index + 1) },
   }));
-  return pageOf(params, rows);
+  return { sets: [pageOf(params, rows)] };
 }
 
 /** How much of a security an account can order in this way. */

@@ -14,6 +14,7 @@ import { flowHandlers } from './flows';
 import { homeHandlers } from './home';
 import { informationHandlers } from './information';
 import { lendingHandlers } from './lending';
+import { loanFlowHandlers } from './loan-flows';
 import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
@@ -53,6 +54,7 @@ export const handlers: Handlers = {
   ...reportHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
+  ...loanFlowHandlers,
   ...homeHandlers,
   ...informationHandlers,
   ...windowHandlers,

@@ -9,6 +9,8 @@ export interface VeilProps {
   loading?: boolean;
   /** What is there may be old; it stays usable and looks old. Says since when or why. */
   stale?: ReactNode;
+  /** What users have to know of what is there, which is true as far as it goes. */
+  note?: ReactNode;
   /** Beside the sign of loading. */
   tip?: ReactNode;
   className?: string;
@@ -16,13 +18,13 @@ export interface VeilProps {
 }
 
 /** Around a list or panel whose content can't be taken for what is true now. */
-export function Veil({ loading = false, stale, tip = '加载中...', className, children }: VeilProps) {
+export function Veil({ loading = false, stale, note = stale, tip = '加载中...', className, children }: VeilProps) {
   return (
     <div className={classes('tm-veil', Boolean(stale) && 'stale', className)} aria-busy={loading}>
-      {stale && (
+      {note && (
         <div className="note" role="status">
           <Icon name="warning" size={14} />
-          {stale}
+          {note}
         </div>
       )}
       <div className="veiled" inert={loading}>

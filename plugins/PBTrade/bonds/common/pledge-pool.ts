@@ -150,6 +150,7 @@ export function pledgePool(host: PledgePoolHost): ListDescription<SearchFilterKe
     ],
     empty: '没有质押在库的债券',
     exportName: '质押库',
+    areGroupsExported: true,
   };
 }
 
