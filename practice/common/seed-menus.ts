@@ -1,5 +1,6 @@
 import type { LoginMenu } from '../../base/backend/common/login-answer';
 import { PB_MENU as M } from '../../base/core/common/vocabulary/menus';
+import type { SeedUser } from './seed-users';
 import { menuSites, webMenuIds, webMenus } from './web-menus';
 
 // The menus that the practice firm grants. The tree gives each its position: one character a level.
@@ -111,19 +112,12 @@ const menus: Tree = [
           [M.REPURCHASE_INSTR_IMPORT, '协议回购指令导入'],
         ],
       ],
-      [
-        M.TRADESETTING,
-        '交易设置',
-        [
-          [M.REVERSERREPO, '逆回购'],
-          [M.FILE_INTERFACE_EXPORT, '接口导出'],
-          [M.FILE_FILE_EXPORT, '文件导出'],
-        ],
-      ],
+      [M.REVERSERREPO, '逆回购'],
+      [M.FILE_INTERFACE_EXPORT, '接口导出'],
+      [M.FILE_FILE_EXPORT, '文件导出'],
       [M.CONDITION_ORDER, '条件单', [[M.CONDITION_ORDER_IMPORT, '条件单导入']]],
       [M.LIMIT_UP_TRADE, '打板交易'],
       [M.AUTO_INST, '自动追单'],
-      [M.QXALGO, '算法交易'],
       [M.SMARTINFO, '智能资讯'],
       [
         M.STRATEGY_PROXY,
@@ -135,7 +129,6 @@ const menus: Tree = [
       ],
       [M.QXRESEARCHId, '投研'],
       [M.ETF_ARBITRAGE, 'ETF套利'],
-      [M.GRID_TRADING, '网格交易'],
       [M.MUTI_INSTR, '多账户指令'],
       [M.TRADE_INTENTION, '交易意向'],
       [M.FAST_INST, '快速下单'],
@@ -277,18 +270,33 @@ const special: readonly number[] = [
   ...webMenuIds,
 ];
 
-export function menusFor(extra: readonly number[] = [], origin = ''): LoginMenu[] {
+/** They let a user do something on pages that have menus of their own. */
+const rights: readonly number[] = [M.AUTO_INST, M.REVERSERREPO, M.FILE_INTERFACE_EXPORT, M.FILE_FILE_EXPORT];
+
+/** Of those who only place instructions nobody handles them. */
+const handlers: Readonly<Record<number, RegExp>> = {
+  [M.INSTR_MANAGE]: /assessor|dealer/,
+  [M.INSTR_APPROVAL]: /assessor/,
+  [M.INSTR_EXEC]: /dealer/,
+};
+
+export function menusFor(
+  { extraMenus = [], posts = '' }: Pick<SeedUser, 'extraMenus' | 'posts'>,
+  origin = '',
+): LoginMenu[] {
+  const isGranted = (id: number) =>
+    (!special.includes(id) || extraMenus.includes(id)) && (handlers[id]?.test(posts) ?? true);
   return place(menus, '').map((menu) => ({
     ...menu,
     targeturl: menuSites[menu.menuid] ? origin + menuSites[menu.menuid] : '',
-    granted: special.includes(menu.menuid) && !extra.includes(menu.menuid) ? '0' : '1',
+    granted: isGranted(menu.menuid) ? '1' : '0',
   }));
 }
 
 function place(tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] {
   return tree.flatMap(([menuid, menucaption, below = []], index) => {
     const menupos = above + String.fromCharCode(97 + index);
-    const menutype = below.length ? '1' : '2';
+    const menutype = rights.includes(menuid) ? '3' : below.length ? '1' : '2';
     const linkplugins = menuid === M.MUTI_INSTR ? '1' : '0';
     const menu = { menuid, menucaption, menupos, menutype, linkplugins, libname: '', targeturl: '' };
     return [menu, ...place(below, menupos)];

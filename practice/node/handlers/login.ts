@@ -114,7 +114,7 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
       pwdmustmod: logins.mustChangePassword(user) ? '1' : '0',
       pwdmodrule: '',
     },
-    menus: menusFor(user.extraMenus, sites),
+    menus: menusFor(user, sites),
     rights: [],
     projects: pids.map((pid) => ({ pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),
