@@ -63,7 +63,7 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
 
 it('a strategy that buys at the upper limit is signed for, waits there for its turn, and shows what it has become', async () => {
   await main.getByText('打板交易', { exact: true }).first().click();
-  const form = main.locator('.limit-up-form');
+  const form = main.locator('.own-panel:visible .order-form');
   await form.getByLabel('产品/账户', { exact: true }).focus();
   await main.keyboard.type('8810010001');
   await press(main, 'Enter', 'Tab');

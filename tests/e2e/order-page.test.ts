@@ -65,7 +65,8 @@ it('keeps what was typed while other menus are looked at, however quickly', asyn
   await main.getByRole('tab', { name: '单券指令' }).click();
   expect(await main.getByLabel('证券代码').inputValue()).toBe('6000');
   await main.getByRole('tab', { name: '大宗交易' }).click();
-  await main.getByText('「大宗交易」尚未开放').waitFor();
+  // what has a page of its own is opened there
+  await main.getByRole('radio', { name: '协商成交' }).waitFor();
 });
 
 it('opens a page that the firm delivers as a package, and once more in a window of its own', async () => {

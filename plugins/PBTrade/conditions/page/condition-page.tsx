@@ -3,8 +3,7 @@ import { BusinessType } from '@ob/trade';
 import { Button, HGROUP, ImportPanel, ListPanel, ListTabs, View } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import { useUser } from '../../data/page/user';
-import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
-import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
+import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { conditionTips } from '../common/condition-import';
 import { conditionSheet } from './condition-desk';
@@ -66,7 +65,7 @@ function Desk({ isShown }: { isShown: boolean }) {
     <HGROUP id="conditionPage:order">
       {orders}
       <View width={420}>
-        <Accounts />
+        <AccountsBeside name={BusinessType.condition_order} />
       </View>
     </HGROUP>
   ) : (
@@ -82,13 +81,6 @@ const Sheet = () => (
     tipsConfig={conditionTips}
   />
 );
-
-/** What they can pay with. Orders name their account themselves. */
-function Accounts() {
-  const [accounts] = useState(() => new TradeAccounts(BusinessType.condition_order));
-  useEffect(() => () => accounts.dispose(), [accounts]);
-  return <AccountsPanel {...{ accounts, order: undefined }} readOnly />;
-}
 
 const parts: OrderPageParts = {
   catalog: 'condition_order',

@@ -2,12 +2,10 @@ import { type MenuPageProps, PB_MENU, User } from '@ob/renderer';
 import { BusinessType } from '@ob/trade';
 import { FormView, HGROUP, SubmitButton, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { conditionDesk } from '../../conditions/page/condition-desk';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useUser } from '../../data/page/user';
-import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
-import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
+import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
 import { OrderBook } from '../../order-entry/page/book/order-book';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
@@ -15,7 +13,7 @@ import { useQuote } from '../../workflow/page/instr-detail';
 import { hasLimit, LimitUpTradeStore } from '../common/limit-up-form';
 import { checkNewContractSigned } from './condition-agreement';
 import { LimitUpTradeQueryTabs } from './limit-up-lists';
-import './limit-up.css';
+import '../../order-entry/page/order-form.css';
 
 // Strategies that buy at the upper limit: their form, the book of their share and the accounts, and below how they get on.
 
@@ -41,16 +39,18 @@ const Desk = observer(function Desk() {
   const { formData } = limitUpStore();
   return (
     <HGROUP id="limitUpPage:order">
-      <View width={380} className="limit-up-form">
-        <FormView form={formData} name="limitUpTrade">
-          <SubmitButton form={formData}>买入</SubmitButton>
+      <View width={380} className="order-form declared">
+        <FormView form={formData} name="limitUpTrade" side="buy">
+          <SubmitButton form={formData} kind="buy" size="l">
+            买入 <small>Enter</small>
+          </SubmitButton>
         </FormView>
       </View>
       <View width={260}>
         <Book />
       </View>
       <View className="beside-form">
-        <Accounts />
+        <AccountsBeside name={BusinessType.limitUpTrade} />
       </View>
     </HGROUP>
   );
@@ -68,12 +68,6 @@ const Book = observer(function Book() {
     />
   );
 });
-
-function Accounts() {
-  const [accounts] = useState(() => new TradeAccounts(BusinessType.limitUpTrade));
-  useEffect(() => () => accounts.dispose(), [accounts]);
-  return <AccountsPanel {...{ accounts, order: undefined }} readOnly />;
-}
 
 const parts: OrderPageParts = {
   catalog: 'limitUpTrade',

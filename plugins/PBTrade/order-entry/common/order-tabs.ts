@@ -11,8 +11,8 @@ export interface OrderTab {
   /** The menu that lets a user have it. */
   readonly menuid: number;
   /**
-   * Its forms: the STAR market has one for bidding, and one for after hours. None: the page has a panel for it, or it is to
-   * come.
+   * Its forms: the STAR market has one for bidding, and one for after hours. None: the page has a panel for it, or the tab
+   * leads to the page of its menu.
    */
   readonly forms: readonly OrderBusiness[];
 }

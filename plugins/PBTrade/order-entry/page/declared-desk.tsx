@@ -2,6 +2,7 @@ import { type FormControls, HGROUP, RadioGroup, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { type DeclaredBusiness, DeclaredOrder } from '../common/declared-order';
+import { AccountsBeside } from './accounts/accounts-beside';
 import { declaredHost } from './declared-host';
 import { DeclaredOrderForm } from './declared-order-form';
 import './order-panel.css';
@@ -20,7 +21,7 @@ export interface DeclaredDeskProps {
   beside?(order: DeclaredOrder): ReactNode;
   /** Gets what opens one of the forms while they are on show, for lists that fill it in. Answers how to end that. */
   whileShown?(open: (index: number) => DeclaredOrder): () => void;
-  /** The rest of the width: what others offer. */
+  /** The rest of the width: what others offer. Without it the accounts stand there. */
   children?(order: DeclaredOrder): ReactNode;
 }
 
@@ -60,7 +61,9 @@ export const DeclaredDesk = observer(function DeclaredDesk(props: DeclaredDeskPr
           {beside(order)}
         </View>
       )}
-      <View className={beside ? undefined : 'beside-form'}>{children?.(order)}</View>
+      <View className={beside ? undefined : 'beside-form'}>
+        {children ? children(order) : <AccountsBeside name={name} />}
+      </View>
     </HGROUP>
   );
 });

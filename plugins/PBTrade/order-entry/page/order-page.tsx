@@ -73,25 +73,31 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
   const [stores] = useState(() => orderStores(parts));
   const { algorithm, tabs } = stores;
   const { tabIndex, order, headerListEnum } = tabs;
-  const thirdMenus = headerListEnum.map(({ type, menuid }) => ({ menuid, value: type }));
+  const own = headerListEnum.filter((tab) => isHere(tab, parts));
+  const thirdMenus = own.map(({ type, menuid }) => ({ menuid, value: type }));
   useRouterChange((_config, type) => tabs.open(type as BusinessType), thirdMenus);
   useEffect(() => {
     // where the user was led before this page was there
     const asked = tabs.headerListEnum.find(({ menuid }) => String(menuid) === host.router.current.paths[1]);
-    if (asked) tabs.open(asked.type);
-  }, [tabs]);
+    if (asked && isHere(asked, parts)) tabs.open(asked.type);
+  }, [tabs, parts]);
   useEffect(() => algorithm?.setTradeSubType(tabIndex ?? ''), [algorithm, tabIndex]);
   const menu = thirdMenus.find(({ value }) => value === tabIndex)?.menuid;
   useEffect(() => {
     if (isShown && menu) api.setCurrentMenuID(menu);
   }, [isShown, menu]);
+  function open(type: BusinessType): void {
+    const elsewhere = headerListEnum.find((tab) => tab.type === type && !isHere(tab, parts));
+    if (elsewhere) void host.router.navigateTo(elsewhere.menuid);
+    else tabs.open(type);
+  }
   const strip = tabIndex && (
     <TabStrip
       className={isWide ? 'order-tabs' : 'as-segments'}
       label="业务"
       tabs={headerListEnum.map(({ type, menuid }) => ({ id: type, label: menuCaption(menuid) }))}
       value={tabIndex}
-      onChange={(type) => tabs.open(type)}
+      onChange={open}
     />
   );
   return (
@@ -106,6 +112,9 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     </>
   );
 });
+
+/** Whether a tab has its place on this page, or leads to the page of its menu. */
+const isHere = ({ type, forms }: OrderTab, { panels = {} }: OrderPageParts) => forms.length > 0 || type in panels;
 
 interface UpperProps {
   /** Read by the group around it. */

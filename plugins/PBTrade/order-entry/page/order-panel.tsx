@@ -1,7 +1,6 @@
 import { Empty, type FormControls, Icon, RadioGroup, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { menuCaption } from '../../data/page/user';
 import type { OrderTabStore } from '../common/order-tabs';
 import { OrderForm } from './order-form';
 import { StarDetails } from './star-details';
@@ -64,7 +63,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
           {children}
         </OrderForm>
       ) : (
-        <Missing tabs={tabs} />
+        <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
       )}
       {order && details}
       {order && tabIndex === 'instr_sti' && (
@@ -73,15 +72,3 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
     </section>
   );
 });
-
-function Missing({ tabs: { headerListEnum, tabIndex } }: { tabs: OrderTabStore }) {
-  const current = headerListEnum.find(({ type }) => type === tabIndex);
-  return current ? (
-    <Empty
-      title={`「${menuCaption(current.menuid)}」尚未开放`}
-      hint="此终端还没有该业务的下单功能，将在后续版本中提供。"
-    />
-  ) : (
-    <Empty title="没有可用的下单业务" hint="请联系您的客户经理开通。" />
-  );
-}
