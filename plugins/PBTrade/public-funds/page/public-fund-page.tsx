@@ -29,6 +29,7 @@ import { cancelInstructions } from '../../workflow/page/list-actions';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
 import { bonusWays, PublicFundSubscription, ways } from '../common/public-fund-subscription';
 import '../../order-entry/page/order-page.css';
+import '../../order-entry/page/order-form.css';
 import './public-fund.css';
 
 // Products over the counter: bought for an amount, given back in shares.
@@ -123,10 +124,10 @@ const PublicFundForm = observer(function PublicFundForm({
     ...(['bonusWay', 'recommender'] as const),
   ];
   return (
-    <section className="public-fund-form" aria-label={NAME}>
+    <section className="order-form declared" aria-label={NAME}>
       <FormView form={form} rows={rows} side={isPurchase ? 'buy' : 'sell'} steps={steps}>
         <SubmitButton form={form} kind={isPurchase ? 'buy' : 'sell'} size="l">
-          {isPurchase ? '申购' : '赎回'}
+          {isPurchase ? '申购' : '赎回'} <small>Enter</small>
         </SubmitButton>
       </FormView>
     </section>
