@@ -33,5 +33,6 @@ export async function control(address: string): Promise<Browser> {
     if (message.id !== -1) setImmediate(() => transport.onmessage?.(message));
   });
   socket.on('close', () => transport.onclose?.());
-  return chromium.connectOverCDP(transport);
+  // its defaults would set things in motion that the browser was told to leave still
+  return chromium.connectOverCDP(transport, { noDefaults: true });
 }

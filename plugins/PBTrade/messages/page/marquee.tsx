@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
 export interface MarqueeRunnerProps {
   /** In pixels a second. */
@@ -33,7 +33,7 @@ export function MarqueeRunner({ speed = 30, onClick, onPoint, children }: Marque
       onPointerEnter={() => onPoint?.(true)}
       onPointerLeave={() => onPoint?.(false)}
     >
-      <span className="runner" style={seconds ? { animationDuration: `${seconds}s` } : { animation: 'none' }}>
+      <span className="runner" style={seconds ? run(seconds, speed) : { animation: 'none' }}>
         <span className="text">{children}</span>
         {/* the second one follows, so that the end meets the beginning */}
         {seconds > 0 && (
@@ -44,4 +44,9 @@ export function MarqueeRunner({ speed = 30, onClick, onPoint, children }: Marque
       </span>
     </button>
   );
+}
+
+/** By whole pixels: in between, the window would be drawn twice for one picture. */
+function run(seconds: number, speed: number): CSSProperties {
+  return { animationDuration: `${seconds}s`, animationTimingFunction: `steps(${seconds * speed})` };
 }
