@@ -257,7 +257,7 @@ const timeOf = (clock: number) =>
   Math.floor(clock / 3600) * 10_000 + (Math.floor(clock / 60) % 60) * 100 + Math.floor(clock % 60);
 
 /** The charts of these days show the same prices. */
-function priceOn(security: Security, day: number, { prices, begun }: PastHost): (seconds: number) => number {
+export function priceOn(security: Security, day: number, { prices, begun }: PastHost): (seconds: number) => number {
   const then = wandered({ security }, day, begun);
   return (seconds) => then(prices.last(security, day + seconds * 1000));
 }

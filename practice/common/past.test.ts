@@ -53,6 +53,24 @@ test.each([
   }
 });
 
+test.each([
+  [SHARES, 20261230],
+  [SHARES, 20260303],
+  [OPTIONS, 20260901],
+  [FUNDS, 20260630],
+])('what account %i held on %i is what its last delivery until then had left', (projectid, day) => {
+  const held = past.holdings(projectid, day).filter(({ holding }) => !holding.schemeid);
+  const then = new Map(held.map(({ holding }) => [`${holding.market}${holding.stkcode}${holding.direction}`, holding]));
+  const last = new Map(
+    all(projectid)
+      .filter((one) => one.day <= day)
+      .map((one) => [keyOf(one), one.left]),
+  );
+  expect(last.size).toBeGreaterThan(2);
+  for (const [key, left] of last) expect([key, then.get(key)?.stkholdqty ?? 0]).toEqual([key, left]);
+  expect(held.every(({ price }) => price > 0)).toBe(true);
+});
+
 test('the day goes into the past when it ends', () => {
   fillDay(exchange, 120);
   clock.advance(5000);

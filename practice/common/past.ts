@@ -1,5 +1,6 @@
 import { add, mul, sub } from '../../base/core/common/decimal';
 import { isFtMarket } from '../../base/core/common/trade/markets';
+import { getCombStkKeyID } from '../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { ftPositionType } from '../../base/core/common/vocabulary/codes';
 import { interestBeside } from './bonds/terms';
@@ -7,13 +8,25 @@ import { money } from './exchange/account';
 import type { Books } from './exchange/books';
 import { yuanRate } from './exchange/currency';
 import { dealOf } from './exchange/deals';
+import type { HoldingRow } from './exchange/rows';
 import { momentAt } from './moment';
-import { type Delivery, type DeliveryKind, type PastHost, pastDeliveries, type Start } from './past-deliveries';
+import {
+  type Delivery,
+  type DeliveryKind,
+  type PastHost,
+  pastDeliveries,
+  priceOn,
+  type Start,
+} from './past-deliveries';
+import { dayOf } from './quotes/raw-values';
 import { startOfDay } from './quotes/trading-day';
-import { allotments, standardOf } from './securities';
+import { allotments, type Security, standardOf } from './securities';
 
 // What accounts were delivered, each day of the last year and today. From what an account held when a day began, its
 // deliveries of the days before lead back to what it held then. Futures were never touched before the firm began.
+
+/** Seconds of the day. */
+const CLOSE = 15 * 3600;
 
 /** What these move is no delivery: their own books have it. */
 const elsewhere = new Set(['contract', 'issue', 'request']);
@@ -53,6 +66,49 @@ export class Past {
       within(this.seededOf(projectid), begin, before),
     ]);
     return all.flat(2);
+  }
+
+  /**
+   * What an account held when a day was over: what it has had since today began, less what came in between. A scheme has had
+   * its part of it all the time.
+   */
+  holdings(projectid: number, day: number): { holding: HoldingRow; price: number }[] {
+    const { accounts, moment } = this.options.exchange;
+    const account = accounts.get(projectid)!;
+    const opening = [...account.holdings.values()].map((holding) => ({
+      ...holding,
+      stkholdqty: Number(holding.baseqty),
+    }));
+    const whole = new Map(opening.flatMap((holding) => (holding.schemeid ? [] : [[holding.kid, holding] as const])));
+    const since = this.deliveries([projectid], day + 1, moment.call(this.options.exchange).date - 1);
+    for (const { security, direction, qty } of since) {
+      const { kid } = account.keysOf(security, direction, {});
+      const holding = whole.get(kid) ?? account.noHolding(security, direction);
+      whole.set(kid, { ...holding, stkholdqty: sub(holding.stkholdqty, qty) });
+    }
+    const parts = opening.flatMap((part) => {
+      const all = part.schemeid && whole.get(getCombStkKeyID(part, true))?.stkholdqty;
+      return all ? [{ ...part, stkholdqty: Math.min(all, part.stkholdqty) }] : [];
+    });
+    return [...whole.values(), ...parts]
+      .filter(({ stkholdqty }) => stkholdqty > 0)
+      .map((holding) =>
+        this.asOf(holding, this.closeOn(this.options.securities.get(holding.market, holding.stkcode)!, day)),
+      );
+  }
+
+  /** At which a security stood when a day was over. */
+  closeOn(security: Security, day: number): number {
+    return priceOn(security, dayOf(String(day)), this.host)(CLOSE);
+  }
+
+  /** Nothing was under way any more. */
+  private asOf(holding: HoldingRow, price: number) {
+    const { stkholdqty: qty, impawn_qty } = holding;
+    const costprice = holding.costprice || price;
+    const free = sub(qty, Number(impawn_qty ?? 0));
+    const none = { buyqty: 0, saleqty: 0, lastprofit: 0, instrfrozen_qty: 0, orderfrozen_qty: 0, locked: 0 };
+    return { holding: { ...holding, ...none, baseqty: qty, sellable: free, earlier: free, costprice }, price };
   }
 
   /** A day is over: these were its deliveries, the oldest first. `today()` has them until the next one begins. */

@@ -56,6 +56,7 @@ export const shortColumns = columnTable([
 const signed = new Set<string>([
   ...[F.FN_TD_INCOME, F.FN_INCOME_BALANCE, 'ext_unpaid_income', F.FN_HOLD_INCOME_BALANCE, F.FN_ACCINCOME],
   ...[F.FN_DAYRISE, F.FN_RISEDOWNRATE, F.FN_FLOATPROFIT, F.FN_PROFITRATE, F.FN_EX_FLOATPROFIT_S],
+  ...[F.FN_FLOATPROFIT_D, F.FN_EX_MATCHPROFIT],
 ]);
 const numbers = new Set<string>([
   ...[F.FN_STKHOLDQTY, F.FN_TARGETQTY, F.FN_COSTPRICE_S, F.FN_COST_S, F.FN_STKMKTVALUE_S],

@@ -179,6 +179,8 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           search={rowSearch}
           {...(ticks && { map: { selected: ticks } })}
           sort={list.sort}
+          // what was asked for stands as it was answered
+          isUseKidSort={!form}
           flatten={!list.group}
           group={list.group}
           paginationVisible={false}

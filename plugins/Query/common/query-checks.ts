@@ -57,10 +57,17 @@ const queryRules = {
     const isChosen = accountsOf(funds, 'projectid', host.assets().filter(isOnCredit)).length > 0;
     return !isChosen && '所选账户中没有两融账户';
   }),
+  // accounts without a customer aren't asked about with others' customers
+  持仓账户不超过100: ofAccounts((funds, host) => {
+    const most = host.mostAccounts();
+    return accountsOf(funds, 'projectid', host.assets()).length > most && `选择总数不能超过${most}个`;
+  }),
   查询日期不为空: ofDay((day) => !day && '请输入查询日期'),
   查询日期格式: ofDay((day) => !isDay(day) && '请输入正确格式日期YYYYMMDD'),
   查询日期为交易日: ofDay((day, host) => !host.isTradeDay(day) && '查询日期必须为交易日期'),
   查询日期小于当天: ofDay((day, host) => day >= host.businessDate() && '请输入小于当天的查询日期'),
+  持仓日期格式: ofDay((day) => !isDay(day) && '请输入对应的查询日期'),
+  持仓日期为交易日: ofDay((day, host) => !host.isTradeDay(day) && '查询日期为交易日'),
   起止日期不为空: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请选择查询日期'),
   开始日期有效: ofDays(({ begin }) => !isDay(begin) && '请输入对应的开始查询日期'),
   结束日期有效: ofDays(({ end }) => !isDay(end) && '请输入对应的结束查询日期'),

@@ -11,18 +11,22 @@ import {
   textOf,
   toldOf,
 } from '@ob/trade';
-import { pageOf } from '@ob/ui';
+import { pageOf, toast } from '@ob/ui';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';
 import type { FlowHost } from '../flows/common/flow-pages';
+import type { HoldingHost } from '../holdings/common/holding-query';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
 // What the lists of this plugin stand on.
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost;
+export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost & HoldingHost;
+
+/** There is one at most. */
+let closeHint = () => {};
 
 export const queryHost: QueryHost = {
   clock: systemClock,
@@ -51,6 +55,13 @@ export const queryHost: QueryHost = {
     Object.fromEntries((systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => [subitem, subitemname])),
   askSystem: (request) => askQuerySystem(request),
   splitDate: () => textOf(CacheStore.sysParamValue(SYS_PARAMS.SPLIT_DATE)),
+  stockName: (market, stkcode) => CacheStore.stock(market, stkcode)?.name ?? '',
+  option: (market, stkcode) => CacheStore.stockOption.get(market, stkcode),
+  isCredit: (projectid) => CacheStore.asset(projectid)?.isCreditAsset() ?? false,
+  hint(text) {
+    closeHint();
+    closeHint = toast({ type: 'warning', content: text, duration: 5000 });
+  },
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };
 

@@ -80,12 +80,18 @@ export class Account {
   }
 
   holding(security: Security, direction: string, part: Part = {}): HoldingRow {
+    const none = this.noHolding(security, direction, part);
+    const known = this.holdings.get(none.kid);
+    if (!known) this.holdings.set(none.kid, none);
+    return known ?? none;
+  }
+
+  /** Of something that the account has none of. It isn't in the books. */
+  noHolding(security: Security, direction: string, part: Part = {}): HoldingRow {
     const { kid, ...keys } = this.keysOf(security, direction, part);
     const { stktype, name: stkname } = security;
-    const known = this.holdings.get(kid);
-    if (known) return known;
     const schemename = this.schemes.get(keys.schemeid) ?? '';
-    const holding: HoldingRow = {
+    return {
       ...keys,
       kid,
       ...{ schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
@@ -107,8 +113,6 @@ export class Account {
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
       putback: 0,
     };
-    this.holdings.set(kid, holding);
-    return holding;
   }
 
   keysOf({ market, code: stkcode }: Security, direction: string, { schemeid = 0, hedgeflag, ...part }: Part) {
@@ -287,11 +291,11 @@ export class Account {
     holding.sellable = sub(holding.sellable, qty);
   }
 
-  /** A holding with its value at this moment. */
-  holdingRow(holding: HoldingRow): TradeRow {
+  /** A holding with its value at this moment, or at another price. */
+  holdingRow(holding: HoldingRow, at?: number): TradeRow {
     const security = this.securities.get(holding.market, holding.stkcode)!;
-    const { last } = this.prices.quote(security);
-    const price = this.worthOf(security);
+    const last = at ?? this.prices.quote(security).last;
+    const price = at ?? this.worthOf(security);
     const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));

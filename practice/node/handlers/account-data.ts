@@ -29,6 +29,7 @@ import { newIssueRows, unlistedRows } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
 import { allotmentRows } from '../../common/exchange/subscriptions';
 import { fundProductSets } from '../../common/fund-products';
+import { productRow } from '../../common/holding-reports';
 import type { Securities, Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -89,6 +90,7 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_LOF_REDEMPTION]: (_call, { securities }) => ({ sets: [lofRows(securities)] }),
   /** Of one that is bought over the counter: what it is, its last report, its terms and limits. */
   [PB_LBM.QUERY_FUND_PRODUCTS]({ params }, { securities, projects, clock }) {
+    if (params.field_list) return productsOf(rowsToObjects(params.field_list), securities);
     const fund = securities.get(marketType.CW, textOf(params.stkcode));
     if (!fund) return refuse(-1, '没有该产品');
     return {
@@ -177,6 +179,15 @@ export const accountDataHandlers: Handlers = {
   },
   [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };
+
+/** Of several, by a condition for each field. */
+function productsOf(conditions: readonly TradeRow[], securities: Securities): Reply {
+  const { value } = conditions.find(({ name, symbol }) => name === 'secucode' && symbol === 'in') ?? {};
+  const [, list] = /^\(('\w+'(?:,'\w+')*)\)$/.exec(textOf(value)) ?? [];
+  if (!list) return refuse(-1, `产品代码条件有误：${textOf(value)}`);
+  const codes = list.split(',').map((code) => code.slice(1, -1));
+  return { sets: [codes.flatMap((code) => securities.get(marketType.CW, code) ?? []).map(productRow)] };
+}
 
 /** What a basket is worth now, and how it has moved today. Of weights only the latter is known. */
 function worthOf(members: readonly TradeRow[], securities: Securities, prices: Firm['prices']): TradeRow {

@@ -11,6 +11,7 @@ import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
 import { flowHandlers } from './flows';
+import { holdingHandlers } from './holdings';
 import { homeHandlers } from './home';
 import { informationHandlers } from './information';
 import { lendingHandlers } from './lending';
@@ -52,6 +53,7 @@ export const handlers: Handlers = {
   ...receiptHandlers,
   ...statementHandlers,
   ...reportHandlers,
+  ...holdingHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
   ...loanFlowHandlers,

@@ -1,0 +1,133 @@
+import {
+  type Ask,
+  accountsOf,
+  buildStkid,
+  Dict,
+  PBDicts as F,
+  getCombStkKeyID,
+  instrSource,
+  type ListDescription,
+  type NamedOption,
+  numberOf,
+  type pagedQuery,
+  type RowHost,
+  type RowPage,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { RuleKey } from '../../common/query-checks';
+import type { QueryConnectorRequest } from '../../common/query-connector';
+import { askedQuery, choiceOf, type QueryFormHost, type QueryValues } from '../../common/query-form';
+import type { PagesHost } from '../../common/query-pages';
+
+// What accounts hold on a day. The firm tells it all at once.
+
+export interface HoldingHost extends RowHost, QueryFormHost, PagesHost {
+  readonly ask: Ask;
+  /** What a security is called now. */
+  stockName(market: string, stkcode: string): string;
+  option(market: string, stkcode: string): NamedOption | undefined;
+  isCredit(projectid: string): boolean;
+  askSystem(request: QueryConnectorRequest): Promise<TradeRow>;
+  /** Something that users have to know, and that is no fault of the rows. */
+  hint(text: string): void;
+}
+
+/** In which way holdings are counted. */
+export const HoldingView = { total: '4', schemes: '5' } as const;
+type HoldingView = (typeof HoldingView)[keyof typeof HoldingView];
+
+const holdQueryValidation: readonly RuleKey[] = [
+  ...(['持仓日期格式', '查询日期小于当天', '持仓日期为交易日'] as const),
+  ...(['资金账户不为空', '客户编号不为空', '持仓账户不超过100'] as const),
+];
+
+type Fields = Parameters<typeof askedQuery>[1]['fields'];
+
+const captions: Readonly<Record<string, string>> = Dict.MarketCn;
+
+export const dayColumn = { title: F.FN_BUSIDATE, label: '查询日期', dataType: 'date', width: 90 } as const;
+
+/** These lists stand as they were answered. */
+export const unsorted = (columns: ListDescription['columns']) =>
+  columns.map((column) => ({ ...column, sortable: false }));
+
+/** Some of the markets, none of which stands for all. */
+export const marketsField = (isMeant: (market: string) => boolean): Fields[number] =>
+  choiceOf('market', '交易市场', Object.fromEntries(Object.entries(captions).filter(([market]) => isMeant(market))));
+
+/** A list of holdings with the form above it. Its rows come on one page. */
+export function holdingQuery(
+  host: HoldingHost,
+  fields: Fields,
+  ask: (values: QueryValues, accounts: readonly string[]) => Promise<RowPage<never>>,
+): ReturnType<typeof pagedQuery> {
+  return askedQuery<never>(host, {
+    fields: ['funds', 'date', 'intraday', ...fields],
+    rules: holdQueryValidation,
+    question: (values) => () => ask(values, accountsOf(values.funds, 'projectid', host.assets())),
+  });
+}
+
+/** What the firm answers, as its counters name it. */
+export async function askHoldings(
+  host: HoldingHost,
+  funcid: number,
+  view: HoldingView,
+  { date, intraday, market, input_stock }: QueryValues,
+  accounts: readonly string[],
+  more: TradeRow = {},
+): Promise<readonly TradeRow[]> {
+  const day = intraday ? 0 : Number(date);
+  const [rows = []] = await host.askTables(funcid, {
+    ...{ instrsource: instrSource.ob, instrtype: view, querytype: 1, accounts: accounts.join() },
+    conditions: {
+      ...{ begin_date: day, end_date: day, stkcode: input_stock ? input_stock.stkcode : '', markets: market.join() },
+      ...{ schemeid: -1, stat: -1, current_page: 0, page_size: 0, ...more },
+    },
+  });
+  return rows;
+}
+
+/** What was held, bought or sold today: the rest is of days before. */
+const moved = [F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY];
+
+export const isOfToday = (row: TradeRow, isOfSchemes: boolean): boolean =>
+  [...moved, ...(isOfSchemes ? [F.FN_TARGETQTY] : [])].some((field) => numberOf(row[field]));
+
+/** With the names that lists of holdings have for it. A holding is known by its account and all that tells it from others there. */
+export function heldRow(row: TradeRow, isOfSchemes = false): TradeRow {
+  const amount = (field: string) => numberOf(row[field]) || 0;
+  const held = {
+    ...row,
+    ...{ [F.FN_FUNDID]: amount('fundid'), [F.FN_PROJECTID]: amount('projectid') },
+    ...{ [F.FN_STKHOLDQTY]: amount('holdqty'), [F.FN_T0STKAVL]: amount('calcavlqty') },
+    ...{ [F.FN_TARGETQTY]: amount('targetqty'), [F.FN_COSTPRICE]: amount('costprice') },
+    ...{ [F.FN_COST_S]: amount('cost'), [F.FN_STKMKTVALUE_S]: amount('mktvalue'), [F.FN_FTMARGIN]: row['ft_margin'] },
+    [F.FN_STKID]: buildStkid(textOf(row['market']), textOf(row['stkcode'])),
+  };
+  return { ...held, [F.FN_KID]: `${getCombStkKeyID(held, !isOfSchemes)}_${textOf(row[F.FN_SECUID])}` };
+}
+
+/** As it is called now, or was then. */
+export const securityName = (host: HoldingHost) => (row: TradeRow) => {
+  const stkcode = textOf(row[F.FN_STKCODE]);
+  return host.stockName(textOf(row[F.FN_MARKET]), stkcode) || textOf(row[F.FN_STKNAME]) || stkcode;
+};
+
+/** Of a part of an account that stands for itself. */
+export const schemeName = (row: TradeRow) => (numberOf(row[F.FN_SCHEMEID]) > 0 ? row[F.FN_SCHEMENAME] : '无组合');
+
+/** What the members of a group have in common. */
+export function sharedValues(
+  members: readonly TradeRow[],
+  values: Readonly<Record<string, (row: TradeRow) => unknown>>,
+) {
+  const [first = {}] = members;
+  return Object.fromEntries(
+    Object.entries(values).map(([field, value]) => {
+      const shared = value(first);
+      return [field, members.every((row) => value(row) === shared) ? shared : ''];
+    }),
+  );
+}
