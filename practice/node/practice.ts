@@ -70,8 +70,8 @@ export interface Practice extends PracticeAddresses {
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
-  /** What accounts were delivered, today and in the year before. */
-  past: Pick<Past, 'deliveries'>;
+  /** What accounts were delivered, today and in the year before, and what they had by then. */
+  past: Pick<Past, 'deliveries' | 'holdings'>;
   /** What products are worth, and were worth. */
   overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
   /** Who handles instructions: which way each product's take. */

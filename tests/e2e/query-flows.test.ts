@@ -254,3 +254,32 @@ it('applies for statements once their customers have signed, and saves each file
   expect(name).toMatch(/^20502-.*\.pdf$/);
   expect(readFileSync(join(folder, name), 'latin1')).toMatch(/^%PDF.*%%EOF\n$/s);
 });
+
+it('tells what accounts held on a day, in each tab what was asked last', async () => {
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.DATAQUERY_STKHOLD_STOCK))",
+  );
+  const asked = main.locator('form[name^="query.hold.stock"]:visible');
+  const open = (name: string) =>
+    main.getByRole('radiogroup', { name: '现货持仓' }).getByText(name, { exact: true }).click();
+  const shares = (projectid: number, isOfSchemes = false) =>
+    practice.past.holdings(projectid, Number(day)).filter(({ holding }) => Boolean(holding.schemeid) === isOfSchemes)
+      .length;
+  await asked.getByLabel('账户', { exact: true }).fill('8810010001');
+  await press(main, 'Enter', 'Escape');
+  const day = (await asked.getByLabel('查询日期').inputValue()).replaceAll('-', '');
+  await asked.getByRole('button', { name: '查询' }).click();
+  await until('all that it had', async () => (await summary()).includes(`共 ${shares(1001)} 条`));
+  await open('组合仓');
+  await until('what schemes had', async () => (await summary()).includes(`共 ${shares(1001, true)} 条`));
+  await open('空头仓');
+  await main.getByText('仅信用账户存在现货空头仓信息').first().waitFor();
+  await asked.getByLabel('账户选择方式').click();
+  await main.getByRole('option', { name: '客户编号' }).click();
+  await asked.getByLabel('账户', { exact: true }).fill('20502');
+  await press(main, 'Enter', 'Escape', 'Enter');
+  await until('what its customer has sold short', async () => /共 [1-9]\d* 条/.test(await summary()));
+  // 1003 and 1004 are his
+  await open('总仓');
+  await until('all of both accounts', async () => (await summary()).includes(`共 ${shares(1003)} 条`));
+});

@@ -154,7 +154,7 @@ class PagedRows<Next> implements OpenSource {
     if (isAnother) {
       // what is there answers something else
       this.shown = undefined;
-      this.target.rows.replace([]);
+      this.target.rows.replaceAll([]);
     }
     this.reload();
   }
@@ -202,7 +202,8 @@ class PagedRows<Next> implements OpenSource {
         const page = await ask(undefined);
         return () => {
           this.notes.clear();
-          this.target.rows.replace(keyed(page.rows, 0), this.target.accepts);
+          // at once: until the grid has heard of them, there seem to be none
+          this.target.rows.replaceAll(keyed(page.rows, 0).filter(this.target.accepts));
           this.take(ask, page, { at: this.clock.now(), count: 0 });
           this.isWhole = page.next === undefined && !page.note;
         };

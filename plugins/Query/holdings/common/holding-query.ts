@@ -65,7 +65,11 @@ export function holdingQuery(
   return askedQuery<never>(host, {
     fields: ['funds', 'date', 'intraday', ...fields],
     rules: holdQueryValidation,
-    question: (values) => () => ask(values, accountsOf(values.funds, 'projectid', host.assets())),
+    question: (values) => async () => {
+      const accounts = accountsOf(values.funds, 'projectid', host.assets());
+      // the firm takes nobody for everybody, and accounts can go while their list stays
+      return accounts.length ? ask(values, accounts) : { rows: [] };
+    },
   });
 }
 
