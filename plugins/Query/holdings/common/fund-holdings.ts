@@ -140,7 +140,7 @@ async function productsOf(host: HoldingHost, rows: readonly TradeRow[]) {
   // these go into a condition as they are: what is no code stays out of it
   const codes = [...new Set(rows.map((row) => textOf(row[F.FN_STKCODE])))].filter((code) => /^\w+$/.test(code));
   if (!codes.length) return { products: new Map<string, TradeRow>(), note: undefined };
-  const { errcode, errmsg, data } = await host.ask(PB_LBM.QUERY_FUND_PRODUCTS, {
+  const asked = {
     ...{ busitype: 1, sub_busitype: 14, rset_level: 2 },
     field_list: {
       keys: condition,
@@ -151,11 +151,17 @@ async function productsOf(host: HoldingHost, rows: readonly TradeRow[]) {
       ],
     },
     fuzzy_field_list: { keys: condition, rows: [] },
-  });
+  };
+  let data: readonly TradeRow[] = [];
+  let note: string | undefined;
+  try {
+    [data = []] = await host.askTables(PB_LBM.QUERY_FUND_PRODUCTS, asked);
+  } catch (error) {
+    note = `产品信息查询失败，涨跌幅和净值区间可能缺失：${error instanceof Error ? error.message : error}`;
+  }
   const products = data.map((row): [string, TradeRow] => [
     textOf(row['secucode']),
     Object.fromEntries(told.filter((field) => row[field] !== undefined).map((field) => [field, row[field]])),
   ]);
-  const note = errcode ? `产品信息查询失败，涨跌幅和净值区间可能缺失：${errmsg || `错误码${errcode}`}` : undefined;
   return { products: new Map(products), note };
 }

@@ -1,5 +1,4 @@
 import {
-  type Ask,
   accountsOf,
   buildStkid,
   Dict,
@@ -23,7 +22,6 @@ import type { PagesHost } from '../../common/query-pages';
 // What accounts hold on a day. The firm tells it all at once.
 
 export interface HoldingHost extends RowHost, QueryFormHost, PagesHost {
-  readonly ask: Ask;
   /** What a security is called now. */
   stockName(market: string, stkcode: string): string;
   option(market: string, stkcode: string): NamedOption | undefined;

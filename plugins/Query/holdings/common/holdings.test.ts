@@ -30,11 +30,7 @@ function firm(rows: readonly TradeRow[], answer: TradeRow = {}) {
     hint: (text) => void hints.push(text),
     async askTables(funcid, params) {
       asked.push({ funcid, ...params });
-      return [rows];
-    },
-    async ask(funcid, params) {
-      asked.push({ funcid, ...params });
-      return { errcode: 0, errmsg: '', data: [answer], more: [] };
+      return funcid === PB_LBM.QUERY_FUND_PRODUCTS ? [[answer]] : [rows];
     },
     async askSystem({ body = {} }: QueryConnectorRequest) {
       asked.push(body);
