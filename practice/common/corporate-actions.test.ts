@@ -56,6 +56,6 @@ test('the calendar has the issues of the day at their prices', () => {
   const issues = told('newStock', '20261231');
   expect(issues).toHaveLength(4);
   for (const { lowerprice } of issues) {
-    expect(titles).toContainEqual(expect.stringMatching(`新股申购，发行价 ${lowerprice} 元$`));
+    expect(titles).toContainEqual(expect.stringMatching(`^新股申购：.* ${lowerprice} 元`));
   }
 });

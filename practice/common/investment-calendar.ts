@@ -19,7 +19,7 @@ const leads: Readonly<Record<string, number>> = {
 /** What everybody is told of an issuer's doings. */
 const marketEvents: Partial<Record<ActionKind, (row: TradeRow) => TradeRow>> = {
   newStock: ({ stkname, lowerprice }) => ({
-    ...{ subeventtype: '1101', title: `${plain(stkname)}新股申购，发行价 ${textOf(lowerprice)} 元`, mustdo: '1' },
+    ...{ subeventtype: '1101', title: `新股申购：${plain(stkname)} ${textOf(lowerprice)} 元`, mustdo: '1' },
   }),
   newBond: ({ stkname, applyqtymax }) => ({
     ...{ subeventtype: '2101', title: `${textOf(stkname)}申购，上限 ${textOf(applyqtymax)} 张` },
@@ -65,7 +65,8 @@ export class InvestmentCalendar implements Disposable {
     for (let month = shiftMonth(from.slice(0, 6), -1); month <= to.slice(0, 6); month = shiftMonth(month, 1)) {
       months.push(month);
     }
-    return [...months.flatMap((month) => this.eventsOf(month)), ...mine].filter(
+    // what users write themselves must not drown in what everybody is told
+    return [...mine, ...months.flatMap((month) => this.eventsOf(month))].filter(
       (event) => textOf(event['begindate']) <= to && textOf(event['enddate']) >= from,
     );
   }
@@ -172,7 +173,7 @@ export class InvestmentCalendar implements Disposable {
         .map(({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) })),
     );
     const { day, ...fund } = fundDividend;
-    const events = [...told, { begindate: month + day, enddate: month + day, ...fund }]
+    const events = [...together(told), { begindate: month + day, enddate: month + day, ...fund }]
       .filter(({ begindate }) => textOf(begindate).startsWith(month))
       .map((event, index) => ({
         ...{ eventid: Number(`${month}${index + 1}`), begintime: '00:00:00', endtime: '23:59:59', allday: '1' },
@@ -182,4 +183,17 @@ export class InvestmentCalendar implements Disposable {
     this.months.set(key, events);
     return events;
   }
+}
+
+/** All shares that are issued on a day are one event: users' own ones have to stand beside it. */
+function together(events: readonly TradeRow[]): TradeRow[] {
+  const joined = new Map<string, TradeRow>();
+  events.forEach((event, index) => {
+    const { subeventtype, begindate, title } = event;
+    const key = subeventtype === '1101' ? textOf(begindate) : `${index}`;
+    const known = joined.get(key);
+    if (known) known['title'] = `${textOf(known['title'])}、${textOf(title).replace(/^.*：/, '')}`;
+    else joined.set(key, { ...event });
+  });
+  return [...joined.values()];
 }
