@@ -4,7 +4,7 @@ import { type AddressInfo, createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
-import { practiceAddresses, practiceSites } from '../../practice/common/addresses';
+import { PRACTICE_SIGNING_KEY, practiceAddresses, practiceSites } from '../../practice/common/addresses';
 
 /** Each of these says where the firm is. */
 const stations = [
@@ -44,6 +44,7 @@ export async function startPracticeFirm({ program, folder, env }: PracticeFirmHo
   env['NOVRA_PRACTICE'] = JSON.stringify(addresses);
   // its data of the second level comes by an add-on, as elsewhere
   env['NOVRA_AMA_FEED'] ??= join(dirname(program), 'ama-feed.js');
+  env['SIGNING_KEY'] ??= PRACTICE_SIGNING_KEY;
   processLog.info('[practice] 未配置交易站点，使用仿真环境', addresses);
   const forget = () => delete env['NOVRA_PRACTICE'];
   child.once('error', (error) => processLog.error('[practice] the practice servers did not start', error));

@@ -33,3 +33,6 @@ export function practiceAddresses([content, ...ports]: readonly number[]): Pract
 function entryOf(NAME: string, PORT: number): TradeSite {
   return { NAME, HOST: 'ws://127.0.0.1', PORT, LOGIN_URL: `http://127.0.0.1:${PORT}` };
 }
+
+/** What terminals sign with when they ask the practice firm's file service. */
+export const PRACTICE_SIGNING_KEY = 'practicefirmkey1';

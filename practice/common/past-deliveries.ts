@@ -40,6 +40,8 @@ export const deliveryKinds = {
 } as const;
 
 /** What flows say by code. */
+const kindNames = Object.fromEntries(Object.values(deliveryKinds).map(({ flag, name }) => [flag, name]));
+
 export const flowDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   203000: Dict.exchange_type,
   203001: { 1: '买入', 2: '卖出' },
@@ -48,7 +50,8 @@ export const flowDictionaries: Readonly<Record<string, Readonly<Record<string, s
   203023: { O: '开仓', C: '平仓' },
   203024: { 0: '非备兑', 1: '备兑' },
   203025: Dict.money_type,
-  203027: Object.fromEntries(Object.values(deliveryKinds).map(({ flag, name }) => [flag, name])),
+  203027: kindNames,
+  203900: kindNames,
   // of bonds that are settled one by one, in Shenzhen and in Shanghai
   920093: { 1: '现券交易' },
   97003: { HKD: '港币' },

@@ -243,7 +243,15 @@ const menus: Tree = [
           [M.RTGS_DAILY_FLOW, 'RTGS清算流水'],
         ],
       ],
-      [M.STATEMENT_MANAGEMENT, '报表管理', [[M.STATEMENT_MANAGEMENT_STATEMENT, '对账单']]],
+      [
+        M.STATEMENT_MANAGEMENT,
+        '报表管理',
+        [
+          [M.STATEMENT_MANAGEMENT_ORDER, '委托确认单'],
+          [M.STATEMENT_MANAGEMENT_MATCH, '成交确认单'],
+          [M.STATEMENT_MANAGEMENT_STATEMENT, '对账单'],
+        ],
+      ],
       [
         M.DATAQUERY_DETAILSTATISTIC,
         '统计查询',

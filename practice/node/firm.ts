@@ -32,6 +32,7 @@ import { TimerStrategies } from '../common/timer-strategies';
 import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings, savedSplits } from './client-settings';
+import { CONFIRMATIONS, serveConfirmations } from './confirmation-service';
 import type { ContentServer } from './content-server';
 import { DOWNLOAD, ExportTasks } from './export-tasks';
 import { publishBanners } from './home-pictures';
@@ -109,6 +110,8 @@ export async function createFirm({
   );
   content.answer(STRATEGY_FILES, (request, response) => serveStrategyFiles(strategies, request, response));
   const exportTasks = new ExportTasks(clock, logins, pushes, () => exchange);
+  const confirmed = { clock, past, exchange };
+  content.answer(CONFIRMATIONS, (request, response) => serveConfirmations(confirmed, request, response));
   content.answer(DOWNLOAD, (request, response) => exportTasks.serve(request, response));
   const baskets = new BasketTemplates(securities);
   const conditions = new ConditionOrders({

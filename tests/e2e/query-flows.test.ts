@@ -88,7 +88,7 @@ it('exports all pages as the firm has them, and nothing when the firm stops half
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, after: 1, text: '柜台忙' });
   await tell();
   await main.getByText('查询到第300条后中断：柜台忙').first().waitFor();
-  expect(readdirSync(folder)).toEqual([]);
+  await expect.poll(() => readdirSync(folder)).toEqual([]);
   await main.keyboard.press('Escape');
   await tell();
   await main.getByRole('dialog').getByText('文件导出成功').waitFor();
@@ -282,4 +282,35 @@ it('tells what accounts held on a day, in each tab what was asked last', async (
   // 1003 and 1004 are his
   await open('总仓');
   await until('all of both accounts', async () => (await summary()).includes(`共 ${shares(1003)} 条`));
+});
+
+it('fetches confirmations one after the other, each under a name of its own, and keeps them', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'confirmations-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host, PB_MENU }) => {
+      host.prefs.savePref('QueryPanelConfirmExportConfig', 'filePath', '${folder}');
+      return host.router.navigateTo(PB_MENU.STATEMENT_MANAGEMENT_ORDER);
+    })`,
+  );
+  const asked = main.locator('form[name="TradeConfirmation_OrderFundGrid_name"]');
+  await asked.getByLabel('账户', { exact: true }).fill('8810110001');
+  await press(main, 'Enter', 'Escape');
+  const { past } = practice;
+  const [latest] = past.deliveries([1011], 20260101, 20991231).filter(({ security }) => security.market === 'W');
+  const day = String(latest!.day).replace(/(....)(..)(..)/, '$1-$2-$3');
+  await asked.locator('.tm-range input').first().fill(day);
+  await asked.getByRole('button', { name: '查询' }).click();
+  const rows = main.locator('[data-menu="99041410"] .GridRow');
+  await rows.first().waitFor();
+  await rows.first().getByRole('button', { name: '下载' }).click();
+  await main.getByText('已保存 1 个文件').waitFor();
+  await press(main, 'Escape');
+  const count = await rows.count();
+  await main.locator('[data-menu="99041410"]').getByLabel('全选').click();
+  await main.locator('[data-action=downloadConfirmations]:visible').click();
+  await main.getByText(`已保存 ${count} 个文件`).waitFor();
+  await press(main, 'Escape');
+  expect(readdirSync(folder)).toHaveLength(count + 1);
+  expect(readdirSync(folder)[0]).toMatch(/^\d{6}_.+_基金(申购|赎回)委托确认单_\d{14}(_\d)?\.pdf$/);
 });

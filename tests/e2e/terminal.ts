@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { PRACTICE_SIGNING_KEY } from '../../practice/common/addresses';
 import { control } from './control';
 
 export const root = join(import.meta.dirname, '../..');
@@ -43,6 +44,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
       ...process.env,
       ...{ NOVRA_USER_DATA: userData, NOVRA_HEADLESS: '1', NOVRA_DEBUG_PORT: '0' },
       NOVRA_AMA_FEED: join(root, 'dist/node/ama-feed.js'),
+      SIGNING_KEY: PRACTICE_SIGNING_KEY,
       ...(program && { NOVRA_CHROMIUM: program }),
       ...options.env,
     },

@@ -58,10 +58,11 @@ export function writeWholeFile(path: string, content: string | Uint8Array, mode?
 }
 
 /**
- * Writes a file that takes nobody's place: where there is one of its name, it gets a number. Answers its path. Nothing comes
- * between the look for a free name and its use, so that files which are written at once don't take each other's.
+ * Writes a file that takes nobody's place: where there is one of its name, it gets a number, which stands for the "#" in
+ * `numbered`. Answers its path. Nothing comes between the look for a free name and its use, so that files which are written at
+ * once don't take each other's.
  */
-export function writeNewFile(folder: string, name: string, content: Uint8Array): string {
+export function writeNewFile(folder: string, name: string, content: Uint8Array, numbered = '(#)'): string {
   const { name: stem, ext } = parse(name);
   // the file's own name may be as long as the disk allows
   const written = temporaryName(join(folder, 'new'));
@@ -69,7 +70,7 @@ export function writeNewFile(folder: string, name: string, content: Uint8Array):
   try {
     writeFileSync(written, content, { flush: true });
     for (let count = 0; ; count++) {
-      const path = join(folder, count ? `${stem}(${count})${ext}` : name);
+      const path = join(folder, count ? `${stem}${numbered.replace('#', String(count))}${ext}` : name);
       if (existsSync(path)) continue;
       renameSync(written, path);
       return path;

@@ -1,3 +1,4 @@
+import { fetchSigned } from '../../backend/node/file-service';
 import { getMd5ByPlainObject, md5 } from './digest';
 import { writeNewFile, writeWholeFile } from './files';
 import { HttpClient } from './http-client';
@@ -28,9 +29,9 @@ const helpers = {
   md5OfBytes: (base64: string) => md5(Buffer.from(base64, 'base64')),
   writeFile: (path: string, content: string, isBase64?: boolean) =>
     writeWholeFile(path, isBase64 ? Buffer.from(content, 'base64') : content),
-  writeNewFile(folder: string, name: string, base64: string): string {
+  writeNewFile(folder: string, name: string, base64: string, numbered?: string): string {
     try {
-      return writeNewFile(folder, name, Buffer.from(base64, 'base64'));
+      return writeNewFile(folder, name, Buffer.from(base64, 'base64'), numbered);
     } catch (error) {
       throw new Error(writeFault(error));
     }
@@ -43,6 +44,7 @@ const helpers = {
   unzip,
   packFiles,
   downloadArchive,
+  fetchSigned,
   mkdirp,
   rmrfAsync,
   getNetworkInfoByExec,

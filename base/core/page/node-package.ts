@@ -45,7 +45,13 @@ export function writeFile(path: string, content: string | Uint8Array): Promise<v
 }
 
 /** Writes it whole, beside what is there: a name that is taken gets a number. Answers its path; rejects with what the user can do. */
-export const writeNewFile = helper<string, [folder: string, name: string, base64: string]>('writeNewFile');
+export const writeNewFile = helper<string, [folder: string, name: string, base64: string, numbered?: string]>(
+  'writeNewFile',
+);
+/** Asks the firm's file service, which knows by the signature who asks. Answers the file in base64; rejects with what it says. */
+export const fetchSigned = helper<string, [address: string, asked: object, orgid: string, serverTime: number]>(
+  'fetchSigned',
+);
 
 export interface FileKind {
   name: string;

@@ -25,6 +25,8 @@ export interface QueryValues {
   market: readonly string[];
   /** Whether it is about what accounts hold. It is where users can't choose that. */
   related?: boolean;
+  /** Settings of how dividends are paid are left out. */
+  has_dividend_way?: boolean;
   /** Types or states of what is looked for, as the screen calls them. None is all. */
   kinds: readonly string[];
 }
@@ -68,6 +70,7 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: Q
     },
     market: { name: 'market', label: '交易市场', kind: 'choices', value: [], props: { placeholder: '全部市场' } },
     related: { name: 'related', label: '关联账户', kind: 'check', value: false },
+    has_dividend_way: { name: 'has_dividend_way', label: '不看分红方式设置', kind: 'check', value: true },
     kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
   };
 }

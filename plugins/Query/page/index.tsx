@@ -43,6 +43,8 @@ const menuPages: MenuPageTable = {
   [PB_MENU.OUT_DELVERY_FLOW]: () => import('../flows/page/fund-deliveries-page'),
   [PB_MENU.RTGS_DAILY_FLOW]: () => import('../flows/page/settlements-page'),
   [PB_MENU.RECEIPT_SENDING_SETTING_WEB]: () => import('../receipts/page/receipt-tasks-page'),
+  [PB_MENU.STATEMENT_MANAGEMENT_ORDER]: () => import('../confirmations/page/order-confirmations-page'),
+  [PB_MENU.STATEMENT_MANAGEMENT_MATCH]: () => import('../confirmations/page/match-confirmations-page'),
   [PB_MENU.STATEMENT_MANAGEMENT_STATEMENT]: () => import('../statements/page/statements-page'),
   [PB_MENU.INVESTMENT_CALENDAR]: () => import('../calendar/page/calendar-page'),
 };

@@ -6,6 +6,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { cardOf, clientOf, fundAccountOf } from '../../common/base-info/accounts';
 import { pastIssues } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
+import { confirmationPath } from '../../common/confirmations';
 import type { MoneyMove } from '../../common/exchange/money-desk';
 import { allotmentRows } from '../../common/exchange/subscriptions';
 import { type Delivery, type DeliveryKind, deliveryKinds } from '../../common/past-deliveries';
@@ -118,6 +119,7 @@ const deliveries: Flows = (asked, firm) =>
         ...{ business_balance: amount, clear_balance: balance, total_fare: fee, fare1: cents(duty) },
         ...{ clear_fare0: cents(mul(rest, 0.8)), fare2: cents(mul(rest, 0.1)), exchange_fare: cents(mul(rest, 0.1)) },
         ...{ report_time: one.time, entrust_no: `${one.day}${place}`, business_no: String(place) },
+        file_path: confirmationPath(one),
       };
     },
   );

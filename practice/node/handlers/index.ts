@@ -6,6 +6,7 @@ import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { conditionHandlers } from './conditions';
+import { confirmationHandlers } from './confirmations';
 import { counterHandlers } from './counters';
 import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
@@ -48,6 +49,7 @@ export const handlers: Handlers = {
   ...extensionHandlers,
   ...exportHandlers,
   ...flowHandlers,
+  ...confirmationHandlers,
   ...timerStrategyHandlers,
   ...strategyHandlers,
   ...receiptHandlers,

@@ -111,7 +111,7 @@ export function statementAccounts(
       `text-left ${field === PDF_STATE || field === EXCEL_STATE ? (stateClasses[textOf(row[field])] ?? 'gray') : 'white'}`,
     filters: [],
     sort: [],
-    empty: '没有可对账的账户',
+    ...{ title: '对账单', empty: '没有可对账的账户' },
     actions,
   };
 }

@@ -1,6 +1,7 @@
 import { askToSign, requestSign, signingFault } from '@ob/renderer';
 import { PBDicts as F, oper_type, type TradeRow, textOf } from '@ob/trade';
 import { extendConfig, GlobalLoader, Popup, PopupRows, toast } from '@ob/ui';
+import { showFileRun } from '../../page/file-run-popup';
 import { downloadsOf } from '../common/statement-download';
 import {
   actionNames,
@@ -11,8 +12,7 @@ import {
   type StatementNotice,
   type StatementTask,
 } from '../common/statement-files';
-import { showDownload } from './download-popup';
-import { desk, signerOf, statementFolder } from './statement-host';
+import { desk, signerOf, statementSource } from './statement-host';
 import './statements.css';
 
 /** Gets the files of these accounts. What isn't made yet is applied for, and the user hears of it. */
@@ -21,7 +21,12 @@ export async function onStatementAction(rows: readonly TradeRow[], action: State
   GlobalLoader.show({ tip: '正在查询对账单...' });
   const tasks = await desk.prepare(rows, action).finally(() => GlobalLoader.hide());
   const notice = checkStatementsGenerated(tasks, action);
-  const goOn = () => showDownload(downloadsOf(tasks, statementFolder()), action);
+  const goOn = () =>
+    showFileRun({
+      title: `${actionNames[action]}对账单`,
+      tasks: downloadsOf(tasks),
+      source: statementSource(),
+    });
   if (notice) showNotice(notice, { tasks, action, goOn });
   else goOn();
 }

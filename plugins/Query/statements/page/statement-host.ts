@@ -1,10 +1,12 @@
 import { writeNewFile } from '@ob/node';
-import { exportFolder, firmToday, host, requestSign } from '@ob/renderer';
+import { firmToday, host, requestSign } from '@ob/renderer';
 import { oper_type, PB_LBM, shiftDay, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
+import type { FileSource } from '../../common/file-run';
 import { dataOf } from '../../common/query-connector';
+import { folderOf } from '../../page/folder-tool';
 import { askQuerySystem } from '../../page/query-host';
 import { StatementDesk } from '../common/statement-desk';
-import type { DownloadHost } from '../common/statement-download';
+import { type DownloadTask, fileIn } from '../common/statement-download';
 import type { StatementFile, StatementTask } from '../common/statement-files';
 import { lastDayOf } from '../common/statement-period';
 
@@ -14,12 +16,9 @@ const FILES = 'files';
 /** Days. Older statements can't be asked for. */
 const KEPT = 400;
 const DOWNLOAD_LIMIT = 120_000;
-const FOLDER = 'StatementDownloadConfig';
+export const STATEMENT_FOLDER = 'StatementDownloadConfig';
 
 const kept = () => host.configs.getInstance('AccountStatements', true);
-
-export const statementFolder = (): string => textOf(host.prefs.getPref(FOLDER)['filePath']) || exportFolder();
-export const setStatementFolder = (folder: string): void => host.prefs.savePref(FOLDER, 'filePath', folder);
 
 /** Asks the system that has the statements. */
 export const askStatements = async (interface_id: number, body: TradeRow, isQuery = true): Promise<unknown> =>
@@ -52,12 +51,13 @@ export const desk = new StatementDesk({
   },
 });
 
-export const downloadHost: DownloadHost = {
-  async fetchFile({ applyId, fileName }) {
+export const statementSource = (): FileSource<DownloadTask> => ({
+  async fetchFile(task) {
     const interface_id = PB_LBM.STATEMENT_ACCOUNT_ASSET_DOWNLOAD_FILE;
-    const urlParams = { applyId, zipFileName: fileName };
+    const urlParams = { applyId: task.id, zipFileName: task.name };
     const request = { system_id: PB_LBM.VELTA_QRY, interface_id, urlParams, timeout: DOWNLOAD_LIMIT };
-    return dataOf(await askQuerySystem({ ...request, method: 'GET' }));
+    return fileIn(dataOf(await askQuerySystem({ ...request, method: 'GET' })), task);
   },
-  save: writeNewFile,
-};
+  save: ({ name, base64 }) => writeNewFile(folderOf(STATEMENT_FOLDER), name, base64),
+  atOnce: 5,
+});

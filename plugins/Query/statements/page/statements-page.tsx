@@ -1,12 +1,13 @@
 import type { MenuPageProps } from '@ob/renderer';
 import type { ListAction, ListPage } from '@ob/trade';
-import { FolderSelect, ListPanel } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { ListPanel } from '@ob/ui';
+import { useEffect } from 'react';
+import { FolderTool } from '../../page/folder-tool';
 import { queryHost, queryPage } from '../../page/query-host';
 import { statementAccounts } from '../common/statement-accounts';
 import { actionNames, type StatementAction } from '../common/statement-files';
 import { onStatementAction } from './statement-actions';
-import { askStatements, desk, setStatementFolder, statementFolder } from './statement-host';
+import { askStatements, desk, STATEMENT_FOLDER } from './statement-host';
 import './statements.css';
 
 /** Milliseconds between two looks at files that are being made. */
@@ -29,22 +30,6 @@ const statements = (): ListPage =>
     ]),
   );
 
-function FolderTool() {
-  const [folder, setFolder] = useState(statementFolder);
-  return (
-    <label className="statement-folder">
-      保存到
-      <FolderSelect
-        value={folder}
-        onChange={(path) => {
-          setStatementFolder(path);
-          setFolder(path);
-        }}
-      />
-    </label>
-  );
-}
-
 /** Statements of accounts for a day or a month, as files. */
 export default function StatementsPage({ isShown }: MenuPageProps) {
   const page = statements();
@@ -59,5 +44,5 @@ export default function StatementsPage({ isShown }: MenuPageProps) {
       clearInterval(looking);
     };
   }, [isShown, page]);
-  return <ListPanel page={page} tools={<FolderTool />} />;
+  return <ListPanel page={page} tools={<FolderTool group={STATEMENT_FOLDER} />} />;
 }

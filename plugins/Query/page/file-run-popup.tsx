@@ -1,26 +1,30 @@
-import { processLog } from '@ob/trade';
+import { processLog, systemClock } from '@ob/trade';
 import { openFiles, openFolderOf, Popup, Progress } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { type DownloadOutcome, type DownloadTask, downloadStatementFiles } from '../common/statement-download';
-import { actionNames, type StatementAction } from '../common/statement-files';
-import { downloadHost } from './statement-host';
+import { type FileOutcome, type FileSource, type FileTask, fetchFiles } from '../common/file-run';
+import './file-run-popup.css';
 
-type Outcomes = ReadonlyMap<string, DownloadOutcome>;
+type Outcomes = ReadonlyMap<string, FileOutcome>;
+
+export interface FileRunProps<T extends FileTask> {
+  title: string;
+  tasks: readonly T[];
+  source: FileSource<T>;
+}
 
 /** Fetches the files before the user's eyes. In the end he knows of each whether it is there, and where. */
-export function showDownload(tasks: readonly DownloadTask[], action: StatementAction): void {
+export function showFileRun<T extends FileTask>({ title, tasks, source }: FileRunProps<T>): void {
   const stopping = new AbortController();
-  const name = actionNames[action];
   let saved: readonly string[] = [];
   let isOver = false;
   const popup = Popup.show({
-    ...{ title: `${name}对账单`, modal: true, style: { width: 720 }, buttons: ['取消'], disableEnter: true },
+    ...{ title, modal: true, style: { width: 720 }, buttons: ['取消'], disableEnter: true },
     content: (
-      <DownloadList
-        {...{ tasks, name, signal: stopping.signal }}
+      <FileRun
+        {...{ tasks, source, signal: stopping.signal }}
         onEnd={(outcomes) => {
           isOver = true;
-          saved = tasks.flatMap(({ applyId }) => outcomes.get(applyId)?.path ?? []);
+          saved = tasks.flatMap(({ id }) => outcomes.get(id)?.path ?? []);
           popup.setButton(saved.length ? ['打开所在目录', '打开文件', '关闭'] : ['关闭']);
         }}
       />
@@ -40,34 +44,32 @@ export function showDownload(tasks: readonly DownloadTask[], action: StatementAc
   });
 }
 
-interface Props {
-  tasks: readonly DownloadTask[];
-  name: string;
+interface Props<T extends FileTask> extends Omit<FileRunProps<T>, 'title'> {
   signal: AbortSignal;
   onEnd(outcomes: Outcomes): void;
 }
 
-function DownloadList({ tasks, name, signal, onEnd }: Props) {
+function FileRun<T extends FileTask>({ tasks, source, signal, onEnd }: Props<T>) {
   const [outcomes, setOutcomes] = useState<Outcomes>(new Map());
   const [isOver, setOver] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once
   useEffect(() => {
     let known: Outcomes = new Map();
-    const tell = (outcome: DownloadOutcome) => {
-      known = new Map([...known, [outcome.applyId, outcome]]);
+    const tell = (outcome: FileOutcome) => {
+      if (outcome.error) processLog.warn('[FileRun] not saved:', outcome.id, outcome.error);
+      known = new Map([...known, [outcome.id, outcome]]);
       setOutcomes(known);
     };
-    void downloadStatementFiles(tasks, downloadHost, { tell, signal }).then(({ failDetails }) => {
-      if (failDetails.length) processLog.warn('[statements] not saved:', failDetails);
+    void fetchFiles(tasks, source, { tell, signal, clock: systemClock }).then(() => {
       setOver(true);
       onEnd(known);
     });
   }, []);
-  const count = (state: DownloadOutcome['state']) =>
+  const count = (state: FileOutcome['state']) =>
     [...outcomes.values()].filter((outcome) => outcome.state === state).length;
   const [saved, failed, cancelled] = [count('saved'), count('failed'), count('cancelled')];
   return (
-    <div className="statement-download">
+    <div className="file-run">
       {isOver ? (
         <p role="status">
           已保存 {saved} 个文件
@@ -76,14 +78,14 @@ function DownloadList({ tasks, name, signal, onEnd }: Props) {
         </p>
       ) : (
         <p role="status">
-          正在{name}，已完成 {outcomes.size} / {tasks.length}
+          正在下载，已完成 {outcomes.size} / {tasks.length}
         </p>
       )}
-      <Progress label={`${name}进度`} value={outcomes.size / tasks.length} />
+      <Progress label="下载进度" value={outcomes.size / tasks.length} />
       <ul>
-        {tasks.map(({ applyId, fileName }) => (
-          <li key={applyId}>
-            <File fileName={fileName} outcome={outcomes.get(applyId)} />
+        {tasks.map(({ id, name }) => (
+          <li key={id}>
+            <File name={name} outcome={outcomes.get(id)} />
           </li>
         ))}
       </ul>
@@ -93,13 +95,12 @@ function DownloadList({ tasks, name, signal, onEnd }: Props) {
 
 const captions = { saved: '已保存', failed: '失败', cancelled: '已取消，未保存' } as const;
 
-function File({ fileName, outcome }: { fileName: string; outcome: DownloadOutcome | undefined }) {
+function File({ name, outcome }: { name: string; outcome: FileOutcome | undefined }) {
   const { state, path, error } = outcome ?? {};
-  const name = path?.split(/[\\/]/).at(-1) ?? fileName;
   return (
     <>
-      <span className="name" title={path ?? fileName}>
-        {name}
+      <span className="name" title={path ?? name}>
+        {path?.split(/[\\/]/).at(-1) ?? name}
       </span>
       <span className={state ?? 'waiting'}>
         {state ? captions[state] : '等待中'}
