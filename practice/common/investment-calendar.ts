@@ -29,7 +29,7 @@ const marketEvents: Partial<Record<ActionKind, (row: TradeRow) => TradeRow>> = {
     title: `${textOf(stkname)}${cashdividend ? `分红派息，每 10 股派 ${textOf(cashdividend)} 元` : `送股，每 10 股送 ${textOf(bonusshare)} 股`}`,
   }),
   allotment: ({ stkname, allotprice, paybegindate, payenddate }) => ({
-    ...{ subeventtype: '1201', begindate: paybegindate, enddate: payenddate, mustdo: '1' },
+    ...{ subeventtype: '1202', begindate: paybegindate, enddate: payenddate, mustdo: '1' },
     title: `${textOf(stkname)}配股缴款，配股价 ${textOf(allotprice)} 元，逾期视为放弃`,
   }),
 };

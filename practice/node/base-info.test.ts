@@ -79,7 +79,7 @@ test.each([
   [980100, {}, 882, { projectid: 1001, userid: 100001 }],
   [923054, {}, 60, { stock_code: '508000', exchange_type: '1' }],
   [60417, {}, 3, { projectid: 1010, stkcode: '600000' }],
-  [95021, {}, 6, { subeventtype: '1101' }],
+  [95021, {}, 7, { subeventtype: '1101' }],
 ] as const)('function %i with %o', async (funcid, params, count, first) => {
   const found = await rows(funcid, params);
   expect(found).toHaveLength(count);

@@ -61,7 +61,7 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: Q
   return {
     funds: { name: 'funds', label: '账户', kind: 'selection', value: noAccounts, hidden: isOfNobody },
     date: { name: 'date', label: '查询日期', kind: 'date', value: last, disabled: isOfToday },
-    dates: daysBetween(last, last),
+    dates: datesFrom(last, last),
     intraday: { name: 'intraday', label: '查询当日', kind: 'check', value: false },
     input_stock: {
       ...{ name: 'input_stock', label: '证券', kind: 'security', value: '', props: { placeholder: '全部证券' } },
@@ -84,7 +84,7 @@ export const splitDates = (host: QueryFormHost & { splitDate(): string }): Query
 });
 
 /** A range that begins with these days. */
-export const daysBetween = (begin: string, end: string) =>
+export const datesFrom = (begin: string, end: string) =>
   ({ name: 'dates', label: '日期', kind: 'dates', value: { begin, end }, disabled: isOfToday }) as const;
 
 /** The same for which none is no answer: it begins with all of them. */

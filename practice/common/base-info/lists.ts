@@ -50,7 +50,8 @@ export function secretaryRows(projects: readonly Project[]): TradeRow[] {
 
 const events = [
   ['1', '股票', '11', '新股', '1101', '新股申购', PB_MENU.IPO_INST],
-  ['1', '股票', '12', '权益', '1201', '分红派息', PB_MENU.INVESTMENT_CALENDAR],
+  ['1', '股票', '12', '权益', '1201', '分红派息', PB_MENU.PREFERRED_STOCK_DIVIDEND],
+  ['1', '股票', '12', '权益', '1202', '配股缴款', PB_MENU.DATAQUERY_SECURITYINFO_STOCKALLOTMENTPAYMENT],
   ['2', '债券', '21', '转债', '2101', '转债申购', PB_MENU.IPO_INST],
   ['3', '基金', '31', '基金', '4114', '基金分红', PB_MENU.INVESTMENT_CALENDAR],
   ['8', '非交易事件', '81', '节假日', '8101', '休市安排', PB_MENU.INVESTMENT_CALENDAR],

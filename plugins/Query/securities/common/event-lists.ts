@@ -14,7 +14,7 @@ import {
   type TradeRow,
 } from '@ob/trade';
 import { infoQueryRules } from '../../common/query-checks';
-import { askedQuery, choiceOf, daysBetween, type QueryValues } from '../../common/query-form';
+import { askedQuery, choiceOf, datesFrom, type QueryValues } from '../../common/query-form';
 import { type InfoConditions, queryList, type SecuritiesHost, wholeList } from './security-queries';
 
 // What happens to securities on their days: issues, allotments, dividends, options of bonds. Each list is a row of the table
@@ -224,7 +224,7 @@ export function eventList(host: SecuritiesHost, name: EventListName): ListDescri
     name: `query.security.${name}`,
     ...askedQuery(host, {
       fields: [
-        daysBetween(days[0]!, days[1]!),
+        datesFrom(days[0]!, days[1]!),
         ...(isAhead ? [] : (['intraday'] as const)),
         ...(accounts === 'choice' ? (['related'] as const) : []),
         ...(accounts ? (['funds'] as const) : []),
