@@ -191,7 +191,8 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
     cellClass(field, row) {
       if (field === 'risedownratio' || field === 'floatProfitDs')
         return holdCellClass(F.FN_RISEDOWNRATE, { [F.FN_RISEDOWNRATE]: row[field] });
-      return field === 'short_hold_ratio' || field === F.FN_COSTPRICE ? 'white data' : holdCellClass(field, row);
+      if (field === 'short_hold_ratio' || field === F.FN_COSTPRICE) return 'white data';
+      return holdCellClass(field, { ...row, [F.FN_COSTPRICE_S]: row[F.FN_COSTPRICE] });
     },
     filters: [],
     sort: [],
