@@ -26,6 +26,7 @@ import {
   heldRow,
   holdingQuery,
   securityName,
+  summed,
   unsorted,
 } from './holding-query';
 
@@ -117,16 +118,7 @@ export function fundHoldings(host: HoldingHost): ListDescription<SharedFilterKey
     },
     filters: [],
     sort: [],
-    sums: {
-      cost: (row) => row[F.FN_COST],
-      value: (row) => row[F.FN_STKMKTVALUE_S],
-      income: (row) => row[F.FN_TD_INCOME],
-    },
-    totals: [
-      { label: '成本', sum: 'cost', decimals: 2 },
-      { label: '市值', sum: 'value', decimals: 2 },
-      { label: '当日收益', sum: 'income', decimals: 2 },
-    ],
+    ...summed({}, { 成本: F.FN_COST, 市值: F.FN_STKMKTVALUE_S, 当日收益: F.FN_TD_INCOME }),
     ...{ empty: '没有基金理财持仓', exportName: '基金理财持仓总仓' },
   };
 }

@@ -14,18 +14,18 @@ import {
   PB_LBM,
   type SharedFilterKey,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import {
   askHoldings,
   dayColumn,
+  groupedBy,
   type HoldingHost,
   HoldingView,
   heldRow,
   holdingQuery,
   marketsField,
   schemeName,
-  sharedValues,
+  summed,
   unsorted,
 } from './holding-query';
 
@@ -42,32 +42,24 @@ const contract = [
 function futuresHoldings(host: HoldingHost, isOfSchemes: boolean) {
   const funcid = isOfSchemes ? PB_LBM.DATAQUERY_DETAILINFO_OBOP_QHCC_ZHC : PB_LBM.DATAQUERY_DETAILINFO_OBOP_QHCC_ZC;
   const view = isOfSchemes ? HoldingView.schemes : HoldingView.total;
+  const values = {
+    ...accountValues(host),
+    ...futuresHoldValues,
+    [F.FN_SCHEMENAME]: schemeName,
+    [F.FN_DAYRISE]: (row: TradeRow) => formatPercent(row[F.FN_DAYRISE], 2),
+    [F.FN_EX_MATCHPROFIT]: (row: TradeRow) => row[F.FN_FT_CLOSEPROFIT_D],
+    [F.FN_MARKET_S]: (row: TradeRow) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
+  };
   return {
-    ...holdingQuery(host, [marketsField(isFtMarket), 'input_stock'], async (values, accounts) => {
-      const rows = await askHoldings(host, funcid, view, values, accounts);
+    ...holdingQuery(host, [marketsField(isFtMarket), 'input_stock'], async (asked, accounts) => {
+      const rows = await askHoldings(host, funcid, view, asked, accounts);
       return { rows: rows.map((row) => heldRow(row, isOfSchemes)) };
     }),
-    values: {
-      ...accountValues(host),
-      ...futuresHoldValues,
-      [F.FN_SCHEMENAME]: schemeName,
-      [F.FN_DAYRISE]: (row: TradeRow) => formatPercent(row[F.FN_DAYRISE], 2),
-      [F.FN_EX_MATCHPROFIT]: (row: TradeRow) => row[F.FN_FT_CLOSEPROFIT_D],
-      [F.FN_MARKET_S]: (row: TradeRow) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
-    },
+    values,
     cellClass: futuresHoldClass,
     filters: [],
     sort: [],
-    sums: {
-      margin: (row) => row[F.FN_FTMARGIN],
-      profit: (row) => row[F.FN_FLOATPROFIT_D],
-      closed: (row) => row[F.FN_FT_CLOSEPROFIT_D],
-    },
-    totals: [
-      { label: '占用保证金', sum: 'margin', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
-      { label: '平仓盈亏', sum: 'closed', decimals: 2 },
-    ],
+    ...summed(values, { 占用保证金: F.FN_PREMARGIN, 浮动盈亏: F.FN_FLOATPROFIT_D, 平仓盈亏: F.FN_EX_MATCHPROFIT }),
   } satisfies Partial<ListDescription<SharedFilterKey>>;
 }
 
@@ -80,18 +72,10 @@ export const futuresTotal = (host: HoldingHost): ListDescription<SharedFilterKey
 
 const account = { title: F.FN_FUNDNAME_PROJECTNAME, width: 180 };
 
-export function futuresSchemes(host: HoldingHost): ListDescription<SharedFilterKey> {
-  const base = futuresHoldings(host, true);
-  const { [F.FN_FUNDNAME_PROJECTNAME]: name } = base.values;
-  return {
-    ...base,
-    name: 'query.hold.futures.schemes',
-    columns: unsorted(columnsOf([futuresHoldColumns, holdColumns], [F.FN_SCHEMENAME, dayColumn, account, ...contract])),
-    group: (row) => ({ group: true, id: textOf(row[F.FN_SCHEMEID]) }),
-    groupValues: (members, { margin, profit, closed }) => ({
-      ...sharedValues(members, { [F.FN_SCHEMENAME]: schemeName, [F.FN_FUNDNAME_PROJECTNAME]: name }),
-      ...{ [F.FN_PREMARGIN]: margin, [F.FN_FLOATPROFIT_D]: profit, [F.FN_EX_MATCHPROFIT]: closed },
-    }),
-    ...{ empty: '没有组合持仓', exportName: '期货持仓组合仓' },
-  };
-}
+export const futuresSchemes = (host: HoldingHost): ListDescription<SharedFilterKey> => ({
+  ...futuresHoldings(host, true),
+  ...groupedBy(F.FN_SCHEMEID),
+  name: 'query.hold.futures.schemes',
+  columns: unsorted(columnsOf([futuresHoldColumns, holdColumns], [F.FN_SCHEMENAME, dayColumn, account, ...contract])),
+  ...{ empty: '没有组合持仓', exportName: '期货持仓组合仓' },
+});

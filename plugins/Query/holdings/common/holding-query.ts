@@ -120,16 +120,28 @@ export const securityName = (host: HoldingHost) => (row: TradeRow) => {
 /** Of a part of an account that stands for itself. */
 export const schemeName = (row: TradeRow) => (numberOf(row[F.FN_SCHEMEID]) > 0 ? row[F.FN_SCHEMENAME] : '无组合');
 
-/** What the members of a group have in common. */
-export function sharedValues(
-  members: readonly TradeRow[],
-  values: Readonly<Record<string, (row: TradeRow) => unknown>>,
-) {
-  const [first = {}] = members;
-  return Object.fromEntries(
-    Object.entries(values).map(([field, value]) => {
-      const shared = value(first);
-      return [field, members.every((row) => value(row) === shared) ? shared : ''];
+type Values = ListDescription['values'];
+
+/** What columns come to, by caption: below the list, and in the row of each group, which also names what its members share. */
+export function summed(
+  values: Values,
+  columns: Readonly<Record<string, string>>,
+): Required<Pick<ListDescription, 'sums' | 'totals' | 'groupValues'>> {
+  const shownIn = (field: string) => values[field] ?? ((row: TradeRow) => row[field]);
+  const named = [F.FN_FUNDNAME_PROJECTNAME, F.FN_SCHEMENAME].map((field) => [field, shownIn(field)] as const);
+  const entries = Object.entries(columns);
+  return {
+    sums: Object.fromEntries(entries.map(([label, field]) => [label, shownIn(field)])),
+    totals: entries.map(([label]) => ({ label, sum: label, decimals: 2 })),
+    groupValues: ([first = {}, ...others], sums) => ({
+      ...Object.fromEntries(
+        named.map(([field, of]) => [field, others.every((row) => of(row) === of(first)) ? of(first) : '']),
+      ),
+      ...Object.fromEntries(entries.map(([label, field]) => [field, sums[label]])),
     }),
-  );
+  };
 }
+
+export const groupedBy = (field: string): Pick<ListDescription, 'group'> => ({
+  group: (row) => ({ group: true, id: textOf(row[field]) }),
+});

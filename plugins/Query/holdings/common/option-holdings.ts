@@ -19,12 +19,13 @@ import {
 import {
   askHoldings,
   dayColumn,
+  groupedBy,
   type HoldingHost,
   HoldingView,
   heldRow,
   holdingQuery,
   marketsField,
-  sharedValues,
+  summed,
   unsorted,
 } from './holding-query';
 
@@ -59,49 +60,38 @@ const optionRow = (row: TradeRow): TradeRow => ({
 });
 
 export function optionHoldings(host: HoldingHost): ListDescription<SharedFilterKey> {
-  const names = accountValues(host);
+  const values: ListDescription['values'] = {
+    ...accountValues(host),
+    ...stockOptionHoldValues((row) => host.option(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))),
+    [F.FN_DAYRISE]: (row) => formatPercent(row[F.FN_DAYRISE], 2),
+  };
+  const sums = summed(values, {
+    ...{ 净市值: F.FN_STKMKTVALUE_S, 占用保证金: F.FN_QQ_MARGIN },
+    ...{ 浮动盈亏: F.FN_EXT_FLAOTPROFIT, 实现盈亏: F.FN_EXT_INCOME_BALANCE },
+  });
   const isOwed = (row: TradeRow) => textOf(row[F.FN_QQ_HOLD_DIRECTION]) !== StockOptionHoldDirection.right;
   return {
     ...holdingQuery(
       host,
       [marketsField((market) => !isFtMarket(market) && exchanges.has(market)), 'input_stock'],
-      async (values, accounts) => {
+      async (asked, accounts) => {
         const funcid = PB_LBM.DATAQUERY_DETAILINFO_OBOP_QQCC;
-        return { rows: (await askHoldings(host, funcid, HoldingView.total, values, accounts)).map(optionRow) };
+        return { rows: (await askHoldings(host, funcid, HoldingView.total, asked, accounts)).map(optionRow) };
       },
     ),
     name: 'query.hold.option',
     columns,
-    values: {
-      ...names,
-      ...stockOptionHoldValues((row) => host.option(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))),
-      [F.FN_DAYRISE]: (row) => formatPercent(row[F.FN_DAYRISE], 2),
-    },
+    values,
     cellClass: (field, row) =>
       gains.has(field)
         ? holdCellClass(F.FN_EX_FLOATPROFIT_S, { [F.FN_EX_FLOATPROFIT_S]: row[field] })
         : stockOptionHoldClass(field, row),
     filters: [],
     sort: [],
-    group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
+    ...groupedBy(F.FN_PROJECTID),
+    ...sums,
     // what is owed counts against what is held
-    sums: {
-      value: (row) => (isOwed(row) ? -1 : 1) * Number(row[F.FN_STKMKTVALUE_S]),
-      margin: (row) => row[F.FN_QQ_MARGIN],
-      profit: (row) => row[F.FN_EXT_FLAOTPROFIT],
-      earned: (row) => row[F.FN_EXT_INCOME_BALANCE],
-    },
-    groupValues: (members, { value, margin, profit, earned }) => ({
-      ...sharedValues(members, { [F.FN_FUNDNAME_PROJECTNAME]: names[F.FN_FUNDNAME_PROJECTNAME] }),
-      ...{ [F.FN_STKMKTVALUE_S]: value, [F.FN_QQ_MARGIN]: margin },
-      ...{ [F.FN_EXT_FLAOTPROFIT]: profit, [F.FN_EXT_INCOME_BALANCE]: earned },
-    }),
-    totals: [
-      { label: '净市值', sum: 'value', decimals: 2 },
-      { label: '占用保证金', sum: 'margin', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
-      { label: '实现盈亏', sum: 'earned', decimals: 2 },
-    ],
+    sums: { ...sums.sums, 净市值: (row) => (isOwed(row) ? -1 : 1) * Number(row[F.FN_STKMKTVALUE_S]) },
     ...{ empty: '没有期权持仓', exportName: '期权持仓' },
   };
 }

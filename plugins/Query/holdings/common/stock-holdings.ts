@@ -27,6 +27,7 @@ import { dataOf } from '../../common/query-connector';
 import {
   askHoldings,
   dayColumn,
+  groupedBy,
   type HoldingHost,
   HoldingView,
   heldRow,
@@ -35,7 +36,7 @@ import {
   marketsField,
   schemeName,
   securityName,
-  sharedValues,
+  summed,
   unsorted,
 } from './holding-query';
 
@@ -71,34 +72,26 @@ function stopText({ stopflag }: TradeRow): string {
 function stockHoldings(host: HoldingHost, isOfSchemes: boolean) {
   const funcid = isOfSchemes ? PB_LBM.DATAQUERY_DETAILINFO_OBOP_XHCC_ZHC : PB_LBM.DATAQUERY_DETAILINFO_OBOP_XHCC_ZC;
   const view = isOfSchemes ? HoldingView.schemes : HoldingView.total;
+  const values = {
+    ...accountValues(host),
+    [F.FN_STKNAME]: securityName(host),
+    [F.FN_SCHEMENAME]: schemeName,
+    [F.FN_COSTPRICE_S]: costPrice,
+    [F.FN_DAYRISE]: (row: TradeRow) => formatPercent(row[F.FN_DAYRISE], 2),
+    [F.FN_STOP_S]: stopText,
+    [F.FN_EX_TRADE_MARKET]: marketName,
+  };
   return {
-    ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (values, accounts) => {
-      const told = await askHoldings(host, funcid, view, values, accounts);
-      const rows = values.intraday ? told.filter((row) => isOfToday(row, isOfSchemes)) : told;
+    ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (asked, accounts) => {
+      const told = await askHoldings(host, funcid, view, asked, accounts);
+      const rows = asked.intraday ? told.filter((row) => isOfToday(row, isOfSchemes)) : told;
       return { rows: rows.map((row) => heldRow(row, isOfSchemes)) };
     }),
-    values: {
-      ...accountValues(host),
-      [F.FN_STKNAME]: securityName(host),
-      [F.FN_SCHEMENAME]: schemeName,
-      [F.FN_COSTPRICE_S]: costPrice,
-      [F.FN_DAYRISE]: (row: TradeRow) => formatPercent(row[F.FN_DAYRISE], 2),
-      [F.FN_STOP_S]: stopText,
-      [F.FN_EX_TRADE_MARKET]: marketName,
-    },
+    values,
     cellClass: holdCellClass,
     filters: [],
     sort: [],
-    sums: {
-      cost: (row) => row[F.FN_COST_S],
-      value: (row) => row[F.FN_STKMKTVALUE_S],
-      profit: (row) => row[F.FN_FLOATPROFIT_D],
-    },
-    totals: [
-      { label: '成本', sum: 'cost', decimals: 2 },
-      { label: '市值', sum: 'value', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
-    ],
+    ...summed(values, { 成本: F.FN_COST_S, 市值: F.FN_STKMKTVALUE_S, 浮动盈亏: F.FN_FLOATPROFIT_D }),
   } satisfies Partial<ListDescription<SharedFilterKey>>;
 }
 
@@ -111,26 +104,18 @@ export const stockTotal = (host: HoldingHost): ListDescription<SharedFilterKey> 
 });
 
 /** What of it belongs to schemes. */
-export function stockSchemes(host: HoldingHost): ListDescription<SharedFilterKey> {
-  const base = stockHoldings(host, true);
-  const { [F.FN_FUNDNAME_PROJECTNAME]: name } = base.values;
-  return {
-    ...base,
-    name: 'query.hold.stock.schemes',
-    columns: unsorted(
-      columnsOf(
-        [holdColumns],
-        [...[F.FN_SCHEMENAME, dayColumn, account, ...security, ...quantities, F.FN_TARGETQTY, ...worths, ...more]],
-      ),
+export const stockSchemes = (host: HoldingHost): ListDescription<SharedFilterKey> => ({
+  ...stockHoldings(host, true),
+  ...groupedBy(F.FN_SCHEMEID),
+  name: 'query.hold.stock.schemes',
+  columns: unsorted(
+    columnsOf(
+      [holdColumns],
+      [F.FN_SCHEMENAME, dayColumn, account, ...security, ...quantities, F.FN_TARGETQTY, ...worths, ...more],
     ),
-    group: (row) => ({ group: true, id: textOf(row[F.FN_SCHEMEID]) }),
-    groupValues: (members, { cost, value, profit }) => ({
-      ...sharedValues(members, { [F.FN_SCHEMENAME]: schemeName, [F.FN_FUNDNAME_PROJECTNAME]: name }),
-      ...{ [F.FN_COST_S]: cost, [F.FN_STKMKTVALUE_S]: value, [F.FN_FLOATPROFIT_D]: profit },
-    }),
-    ...{ empty: '没有组合持仓', exportName: '现货持仓组合仓' },
-  };
-}
+  ),
+  ...{ empty: '没有组合持仓', exportName: '现货持仓组合仓' },
+});
 
 const NO_CREDIT = '仅信用账户存在现货空头仓信息，请选择信用账户进行持仓查询';
 const LATE_COUNTERS = 'ATP账户需开通实时同步功能才生成对应的空头持仓信息';
@@ -139,10 +124,17 @@ const percentOf = (field: string) => (row: TradeRow) => `${toFixed(numberOf(row[
 
 /** What credit accounts have borrowed and sold. */
 export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey> {
-  const names = accountValues(host);
+  const values: ListDescription['values'] = {
+    ...accountValues(host),
+    [F.FN_STKNAME]: securityName(host),
+    [F.FN_CASH_TYPE_S]: (row) => captionText(Dict.cashType, row[F.FN_CASH_TYPE]),
+    risedownratio: percentOf('risedownratio'),
+    short_hold_ratio: percentOf('short_hold_ratio'),
+    [F.FN_EX_TRADE_MARKET]: marketName,
+  };
   return {
-    ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (values, accounts) => {
-      const { date, intraday, market, input_stock } = values;
+    ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (asked, accounts) => {
+      const { date, intraday, market, input_stock } = asked;
       const credit = accounts.filter((projectid) => host.isCredit(projectid));
       if (!credit.length) throw new Error(NO_CREDIT);
       const qry_date = intraday ? formatDate('yyyyMMdd', new Date(host.clock.now())) : date;
@@ -177,14 +169,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
         ...[F.FN_EX_TRADE_MARKET, F.FN_CUSTID_S, F.FN_EX_FUNDACCT],
       ],
     ),
-    values: {
-      ...names,
-      [F.FN_STKNAME]: securityName(host),
-      [F.FN_CASH_TYPE_S]: (row) => captionText(Dict.cashType, row[F.FN_CASH_TYPE]),
-      risedownratio: percentOf('risedownratio'),
-      short_hold_ratio: percentOf('short_hold_ratio'),
-      [F.FN_EX_TRADE_MARKET]: marketName,
-    },
+    values,
     orders: Object.fromEntries(
       ['risedownratio', 'short_hold_ratio'].map((field) => [field, (row: TradeRow) => numberOf(row[field]) || 0]),
     ),
@@ -196,16 +181,8 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
     },
     filters: [],
     sort: [],
-    group: (row) => ({ group: true, id: textOf(row[F.FN_PROJECTID]) }),
-    sums: { value: (row) => row[F.FN_EX_SHORT_STKMKTVALUE], profit: (row) => row['floatProfitDs'] },
-    groupValues: (members, { value, profit }) => ({
-      ...sharedValues(members, { [F.FN_FUNDNAME_PROJECTNAME]: names[F.FN_FUNDNAME_PROJECTNAME] }),
-      ...{ [F.FN_EX_SHORT_STKMKTVALUE]: value, floatProfitDs: profit },
-    }),
-    totals: [
-      { label: '空头市值', sum: 'value', decimals: 2 },
-      { label: '浮动盈亏', sum: 'profit', decimals: 2 },
-    ],
+    ...groupedBy(F.FN_PROJECTID),
+    ...summed(values, { 空头市值: F.FN_EX_SHORT_STKMKTVALUE, 浮动盈亏: 'floatProfitDs' }),
     ...{ empty: '没有空头持仓', exportName: '现货持仓空头仓' },
   };
 }
