@@ -41,6 +41,15 @@ export function watchMemory(pid) {
   };
 }
 
+/** Each program that runs, with its memory in megabytes and how many files and sockets it has open. */
+export function processesOf(pid) {
+  return family(pid).map((one) => ({
+    program: programOf(one),
+    memory: Number(/VmRSS:\s+(\d+)/.exec(read(`/proc/${one}/status`))?.[1] ?? 0) / 1000,
+    handles: listOf(`/proc/${one}/fd`).length,
+  }));
+}
+
 function programOf(pid) {
   const words = read(`/proc/${pid}/cmdline`).split('\0');
   const program = words.map((word) => /--type=(\w+)|([\w-]+)\.js$/.exec(word)).find(Boolean);

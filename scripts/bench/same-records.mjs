@@ -1,5 +1,5 @@
 // The day's records as the trading window and the local tables have them, against the firm's books.
-import { readdirSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 
@@ -15,8 +15,10 @@ const FIELDS = {
 /** Those of the run under way, once they are there. */
 export function openTables(userData) {
   const files = readdirSync(userData, { recursive: true, encoding: 'utf8' });
-  const file = files.find((name) => /tradeRecord_\w+\.db$/.test(name));
-  return file && new Database(join(userData, file), { readonly: true });
+  const all = files.filter((name) => /tradeRecord_\w+\.db$/.test(name)).map((name) => join(userData, name));
+  // earlier runs have left theirs
+  const [file] = all.sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs);
+  return file && new Database(file, { readonly: true });
 }
 
 /** Records are never taken away, so the number of the last row is how many there are. */
@@ -32,9 +34,9 @@ export function hasAll(tables, { instrs, orders, matches }) {
   }
 }
 
-export function booksOf(exchange) {
+export function booksOf(exchange, projects = new Set(exchange.accounts.keys())) {
   const books = Object.fromEntries(Object.keys(FIELDS).map((kind) => [kind, []]));
-  for (const { topic, row } of exchange.eachRecord(new Set(exchange.accounts.keys()))) {
+  for (const { topic, row } of exchange.eachRecord(projects)) {
     if (topic in FIELDS) books[topic].push(lineOf(row, FIELDS[topic]));
   }
   return books;

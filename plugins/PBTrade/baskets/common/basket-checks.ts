@@ -40,8 +40,19 @@ export function basketFault(preview: BasketPreview): InputResult {
   }
   const short = preview.totals.filter((total) => total.lacking > 0);
   const lacking = new Set(short.map(({ tab }) => tab.asset.projectid)).size;
-  const warning = lacking ? `${lacking}个账户可用资金不足，部分证券可能被拒绝` : '';
+  const warning = [lacking && `${lacking}个账户可用资金不足，部分证券可能被拒绝`, keptBack(preview)]
+    .filter(Boolean)
+    .join('；');
   return { ...createValidateResponse(!lacking, '', warning), shouldDoOrder: lacking > 0 };
+}
+
+/** Who presses Enter at once sees no preview, and must hear that a part of the basket stays behind. */
+function keptBack({ rows }: BasketPreview): string {
+  const reasons = new Map<string, number>();
+  for (const { isHasError, isSent, [F.FN_REMARK]: remark } of rows) {
+    if (isHasError && !isSent) reasons.set(textOf(remark), (reasons.get(textOf(remark)) ?? 0) + 1);
+  }
+  return [...reasons].map(([reason, count]) => `${count}笔不下单：${reason}`).join('；');
 }
 
 function priceFault(preview: BasketPreview): string {

@@ -283,6 +283,16 @@ test('what a rebalancing has sent counts as sent when it is matched, and then th
   expect(basketFault(preview).errMsg).toBe('持仓已符合调仓目标，没有可下达的指令');
 });
 
+test('who confirms a basket at once hears that a share without a price stays behind', async () => {
+  const { preview, order, fill } = open({ shares: 3, accounts: 1 });
+  quotes.delete('600002');
+  await fill({ stock: basket(), num: '1' });
+  await order.form.submit();
+  const [{ datas }, about] = send.mock.calls[0]!;
+  expect([datas, preview.pressed!.chosen.length]).toMatchObject([[{ qty: 200 }], 2]);
+  expect(about).toMatchObject({ tips: '1笔不下单：尚无行情，没有价格可下单' });
+});
+
 test('only a purchase opens a scheme: others show the one that they are for', async () => {
   const { preview, fill } = open({ shares: 1, accounts: 1 });
   await fill({ stock: basket(), num: '1', hasPlan: true, plan: '新组合' });

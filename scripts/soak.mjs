@@ -1,0 +1,102 @@
+// npm run soak: a week of several users, each at a terminal of his own, while everything goes wrong that can. See
+// scripts/soak/README.md.
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { root, setup } from './setup.mjs';
+import { businesses } from './soak/businesses.mjs';
+import { Growth } from './soak/growth.mjs';
+import { pause } from './soak/hand.mjs';
+import { doHarm } from './soak/harm.mjs';
+import { kinds, reckon } from './soak/reckon.mjs';
+import { Story } from './soak/story.mjs';
+import { Trader } from './soak/trader.mjs';
+
+const text = { type: 'string' };
+const { values: options } = parseArgs({
+  options: { seed: text, minutes: text, days: text, users: text, calm: { type: 'boolean' }, only: text },
+});
+const seed = Number(options.seed ?? Date.now() % 1_000_000);
+const [minutes, days, users] = [options.minutes ?? 60, options.days ?? 5, options.users ?? 3].map(Number);
+const wanted = businesses.filter(({ name }) => !options.only || options.only.split(',').includes(name));
+
+setup({ screen: true });
+const { build } = await import('./build.mjs');
+await build();
+mkdirSync(join(root, '.run', 'soak'), { recursive: true });
+const { loadTools } = await import('./soak/tools.mjs');
+const tools = await loadTools();
+const { randomOf, SEED_USERS, projectIds, startPractice } = tools;
+
+const story = new Story(join(root, '.run', 'soak', `${seed}.log`));
+const folder = mkdtempSync(join(tmpdir(), 'soak-'));
+const practice = await startPractice({ folder, seed, projects: 24, securities: 1200, quotesEvery: 500 });
+const accounts = practice.exchange.accounts;
+const canTrade = ({ isActive, isFrozen, flowtype, isProfessional }) =>
+  isActive && !isFrozen && isProfessional && flowtype === '0';
+// one of them receives pushes in a process of its own
+const traders = [100001, 100015, 100005, 100008].slice(0, users).map((uid, at) => {
+  const own = projectIds(SEED_USERS.find((user) => user.uid === uid).projects).filter((id) => accounts.has(id));
+  const seen = own.map((id) => accounts.get(id).project);
+  const parts = { uid, practice, tools, story, folder, businesses: wanted };
+  return new Trader({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
+});
+const luck = randomOf(seed * 10 + 9);
+const growth = new Growth();
+const faults = [];
+const counts = { orders: 0, cancels: 0, unknown: 0 };
+
+console.log(`seed ${seed}: ${days} days in ${minutes} minutes, ${users} users; the story is in ${story.path}`);
+try {
+  for (const trader of traders) await trader.start();
+  for (let day = 1; day <= days; day++) {
+    story.tell('firm', `the day ${practice.day.today} begins`);
+    for (const trader of traders) trader.begin();
+    const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 12_000 });
+    await pause((minutes * 60_000) / days);
+    await stop();
+    await Promise.all(traders.map((trader) => trader.end()));
+    const found = await reckon(practice, traders);
+    faults.push(...found.map((fault) => ({ ...fault, day })));
+    for (const { orders, cancels } of traders) {
+      counts.orders += orders.filter(({ isPressed }) => isPressed).length;
+      counts.cancels += cancels.length;
+      counts.unknown += [...orders, ...cancels].filter(({ said }) => said === 'unknown').length;
+    }
+    console.log(
+      `${practice.day.today}: ${counts.orders} orders and ${counts.cancels} cancels so far, ${found.length} faults`,
+    );
+    for (const { text } of found) console.log(`  ${text}`);
+    for (const line of growth.note(traders)) story.tell('firm', line);
+    for (const trader of traders) trader.forget();
+    practice.endDay();
+  }
+} finally {
+  await Promise.all(traders.map(({ terminal }) => terminal?.stop()));
+  await practice.stop();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+}
+
+// many rows that differ have one story
+const told = faults.filter(
+  ({ kind, who, day }, at) =>
+    faults.findIndex((one) => one.kind === kind && one.who === who && one.day === day) === at || kind !== kinds.at(-1),
+);
+for (const { kind, who, at, text } of told.slice(0, 20)) {
+  console.log(
+    `\n${kind}: ${text}\n${story
+      .around(who, at)
+      .map((line) => `  ${line}`)
+      .join('\n')}`,
+  );
+}
+const growing = growth.faults();
+for (const line of growing) console.log(line);
+console.log(
+  `\n${counts.orders} orders, ${counts.cancels} cancels, ${counts.unknown} of them unknown to the screen for a while`,
+);
+console.log(kinds.map((kind) => `${faults.filter((one) => one.kind === kind).length} ${kind}`).join(', '));
+if (faults.length || growing.length)
+  console.log(`npm run soak -- --seed ${seed} --minutes ${minutes} --days ${days} --users ${users}`);
+process.exit(faults.length || growing.length ? 1 : 0);

@@ -1,0 +1,149 @@
+// One order, typed as a trader does, and what the screen says became of it.
+
+/** What the form says once the order has ended. Nothing at all means that everything went out. */
+const verdicts = [
+  [/结果未知/, 'unknown'],
+  [/未发送/, 'unsent'],
+  [/未下达/, 'refused'],
+];
+
+export const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function until(what, look, ms = 15_000) {
+  for (const end = Date.now() + ms; Date.now() < end; await pause(50)) {
+    const found = await look();
+    if (found) return found;
+  }
+  throw new Error(`vain wait for ${what}`);
+}
+
+/**
+ * `wish`: { business, account, code, qty, price? }. `press` is told at the key that sends, before it goes down. Gives
+ * { said, text }: done, refused, unsent, unknown, or kept where the order never came to its last key.
+ */
+export async function typeOrder(page, { business, account, code, qty, isPatient }, press) {
+  const form = () => page.locator('.order-form:visible').first();
+  const field = (name) => form().locator(`[data-field=${name}] input`).first();
+  const send = () => form().locator('button[type=submit]').first();
+  const isBusy = async () =>
+    (await form().innerText()).includes('处理中') || (await form().locator('[aria-busy=true]').count()) > 0;
+
+  await page.locator('.menu-tabs').getByRole('tab', { name: business.menu }).first().click({ timeout: 10_000 });
+  const shown = page.locator('.order-page:visible').first();
+  const tabs = page.locator('.order-tabs:visible, .order-page:visible');
+  for (const text of business.open ?? [])
+    await tabs.getByText(text, { exact: true }).first().click({ timeout: 10_000 });
+  await until('the form to be free', async () => !(await isBusy()), 60_000);
+  await tick(shown, account);
+  if (business.side)
+    await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 5000 });
+  // tips that belong to the account
+  for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
+    await page.keyboard.press('Enter');
+  await field('stock').fill(code);
+  await field('stock').press('Enter');
+  const price = field('price');
+  if (await price.count()) {
+    const given = await until('a price', async () => Number((await price.inputValue()).replaceAll(',', '')), 10_000);
+    if (isPatient) await price.fill(String(awayFrom(given, business)));
+  }
+  await field('num').fill(String(qty));
+  if (business.send) await form().getByRole('button', { name: business.send }).click();
+  else await field('num').press('Enter');
+  return confirm(page, { form, isBusy, send }, press);
+}
+
+/** So far from the market that it waits there, and not so far that the firm refuses it. */
+function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.length ?? 0) }) {
+  return Number((Math.round((price * (isSale ? 1.03 : 0.97)) / step) * step).toFixed(4));
+}
+
+const cancelVerdicts = [
+  [/结果未知/, 'unknown'],
+  [/未发送/, 'unsent'],
+  [/被拒/, 'refused'],
+  [/成功/, 'done'],
+];
+
+/** Takes back one instruction of the list below the form. */
+export async function cancelOrder(page, menu, number, press) {
+  await page.locator('.menu-tabs').getByRole('tab', { name: menu }).first().click({ timeout: 10_000 });
+  const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
+  const box = row.locator('.check_box');
+  for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
+  await box.click({ timeout: 5000 });
+  await page.keyboard.press('F5');
+  const question = page.getByRole('dialog', { name: '撤单确认' });
+  await question.getByText('已选 1 / 1').waitFor({ state: 'attached', timeout: 10_000 });
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  await pause(100);
+  press();
+  await page.keyboard.press('Enter');
+  const text = await until(
+    'what became of the cancel',
+    () => page.evaluate(() => window.heard.find((one) => one.includes('撤单：'))),
+    60_000,
+  );
+  return { said: cancelVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
+}
+
+/** Goes on from question to question until the order is confirmed, or the form has said why there is none. */
+async function confirm(page, { form, isBusy }, press) {
+  const open = page.locator('dialog[open]').last();
+  let isPressed = false;
+  const asked = [];
+  const document = await page.evaluate(() => performance.timeOrigin);
+  for (const end = Date.now() + 60_000; Date.now() < end; await pause(60)) {
+    if (await open.count()) {
+      const title = (await open.getAttribute('aria-label', { timeout: 1000 }).catch(() => '')) ?? '';
+      const yes = open.locator('footer button:enabled').filter({ hasNotText: '取消' });
+      if (!(await yes.count())) continue;
+      if (title === '下单确认') {
+        if (isPressed) continue;
+        isPressed = true;
+        press((await open.innerText()).replace(/\s+/g, ' '));
+      } else asked.push(title);
+      await page.keyboard.press('Enter');
+      await pause(150);
+    } else if (!(await isBusy())) {
+      await pause(150);
+      if (await open.count()) continue;
+      const text = await form().locator('.tm-form-message').allInnerTexts();
+      // a page that was loaded anew knows nothing of it
+      if ((await page.evaluate(() => performance.timeOrigin)) !== document) throw new Error('the page has gone');
+      const said = text.join(' ').trim();
+      if (!isPressed) return { said: 'kept', text: said, asked };
+      return { said: verdicts.find(([words]) => words.test(said))?.[1] ?? 'done', text: said, asked };
+    }
+  }
+  await page.keyboard.press('Escape');
+  return { said: isPressed ? 'silent' : 'kept', text: 'the confirmation did not end', asked };
+}
+
+/** This account and no other. */
+async function tick(shown, account) {
+  const panel = shown.locator('.accounts-panel');
+  const search = panel.getByLabel('搜索账户');
+  const row = panel.locator('.GridRow');
+  await search.fill(account);
+  await until('the account', async () => (await row.count()) === 1 && (await row.innerText()).includes(account));
+  const count = async () => Number(/已选\s*(\d+)/.exec(await panel.innerText())?.[1] ?? 0);
+  const isTicked = async () => !(await row.locator('.check_box .uncheck').count());
+  if ((await count()) === 1 && (await isTicked())) return;
+  if (await count()) {
+    await search.fill('');
+    const all = panel.locator('.TheadWrap .checked-part').first();
+    await until('no tick', async () => {
+      if (!(await count())) return true;
+      await all.click();
+      await pause(100);
+      return !(await count());
+    });
+    await search.fill(account);
+    await until('the account', async () => (await row.count()) === 1);
+  }
+  await row.locator('.check_box').click();
+  await until('the tick', async () => (await count()) === 1);
+}

@@ -1,0 +1,109 @@
+// What goes wrong while users trade: all of it by luck, so that a seed repeats it.
+import { readdirSync, readFileSync } from 'node:fs';
+import { pause } from './hand.mjs';
+
+const [ORDER, CANCEL] = [30002, 30005];
+const topics = ['instr', 'order', 'match', 'stkhold', 'asset'];
+
+/** How often each happens against the others, and what it is. The firm answers `faults`; `users` are those who trade. */
+const harms = [
+  [
+    4,
+    'an answer comes late',
+    ({ faults, luck }) => faults.add({ kind: 'late', funcid: callOf(luck), ms: Math.round(500 + luck() * 12_000) }),
+  ],
+  [4, 'an answer gets lost', ({ faults, luck }) => faults.add({ kind: 'lose', funcid: callOf(luck) })],
+  [3, 'an answer comes twice', ({ faults, luck }) => faults.add({ kind: 'twice', funcid: callOf(luck) })],
+  [4, 'the line drops during a call', ({ faults, luck }) => faults.add({ kind: 'drop', funcid: callOf(luck) })],
+  [3, 'all lines drop', ({ faults, luck }) => faults.add({ kind: 'drop', ms: Math.round(luck() * 8000) })],
+  [
+    2,
+    'a site falls silent',
+    ({ faults, luck }) =>
+      faults.add({
+        kind: 'silent',
+        site: `仿真站点${1 + Math.floor(luck() * 2)}`,
+        ms: Math.round(3000 + luck() * 12_000),
+      }),
+  ],
+  [2, 'the firm refuses', ({ faults, luck }) => faults.add({ kind: 'refuse', funcid: callOf(luck), text: '柜台拒绝' })],
+  [
+    4,
+    'a push gets lost',
+    ({ faults, luck }) => faults.add({ kind: 'losePush', topic: topics[Math.floor(luck() * topics.length)] }),
+  ],
+  [1, 'another server takes over', ({ faults }) => faults.add({ kind: 'move' })],
+  [
+    1,
+    'the firm restarts its sites',
+    ({ faults }) => {
+      faults.add({ kind: 'forget' });
+      faults.add({ kind: 'drop', ms: 1000 });
+    },
+  ],
+  [2, 'the page is loaded anew', ({ user }) => user.main.reload()],
+  [1, 'a process is killed', ({ user, luck }) => killOne(user, luck)],
+  [1, 'the terminal is killed', ({ user }) => killTerminal(user)],
+];
+
+const callOf = (luck) => (luck() < 0.75 ? ORDER : CANCEL);
+
+/** Goes on until it is told to stop; then everything is left to heal. */
+export function doHarm({ practice, traders, story, luck, every }) {
+  let isStopped = false;
+  const all = harms.flatMap(([times, ...harm]) => Array.from({ length: times }, () => harm));
+  const running = (async () => {
+    while (!isStopped) {
+      await pause(every * (0.3 + 1.4 * luck()));
+      if (isStopped) break;
+      const [what, run] = all[Math.floor(luck() * all.length)];
+      const user = traders[Math.floor(luck() * traders.length)];
+      const isOfUser = /page|process|terminal/.test(what);
+      story.tell('harm', isOfUser ? `${what}: ${user.uid}` : what);
+      try {
+        await run({ faults: practice.faults, luck, user });
+      } catch (error) {
+        story.tell('harm', `didn't work: ${String(error?.message ?? error).split('\n')[0]}`);
+      }
+    }
+  })();
+  return async () => {
+    isStopped = true;
+    await running;
+    practice.faults.clear();
+  };
+}
+
+/** One of the terminal's own helpers, or of its pages. The terminal itself goes on. */
+function killOne(user, luck) {
+  const own = readdirSync('/proc').flatMap((pid) => {
+    if (!/^\d+$/.test(pid) || Number(pid) === user.terminal.process.pid) return [];
+    const [args, environment] = ['cmdline', 'environ'].map((name) => read(`/proc/${pid}/${name}`));
+    const isHelper = /--type=renderer|receive-process|utility/.test(args);
+    return isHelper && `${args}${environment}`.includes(user.userData) ? [{ pid: Number(pid), args }] : [];
+  });
+  const one = own[Math.floor(luck() * own.length)];
+  if (!one) return;
+  user.tell(`loses process ${/--type=\w+|[\w-]+\.js/.exec(one.args)?.[0]}`);
+  process.kill(one.pid, 'SIGKILL');
+}
+
+async function killTerminal(user) {
+  user.restarting = (async () => {
+    await user.terminal.stop('SIGKILL');
+    await user.start();
+  })();
+  try {
+    await user.restarting;
+  } finally {
+    user.restarting = undefined;
+  }
+}
+
+function read(path) {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
