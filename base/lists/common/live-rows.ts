@@ -11,6 +11,8 @@ export interface LiveRecords {
   onChange(listener: (changed: Iterable<TradeRow>) => void): Disposable;
   /** What users have to know of them, or ''. */
   note?(): string;
+  /** They are true as far as they go, whatever that says. */
+  isTrue?(): boolean;
   /** It may have changed. True: and all records with it. */
   onNote?(listener: (isAnew: boolean) => void): Disposable;
 }
@@ -38,7 +40,7 @@ class LiveRows implements OpenSource {
   ) {
     this.owned.add(records.onChange((changed) => this.take(changed)));
     if (records.onNote) {
-      this.owned.add(records.onNote((isAnew) => (isAnew ? this.reload() : target.tell(records.note?.() ?? ''))));
+      this.owned.add(records.onNote((isAnew) => (isAnew ? this.reload() : this.tell())));
     }
     this.reload();
   }
@@ -57,8 +59,13 @@ class LiveRows implements OpenSource {
     const all = [...records.all()];
     // the newest first: most lists begin with them
     target.rows.replace(all.splice(-AT_ONCE), target.accepts);
-    target.tell(records.note?.() ?? '');
+    this.tell();
     this.takeOlder(all);
+  }
+
+  private tell(): void {
+    const { records, target } = this;
+    target.tell(records.note?.() ?? '', undefined, records.isTrue?.());
   }
 
   private takeOlder(older: TradeRow[]): void {

@@ -10,6 +10,7 @@ import {
   stkType_const,
   uderlying,
 } from '../../../base/core/common/vocabulary/codes';
+import { costOf, daysLater } from '../agreements/interest';
 import { conversionPriceOf, putBackPriceOf } from '../bonds/put-options';
 import { exchangeRateOf } from '../bonds/terms';
 import { optionPeriodOf } from '../corporate-actions';
@@ -109,10 +110,12 @@ export const priceStepRows = (): TradeRow[] =>
     })),
   );
 
-/** For how many days a repo takes the money: its name tells. */
-export const repoDaysRow = ({ market, code, name }: Security): TradeRow => ({
-  ...{ market, stkcode: code, cashholdingdays: Number(/\d+/.exec(name)?.[0] ?? 0) },
-});
+/** For how many days a repo of today takes the money. Its name tells its term. */
+export function repoDaysRow({ market, code, name }: Security, today: number): TradeRow {
+  const term = Number(/\d+/.exec(name)?.[0] ?? 0);
+  const { days } = costOf({ amount: 0, rate: 0, begun: today, due: daysLater(today, term) });
+  return { market, stkcode: code, cashholdingdays: days || term };
+}
 
 /** Of the bonds that can be changed into shares, the first can be sold back and the others be changed. */
 export function putBackRows(securities: Securities, now: number): TradeRow[] {

@@ -105,9 +105,11 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.QUERY_RPTMODE_CONFIG]: () => ({ sets: [reportModeRows] }),
   [PB_LBM.QUERY_EXCHRATE]: (_call, { securities }) => ({ sets: [securities.of(isBond).map(exchangeRateRow)] }),
 
-  [PB_LBM.QUERY_BUYBACK_LIST]: (_call, { securities }) => ({
-    sets: [securities.of(({ stktype }) => isBuyBackStkType(stktype)).map(repoDaysRow)],
-  }),
+  [PB_LBM.QUERY_BUYBACK_LIST](_call, { securities, exchange }) {
+    const today = exchange.moment().date;
+    const repos = securities.of(({ stktype }) => isBuyBackStkType(stktype));
+    return { sets: [repos.map((repo) => repoDaysRow(repo, today))] };
+  },
 
   [PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT]({ params }, { securities }) {
     const { market, stkcode, tradingtype } = texts(params, 'market', 'stkcode', 'tradingtype');

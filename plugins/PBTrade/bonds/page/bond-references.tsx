@@ -17,19 +17,26 @@ import {
 
 // What bond traders look up: the bonds, and with whom they can trade them.
 
-/** The day's bonds don't change while somebody reads them. */
+/** They don't change while somebody reads them. Who opens the list again has them as they are by then. */
 const source = {
   open({ rows, accepts }: SourceTarget) {
-    const all = CacheStore.bondInfo.values() as unknown as readonly TradeRow[];
-    rows.replace(
-      all.map((bond) => ({
-        // they tell their fields by getters alone
-        ...Object.fromEntries(bondFields.map((field) => [field, bond[field]])),
-        kid: `${textOf(bond['market'])}:${textOf(bond['stkcode'])}`,
-      })),
-      accepts,
-    );
-    return { dispose() {} };
+    let version: number | undefined;
+    const fill = () => {
+      const { bondInfo } = CacheStore;
+      if (bondInfo.version === version) return;
+      version = bondInfo.version;
+      const all = bondInfo.values() as unknown as readonly TradeRow[];
+      rows.replace(
+        all.map((bond) => ({
+          // they tell their fields by getters alone
+          ...Object.fromEntries(bondFields.map((field) => [field, bond[field]])),
+          kid: `${textOf(bond['market'])}:${textOf(bond['stkcode'])}`,
+        })),
+        accepts,
+      );
+    };
+    fill();
+    return { see: (isSeen: boolean) => isSeen && fill(), dispose() {} };
   },
 };
 

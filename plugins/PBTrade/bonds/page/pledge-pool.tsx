@@ -62,14 +62,17 @@ const release: ListAction = {
   },
 };
 
-const figures = new PledgeFigures(ask);
+const account = (projectid: unknown) => cache.asset(projectid) as KeptAccount | undefined;
+const newFigures = () => new PledgeFigures(ask, account);
+/** Of the user's accounts: another user's list begins anew. */
+let figures = newFigures();
 
 /** Of the accounts that have bonds in pledge. */
 function loadFigures(): void {
   const pledging = new Set(
     [...cache.getStkhold().values()].filter((row) => numberOf(row[F.FN_IMPAWN_QTY]) > 0).map((row) => row['projectid']),
   );
-  void figures.load([...pledging].flatMap((projectid) => (cache.asset(projectid) as KeptAccount | undefined) ?? []));
+  void figures.load([...pledging].flatMap((projectid) => account(projectid) ?? []));
 }
 
 /** What is borrowed stands with the standard bonds, and changes what all pledges of their pool say. */
@@ -85,6 +88,8 @@ const records: LiveRecords = {
       listener([...new Set<TradeRow>([...rows, ...others])]);
     }),
   note: () => [holdings.note?.(), figures.note].filter(Boolean).join('；'),
+  // they come without the counters
+  isTrue: () => !holdings.note?.(),
   onNote(listener) {
     const told = [figures.onChange(listener), holdings.onNote?.(listener)];
     return toDisposable(() => {
@@ -93,8 +98,10 @@ const records: LiveRecords = {
   },
 };
 
-const describe = () =>
-  pledgePool({
+const describe = () => {
+  figures = newFigures();
+  loadFigures();
+  return pledgePool({
     ...{ ...rowHost, source: liveSource(records), actions: [release] },
     rateOf: (market, stkcode) => pledge.rateOf(market, stkcode),
     standardOf(projectid, market) {
@@ -104,13 +111,13 @@ const describe = () =>
     figuresOf: (row) => figures.of(row),
     levelOf: (market, stkcode) => levelText((cache.bond(market, stkcode) as TradeRow | undefined)?.['appraise']),
   });
+};
 
 /** The bonds that accounts have pledged, and how they are taken back. */
 export function PledgePool({ toolbar }: { toolbar: Element | null }) {
   const page = tradePage('bond.pledgeRepo', describe);
   useEffect(() => {
     void pledge.load().then(() => page.reload());
-    if (figures.isEmpty) loadFigures();
   }, [page]);
   return (
     <ListPanel
