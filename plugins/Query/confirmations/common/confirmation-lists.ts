@@ -84,14 +84,14 @@ export function fundOrderConfirmations(
         const directions = values.has_dividend_way ? fundRedemption.filter((flag) => flag !== bsFlagConst.FHFS) : [];
         const asked = { ...daysOf(values), stkcode: codeOf(values), markets: marketType.CW, bsflag: directions.join() };
         const accounts = accountsOf(values.funds, 'projectid', host.assets()).join();
+        const keyed = newKeys();
         return async (current_page = 1) => {
           const conditions = { ...asked, current_page, page_size: INCREMENT_PAGESIZE, schemeid: 0, stat: 0 };
           const params = { instrsource: 65, instrtype: '3'.charCodeAt(0), querytype: 1, accounts, conditions };
           const [rows = []] = await host.askTables(PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD, params);
           return {
-            rows: rows.map((row, at) => {
-              const kid = keyOf(row, (current_page - 1) * INCREMENT_PAGESIZE + at);
-              return { ...row, kid, [F.FN_EXCHANGENAME_S]: host.fundName(textOf(row[F.FN_EXCHANGECODE])) };
+            rows: rows.map((row) => {
+              return { ...keyed(row), [F.FN_EXCHANGENAME_S]: host.fundName(textOf(row[F.FN_EXCHANGECODE])) };
             }),
             next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1,
           };
@@ -146,11 +146,15 @@ export function fundMatchConfirmations(
           has_monetary_dividend: values.has_dividend_way ? 0 : 1,
         };
         const [rows = []] = await host.askTables(PB_LBM.MATCH_HISTORY_QUERY, params);
-        return { rows: rows.map((row, at) => ({ ...row, kid: keyOf(row, at) })) };
+        return { rows: rows.map(newKeys()) };
       },
     }),
     columns: matchColumns,
-    widths: { [F.FN_STKNAME]: { width: 160 }, [F.FN_CUSTID_S]: { width: 110 } },
+    widths: {
+      [F.FN_FUNDNAME_PROJECTNAME]: { width: 180 },
+      [F.FN_STKNAME]: { width: 160 },
+      [F.FN_CUSTID_S]: { width: 110 },
+    },
     values: {
       ...accountValues(host),
       [F.FN_MATCHTIME_S]: (row) => row[F.FN_MATCHTIME],
@@ -160,6 +164,7 @@ export function fundMatchConfirmations(
     },
     cellClass: (field, row) => (numbers.has(field) ? 'white data' : matchCellClass(field, row)),
     drawings: { [OPERATION]: operation },
+    exportMore,
     ...{
       filters: [],
       sort: [],
@@ -186,10 +191,10 @@ export function stockMatchConfirmations(
         const accounts = accountsOf(values.funds, 'fundacct', host.assets()).join();
         const params = { accounts, ...daysOf(values), is_trade_statement: 1 };
         const ask = recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJG, params);
-        let count = 0;
+        const keyed = newKeys();
         return async (record) => {
           const page = await ask(record);
-          return { ...page, rows: page.rows.map((row) => ({ ...row, kid: keyOf(row, ++count) })) };
+          return { ...page, rows: page.rows.map(keyed) };
         };
       },
     }),
@@ -200,6 +205,17 @@ export function stockMatchConfirmations(
   };
 }
 
-/** Positions may be those of a page or an account. */
-export const keyOf = (row: TradeRow, place: number): string =>
-  [row[F.FN_PROJECTID], row['position_str'], place].map(textOf).join('-');
+let questions = 0;
+
+/** Each answer has rows of its own: what was ticked in the one before isn't any more, and no two rows are taken for one. */
+function newKeys(): (row: TradeRow) => TradeRow {
+  const question = ++questions;
+  let place = 0;
+  return (row) => ({ ...row, kid: `${question}-${++place}` });
+}
+
+/** In files the number of a customer is one that can be looked for. */
+const exportMore: ListDescription['exportMore'] = (columns, rows) => [
+  columns.map((column) => (column.title === F.FN_CUSTID_S ? { ...column, title: F.FN_CUSTID } : column)),
+  rows.map((row) => ({ ...row, [F.FN_CUSTID]: textOf(row[F.FN_CUSTID_S]).replaceAll(' ', '') })),
+];

@@ -34,9 +34,9 @@ test('lists every account of each customer, those that the terminal knows first'
   expect(pages.sort()).toEqual(['A1 2026-06-09', 'A2 2026-06-09', 'A3 2026-06-09', 'B1 2026-06-09']);
   const names = page.rows.value.slice(0, 3).map((row) => [row[F.FN_FUNDNAME_PROJECTNAME], row['pty_name'], row['kid']]);
   expect(names).toEqual([
-    ['甲/普通', '客户A', 'accountData_0'],
-    ['乙/普通', '客户B', 'accountData_1'],
-    ['A/1-0', '客户A', 'accountData_2'],
+    ['甲/普通', '客户A', 'accountData_A_x1'],
+    ['乙/普通', '客户B', 'accountData_B_y1'],
+    ['A/1-0', '客户A', 'accountData_A_1-0'],
   ]);
 });
 

@@ -137,14 +137,14 @@ async function accountRowsOf(query: StatementQuery, host: StatementAccountsHost)
     const row: TradeRow = {
       ...customers.find((customer) => textOf(customer?.['pty_id']) === pty_id),
       ...record,
+      // not by its place: what is ticked stays the same account when the firm is asked again
+      kid: `accountData_${pty_id}_${number}`,
       ...{ pty_id, assetDate, [F.FN_CUSTID]: pty_id, [F.FN_FUNDACCT]: asset?.[F.FN_FUNDACCT] },
       [F.FN_FUNDNAME_PROJECTNAME]: asset ? accountNameOf(asset) : `${pty_id}/${number}`,
     };
     return { row, order: (asset ? 0 : assets.length) + (places.get(pty_id) ?? 0) };
   });
-  return rows
-    .sort((one, other) => one.order - other.order)
-    .map(({ row }, at) => ({ ...row, kid: `accountData_${at}` }));
+  return rows.sort((one, other) => one.order - other.order).map(({ row }) => row);
 }
 
 async function recordsOf(
