@@ -3,6 +3,7 @@ import { isFtMarket } from '../../base/core/common/trade/markets';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { isStockOptionStkType } from '../../base/core/common/trade/security-kinds';
 import { contractType, marketType, stock_info_stopFlag } from '../../base/core/common/vocabulary/codes';
+import { FACE } from './bonds/terms';
 import { type Account, money } from './exchange/account';
 import { yuanRate } from './exchange/currency';
 import type { Exchange } from './exchange/exchange';
@@ -11,7 +12,7 @@ import { momentAt } from './moment';
 import type { Past } from './past';
 import type { Prices } from './prices';
 import { dayBefore, dayOf } from './quotes/raw-values';
-import type { Security } from './securities';
+import { type Security, standardOf } from './securities';
 
 // What accounts hold or held, as counters report it: other names for the same books.
 
@@ -67,6 +68,10 @@ function reported(
     dayreturn: risen,
     stopflag: security.isSuspended ? stock_info_stopFlag.stop : stock_info_stopFlag.normal,
     ...moreOf[kindOf(security)]?.({ ...row, cost, risen }, account, then),
+    // each counts as its face, which the bonds in pledge are worth besides
+    ...(security === standardOf(security.market) && {
+      ...{ cost: mul(qty, FACE), mktvalue: mul(qty, FACE), lastprice: FACE, floatprofit_d: 0, dayreturn: 0 },
+    }),
   };
 }
 
