@@ -39,7 +39,10 @@ export function heldRows(host: ReportHost, projectid: number, day: number): Trad
   return held.map(({ holding, price }) => {
     const security = exchange.security(holding);
     const before = day === today ? security.close : past.closeOn(security, dayBeforeOf(day));
-    return reported(account, security, account.holdingRow(holding, price), { day, before });
+    const row = account.holdingRow(holding, price);
+    // what is owed today says nothing of what was free then
+    if (day !== today) row['opt_hedge_amount'] = row['t0stkavl'];
+    return reported(account, security, row, { day, before });
   });
 }
 
