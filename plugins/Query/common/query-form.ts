@@ -125,11 +125,21 @@ export interface AskedQuery<Next> {
 /** The form above a list and the source below it: a screen says only which fields, which rules and which pages. */
 export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
   const known = fieldsOf(host);
-  const validator = createValidator(pickRules(rules), host);
+  const checks = pickRules(rules);
+  const validator = createValidator(checks, host);
+  const accounts = createValidator(
+    checks.filter(({ errorField }) => errorField === 'funds'),
+    host,
+  );
   return pagedQuery<QueryValues, Next>({
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
-    question: (values, isForFile) => question(questionOf(values), isForFile),
+    question(values, isForFile) {
+      const asked = questionOf(values);
+      // accounts can go while their list stays, and the firm would take nobody for everybody
+      const { funds } = accounts.getResult(asked);
+      return funds ? () => Promise.reject(new Error(funds)) : question(asked, isForFile);
+    },
   });
 }

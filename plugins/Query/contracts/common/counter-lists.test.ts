@@ -24,7 +24,7 @@ function hostWith(more: Partial<SpecialFlowHost>): SpecialFlowHost {
 /** What a list shows and says once its form was sent for all accounts. */
 async function answerTo(list: ReturnType<typeof pledgeLibrary>, values: object = {}) {
   const told = { rows: [] as readonly TradeRow[], note: '' };
-  const rows = { replace: (found: readonly TradeRow[]) => Object.assign(told, { rows: found }) };
+  const rows = { replaceAll: (found: readonly TradeRow[]) => Object.assign(told, { rows: found }) };
   const target = { rows, accepts: () => true, tell: (note: string) => Object.assign(told, { note }) };
   const funds = { accountMode: 0, projectids: [1, 2], custids: [] };
   const asked = { condition: { text: '', params: [] }, sort: [], values: { funds, ...values } };

@@ -63,11 +63,7 @@ export function holdingQuery(
   return askedQuery<never>(host, {
     fields: ['funds', 'date', 'intraday', ...fields],
     rules: holdQueryValidation,
-    question: (values) => async () => {
-      const accounts = accountsOf(values.funds, 'projectid', host.assets());
-      // the firm takes nobody for everybody, and accounts can go while their list stays
-      return accounts.length ? ask(values, accounts) : { rows: [] };
-    },
+    question: (values) => () => ask(values, accountsOf(values.funds, 'projectid', host.assets())),
   });
 }
 

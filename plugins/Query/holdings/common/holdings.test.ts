@@ -103,6 +103,18 @@ test.each<[string, Describe, TradeRow, TradeRow]>([
   expect(rows).toMatchObject([expected]);
 });
 
+test('accounts that are gone by now aren’t asked about again: the firm would tell of all', async () => {
+  const counter = firm([stock]);
+  const page = new ListPage(stockTotal(counter.host), new FilterCatalog({}));
+  page.see(true);
+  page.form!.set({ funds: { accountMode: 0, projectids: [1001], custids: [] }, date: '20260102' });
+  await page.form!.submit();
+  counter.host.assets = () => [];
+  page.reload();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([counter.asked.length, page.note]).toEqual([1, expect.stringContaining('请选择需查询的资金账户')]);
+});
+
 test('products say how they do today, and nothing of days before', async () => {
   const product = { secucode: '600000', dateraise: 0.5, projectid: 7 };
   const row = { ...stock, dayreturn: '' };
