@@ -18,7 +18,7 @@ export const confirmationPath = ({ projectid, day, time, security, qty }: Delive
 
 const bsflagOf = ({ qty }: Delivery) => (qty > 0 ? bsFlagConst.JJSG : bsFlagConst.JJSH);
 
-function dayBefore({ day }: Delivery): number {
+export function orderDay({ day }: Delivery): number {
   let before = shiftDay(String(day), -1);
   while (isWeekend(before)) before = shiftDay(before, -1);
   return Number(before);
@@ -26,7 +26,7 @@ function dayBefore({ day }: Delivery): number {
 
 const commonFields = (one: Delivery): TradeRow => ({
   ...{ projectid: one.projectid, market: one.security.market, stkcode: one.security.code, stkname: one.security.name },
-  ...{ bsflag: bsflagOf(one), orderdate: dayBefore(one), file_path: confirmationPath(one) },
+  ...{ bsflag: bsflagOf(one), orderdate: orderDay(one), file_path: confirmationPath(one) },
 });
 
 export const orderConfirmation = (one: Delivery, place: number): TradeRow => ({

@@ -5,6 +5,7 @@ import { read, utils } from '@e965/xlsx';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { formatDate } from '../../base/core/common/date';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { orderDay } from '../../practice/common/confirmations';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
 
@@ -298,7 +299,7 @@ it('fetches confirmations one after the other, each under a name of its own, and
   await press(main, 'Enter', 'Escape');
   const { past } = practice;
   const [latest] = past.deliveries([1011], 20260101, 20991231).filter(({ security }) => security.market === 'W');
-  const day = String(latest!.day).replace(/(....)(..)(..)/, '$1-$2-$3');
+  const day = String(orderDay(latest!)).replace(/(....)(..)(..)/, '$1-$2-$3');
   await asked.locator('.tm-range input').first().fill(day);
   await asked.getByRole('button', { name: '查询' }).click();
   const rows = main.locator('[data-menu="99041410"] .GridRow');

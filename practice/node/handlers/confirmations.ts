@@ -1,7 +1,7 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
-import { isOfFund, matchConfirmation, orderConfirmation } from '../../common/confirmations';
+import { isOfFund, matchConfirmation, orderConfirmation, orderDay } from '../../common/confirmations';
 import type { Delivery } from '../../common/past-deliveries';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, refuse } from '../calls';
@@ -9,14 +9,22 @@ import type { Firm } from '../firm';
 import type { Session } from '../logins';
 
 /** Deliveries of funds that were asked for, or why there are none. */
-function asked({ session }: Call & { session: Session }, firm: Firm, ids: readonly number[], days: TradeRow) {
+function asked(
+  { session }: Call & { session: Session },
+  firm: Firm,
+  ids: readonly number[],
+  days: TradeRow,
+  dayOf: (one: Delivery) => number,
+) {
   if (!ids.length) return 'accounts不能为空';
   const own = new Set(projectIds(session.user.projects));
   if (!ids.every((id) => own.has(id))) return '没有查询该账户的权限';
   const today = firm.exchange.moment().date;
   const [begin, end] = [numberOf(days['begin_date']) || today, numberOf(days['end_date']) || today];
-  const isMeant = (one: Delivery) => isOfFund(one) && (!days['stkcode'] || days['stkcode'] === one.security.code);
-  return firm.past.deliveries(ids, begin, end).filter(isMeant);
+  const isMeant = (one: Delivery) =>
+    isOfFund(one) && dayOf(one) <= end && (!days['stkcode'] || days['stkcode'] === one.security.code);
+  // what was ordered on a day is delivered later
+  return firm.past.deliveries(ids, begin, today).filter((one) => isMeant(one) && dayOf(one) >= begin);
 }
 
 const listed = (value: unknown) => textOf(value).split(',').filter(Boolean);
@@ -25,7 +33,7 @@ export const confirmationHandlers: Handlers = {
   /** By page. */
   [PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD](call, firm) {
     const conditions: TradeRow = Object(call.params['conditions']);
-    const found = asked(call, firm, listed(call.params['accounts']).map(Number), conditions);
+    const found = asked(call, firm, listed(call.params['accounts']).map(Number), conditions, orderDay);
     if (typeof found === 'string') return refuse(-1, found);
     const [size, page] = [numberOf(conditions['page_size']), numberOf(conditions['current_page'])];
     if (!(size > 0 && page > 0)) return refuse(-1, 'page_size和current_page有误');
@@ -45,6 +53,7 @@ export const confirmationHandlers: Handlers = {
       firm,
       accounts.map(({ project }) => project.projectid),
       call.params,
+      ({ day }) => day,
     );
     if (typeof found === 'string') return refuse(-1, found);
     return { sets: [found.map((one, at) => matchConfirmation(one, at + 1)), [{ total_count: found.length }]] };
