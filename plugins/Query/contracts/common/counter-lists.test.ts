@@ -5,7 +5,7 @@ import type { SpecialFlowHost } from './special-flows';
 import { specialFlows } from './special-flows';
 
 const account = (projectid: number): KeptAccount => ({
-  ...{ projectid, fundid: 1, fundname: '稳健', projectname: String(projectid), busiflag: '2', pathtype: 'm' },
+  ...{ projectid, fundid: 1, fundname: '稳健', projectname: String(projectid), busiflag: '3', pathtype: 'm' },
   ...{ fundacct: `88${projectid}`, exfundacct: `88${projectid}`, isCreditAsset: () => true },
 });
 
