@@ -2,10 +2,8 @@
 // with 50,000 orders. What has come by then must be what the firm has, row by row. BENCH_STEPS=1 tells every step.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
-import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { importModules } from './modules.mjs';
 import { processorTime, threadTimes, watchMemory } from './processes.mjs';
 import { booksOf, differences, hasAll, openTables } from './same-records.mjs';
 import { openTerminal, typeLogin, until } from './terminal.mjs';
@@ -24,7 +22,10 @@ const figuresOf = {
 export async function* figures() {
   mkdirSync(join(root, '.run'), { recursive: true });
   const folder = mkdtempSync(join(root, '.run', 'login-'));
-  const { startPractice, fillDay } = await buildTools(folder);
+  const { startPractice, fillDay } = await importModules(folder, [
+    'practice/node/practice',
+    'practice/common/exchange/bustle',
+  ]);
   const practice = await startPractice({ folder: join(folder, 'practice') });
   try {
     // what the browser compiles it keeps for the next start
@@ -140,13 +141,4 @@ async function markSteps() {
     clearInterval(looking);
     mark('form');
   }, 5);
-}
-
-async function buildTools(folder) {
-  const outfile = join(folder, 'tools.mjs');
-  const contents = "export * from './practice/node/practice'; export * from './practice/common/exchange/bustle';";
-  const common = { bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'error' };
-  const shared = { ...common, alias: nodeAliases, loader: { '.proto': 'text' } };
-  await build({ ...shared, stdin: { contents, resolveDir: root }, outfile });
-  return import(pathToFileURL(outfile).href);
 }

@@ -2,10 +2,8 @@
 // that sends such an order. Both ways take turns, so that a busy moment of the machine hits both.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
-import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { importModules } from './modules.mjs';
 import { openTerminal, typeLogin, until } from './terminal.mjs';
 
 const ORDERS = 20;
@@ -14,7 +12,9 @@ const INSTR_ORDER_MULTI = 30002;
 export async function* figures() {
   mkdirSync(join(root, '.run'), { recursive: true });
   const folder = mkdtempSync(join(root, '.run', 'orders-'));
-  const tools = await buildTools(folder);
+  const tools = await importModules(folder, [
+    ...['practice/node/practice', 'base/schema/node/terminal', 'base/schema/common/convert', 'base/core/common/clock'],
+  ]);
   const practice = await tools.startPractice({ folder: join(folder, 'practice') });
   const terminal = await openTerminal(join(folder, 'user'), practice);
   try {
@@ -40,16 +40,6 @@ export async function* figures() {
     await practice.stop();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
-}
-
-async function buildTools(folder) {
-  const outfile = join(folder, 'tools.mjs');
-  const modules = ['practice/node/practice', 'base/schema/node/terminal', 'base/schema/common/convert'];
-  const contents = [...modules, 'base/core/common/clock'].map((path) => `export * from './${path}';`).join('\n');
-  const common = { bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'error' };
-  const shared = { ...common, alias: nodeAliases, loader: { '.proto': 'text' } };
-  await build({ ...shared, stdin: { contents, resolveDir: root }, outfile });
-  return import(pathToFileURL(outfile).href);
 }
 
 /** When the exchange gets orders. */
