@@ -166,10 +166,10 @@ function Answers() {
   return (
     <>
       <Button className="answer" kind="main" data-action="pass-instr" onClick={pass}>
-        通过 {passKey} <small>({count})</small>
+        通过{inBrackets(passKey)} <small>({count})</small>
       </Button>
       <Button className="answer" data-action="reject-instr" onClick={reject}>
-        拒绝 {rejectKey} <small>({count})</small>
+        拒绝{inBrackets(rejectKey)} <small>({count})</small>
       </Button>
       <Checkbox
         className="by-default"
@@ -184,3 +184,5 @@ function Answers() {
     </>
   );
 }
+
+const inBrackets = (key: string | undefined) => (key ? ` (${key})` : '');

@@ -123,6 +123,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
       <section className="exec-desk" aria-label="执行">
         {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={isWaiting(row)} />}
         {!row && basket && <BasketDesk key={basket} id={basket} isWaiting={isWaiting} />}
+        {!row && !basket && <p className="none">选中一条指令，在此填写价格与算法后执行</p>}
       </section>
     </div>
   );
