@@ -141,7 +141,7 @@ export function chooseFiles(
           isSaving ? name : '',
           filter,
         ]),
-        element('footer', {}, [element('button', { textContent: '取消', onclick: () => finish([]) }), accept]),
+        element('footer', {}, [accept, element('button', { textContent: '取消', onclick: () => finish([]) })]),
       ]),
     );
     const given = options.defaultPath ?? '';

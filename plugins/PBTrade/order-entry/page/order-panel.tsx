@@ -44,7 +44,7 @@ export const OrderPanel = observer(function OrderPanel(props: OrderPanelProps) {
   );
   return (
     <section className="order-panel" aria-label="下单">
-      <header className={order && !order.business.buttons ? order.side.theme : undefined}>
+      <header className={order && !order.business.buttons?.(order) ? order.side.theme : undefined}>
         {strip || choice}
         {tools}
         <button
