@@ -136,7 +136,7 @@ const redemptions: ActionsOf = (securities, now) =>
   securities
     .of((one) => isTradedBond(one) && isConvertibleBond(one.stktype) && one.code.endsWith('60'))
     .map((bond) => {
-      const [noticedate, lasttradedate, recorddate, paydate] = [-12, 3, 6, 7].map((distance) => dayAt(now, distance));
+      const [noticedate, lasttradedate, recorddate, paydate] = [-12, 7, 10, 11].map((distance) => dayAt(now, distance));
       const price = round(FACE + termsOf(bond).rate / 2, 3);
       const days = { noticedate, lasttradedate, lastchangedate: recorddate, recorddate, redemptiondate: paydate };
       return {

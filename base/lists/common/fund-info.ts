@@ -44,7 +44,7 @@ export function etfInfo(dict: CodeName): ListContent {
       column(F.FN_OFNAME, '基金名称', { brief: true, sortMapping: 'ofname', minWidth: 110 }),
       column(F.ETFChannelType, '通道类型', { brief: true }),
       column(F.FN_TRADESTATE_S, '申赎状态', { brief: true, sortMapping: 'tradestate', minWidth: 130 }),
-      column(F.PRETRADINGDAY, 'T-1日期', { brief: true }),
+      column(F.PRETRADINGDAY, 'T-1日期', { brief: true, dataType: 'date' }),
       column(F.FN_NAV, 'T-1日净值', { dataType: 'price', dataTypeParam: 4, sortMapping: 'nav' }),
       column(F.FN_MAXCASHRATIO, '现金替代比例', { sortMapping: 'maxcashratio', minWidth: 104 }),
       column(F.FN_ETFTYPE, '成分股类别', { sortMapping: 'etftype' }),

@@ -21,6 +21,8 @@ export interface QueryValues {
   intraday: boolean;
   /** '' is any; nothing stands there while one is typed. */
   input_stock: { readonly market: string; readonly stkcode: string } | '' | undefined;
+  /** The same of what isn't listed, and in no list to choose from. */
+  code?: string;
   /** None is all. */
   market: readonly string[];
   /** Whether it is about what accounts hold. It is where users can't choose that. */
@@ -67,6 +69,10 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: Q
       ...{ name: 'input_stock', label: '证券', kind: 'security', value: '', props: { placeholder: '全部证券' } },
       // half a code must not ask for all
       validators: [(stock) => stock === undefined && '请从列表中选择证券'],
+    },
+    code: {
+      ...{ name: 'code', label: '证券代码', value: '', props: { placeholder: '全部证券' } },
+      validators: [(code) => !/^\w*$/.test(code ?? '') && '证券代码只有字母和数字'],
     },
     market: { name: 'market', label: '交易市场', kind: 'choices', value: [], props: { placeholder: '全部市场' } },
     related: { name: 'related', label: '关联账户', kind: 'check', value: false },

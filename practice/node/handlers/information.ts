@@ -4,6 +4,7 @@ import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade
 import { ftPositionType, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { etfRows, lofRows } from '../../common/base-info/funds';
+import { earlierIssues, pastIssues } from '../../common/base-info/new-issues';
 import { bondInfoRow } from '../../common/base-info/securities';
 import { isTradedBond } from '../../common/bonds/terms';
 import { type ActionKind, corporateActions, suspensionRow } from '../../common/corporate-actions';
@@ -58,7 +59,8 @@ function actionsOf(what: ActionKind | 'won'): (call: UserCall, firm: Firm) => Re
       isListed(market!, row['market']) && (!stkcode || stkcode === row['stkcode'] || stkcode === row['linkstkid']);
     if (what === 'won') {
       const accounts = ids.flatMap((id) => firm.exchange.accounts.get(id) ?? []);
-      const rows = allotmentRows(accounts, now).filter(({ hitdate, hitqty }) => {
+      const issues = [...earlierIssues(now), ...pastIssues(now)];
+      const rows = allotmentRows(accounts, now, issues).filter(({ hitdate, hitqty }) => {
         return textOf(hitdate) >= begindate && textOf(hitdate) <= enddate && numberOf(hitqty) > 0;
       });
       return { sets: [rows.filter(isMeant)] };

@@ -27,6 +27,8 @@ interface EventList {
   readonly title: string;
   /** Of accounts: always, or where users want to know who holds it. Nobody holds what is issued first. */
   readonly accounts?: 'always' | 'choice';
+  /** Not listed yet: terminals know no such security. */
+  readonly isNew?: true;
   /** Days ahead can be asked about, too. */
   readonly isAhead?: true;
   readonly columns: readonly Column[];
@@ -83,11 +85,11 @@ const registered = day('股权登记日', 'registdate');
 
 export const eventLists = {
   newStocks: {
-    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_NEWSTOCKINFO_QUERY, title: '新股信息' },
+    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_NEWSTOCKINFO_QUERY, title: '新股信息', isNew: true },
     columns: issue('股'),
   },
   newBonds: {
-    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_NEWBONDINFO_QUERY, title: '新债信息' },
+    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_NEWBONDINFO_QUERY, title: '新债信息', isNew: true },
     columns: issue('张'),
   },
   putBacks: {
@@ -160,7 +162,8 @@ export const eventLists = {
     holders: holdersWith(...allotted('张')),
   },
   won: {
-    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_WINNEWSTOCKORBONDINFO_QUERY, title: '新股新债中签信息', accounts: 'always' },
+    ...{ funcid: PB_LBM.INVESTMENTCALENDAR_WINNEWSTOCKORBONDINFO_QUERY, title: '新股新债中签信息' },
+    ...{ accounts: 'always', isNew: true },
     columns: [
       ...[day('中签日期', 'hitdate'), account, ...security('证券')],
       ...[price('发行价', F.FN_ORDERPRICE), quantity('申购数量', F.FN_MATCHQTY), quantity('中签数量', 'hitqty')],
@@ -192,7 +195,7 @@ const DAYS = 30;
 /** What was chosen, as the firm is asked about it. */
 export function conditionsOf(
   host: Pick<SecuritiesHost, 'assets'>,
-  { funds, related = true, market, input_stock }: QueryValues,
+  { funds, related = true, market, input_stock, code = '' }: QueryValues,
 ): Required<Pick<InfoConditions, 'isRelatedPosition' | 'projectids' | 'allAssetsLen' | 'stkcode'>> & {
   market: string;
 } {
@@ -201,7 +204,7 @@ export function conditionsOf(
     projectids: related ? accountsOf(funds, 'projectid', host.assets()) : [],
     // a code alone may stand for others elsewhere
     market: market.length ? market.join() : input_stock ? input_stock.market : '',
-    stkcode: input_stock ? input_stock.stkcode : '',
+    stkcode: input_stock ? input_stock.stkcode : code,
   };
 }
 
@@ -216,7 +219,7 @@ export function holderValues(host: SecuritiesHost): ListDescription['values'] {
 }
 
 export function eventList(host: SecuritiesHost, name: EventListName): ListDescription<SharedFilterKey> {
-  const { funcid, title, accounts, isAhead, columns: ofSecurity, holders = [] }: EventList = eventLists[name];
+  const { funcid, title, accounts, isNew, isAhead, columns: ofSecurity, holders = [] }: EventList = eventLists[name];
   const columns = columnTable([...ofSecurity, ...holders]);
   const today = host.businessDate();
   const days = isAhead ? [today, shiftDay(today, DAYS)] : [shiftDay(today, -DAYS), shiftDay(today, -1)];
@@ -228,7 +231,7 @@ export function eventList(host: SecuritiesHost, name: EventListName): ListDescri
         ...(isAhead ? [] : (['intraday'] as const)),
         ...(accounts === 'choice' ? (['related'] as const) : []),
         ...(accounts ? (['funds'] as const) : []),
-        ...[choiceOf('market', '交易市场', marketsOf(exchanges)), 'input_stock' as const],
+        ...[choiceOf('market', '交易市场', marketsOf(exchanges)), isNew ? ('code' as const) : ('input_stock' as const)],
       ],
       rules: infoQueryRules({ isDated: true, isOfAccounts: Boolean(accounts) }, isAhead),
       question(values) {
