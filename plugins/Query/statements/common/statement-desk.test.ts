@@ -107,13 +107,13 @@ test.each<[string, Firm, string[], object]>([
   ],
   [
     'nobody knows who has signed, but a file is there',
-    { files: [file('1', 'A', 'generated')], signed: { B: new Error('超时') } },
+    { files: [file('1', 'A', 'generated')], states: { 1: 'generated' }, signed: { B: new Error('超时') } },
     ['A', 'B'],
     { missing: ['B 签署状态查询失败：超时'], buttons: ['goOn'] },
   ],
   [
     'a file is there whose customer has not signed any more',
-    { files: [file('1', 'A', 'generated')], signed: { B: '2' } },
+    { files: [file('1', 'A', 'generated')], states: { 1: 'generated' }, signed: { B: '2' } },
     ['A', 'B'],
     { missing: ['B 未签署风险揭示书'], buttons: ['sign', 'goOn'] },
   ],
@@ -123,8 +123,11 @@ test.each<[string, Firm, string[], object]>([
 
 test('what failed or is forgotten is applied for anew; what is there of the other kind stays', async () => {
   const files = [file('1', 'A', 'generating'), file('2', 'A', 'generated', 'excel'), file('3', 'B', 'generating')];
-  const { ask, applied, files: kept } = deskAt({ files, states: { 1: 'generate_fail' }, signed: { A: '1', B: '1' } });
-  await ask(['A', 'B']);
+  // the firm keeps no file for ever
+  files.push(file('4', 'C', 'generated'));
+  const states = { 1: 'generate_fail', 2: 'generated' };
+  const { ask, applied, files: kept } = deskAt({ files, states, signed: { A: '1', B: '1', C: '2' } });
+  expect(await ask(['A', 'B', 'C'])).toMatchObject({ missing: ['A 生成中', 'B 生成中', 'C 未签署风险揭示书'] });
   expect(applied).toEqual(['A pdf', 'B pdf', 'B excel']);
   expect(kept().map(({ applyId, status }) => `${applyId} ${status}`)).toEqual([
     ...['2 generated', '101 generating', '102 generating', '103 generating'],

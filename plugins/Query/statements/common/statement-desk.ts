@@ -26,12 +26,15 @@ export interface StatementDeskHost {
 
 const AT_ONCE = 5;
 
+const isUnderWay = ({ status }: StatementFile) => status === 'generating';
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
 
 export class StatementDesk {
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
   private asking: Promise<string> | undefined;
+  /** Why the states of files weren't told when they were last asked for. */
+  private fault = '';
 
   constructor(private readonly host: StatementDeskHost) {}
 
@@ -40,12 +43,12 @@ export class StatementDesk {
   }
 
   get hasUnderWay(): boolean {
-    return this.files.some(({ status }) => status === 'generating');
+    return this.files.some(isUnderWay);
   }
 
   /** How far those have come that are being made. Answers why that isn't known, or ''. */
   refresh(): Promise<string> {
-    this.asking ??= this.askStates().finally(() => {
+    this.asking ??= this.askStates(this.files.filter(isUnderWay)).finally(() => {
       this.asking = undefined;
     });
     return this.asking;
@@ -53,7 +56,9 @@ export class StatementDesk {
 
   /** What there is for these accounts, after the firm was asked for what isn't there and may be made. */
   async prepare(rows: readonly TradeRow[], action: StatementAction): Promise<StatementTask[]> {
-    const fault = await this.refresh();
+    // also of those that were there once: the firm doesn't keep them for ever
+    const customers = new Set(rows.map((row) => textOf(row['pty_id'])));
+    const fault = await this.askStates(this.files.filter(({ pty_id }) => customers.has(pty_id)));
     const tasks = tasksOf(rows, action, this.files).map((task) =>
       fault && task.fileStatus === 'generating' ? { ...task, fault: `生成状态查询失败：${fault}` } : task,
     );
@@ -66,8 +71,7 @@ export class StatementDesk {
     return withApplications(signed, applied);
   }
 
-  private async askStates(): Promise<string> {
-    const asked = this.files.filter(({ status }) => status === 'generating');
+  private async askStates(asked: readonly StatementFile[]): Promise<string> {
     if (!asked.length) return '';
     try {
       const told = await this.host.askStatements(PB_LBM.STATEMENT_ACCOUNT_ASSET_QUERY_FILE_STATUS, {
@@ -75,11 +79,14 @@ export class StatementDesk {
       });
       if (!Array.isArray(told)) throw new Error('应答内容无法识别');
       this.change(withStates(this.files, asked, told as TradeRow[]));
-      return '';
+      this.fault = '';
     } catch (error) {
-      processLog.warn('[statements] the states of files are not known:', messageOf(error));
-      return messageOf(error);
+      const fault = messageOf(error);
+      // it is asked again every few seconds
+      if (fault !== this.fault) processLog.warn('[statements] the states of files are not known:', fault);
+      this.fault = fault;
     }
+    return this.fault;
   }
 
   /** Each customer is asked about once. */
