@@ -102,9 +102,10 @@ export interface PastHost {
   readonly begun: number;
 }
 
-/** This one has traded its first share all day long for a year: some 100,000 deliveries in half of it. */
+/** This one has traded its first share all day long for half a year: some 100,000 deliveries. */
 export const BUSY = 1008;
 const DEALS_A_DAY = 768;
+const BUSY_DAYS = 131;
 const LAST_DEAL = 0.99;
 const WEEKS = 52;
 const SESSION = 120 * 60;
@@ -122,7 +123,7 @@ export function pastDeliveries(start: Start, host: PastHost): Delivery[] {
     const levels = levelsOf(account, one, days);
     const dealt = one.isPledged ? [] : weekly(one, levels, account, host, one === busy);
     return [
-      ...(one === busy ? dayTrades(one, levels, days, account, host) : []),
+      ...(one === busy ? dayTrades(one, levels, days.slice(0, BUSY_DAYS), account, host) : []),
       ...dealt,
       ...earnedOf(one, levels, account, host),
     ];

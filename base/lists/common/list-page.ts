@@ -24,6 +24,8 @@ export class ListPage {
   total: number | undefined;
   /** How far it has got, where the rows come by and by. Observable. */
   progress: ReadingState | undefined;
+  /** Counts the questions of its form that were others than before: their rows have nothing to do with the last ones. Observable. */
+  questions = 0;
   /** What the firm is asked for. It keeps its values while the panel is away. */
   readonly form: Form | undefined;
   private question: Question;
@@ -38,6 +40,7 @@ export class ListPage {
     this.search = catalog.getPageSearch(list.filters);
     this.question = { condition: { text: '', params: [] }, sort: sortOf(list, [list.sort].flat()) };
     this.form = list.query?.((values) => {
+      if (JSON.stringify(values) !== JSON.stringify(this.asked)) this.countQuestion();
       this.question = { ...this.question, values };
       this.source?.ask?.(this.question);
     });
@@ -66,6 +69,7 @@ export class ListPage {
       isTrue: observable,
       progress: observableRef,
       total: observable,
+      questions: observable,
     });
   }
 
@@ -129,6 +133,10 @@ export class ListPage {
       progress: (state) => this.setProgress(state),
     });
     this.source.ask?.(this.question);
+  }
+
+  private countQuestion(): void {
+    this.questions++;
   }
 
   private setTotal(count: number | undefined): void {

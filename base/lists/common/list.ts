@@ -159,6 +159,8 @@ export interface ListDescription<Key extends string = string> {
   readonly empty?: string;
   /** Of one with a form, unless its file is called the same. */
   readonly title?: string;
+  /** Which days its rows are of, say: what that form was sent with, in short. */
+  askedFor?(values: object): string;
   /** What the file of an export is called. Without it the list isn't exported. */
   readonly exportName?: string;
   /** The file ends with the totals. */

@@ -118,10 +118,25 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     );
   }, [grid]);
 
+  // keys of its rows may be the same as before, and mean others
+  useEffect(() => {
+    if (!grid) return;
+    return reaction(
+      () => page.questions,
+      () => {
+        grid.grid.setSelection(null);
+        grid.grid.scrollTo(0);
+      },
+    );
+  }, [grid, page]);
+
   const [search] = useState(() => throttle((condition: Condition) => page.ask(condition), systemClock, TYPING));
   const bar = (
     <>
       {form && <h2 className="list-title">{list.title ?? list.exportName}</h2>}
+      {page.questions > 0 && page.asked && list.askedFor && (
+        <span className="list-asked">{list.askedFor(page.asked)}</span>
+      )}
       {list.searchList ? (
         <SearchBar searchList={list.searchList} configStoreKey={list.name} useFilterMenu onChange={search} />
       ) : (

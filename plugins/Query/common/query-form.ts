@@ -137,7 +137,8 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     checks.filter(({ errorField }) => errorField === 'funds'),
     host,
   );
-  return pagedQuery<QueryValues, Next>({
+  const names = new Set(fields.map((field) => (typeof field === 'string' ? field : field.name)));
+  const query = pagedQuery<QueryValues, Next>({
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
@@ -148,4 +149,10 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
       return funds ? () => Promise.reject(new Error(funds)) : question(asked, isForFile);
     },
   });
+  const askedFor = (values: object) => {
+    const { intraday, date, dates } = questionOf(values);
+    if (intraday) return '当日';
+    return names.has('dates') ? `${dates.begin} - ${dates.end}` : names.has('date') ? date : '';
+  };
+  return { ...query, askedFor };
 }

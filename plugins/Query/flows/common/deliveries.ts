@@ -33,7 +33,7 @@ const columns = columnTable([
   { label: '发生金额(元)', title: 'occur_balance', width: 120, ...money },
   { label: '后证券额', title: 'post_amount', width: 110, ...money },
   { label: '后资金额(元)', title: 'post_balance', width: 124, ...money },
-  { label: '客户编号', title: 'client_id_s', width: 120, sortable },
+  { label: '客户编号', title: F.FN_CUSTID_S, width: 120, sortable },
   { label: '资金账号', title: 'fund_account', width: 100, sortable },
   { label: '成交数量', title: 'business_amount', width: 100, ...money },
   { label: '清算金额(元)', title: 'clear_balance', width: 116, ...money },
@@ -71,7 +71,7 @@ export function deliveries(host: FlowHost, actions: readonly ListAction[]): List
     ...{ name: 'query.flow.deliveries', title: '场内证券交割流水', question: queryDeliveryFlowPage },
     ...{ columns, days: 'split', actions },
     values: {
-      ...{ client_id_s: clientNumber, money_type: currencyOf },
+      ...{ [F.FN_CUSTID_S]: clientNumber, money_type: currencyOf },
       ...{ exchange_time: time('exchange_time'), report_time: time('report_time') },
       entrust_bs_s: named(host, '203001', 'entrust_bs'),
       exchange_type: named(host, '203000', 'exchange_type'),

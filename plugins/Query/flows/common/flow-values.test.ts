@@ -20,7 +20,7 @@ test.each<[string, ListDescription, TradeRow, TradeRow]>([
     'no number counts as 0, and a client has groups of four digits',
     fundFlows(host),
     { occur_balance: 'NaN', post_balance: null, client_id: '123456789', money_type: '0' },
-    { occur_balance: 0, post_balance: 0, client_id_s: '1234 5678 9', money_type: '人民币' },
+    { occur_balance: 0, post_balance: 0, custid_s: '1234 5678 9', money_type: '人民币' },
   ],
   [
     'what is booked in the evening has the time 0',

@@ -34,7 +34,7 @@ const columns = columnTable([
   { label: '手续费', title: 'fare_sx', width: 90, dataType: 'money', sortable },
   { label: '手续费率', title: 'ratio_sx', width: 90, dataType: 'money', sortable },
   { label: '前后收费类型', title: 'charge_type', width: 100, sortable },
-  { label: '客户编号', title: 'client_id_s', width: 180, sortable },
+  { label: '客户编号', title: F.FN_CUSTID_S, width: 180, sortable },
   { label: '资金账号', title: 'fund_account', width: 100, sortable },
   { label: '备注(返回信息)', title: 'return_msg', width: 200 },
   { label: '流水序号', title: 'serial_no', width: 100, sortable },
@@ -51,7 +51,7 @@ export function fundDeliveries(host: FlowHost): ListDescription<SharedFilterKey>
     ...{ name: 'query.flow.otcFund', title: '场外基金交割流水', columns },
     question: queryFundDeliveryFlowPage,
     values: {
-      client_id_s: clientNumber,
+      [F.FN_CUSTID_S]: clientNumber,
       exchange_time: (row) => formatSecondToTime(textOf(row['exchange_time'])),
       redeemdue_date: (row) => textOf(row['redeemdue_date'] || ''),
       charge_type: named(host, FEE_KINDS, 'charge_type'),

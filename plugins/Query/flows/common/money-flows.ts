@@ -24,7 +24,7 @@ const columns = columnTable([
   { label: '币种', title: 'money_type', width: 70 },
   { label: '发生金额(元)', title: 'occur_balance', width: 130, dataType: 'money', sortable },
   { label: '后资金额(元)', title: 'post_balance', width: 130, dataType: 'money', sortable },
-  { label: '客户编号', title: 'client_id_s', width: 140, sortable },
+  { label: '客户编号', title: F.FN_CUSTID_S, width: 140, sortable },
   { label: '资金账号', title: 'fund_account', width: 110, sortable },
   { label: '备注', title: 'remark', width: 180 },
   { label: '流水序号', title: 'serial_no', width: 90, sortable },
@@ -38,7 +38,7 @@ export const currencyOf = ({ money_type }: TradeRow): string => currencies[textO
 const ofMoney = {
   ...{ columns, days: 'split' as const, summed: { occur_balance: '发生金额合计' } },
   values: {
-    client_id_s: clientNumber,
+    [F.FN_CUSTID_S]: clientNumber,
     business_time: (row: TradeRow) => formatSecondToTime(textOf(row['business_time'])),
     money_type: currencyOf,
   },

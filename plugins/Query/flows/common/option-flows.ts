@@ -44,7 +44,7 @@ const columns = columnTable([
   { label: '第二成分持仓类型', title: 'second_opthold_type_s', width: 116 },
   { label: '第二成分数量(张)', title: 'second_optamount', width: 116, ...money },
   { label: '申报时间', title: 'report_time', width: 76 },
-  { label: '客户编号', title: 'client_id_s', width: 120, sortable },
+  { label: '客户编号', title: F.FN_CUSTID_S, width: 120, sortable },
   { label: '资金账号', title: 'fund_account', width: 100, sortable },
   { label: '委托编号', title: 'entrust_no', width: 110, sortable },
 ]);
@@ -73,7 +73,7 @@ export function optionFlows(host: FlowHost): ListDescription<SharedFilterKey> {
     exportName: 'option_assetflow',
     values: {
       ...Object.fromEntries(names),
-      ...{ client_id_s: clientNumber, business_time: time('business_time'), report_time: time('report_time') },
+      ...{ [F.FN_CUSTID_S]: clientNumber, business_time: time('business_time'), report_time: time('report_time') },
     },
     cellClass: optionFlowCellClass,
     summed: { business_balance: '成交金额合计', occur_balance: '发生金额合计' },

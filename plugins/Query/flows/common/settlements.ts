@@ -43,7 +43,7 @@ const columns = columnTable([
   { label: '权属类型', title: 'shdc_authority_type', width: 72 },
   { label: '流通类型', title: 'shdc_circulate_type', width: 72 },
   { label: '委托时间', title: 'entrust_time', width: 76 },
-  { label: '客户编号', title: 'client_id_s', width: 120 },
+  { label: '客户编号', title: F.FN_CUSTID_S, width: 120 },
   { label: '资金账号', title: 'fund_account', width: 100 },
 ]);
 
@@ -68,7 +68,7 @@ export function settlements(host: FlowHost): ListDescription<SharedFilterKey> {
     ...{ name: 'query.flow.rtgs', title: 'RTGS清算流水', question: queryRtgsPage, columns },
     ...{ days: 'none', hasStock: true, hasDashes: true, exportName: 'RTGSClearFlow' },
     values: {
-      ...{ client_id_s: clientNumber, business_time: time('business_time'), entrust_time: time('entrust_time') },
+      ...{ [F.FN_CUSTID_S]: clientNumber, business_time: time('business_time'), entrust_time: time('entrust_time') },
       market: named(host, '900005', 'market'),
       entrust_bs: named(host, '203001', 'entrust_bs'),
       busi_type: byMarket('busi_type', { [SHENZHEN]: '920093', [SHANGHAI]: '920092' }),
