@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { formatDate } from '../../base/core/common/date';
+import { add } from '../../base/core/common/decimal';
+import { formatMoneyDefault } from '../../base/core/common/format';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { orderDay } from '../../practice/common/confirmations';
 import { logInFirst, main, practice } from './logged-in';
@@ -165,6 +167,35 @@ it('names the account whose counter fails, has all of them after another try', a
     [...account.holdings.values()].filter((row) => !row.schemeid && Number(row['impawn_qty']) > 0),
   );
   await until('the pledges', async () => (await summary()).includes(`共 ${pledged.length} 条`));
+});
+
+it('tells what moved on an account as the books have it, and leads from a delivery to all of its security', async () => {
+  const day = (back: number) => formatDate('yyyyMMdd', new Date(Date.now() - back * 86_400_000));
+  const asked = (name: string) => main.locator(`form[name="query.flow.${name}"]`);
+  for (const [menu, name, projectid] of [
+    ['ASSET_FLOW', 'options', 1005],
+    ['DELVERY_FLOW', 'deliveries', 1001],
+  ] as const) {
+    await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);
+    await asked(name).getByLabel('账户', { exact: true }).fill(`88${projectid}0001`);
+    await press(main, 'Enter', 'Escape');
+    await asked(name).locator('.tm-range input').first().fill(day(90));
+    await asked(name).getByRole('button', { name: '查询' }).click();
+    const flows = practice.past.deliveries([projectid], Number(day(90)), Number(day(1)));
+    const balance = formatMoneyDefault(flows.reduce((sum, one) => add(sum, one.balance), 0));
+    await until(name, async () => (await summary()).includes(`共 ${flows.length} 条`));
+    expect(await summary()).toContain(`发生金额合计 ${balance}`);
+  }
+  const [{ security } = { security: undefined }] = practice.past.deliveries([1001], Number(day(90)), Number(day(1)));
+  await main.locator('[data-plugin=Query] .GridRow:visible').first().click();
+  await main.getByRole('button', { name: '胜率报告' }).click();
+  await main.getByRole('dialog', { name: `${security?.code} 胜率报告` }).waitFor();
+  await press(main, 'Escape');
+  // the other days are with another system: half of them would look like all
+  await asked('deliveries').locator('.tm-range input').first().fill(day(300));
+  await asked('deliveries').getByRole('button', { name: '查询' }).click();
+  await asked('deliveries').getByText('请选择正确的日期区间').waitFor();
+  await main.getByRole('tooltip').getByText('不可跨度筛选').waitFor();
 });
 
 it('mails receipts once the user has said so, and shows what the firm has when that fails', async () => {

@@ -4,12 +4,13 @@ import {
   formatSecondToTime,
   type ListAction,
   type ListDescription,
+  marketType,
   type SharedFilterKey,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { businessColour, clientNumber, flowList, named } from './flow-list';
-import { type FlowHost, queryDeliveryFlowPage } from './flow-pages';
+import { type FlowHost, type FlowQuestion, only, queryDeliveryFlowPage } from './flow-pages';
 import { currencyOf } from './money-flows';
 
 // Securities that came to accounts and left them on exchanges, with the money for them.
@@ -66,9 +67,23 @@ export class DeliveryFlowCellColors {
   }
 }
 
+/** As deliveries name the exchanges. Of others the code says enough. */
+const exchanges: Readonly<Record<string, string>> = { [marketType.sh]: '1', [marketType.sz]: '2' };
+
+/** The firm tells all securities of an account: one is looked for here. */
+const question: FlowQuestion = (host, values) => {
+  const pages = queryDeliveryFlowPage(host, values);
+  if (!values.input_stock) return pages;
+  const { market, stkcode } = values.input_stock;
+  const exchange = exchanges[market];
+  const isMeant = ({ stock_code, exchange_type }: TradeRow) =>
+    stock_code === stkcode && (!exchange || textOf(exchange_type) === exchange);
+  return only(isMeant, pages);
+};
+
 export function deliveries(host: FlowHost, actions: readonly ListAction[]): ListDescription<SharedFilterKey> {
   return flowList(host, {
-    ...{ name: 'query.flow.deliveries', title: '场内证券交割流水', question: queryDeliveryFlowPage },
+    ...{ name: 'query.flow.deliveries', title: '场内证券交割流水', question, hasStock: true },
     ...{ columns, days: 'split', actions },
     values: {
       ...{ [F.FN_CUSTID_S]: clientNumber, money_type: currencyOf },

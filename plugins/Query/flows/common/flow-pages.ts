@@ -116,3 +116,15 @@ function checkAnswer({ errorCode, errorMsg }: TradeRow): void {
 }
 
 const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+/** Some of the rows. A page that has none of them is no end. */
+export const only =
+  <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>): AskPage<Next> =>
+  async (first) => {
+    for (let next = first; ; ) {
+      const page = await ask(next);
+      const rows = page.rows.filter(isMeant);
+      if (rows.length || page.next === undefined) return { ...page, rows };
+      next = page.next;
+    }
+  };

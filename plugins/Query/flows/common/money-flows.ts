@@ -1,5 +1,4 @@
 import {
-  type AskPage,
   columnTable,
   Dict,
   PBDicts as F,
@@ -10,7 +9,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { businessColour, clientNumber, flowList } from './flow-list';
-import { type FlowHost, queryFundFlowPage } from './flow-pages';
+import { type FlowHost, only, queryFundFlowPage } from './flow-pages';
 
 // What moved the money of accounts.
 
@@ -58,15 +57,3 @@ export const bankTransfers = (host: FlowHost): ListDescription<SharedFilterKey> 
     ...{ ...ofMoney, name: 'query.flow.bank', title: '银证转账' },
     question: (...asked) => only(isOfBank, queryFundFlowPage(...asked)),
   });
-
-/** Some of the rows. A page that has none of them is no end. */
-const only =
-  <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>): AskPage<Next> =>
-  async (first) => {
-    for (let next = first; ; ) {
-      const page = await ask(next);
-      const rows = page.rows.filter(isMeant);
-      if (rows.length || page.next === undefined) return { ...page, rows };
-      next = page.next;
-    }
-  };

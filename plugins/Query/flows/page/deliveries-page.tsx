@@ -1,5 +1,6 @@
 import { type ListPage, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, MessageApi } from '@ob/ui';
+import type { QueryValues } from '../../common/query-form';
 import { type QueryHost, queryPage } from '../../page/query-host';
 import { deliveries } from '../common/deliveries';
 import { deliveryOf } from '../common/win-rate';
@@ -21,10 +22,12 @@ const describe = (host: QueryHost) =>
 
 const deliveryPage = () => queryPage('deliveries', describe);
 
-/** Of the security of the row with the focus, or of the only one that was found. */
-async function report(page: ListPage, row: TradeRow | undefined): Promise<void> {
-  const { stock_code, exchange_type } = row ?? {};
+/** Of the security of the row with the focus, or of the one that was asked for. */
+async function report(page: ListPage, focused: TradeRow | undefined): Promise<void> {
+  const isAsked = Boolean((page.asked as Partial<QueryValues> | undefined)?.input_stock);
+  const row = focused ?? (isAsked ? page.rows.find(() => true) : undefined);
   if (!row) return void MessageApi.show({ type: 'warn', content: '请先选中一条交割流水', onlyShowOne: true });
+  const { stock_code, exchange_type } = row;
   const isMeant = (one: TradeRow) => one['stock_code'] === stock_code && one['exchange_type'] === exchange_type;
   const found: TradeRow[] = [];
   if (page.progress?.hasMore) {
