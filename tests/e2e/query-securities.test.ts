@@ -82,4 +82,7 @@ it('says whom it concerns, what speaks against a question, and why nothing came'
   await form().getByText('查询当日').click();
   await ask();
   await counted(told('newStock', today, today).length);
+  await form().getByLabel('证券代码').fill('730991');
+  await ask();
+  await counted(1);
 });

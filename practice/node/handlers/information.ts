@@ -1,5 +1,6 @@
 import { isDay } from '../../../base/core/common/calendar';
 import { formatDate } from '../../../base/core/common/date';
+import { sub } from '../../../base/core/common/decimal';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ftPositionType, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
@@ -7,8 +8,9 @@ import { etfRows, lofRows } from '../../common/base-info/funds';
 import { earlierIssues, pastIssues } from '../../common/base-info/new-issues';
 import { bondInfoRow } from '../../common/base-info/securities';
 import { isTradedBond } from '../../common/bonds/terms';
-import { type ActionKind, corporateActions, suspensionRow } from '../../common/corporate-actions';
+import { type ActionKind, type CorporateAction, corporateActions, suspensionRow } from '../../common/corporate-actions';
 import { allotmentRows } from '../../common/exchange/subscriptions';
+import type { Delivery, DeliveryKind } from '../../common/past-deliveries';
 import type { Security } from '../../common/securities';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -44,19 +46,48 @@ function held(
   });
 }
 
+const payouts = new Set<DeliveryKind>(['dividend', 'preferred', 'bonus']);
+
+/** What accounts got for shares is booked, whatever they hold by now; what is to come is for who holds them now. */
+function paidTo(firm: Firm, ids: readonly number[], actions: readonly CorporateAction[]): TradeRow[] {
+  const { date } = firm.exchange.moment();
+  const days = actions.map(({ row }) => Number(row['paydate']));
+  const booked = new Map<string, Delivery[]>();
+  for (const one of firm.past.deliveries(ids, Math.min(...days), Math.min(date - 1, Math.max(...days)))) {
+    if (!payouts.has(one.kind)) continue;
+    const key = `${one.security.market}:${one.security.code}:${one.day}`;
+    booked.set(key, [...(booked.get(key) ?? []), one]);
+  }
+  return actions.flatMap((action) => {
+    const { row } = action;
+    if (Number(row['paydate']) >= date) return held(firm, ids, action);
+    const own = booked.get(`${textOf(row['market'])}:${textOf(row['stkcode'])}:${textOf(row['paydate'])}`) ?? [];
+    return own
+      .filter(({ kind }) => (kind === 'bonus') === Boolean(row['bonusshare']))
+      .map(({ projectid, left, qty, amount }) => ({
+        ...{ ...row, projectid, holdqty: sub(left, qty), dividendamt: amount, dividendqty: qty },
+      }));
+  });
+}
+
 /** By days, market and code; with `unionacct` 1 only what accounts hold. */
 function actionsOf(what: ActionKind | 'won'): (call: UserCall, firm: Firm) => Reply {
   return (call, firm) => {
     const { begindate, enddate, market, stkcode, unionacct, projectids } = texts(
       call.params,
-      ...['begindate', 'enddate', 'market', 'stkcode', 'unionacct', 'projectids'],
-    ) as Record<string, string> & Record<'begindate' | 'enddate', string>;
+      'begindate',
+      'enddate',
+      'market',
+      'stkcode',
+      'unionacct',
+      'projectids',
+    );
     if (!isDay(begindate) || !isDay(enddate) || begindate > enddate) return refuse(-1, '日期区间有误');
-    const ids = askedIds(call, projectids!);
+    const ids = askedIds(call, projectids);
     if (!ids) return refuse(-1, '没有查询该账户的权限');
     const now = firm.clock.now();
     const isMeant = (row: TradeRow) =>
-      isListed(market!, row['market']) && (!stkcode || stkcode === row['stkcode'] || stkcode === row['linkstkid']);
+      isListed(market, row['market']) && (!stkcode || stkcode === row['stkcode'] || stkcode === row['linkstkid']);
     if (what === 'won') {
       const accounts = ids.flatMap((id) => firm.exchange.accounts.get(id) ?? []);
       const issues = [...earlierIssues(now), ...pastIssues(now)];
@@ -67,7 +98,9 @@ function actionsOf(what: ActionKind | 'won'): (call: UserCall, firm: Firm) => Re
     }
     const actions = corporateActions(what, { securities: firm.securities, now, from: begindate, to: enddate });
     const wanted = actions.filter(({ row }) => isMeant(row));
-    return { sets: [wanted.flatMap((action) => held(firm, unionacct === '1' ? ids : undefined, action))] };
+    if (unionacct !== '1') return { sets: [wanted.map(({ row }) => row)] };
+    const rows = what === 'dividend' ? paidTo(firm, ids, wanted) : wanted.flatMap((one) => held(firm, ids, one));
+    return { sets: [rows] };
   };
 }
 
@@ -113,15 +146,12 @@ export const informationHandlers: Handlers = {
     const [size, page] = [numberOf(params['page_size']), numberOf(params['current_page'])];
     if (numberOf(params['querytype']) !== 1) return refuse(-1, 'querytype应为1');
     if (!(size > 0 && size <= MOST_ROWS && page >= 1)) return refuse(-1, '分页参数有误');
-    const { markets, bondtype, stkcode } = texts(
-      params['bond_info_query_condition'],
-      ...['markets', 'bondtype', 'stkcode'],
-    ) as Record<string, string>;
-    const isMeant = (bond: Security) => isListed(markets!, bond.market) && (!stkcode || stkcode === bond.code);
+    const { markets, bondtype, stkcode } = texts(params['bond_info_query_condition'], 'markets', 'bondtype', 'stkcode');
+    const isMeant = (bond: Security) => isListed(markets, bond.market) && (!stkcode || stkcode === bond.code);
     const all = securities
       .of((one) => isTradedBond(one) && isMeant(one))
       .map((bond) => bondInfoRow(bond, clock.now()))
-      .filter((row) => isListed(bondtype!, row['bondtype']));
+      .filter((row) => isListed(bondtype, row['bondtype']));
     const record = { current_page: page, page_size: size, total: all.length, total_count: all.length };
     const rows = all.slice((page - 1) * size, page * size);
     return { sets: rows.length ? [[record], rows] : [[record]] };
@@ -135,13 +165,16 @@ export const informationHandlers: Handlers = {
     if (call.params['method'] !== 'POST') return told('请求方式应为POST');
     const { market, stkcode, unionacct, projectids } = texts(
       call.params['body'],
-      ...['market', 'stkcode', 'unionacct', 'projectids'],
-    ) as Record<string, string>;
-    const ids = askedIds(call, projectids!);
+      'market',
+      'stkcode',
+      'unionacct',
+      'projectids',
+    );
+    const ids = askedIds(call, projectids);
     if (!ids) return told('没有查询该账户的权限');
     const today = formatDate('yyyyMMdd', new Date(firm.clock.now()));
     const suspended = firm.securities.of(
-      (one) => one.isSuspended && one.stktype === stkType_const.gp && isListed(market!, one.market),
+      (one) => one.isSuspended && one.stktype === stkType_const.gp && isListed(market, one.market),
     );
     const rows = suspended
       .filter(({ code }) => !stkcode || code === stkcode)
