@@ -74,9 +74,14 @@ function compareBy(order: OrderOf, asc: boolean): RowCompare {
   };
 }
 
+/** Of numbers that are told as texts: "2.35%", "1200万". */
+const toldNumbers = /(率|比例|利差|利息|发行价|发行量|发行总量|申购上限)$/;
+const isNumber = ({ dataType, isProgress, label }: ListDescription['columns'][number]) =>
+  isNumberType(dataType) || (!isProgress && toldNumbers.test(label));
+
 /** Names of securities are yellow, and numbers stand on the right. */
 export function cellClassOf(columns: ListDescription['columns']) {
-  const numbers = new Set(columns.filter(({ dataType }) => isNumberType(dataType)).map(({ title }) => title));
+  const numbers = new Set(columns.filter(isNumber).map(({ title }) => title));
   return (field: string): string =>
     field === PBDicts.FN_STKNAME ? 'yellow1 text-left' : numbers.has(field) ? 'white data' : 'white text-left';
 }

@@ -1,5 +1,6 @@
 import {
   bondInfoValues,
+  cellClassOf,
   PBDicts as F,
   type ListDescription,
   type ListSource,
@@ -78,7 +79,7 @@ export function bondInfo({ source, dict, subTypeOf }: BondInfoHost): ListDescrip
         return platformsOf(market, textOf(row[F.FN_MIXEDTYPE]), market === marketType.sh && isDirected(market, code));
       },
     },
-    cellClass: (field) => (field === F.FN_STKNAME ? 'yellow text-left' : 'text-left'),
+    cellClass: cellClassOf(columns),
     sort: { sortKey: F.FN_STKCODE, asc: true },
     ...{ empty: '没有债券信息', exportName: '债券信息' },
   };

@@ -4,6 +4,7 @@ import {
   asset_path_type,
   CashType,
   captionText,
+  cellClassOf,
   codeOrder,
   columnTable,
   Dict,
@@ -174,6 +175,7 @@ const colours: Readonly<Record<string, string>> = { 正常: 'green ', 暂停: 'r
 
 export function subjectList(id: SubjectKind, host: SubjectHost, source: ListSource): ListDescription<SearchFilterKey> {
   const { columns, filters, rate: stored, values, title, empty } = subjectKinds[id];
+  const plainClass = cellClassOf(columns);
   const shown = id === 'cltrl' ? F.FN_PLEDGERATE : F.FN_MARGINRATE;
   return {
     ...{ name: `${id}Subject`, source, columns, filters, empty, exportName: title },
@@ -198,7 +200,7 @@ export function subjectList(id: SubjectKind, host: SubjectHost, source: ListSour
     cellClass(field, row) {
       if (field === F.FN_STKNAME) return 'yellow1 text-left';
       if (field === F.FN_SLO_STATUS) return `${colours[textOf(row[field])] ?? ''}text-left`;
-      return field === F.FN_ENABLE_QTY || field === F.FN_TODAY_REPAID_AMOUT ? 'white data' : 'white text-left';
+      return plainClass(field);
     },
     sort: { sortKey: F.FN_STKCODE, asc: true },
   };

@@ -3,6 +3,7 @@ import {
   type Ask,
   bsFlagConst,
   type Clock,
+  cellClassOf,
   columnTable,
   PBDicts as F,
   Form,
@@ -142,6 +143,8 @@ const columns = columnTable([
   { title: 'targetname', label: '对方', width: 120 },
 ]);
 
+const plainClass = cellClassOf(columns);
+
 export interface DeclarationsHost {
   readonly ask: Ask;
   readonly clock: Pick<Clock, 'now'>;
@@ -175,7 +178,7 @@ export function preferredDeclarations({
     }, clock),
     ...{ columns, values: { bsflag: ({ bsflag }) => sideText(bsflag) }, filters: [], actions: [answer] },
     cellClass: (field, row) =>
-      field === 'bsflag' ? (row[field] === '卖出' ? 'green text-left' : 'red text-left') : 'white text-left',
+      field === 'bsflag' ? (row[field] === '卖出' ? 'green text-left' : 'red text-left') : plainClass(field),
     sort: { sortKey: 'stkcode', asc: true },
     open: confirm,
     empty: '没有待确认的对手方申报',
