@@ -160,11 +160,12 @@ export function checkStatementsGenerated(
     const lines = [needed, `全部对账单尚未生成，不可${name}。已自动帮您申请生成。`];
     return { lines, missing: [], buttons: ['close'] };
   }
+  const some = faulty.length ? '部分' : '';
   const lines = [
     needed,
     `以下对账单尚未生成，不可${name}；`,
     ...(unsigned.length ? ['未签署风险揭示书账户的对账单，需签署后才可申请生成。'] : []),
-    ...(underWay.length ? ['已签署风险揭示书账户的对账单已自动帮您申请生成。'] : []),
+    ...(underWay.length ? [`${some}已签署风险揭示书账户的对账单已自动帮您申请生成。`] : []),
     ...(faulty.length ? [`${faulty.length}个账户的对账单未能申请或查询，原因见下表，请稍后重试。`] : []),
   ];
   const buttons = [...(unsigned.length ? ['sign' as const] : []), ...(isNoneReady ? [] : ['goOn' as const])];
