@@ -30,6 +30,28 @@ const firmWith =
   };
 
 describe('a list that the firm tells page by page', () => {
+  it('says who is missing for as long as he is, while it is asked again and after that has failed', async () => {
+    const answers: (() => RowPage<number>)[] = [
+      () => ({ rows: [{ sno: 1 }], note: '不含乙' }),
+      () => {
+        throw new Error('系统繁忙');
+      },
+      () => ({ rows: [{ sno: 1 }, { sno: 2 }] }),
+    ];
+    const { told, source } = openList(() => async () => answers.shift()!());
+    source.ask!(asked());
+    await settled();
+    const notes = [told.note];
+    for (let tries = 0; tries < 2; tries++) {
+      told.again!();
+      notes.push(told.note);
+      await settled();
+      notes.push(told.note);
+    }
+    const old = '查询失败：系统繁忙，为10:30:00的记录；不含乙';
+    expect(notes).toEqual(['不含乙', '不含乙', old, old, '']);
+  });
+
   it('goes on where it stopped, and says what is missing until that was asked for again', async () => {
     let isDown = false;
     const { rows, told, source } = openList(() =>

@@ -154,6 +154,7 @@ class PagedRows<Next> implements OpenSource {
     if (isAnother) {
       // what is there answers something else
       this.shown = undefined;
+      this.notes.clear();
       this.target.rows.replaceAll([]);
     }
     this.reload();
@@ -208,15 +209,15 @@ class PagedRows<Next> implements OpenSource {
           this.isWhole = page.next === undefined && !page.note;
         };
       },
-      { reading: this.shown ? '正在刷新...' : '', note: this.shown ? '' : '查询中...' },
-      (reason) => this.target.tell(`查询失败：${reason}${since ?? ''}`, () => this.reload()),
+      // what is known of the rows holds until others are there
+      this.shown ? { reading: '正在刷新...' } : { reading: '', note: '查询中...' },
+      (reason) => this.target.tell(this.noted(`查询失败：${reason}${since ?? ''}`), () => this.reload()),
     );
   }
 
   private goOn(shown: Shown<Next>): Promise<void> {
     const { ask, next, at, count } = shown;
     const { rows, accepts, tell } = this.target;
-    const told = [...this.notes].join('；');
     return this.read(
       async () => {
         const page = await ask(next);
@@ -226,8 +227,8 @@ class PagedRows<Next> implements OpenSource {
           this.take(ask, page, { at, count });
         };
       },
-      { reading: `正在载入第${count + 1}条起的记录...`, note: told },
-      (reason) => tell(`第${count + 1}条起的记录查询失败：${reason}`, () => void this.goOn(shown)),
+      { reading: `正在载入第${count + 1}条起的记录...`, note: this.noted() },
+      (reason) => tell(this.noted(`第${count + 1}条起的记录查询失败：${reason}`), () => void this.goOn(shown)),
     );
   }
 
@@ -236,20 +237,25 @@ class PagedRows<Next> implements OpenSource {
     this.shown = { ask, next, at, count: count + rows.length };
     if (note) this.notes.add(note);
     this.target.total?.(total);
-    const told = [...this.notes].join('；');
+    const told = this.noted();
     this.target.tell(told, told ? () => this.reload() : undefined, true);
+  }
+
+  /** With what the pages said of their rows. */
+  private noted(...first: string[]): string {
+    return [...first, ...this.notes].join('；');
   }
 
   /** Whoever asks again meanwhile gets his answer, not this one. */
   private async read(
     ask: () => Promise<() => void>,
-    { reading, note }: { reading: string; note: string },
+    { reading, note }: { reading: string; note?: string },
     fail: (reason: string) => void,
   ): Promise<void> {
     const question = ++this.asked;
     this.isReading = true;
     this.isWhole = this.hasFailed = false;
-    this.target.tell(note, undefined, true);
+    if (note !== undefined) this.target.tell(note, undefined, true);
     this.target.progress?.({ ...this.state, reading });
     let settle: () => void;
     try {
