@@ -1,4 +1,4 @@
-import { api, CacheStore, firmToday, MsgManager, systemDict } from '@ob/renderer';
+import { api, CacheStore, checkStockOption, firmToday, MsgManager, systemDict } from '@ob/renderer';
 import {
   isTradeDay,
   type ListDescription,
@@ -57,6 +57,7 @@ export const queryHost: QueryHost = {
   splitDate: () => textOf(CacheStore.sysParamValue(SYS_PARAMS.SPLIT_DATE)),
   stockName: (market, stkcode) => CacheStore.stock(market, stkcode)?.name ?? '',
   option: (market, stkcode) => CacheStore.stockOption.get(market, stkcode),
+  loadOptions: checkStockOption,
   isCredit: (projectid) => CacheStore.asset(projectid)?.isCreditAsset() ?? false,
   hint(text) {
     closeHint();

@@ -25,6 +25,8 @@ export interface HoldingHost extends RowHost, QueryFormHost, PagesHost {
   /** What a security is called now. */
   stockName(market: string, stkcode: string): string;
   option(market: string, stkcode: string): NamedOption | undefined;
+  /** Some users have none loaded at their login. */
+  loadOptions(): Promise<void>;
   isCredit(projectid: string): boolean;
   askSystem(request: QueryConnectorRequest): Promise<TradeRow>;
   /** Something that users have to know, and that is no fault of the rows. */

@@ -26,6 +26,7 @@ function firm(rows: readonly TradeRow[], answer: TradeRow = {}) {
     businessDate: () => '20260105',
     stockName: (_market, code) => (code === '600000' ? '新名' : ''),
     option: () => undefined,
+    loadOptions: async () => {},
     isCredit: (id) => id === '1003',
     hint: (text) => void hints.push(text),
     async askTables(funcid, params) {

@@ -4,7 +4,6 @@ import {
   PBDicts as F,
   formatPercent,
   holdCellClass,
-  isFtMarket,
   type ListDescription,
   marketType,
   PB_LBM,
@@ -71,14 +70,13 @@ export function optionHoldings(host: HoldingHost): ListDescription<SharedFilterK
   });
   const isOwed = (row: TradeRow) => textOf(row[F.FN_QQ_HOLD_DIRECTION]) !== StockOptionHoldDirection.right;
   return {
-    ...holdingQuery(
-      host,
-      [marketsField((market) => !isFtMarket(market) && exchanges.has(market)), 'input_stock'],
-      async (asked, accounts) => {
-        const funcid = PB_LBM.DATAQUERY_DETAILINFO_OBOP_QQCC;
-        return { rows: (await askHoldings(host, funcid, HoldingView.total, asked, accounts)).map(optionRow) };
-      },
-    ),
+    ...holdingQuery(host, [marketsField((market) => exchanges.has(market)), 'input_stock'], async (asked, accounts) => {
+      // they say whether one is to buy or to sell
+      await host.loadOptions();
+      const funcid = PB_LBM.DATAQUERY_DETAILINFO_OBOP_QQCC;
+      const rows = await askHoldings(host, funcid, HoldingView.total, asked, accounts);
+      return { rows: rows.map(optionRow) };
+    }),
     name: 'query.hold.option',
     columns,
     values,
