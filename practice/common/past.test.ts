@@ -80,9 +80,11 @@ test('the day goes into the past when it ends', () => {
   const held = [...holdings.values()].find(({ stkcode }) => stkcode === last.security.code)!;
   expect([last.left, last.day]).toEqual([held.stkholdqty, TODAY]);
   const before = all(SHARES);
-  past.record(TODAY, today);
+  exchange.endDay(() => {
+    past.record(TODAY, past.today());
+    clock.advance(24 * 3600 * 1000);
+  });
+  expect(past.today()).toEqual([]);
   expect(all(SHARES)).toEqual(before);
-  exchange.matches.clear();
-  clock.advance(24 * 3600 * 1000);
-  expect(all(SHARES)).toEqual(before);
+  expect(exchange.accounts.get(SHARES)!.available).toBe(before.at(-1)!.money);
 });

@@ -1,7 +1,14 @@
 import { PB_LBM, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { INCREMENT_PAGESIZE } from '../../common/query-pages';
-import { type FlowHost, type FlowValues, queryFundFlowPage, queryRtgsPage, queryStockBonusFlow } from './flow-pages';
+import {
+  type FlowHost,
+  type FlowValues,
+  only,
+  queryFundFlowPage,
+  queryRtgsPage,
+  queryStockBonusFlow,
+} from './flow-pages';
 
 const today = '20260930';
 const asked: FlowValues = {
@@ -71,4 +78,14 @@ test('what holders got is asked for by page, of one security or of all', async (
     [{ markets: '1', stkcode: '600000' }, 1],
     [{ markets: '', stkcode: '' }, 1],
   ]);
+});
+
+test('of rows that are rare so many are looked for that the list can be scrolled for others', async () => {
+  const page = Array.from({ length: 100 }, (_, sno) => ({ sno }));
+  const ask = only<number>(
+    ({ sno }) => Number(sno) < 25,
+    async (next = 1) => ({ rows: page, next: next < 5 ? next + 1 : undefined }),
+  );
+  const [first, second] = [await ask(undefined), await ask(4)];
+  expect([first.rows.length, first.next, second.rows.length, second.next]).toEqual([75, 4, 50, undefined]);
 });

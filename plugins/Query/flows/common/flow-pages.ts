@@ -117,14 +117,18 @@ function checkAnswer({ errorCode, errorMsg }: TradeRow): void {
 
 const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 
-/** Some of the rows. A page that has none of them is no end. */
+/** More than fit on a screen: whoever has fewer can't scroll for others. */
+const SCREENFUL = 60;
+
+/** Some of the rows. Pages that have few of them are no end. */
 export const only =
   <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>): AskPage<Next> =>
   async (first) => {
+    const rows: TradeRow[] = [];
     for (let next = first; ; ) {
       const page = await ask(next);
-      const rows = page.rows.filter(isMeant);
-      if (rows.length || page.next === undefined) return { ...page, rows };
+      rows.push(...page.rows.filter(isMeant));
+      if (rows.length >= SCREENFUL || page.next === undefined) return { ...page, rows };
       next = page.next;
     }
   };
