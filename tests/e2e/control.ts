@@ -5,7 +5,9 @@ interface Message {
   id?: number;
   method?: string;
   sessionId?: string;
+  params?: { features?: { name: string }[] };
 }
+const motion = 'prefers-reduced-motion';
 
 /**
  * Playwright's hands on a running browser. It would be told every frame that the terminal's sockets carry, a quarter of
@@ -22,6 +24,9 @@ export async function control(address: string): Promise<Browser> {
       const { id, method, sessionId } = message;
       if (method === 'Network.enable')
         return void setImmediate(() => transport.onmessage?.({ id, sessionId, result: {} }));
+      // the browser was told to leave still what would be drawn all the time
+      const features = message.params?.features;
+      if (features) message.params = { ...message.params, features: features.filter(({ name }) => name !== motion) };
       // requests that are held are known by what was told of them
       if (method === 'Fetch.enable') socket.send(JSON.stringify({ id: -1, method: 'Network.enable', sessionId }));
       socket.send(JSON.stringify(message));
@@ -33,6 +38,5 @@ export async function control(address: string): Promise<Browser> {
     if (message.id !== -1) setImmediate(() => transport.onmessage?.(message));
   });
   socket.on('close', () => transport.onclose?.());
-  // its defaults would set things in motion that the browser was told to leave still
-  return chromium.connectOverCDP(transport, { noDefaults: true });
+  return chromium.connectOverCDP(transport);
 }
