@@ -9,7 +9,8 @@ import { businesses } from './soak/businesses.mjs';
 import { Growth } from './soak/growth.mjs';
 import { pause } from './soak/hand.mjs';
 import { doHarm } from './soak/harm.mjs';
-import { kinds, reckon } from './soak/reckon.mjs';
+import { kinds } from './soak/judge.mjs';
+import { reckon } from './soak/reckon.mjs';
 import { Story } from './soak/story.mjs';
 import { Trader } from './soak/trader.mjs';
 
@@ -53,7 +54,7 @@ try {
   for (let day = 1; day <= days; day++) {
     story.tell('firm', `the day ${practice.day.today} begins`);
     for (const trader of traders) trader.begin();
-    const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 12_000 });
+    const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 16_000 / users });
     await pause((minutes * 60_000) / days);
     await stop();
     await Promise.all(traders.map((trader) => trader.end()));

@@ -1,33 +1,27 @@
-// What users trade in the soak. `menu` is the page, `open` what is clicked there one after the other, `kind` whose accounts
-// trade it, and `side` or `send` the choice or the button of its form. Quantities are multiples of `unit`, up to `most` of
-// them: each order has one that its user's others don't have, by which the firm's books tell them apart.
+// What users trade in the soak: certain `codes`, what their accounts have `held`, or a contract of a `product`. `menu` is the
+// page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
+// the button of its form. Quantities are multiples of `unit`, up to `most` of them: each order has one that its user's others
+// don't have, by which the firm's books tell them apart.
 
 const [stock, futures, credit, options] = ['0', '1', '3', '5'];
 const shares = ['600000', '600036', '600100', '600519', '000001', '300002'];
-const bonds = { menu: '固收指令', kind: stock };
+
+const order = { menu: '单券指令', kind: stock, side: '买入', unit: 100 };
+const credits = { menu: '单券指令', kind: credit, unit: 100 };
+const contracts = { menu: '股票期权', kind: options, codes: ['10006005', '10006006'], unit: 1 };
+const bonds = { menu: '固收指令', kind: stock, unit: 10 };
+const basket = { menu: '篮子指令', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
 
 export const businesses = [
-  { name: '买入股票', menu: '单券指令', open: ['A股'], kind: stock, side: '买入', codes: shares, unit: 100 },
-  { name: '卖出股票', menu: '单券指令', open: ['A股'], kind: stock, side: '卖出', isSale: true, unit: 100, most: 9 },
-  {
-    name: '融资买入',
-    menu: '单券指令',
-    open: ['融资融券', '融资买入'],
-    kind: credit,
-    codes: ['600030', '600050'],
-    unit: 100,
-  },
-  {
-    ...{
-      name: '融券卖出',
-      menu: '单券指令',
-      open: ['融资融券', '融券卖出'],
-      kind: credit,
-      codes: ['600030', '600060'],
-    },
-    ...{ isSale: true, unit: 100, most: 9 },
-  },
-  { name: '买入基金', menu: '基金指令', kind: stock, side: '买入', codes: ['510217', '510220', '159005'], unit: 100 },
+  { ...order, name: '买入股票', open: ['A股'], codes: shares },
+  { ...order, name: '卖出股票', open: ['A股'], side: '卖出', isSale: true, held: /^(60|00)/, most: 9 },
+  { ...order, name: '买入科创板', open: ['科创板'], codes: ['688002', '688010'], unit: 200 },
+  { ...order, name: '买入北交所', open: ['A股'], codes: ['830002', '830010'] },
+  { ...credits, name: '融资买入', open: ['融资融券', '融资买入'], codes: ['600030', '600050'] },
+  { ...credits, name: '融券卖出', open: ['融资融券', '融券卖出'], codes: ['600030', '600060'], isSale: true, most: 9 },
+  // what each of them has owed since the day before
+  { ...credits, name: '买券还券', open: ['融券还券', '买券还券'], codes: ['603010', '603020', '603030'], most: 3 },
+  { ...order, name: '买入基金', menu: '基金指令', codes: ['510217', '510220', '159005', '508001'] },
   {
     name: '期货开仓',
     menu: '期货指令',
@@ -35,21 +29,23 @@ export const businesses = [
     kind: futures,
     side: '买入',
     product: 'IF',
-    step: 0.2,
     unit: 1,
+    step: 0.2,
     most: 20,
   },
-  { name: '期权开仓', menu: '股票期权', kind: options, codes: ['10006005', '10006006'], unit: 1, send: '买入开仓' },
-  { ...bonds, name: '买入债券', open: ['债券买卖'], side: '买入', codes: ['019501', '019510'], unit: 10 },
+  { ...contracts, name: '期权买入开仓', send: '买入开仓' },
+  { ...contracts, name: '期权卖出开仓', send: '卖出开仓', isSale: true },
+  { ...bonds, name: '买入债券', open: ['债券买卖'], side: '买入', codes: ['019501', '019510', '110006'] },
+  { ...bonds, name: '质押入库', open: ['质押出入库'], held: /^1752/, most: 9 },
   {
     ...bonds,
     name: '出借资金',
     open: ['质押回购'],
     side: '逆回购',
     codes: ['204001', '204007'],
-    unit: 10,
     face: 100,
     step: 0.005,
   },
-  { name: '买入篮子', menu: '篮子指令', kind: stock, side: '买入', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 },
+  { ...basket, name: '买入篮子', open: ['普通篮子'], kind: stock, side: '买入' },
+  { ...basket, name: '融资买入篮子', open: ['信用篮子', '融资'], kind: credit },
 ];

@@ -1,13 +1,13 @@
 // At the end of a day: what each user pressed, what his screen said became of it, and what the firm has.
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
 import { pause } from './hand.mjs';
+import { cancelFault, kinds, orderFault } from './judge.mjs';
 import { instrsOf } from './trader.mjs';
 
 /** Late answers and pushes have come by then, and whatever was lost was asked for again. */
 const PATIENCE = 60_000;
 
-export const kinds = ['orders twice', 'lost', 'told wrongly', 'rows that differ from the books'];
-const [TWICE, LOST, WRONGLY, ROWS] = kinds;
+const [, , WRONGLY, ROWS] = kinds;
 
 /** Each fault: { kind, who, at, text }. */
 export async function reckon(practice, traders) {
@@ -30,27 +30,6 @@ export async function reckon(practice, traders) {
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);
   }
   return faults;
-}
-
-function orderFault({ said, text, business, isPressed, keptBack = 0 }, instrs) {
-  const wanted = (business.members ?? 1) - keptBack;
-  const securities = new Set(instrs.map(({ stkid }) => stkid));
-  const heard = `the screen said "${said}"${text && ` (${text})`}`;
-  if (instrs.length > securities.size) return { kind: TWICE, text: `the firm has it ${instrs.length} times; ${heard}` };
-  if (said === 'done' && instrs.length < wanted)
-    return { kind: LOST, text: `the firm has ${instrs.length} of ${wanted}; ${heard}` };
-  if (said === 'silent') return { kind: WRONGLY, text: 'the screen never said what became of it' };
-  const isGone = ['refused', 'unsent'].includes(said) || !isPressed;
-  const some = business.members && said === 'refused' ? wanted - 1 : 0;
-  if (isGone && instrs.length > some) return { kind: WRONGLY, text: `the firm has ${instrs.length}; ${heard}` };
-  return undefined;
-}
-
-function cancelFault({ said, text }, instr) {
-  const isCancelled = instr?.instrstkstatus !== '1';
-  if (said === 'done' && !isCancelled) return `the firm hasn't cancelled it; the screen said "${text}"`;
-  if (said === 'unsent' && isCancelled) return `the firm has cancelled it; the screen said "${text}"`;
-  return said === 'silent' ? 'the screen never said what became of it' : '';
 }
 
 /** The window's records and the local tables against the books. These move on meanwhile, so they are given time to agree. */

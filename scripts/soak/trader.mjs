@@ -75,7 +75,7 @@ export class Trader {
     while (!this.#isStopped) {
       try {
         await this.#getReady();
-        if (this.luck() < 0.2) await this.#cancel();
+        if (this.luck() < 0.3) await this.#cancel();
         else await this.#order();
       } catch (error) {
         this.tell(`gave up: ${String(error?.message ?? error).split('\n')[0]}`);
@@ -128,7 +128,7 @@ export class Trader {
       order.at = this.tell(`presses Enter: ${what}; ${question}`).at;
       order.isPressed = true;
       // shares of a basket for which there is no price stay behind, and the question says so
-      order.keptBack = Number(/(\d+)笔不下单/.exec(question)?.[1] ?? 0);
+      order.keptBack = [...question.matchAll(/(\d+)笔不下单/g)].reduce((sum, [, count]) => sum + Number(count), 0);
       this.orders.push(order);
     };
     try {
@@ -142,14 +142,15 @@ export class Trader {
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
   }
 
-  #codeFor({ codes, product }, { projectid } = {}) {
-    if (codes) return pick(this.luck, codes);
+  #codeFor({ codes, product, held }, { projectid } = {}) {
     const account = this.practice.exchange.accounts.get(projectid);
-    if (product) return [...account.securities.all].find(({ code }) => code.startsWith(product))?.code;
-    const held = [...account.holdings.values()].filter(
-      (one) => one.sellable >= 1000 && !one.schemeid && /^(60|00)/.test(one.stkcode),
-    );
-    return pick(this.luck, held)?.stkcode;
+    if (codes || !account) return pick(this.luck, codes ?? []);
+    if (product) return account.securities.all.find(({ code }) => code.startsWith(product))?.code;
+    const own = [...account.holdings.values()];
+    return pick(
+      this.luck,
+      own.filter((one) => one.sellable >= 1000 && !one.schemeid && held.test(one.stkcode)),
+    )?.stkcode;
   }
 
   async #cancel() {

@@ -3,9 +3,11 @@ import { ManualClock } from '../../../base/core/common/clock';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { BusinessDay } from '../business-day';
 import { Prices } from '../prices';
+import { randomOf } from '../random';
 import { Securities } from '../securities';
 import { seedProjects } from '../seed-projects';
 import { FirmWorkflows } from '../workflows';
+import { bustle } from './bustle';
 import { Exchange } from './exchange';
 import type { InstrLine } from './rows';
 
@@ -71,4 +73,21 @@ test('money that was lent comes back with its interest when the repo is due, and
   expect(owed()[0]).toBeCloseTo(loan * (1 + (0.065 * 3) / 360), 1);
   endDay();
   expect(rows('bbcontract', LENDER).some((row) => row['kid'] === contract['kid'])).toBe(false);
+});
+
+test('after busy days nothing is kept for orders that are gone, and what is held can be sold', () => {
+  const projects = [...exchange.accounts.keys()];
+  for (let days = 0; days < 2; days++) {
+    const busy = bustle(exchange, { clock: day, random: randomOf(days), projects, perSecond: 20 });
+    clock.advance(2000);
+    busy.dispose();
+    endDay();
+    for (const { topic, row } of exchange.eachRecord(new Set(projects))) {
+      if (topic === 'asset') expect(row).toMatchObject({ ext_frozen_balance: 0, fee: 0 });
+      if (topic !== 'stkhold') continue;
+      const { instrfrozen_qty, orderfrozen_qty, t0stkavl, stkholdqty } = row as Record<string, number>;
+      expect([row.kid, instrfrozen_qty, orderfrozen_qty]).toEqual([row.kid, 0, 0]);
+      expect(Number(t0stkavl)).toBeLessThanOrEqual(Number(stkholdqty));
+    }
+  }
 });
