@@ -5,12 +5,21 @@ import { nodeAliases } from './scripts/packages.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
 
-/** What waits longest begins first, or everything else would be done before it. */
+const longest = {
+  unit: /-at-the-firm|\/(killed-.*|.*harm|soak|backend|sources|file-order-thread)\.test/,
+  e2e: /\/(outage|session|display|records|quotes|approve|auto-exec|updates)\.test/,
+};
+
+/** What takes longest begins first, or everything else of its kind would be done before it. Workers serve one kind. */
 class LongestFirst extends BaseSequencer {
   async sort(files) {
-    const isLong = ({ moduleId }) => /\/(outage|quotes|session|records)\.test\.ts$/.test(moduleId);
     const sorted = await super.sort(files);
-    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+    const kinds = [...new Set(sorted.map(({ project }) => project))];
+    return kinds.flatMap((kind) => {
+      const own = sorted.filter(({ project }) => project === kind);
+      const isLong = ({ moduleId }) => longest[kind.name]?.test(moduleId) === true;
+      return [...own.filter(isLong), ...own.filter((file) => !isLong(file))];
+    });
   }
 }
 

@@ -34,7 +34,7 @@ export async function* figures() {
     }
     const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
     yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
-    yield ['orders: the same against a bare socket (aim: 2)', median(ours) / median(plain), 'x'];
+    yield ['orders: the same against a bare socket (aim: 2.5)', median(ours) / median(plain), 'x'];
   } finally {
     await terminal.close();
     await practice.stop();

@@ -89,7 +89,8 @@ it('leaves what a colleague has taken while he was reading, and says who has it'
     await main.keyboard.press('F10');
     await question.waitFor();
     for (const instr of instrs.slice(0, 2)) practice.exchange.handOn(instr, 0, colleague);
-    await until('the push', async () => (await row(codes[0]!).count()) === 0);
+    // each is pushed by itself
+    for (const code of codes.slice(0, 2)) await row(code).waitFor({ state: 'detached' });
     await main.keyboard.press('Enter');
     if (codes.length === 1)
       await notice.getByText('该指令已由温如玉(100011)审批，您无法对该笔指令进行操作。').waitFor();

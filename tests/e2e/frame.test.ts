@@ -1,14 +1,28 @@
 import { expect, it } from 'vitest';
+import { formatDate } from '../../base/core/common/date';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
 
 // What belongs to the terminal itself: its calendar, and how it looks.
 
-const login = logInFirst(100001, { projects: 12 });
+const login = logInFirst(100001, {
+  projects: 12,
+  // what comes with the day's records is no news
+  prepare: () => main.getByText('今天还没有指令').waitFor(),
+});
 const card = () => main.locator('[data-card^=calendar]');
+const written = (eventid: number) =>
+  practice.calendar.events(100001, { begindate: '00010101', enddate: '00010101', eventid })[0];
+
+/** Has an event that the user has written begin in a moment, and waits until he is told. */
+async function remind(event: object, title: string): Promise<void> {
+  const soon = new Date(Date.now() + 1500).toTimeString().slice(0, 8).replaceAll(':', '');
+  const changed = { ...event, begintime: soon, endtime: '235959', notify_mode: '0sec' };
+  expect(practice.calendar.handle(100001, changed)).toBe('');
+  await card().getByText(title).waitFor();
+}
 
 it('what a user writes into his calendar stands there, and he is told of it in time, once', async () => {
-  await main.getByRole('tab', { name: '单券指令' }).waitFor();
   await main.evaluate("import('@ob/renderer').then(({ host }) => host.router.navigateTo(99041300))");
   await main.getByRole('button', { name: '新建事件' }).first().click();
   const dialog = main.getByRole('dialog', { name: '新建事件' });
@@ -21,14 +35,8 @@ it('what a user writes into his calendar stands there, and he is told of it in t
   const event = main.locator('.month .event', { hasText: '与托管行核对头寸' });
   await event.waitFor();
 
-  const [written] = await until('the event at the firm', () => {
-    const own = practice.calendar.events(100001, { begindate: '00010101', enddate: '00010101', eventid: 900001 });
-    return own.length ? own : undefined;
-  });
-  const soon = new Date(Date.now() + 1500).toTimeString().slice(0, 8).replaceAll(':', '');
-  const changed = { ...written, action: 'U', begintime: soon, endtime: '235959', notify_mode: '0sec' };
-  expect(practice.calendar.handle(100001, changed)).toBe('');
-  await card().getByText('与托管行核对头寸').waitFor();
+  const own = await until('the event at the firm', () => written(900001));
+  await remind({ ...own, action: 'U' }, '与托管行核对头寸');
 });
 
 it('an order that was refused while the line was down is told when it is back, in the largest type too', async () => {
@@ -55,6 +63,10 @@ it('an order that was refused while the line was down is told when it is back, i
 });
 
 it('the skin and the size are as they were left after a restart, and nothing is told again', async () => {
+  const today = formatDate('yyyyMMdd', new Date());
+  // unless the first test has been here
+  if (!(await card().count()))
+    await remind({ action: 'A', title: '核对估值', begindate: today, enddate: today }, '核对估值');
   // what the test before has opened
   if (await main.locator('dialog.MsgQryDetail').isVisible()) await main.keyboard.press('Escape');
   await main.getByTitle('皮肤').click();

@@ -13,6 +13,22 @@ async function open(menuid: number) {
   await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
   return main.locator(`[data-menu="${menuid}"]`).frameLocator('iframe');
 }
+/** Those that open from now on. Some are gone before their page could be spoken to: the browser tells of these too. */
+async function followWindows(page: Page) {
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  const windows = { opened: 0, open: new Set<string>() };
+  let isNew = false;
+  browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+    if (!isNew || type !== 'page') return;
+    windows.opened++;
+    windows.open.add(targetId);
+  });
+  browser.on('Target.targetDestroyed', ({ targetId }) => windows.open.delete(targetId));
+  // first those that are there
+  await browser.send('Target.setDiscoverTargets', { discover: true });
+  isNew = true;
+  return windows;
+}
 const route = () => main.url().split('#')[1];
 const frameOf = (path: string) => until(path, () => main.frames().find((frame) => frame.url().endsWith(path)));
 
@@ -27,14 +43,13 @@ it('gives nothing to a page that goes on to another site, opens windows, leaves 
     expect(await page.evaluate('document.body.dataset.got + typeof OB')).toBe('undefined');
     await frameOf('/strays/gone');
   }
-  const opened: Page[] = [];
-  main.context().on('page', (page) => opened.push(page));
   const opener = await open(97111022);
   await opener.getByText('仿冒文档').waitFor();
-  const before = opened.length;
-  // some are gone before anybody hears of them; the last takes a second
+  const windows = await followWindows(main);
   for (const name of ['仿冒文档', '仿冒窗口']) await opener.getByText(name).click();
-  await until('its windows, and their end', () => opened.length > before && opened.every((page) => page.isClosed()));
+  // the first one gets none
+  await until('a window', () => windows.opened > 0);
+  await until('its end', () => windows.open.size === 0);
   expect(route()).toBe('searchReport/97111022');
   expect(await main.locator('.ob-export-popup').count()).toBe(0);
 
