@@ -14,7 +14,7 @@ import {
   type SharedFilterKey,
 } from '@ob/trade';
 import { infoQueryRules } from '../../common/query-checks';
-import { askedQuery, choiceOf, wholeChoiceOf } from '../../common/query-form';
+import { askedQuery, choiceOf, type QueryValues, wholeChoiceOf } from '../../common/query-form';
 import { numberedPages } from '../../common/query-pages';
 import { conditionsOf, exchanges, holderValues, marketsOf } from './event-lists';
 import {
@@ -101,6 +101,9 @@ export function bondList(host: SecuritiesHost): List {
 
 const shareMarkets = marketsOf([...exchanges, marketType.ggt, marketType.szgt]);
 
+/** Without whose they are. */
+const ofShares = suspensionColumns.slice(0, -2);
+
 export function suspensionList(host: SecuritiesHost): List {
   return {
     name: 'query.security.suspensions',
@@ -110,6 +113,7 @@ export function suspensionList(host: SecuritiesHost): List {
       question: (values) => wholeList(() => querySuspensions(host, conditionsOf(host, values))),
     }),
     columns: suspensionColumns,
+    columnsFor: (asked: Partial<QueryValues> | undefined) => (asked?.related ? suspensionColumns : ofShares),
     values: holderValues(host),
     cellClass: (field) => (field === F.FN_STKNAME ? 'yellow text-left' : 'white text-left'),
     filters: [],
