@@ -1,5 +1,8 @@
 // One order, typed as a trader does, and what the screen says became of it.
 
+/** The terminal waits two minutes for an answer before it calls the outcome unknown. */
+const PATIENCE = 150_000;
+
 /** What the form says once the order has ended. Nothing at all means that everything went out. */
 const verdicts = [
   [/结果未知/, 'unknown'],
@@ -83,8 +86,8 @@ export async function cancelOrder(page, menu, number, press) {
   await page.keyboard.press('Enter');
   const text = await until(
     'what became of the cancel',
-    () => page.evaluate(() => window.heard.find((one) => one.includes('撤单：'))),
-    60_000,
+    () => page.evaluate(() => window.heard.find((one) => /撤单：(?!正在等待)/.test(one))),
+    PATIENCE,
   );
   return { said: cancelVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
 }
@@ -94,8 +97,11 @@ async function confirm(page, { form, isBusy }, press) {
   const open = page.locator('dialog[open]').last();
   let isPressed = false;
   const asked = [];
+  await page.evaluate(() => {
+    window.heard = [];
+  });
   const document = await page.evaluate(() => performance.timeOrigin);
-  for (const end = Date.now() + 60_000; Date.now() < end; await pause(60)) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(60)) {
     if (await open.count()) {
       const title = (await open.getAttribute('aria-label', { timeout: 1000 }).catch(() => '')) ?? '';
       const yes = open.locator('footer button:enabled').filter({ hasNotText: '取消' });
@@ -114,7 +120,8 @@ async function confirm(page, { form, isBusy }, press) {
       // a page that was loaded anew knows nothing of it
       if ((await page.evaluate(() => performance.timeOrigin)) !== document) throw new Error('the page has gone');
       const said = text.join(' ').trim();
-      if (!isPressed) return { said: 'kept', text: said, asked };
+      const heard = () => page.evaluate(() => (window.heard ?? []).join(' '));
+      if (!isPressed) return { said: 'kept', text: said || (await heard()), asked };
       return { said: verdicts.find(([words]) => words.test(said))?.[1] ?? 'done', text: said, asked };
     }
   }
