@@ -166,3 +166,13 @@ test('only who knows the key of this run can ask for faults', async () => {
   expect((await post(headers, { kind: 'explode' })).status).toBe(400);
   expect(await (await post(headers, { kind: 'late', ms: 5 })).json()).toEqual([{ kind: 'late', ms: 5 }]);
 });
+
+test('with its day every session ends, and who logs in again is told the next trading day', async () => {
+  const { today, next } = practice.day;
+  const before = await terminal();
+  expect(readLoginAnswer(await before.login(loginParams('100004', undefined, '0'))).status.tradedate).toBe(today);
+  practice.faults.add({ kind: 'day' });
+  expect(await before.call(100030, { callflag: 2 })).toMatchObject({ errno: LoginErrno.NO_SESSION });
+  const after = await terminal();
+  expect(readLoginAnswer(await after.login(loginParams('100004'))).status.tradedate).toBe(next);
+});
