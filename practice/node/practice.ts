@@ -47,7 +47,7 @@ import type { Updates } from './updates';
 export interface PracticeOptions {
   /** What must outlast the servers, and the key to the control address. */
   folder: string;
-  /** Where to listen, unless any free ports will do: the content server's place, then the sites'. */
+  /** Where to listen, unless any free ports will do: the content server's place, then those of the sites and of the quotes. */
   places?: readonly ListenOptions[];
   clock?: Clock;
   /** Another one makes other securities and other luck. */
@@ -105,6 +105,8 @@ export interface Practice extends PracticeAddresses {
   day: Pick<BusinessDay, 'today' | 'next' | 'now'>;
   /** Open orders end, and the next trading day begins: accounts go on with what they have, and users log in again. */
   endDay(): void;
+  /** Where it listens, for the one that takes its place. */
+  places: readonly ListenOptions[];
   stop(): Promise<void>;
   /** The addresses alone, for a terminal's settings. */
   toJSON(): object;
@@ -127,20 +129,20 @@ export async function startPractice({
   const content = await openContentServer(places[0] ?? anywhere, faults, controlKey);
   const day = new BusinessDay(clock);
   const firm = await createFirm({ clock: day, folder, seed, faults, content, projects, beginsAtHome, securities });
+  let next = 1;
+  const place = () => places[next++] ?? anywhere;
   const opened = await Promise.all(
-    practiceSites.map((site, index) =>
-      openTradeSite({ ...site, place: places[index + 1] ?? anywhere, quotesEvery }, firm, faults, content),
-    ),
+    practiceSites.map((site) => openTradeSite({ ...site, place: place(), quotesEvery }, firm, faults, content)),
   );
   const { origin, sites } = practiceAddresses([content.port, ...opened.map(({ port }) => port)]);
   // their addresses come with the firm's settings, so nobody has to know them before
   const quotes = await Promise.all(
-    quoteSites.map((name) => openQuoteServer({ name, place: anywhere, every: quotesEvery }, firm, faults)),
+    quoteSites.map((name) => openQuoteServer({ name, place: place(), every: quotesEvery }, firm, faults)),
   );
   const level2 = await Promise.all(
-    level2Sites.map((name) => openLevel2Server({ name, place: anywhere, every: quotesEvery }, firm, faults)),
+    level2Sites.map((name) => openLevel2Server({ name, place: place(), every: quotesEvery }, firm, faults)),
   );
-  const ama = await openAmaServer({ name: amaSite, place: anywhere, every: quotesEvery }, firm, faults);
+  const ama = await openAmaServer({ name: amaSite, place: place(), every: quotesEvery }, firm, faults);
   const siteOf = (NAME: string, { port }: { port: number }) => ({ NAME, HOST: 'ws://127.0.0.1', PORT: `${port}/ws` });
   firm.quoteSites.push(...quotes.map((one, index) => siteOf(quoteSites[index] as string, one)));
   firm.level2Sites.push(...level2.map((one, index) => siteOf(level2Sites[index] as string, one)));
@@ -180,6 +182,7 @@ export async function startPractice({
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
     },
     ...{ quoteSites: firm.quoteSites, level2Sites: firm.level2Sites, amaServers: firm.amaServers },
+    places: [content, ...opened, ...quotes, ...level2, ama].map(({ port }) => ({ ...anywhere, port })),
     toJSON: () => ({ origin, sites }),
     async stop() {
       firm.exchange.dispose();

@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
+import { beginAnew, end, type Left, leave, type Running, takeLeft } from './left-terminal';
 import { logIn, type RunningTerminal, root, startTerminal } from './terminal';
 
 /** The firm and the main window's page that the running test has. They change when both begin anew. */
@@ -29,36 +30,51 @@ interface Beginning {
 /**
  * For all tests of a file: a practice firm of its own, and a terminal in which a user has logged in. After a test that
  * failed both begin anew, so that neither its second try nor the next test stumbles over what it has left. What it looked like is in .run/failed.
+ * Half of a start are the terminal's programs: the next file of the same worker has them again, without any settings, and
+ * with its own firm at the old one's addresses.
  */
 export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}): LoggedIn {
   const running = { restart } as LoggedIn;
-  const ends: (() => unknown)[] = [];
-  const stop = async () => {
-    while (ends.length) await ends.pop()!();
-  };
-  let userData = '';
-  async function begin(prepare?: () => unknown): Promise<void> {
+  /** What is there of it: a start may end in the middle. */
+  let own: Partial<Running> = {};
+  let isReady = false;
+  async function begin(userData: string): Promise<void> {
     const { origin, sites } = practice;
     const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
-    running.terminal = await startTerminal({ userData, env });
+    own.terminal = await startTerminal({ userData, env });
+  }
+  async function enter(prepare?: () => unknown): Promise<void> {
+    running.terminal = own.terminal!;
     main = await running.terminal.page('main');
     const ready = logIn(running.terminal, account).then(() => prepare?.());
     await Promise.race([ready, firstError(main)]);
   }
   async function restart(): Promise<void> {
     await running.terminal.stop();
-    await begin();
+    await begin(running.terminal.userData);
+    await enter();
   }
-  async function start(): Promise<void> {
-    const folder = mkdtempSync(join(tmpdir(), 'logged-in-'));
-    ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
-    practice = await startPractice({ folder, securities: 1200, ...firm });
-    ends.push(practice.stop);
-    ends.push(() => running.terminal?.stop());
-    userData = join(folder, 'user');
-    await begin(prepare);
+  async function start(left?: Left): Promise<void> {
+    own = { ...(left && { terminal: left.terminal }), folder: mkdtempSync(join(tmpdir(), 'logged-in-')) };
+    const places = left?.places;
+    own.practice = practice = await startPractice({ securities: 1200, ...firm, folder: own.folder!, places });
+    await (left ? beginAnew(left.terminal) : begin(mkdtempSync(join(tmpdir(), 'ombrel-'))));
+    await enter(prepare);
   }
-  let isReady = false;
+  /** What was left may be of no use, as when somebody else has taken its firm's address: that is no fault of the test. */
+  async function startSomehow(): Promise<void> {
+    const left = await takeLeft();
+    if (!left) return start();
+    await start(left).catch(async (error) => {
+      console.warn('The terminal that was left is of no use:', error);
+      await stop();
+      await start();
+    });
+  }
+  async function stop(): Promise<void> {
+    await (isReady ? leave(own as Running) : end(own));
+    own = {};
+  }
   const vain: unknown[] = [];
   beforeEach(async ({ task, onTestFailed }) => {
     onTestFailed(async () => {
@@ -70,7 +86,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     await stop();
     // the other tests would learn nothing new
     if (vain.length > 1) throw vain[0];
-    await start().catch((error) => {
+    await startSomehow().catch((error) => {
       vain.push(error);
       throw error;
     });
