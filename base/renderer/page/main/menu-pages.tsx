@@ -77,6 +77,8 @@ export function MenuPages({ top, pages, route, isShown, tab, only, free = [] }: 
           }}
         />
       )}
+      {/* the page of another plugin's menu is still being fetched */}
+      {!current && <Loader className="menu-page-loader" tip="加载中..." />}
       {opened.map((menu) => (
         <Panel key={menu.menuid} className="menu-page" hidden={menu.menuid !== menuid} data-menu={menu.menuid}>
           <ErrorBoundary name={menu.menucaption}>
