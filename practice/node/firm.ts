@@ -5,6 +5,7 @@ import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import type { BusinessDay } from '../common/business-day';
 import { ConditionOrders } from '../common/condition-orders';
+import { DayRecords } from '../common/day-records';
 import { DescribedBusinesses } from '../common/described-businesses';
 import { Exchange } from '../common/exchange/exchange';
 import { MoneyDesk } from '../common/exchange/money-desk';
@@ -93,6 +94,7 @@ export async function createFirm({
     },
   });
   const past = new Past({ clock, exchange, securities, prices });
+  const dayRecords = new DayRecords(exchange, past);
   const timerStrategies = new TimerStrategies({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
@@ -166,7 +168,7 @@ export async function createFirm({
     exportTasks,
     strategies,
     fileService: content.origin,
-    ...{ money, overview, past },
+    ...{ money, overview, past, dayRecords },
     ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
     files,
     templates,
@@ -192,6 +194,7 @@ export async function createFirm({
     endDay(): void {
       exchange.endDay(() => {
         past.record(clock.today, past.today());
+        dayRecords.record();
         clock.end();
       });
       conditions.beginDay();

@@ -20,6 +20,7 @@ import {
 } from '../common/addresses';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
+import type { DayRecords } from '../common/day-records';
 import type { DescribedBusinesses } from '../common/described-businesses';
 import type { Exchange } from '../common/exchange/exchange';
 import type { MoneyDesk } from '../common/exchange/money-desk';
@@ -72,6 +73,8 @@ export interface Practice extends PracticeAddresses {
   money: MoneyDesk;
   /** What accounts were delivered, today and in the year before, and what they had by then. */
   past: Pick<Past, 'deliveries' | 'holdings'>;
+  /** What was instructed, ordered and traded on any day. */
+  dayRecords: Pick<DayRecords, 'find'>;
   /** What products are worth, and were worth. */
   overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
   /** Who handles instructions: which way each product's take. */
@@ -168,7 +171,7 @@ export async function startPractice({
     conditions: firm.conditions,
     money: firm.money,
     overview: firm.overview,
-    past: firm.past,
+    ...{ past: firm.past, dayRecords: firm.dayRecords },
     workflows: firm.workflows,
     agreements: firm.agreements,
     statements: firm.statements,

@@ -109,6 +109,7 @@ export * from '../../core/common/vocabulary/codes/accounts';
 export * from '../../core/common/vocabulary/codes/algorithms';
 export * from '../../core/common/vocabulary/codes/bonds';
 export * from '../../core/common/vocabulary/codes/client';
+export * from '../../core/common/vocabulary/codes/detail-queries';
 export * from '../../core/common/vocabulary/codes/file-orders';
 export * from '../../core/common/vocabulary/codes/futures';
 export * from '../../core/common/vocabulary/codes/instructions';
@@ -147,6 +148,7 @@ export {
   STATE as IMPORT_STATE,
 } from '../../imports/common/import-rows';
 export * from '../../lists/common/account-filters';
+export * from '../../lists/common/agreed-rates';
 export * from '../../lists/common/atp-day';
 export * from '../../lists/common/bond-info';
 export {

@@ -36,6 +36,9 @@ const ofDays = (fault: (days: QueryValues['dates'], host: CheckHost) => string |
 
 const isOnCredit = ({ busiflag }: TradeRow) => busiflag === accountBusiFlag.credit;
 
+/** Between two days as YYYYMMDD. */
+const YEAR = 10_000;
+
 const queryRules = {
   // accounts that aren't there any more leave nobody, which the firm would take for all
   资金账户不为空: ofAccounts(
@@ -72,9 +75,12 @@ const queryRules = {
   开始日期有效: ofDays(({ begin }) => !isDay(begin) && '请输入对应的开始查询日期'),
   结束日期有效: ofDays(({ end }) => !isDay(end) && '请输入对应的结束查询日期'),
   起始日期不大于结束日期: ofDays(({ begin, end }) => begin > end && '起始日期大于结束日期，请检查'),
+  日期区间有效: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
+  日期范围不超过一年: ofDays(({ begin, end }) => Number(end) - Number(begin) > YEAR && '日期范围不能超过一年'),
   结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
   市场范围不为空: { errorField: 'market', fault: ({ market }) => !market.length && '请选择所需查询的市场范围' },
   基金状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的基金状态' },
+  委托状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择所需查询的委托状态' },
   申赎状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的申赎状态' },
 } as const satisfies Readonly<Record<string, ValidationRule>>;
 
@@ -84,6 +90,12 @@ export const accountRules = ['资金账户不为空', '客户编号不为空', '
 
 /** Of days that are over; today is asked about by itself. */
 export const dateRules = ['起止日期不为空', '起始日期不大于结束日期', '结束日期小于当天'] as const satisfies RuleKey[];
+
+/** For instructions, orders and trades of any day. */
+export const detailQueryChecks = [
+  ...(['日期区间有效', '日期范围不超过一年', '起始日期不大于结束日期', '结束日期小于当天'] as const),
+  ...(['资金账户不为空', '客户编号不为空', '市场范围不为空', '账户选择不超过100'] as const),
+] as const satisfies RuleKey[];
 
 /** For questions about securities, by what they ask for. Days on which something is to be paid may lie ahead. */
 export const infoQueryRules = (

@@ -20,6 +20,24 @@ export function numberedPages(host: PagesHost, funcid: number, params: TradeRow)
   };
 }
 
+/**
+ * By number, with what is asked in `conditions`. An answer begins with what is to be known of all pages; where it has one table,
+ * these are the rows.
+ */
+export function detailPages(host: PagesHost, funcid: number, params: TradeRow, conditions: TradeRow): AskPage<number> {
+  return async (current_page = 1) => {
+    const asked = { ...params, conditions: { ...conditions, page_size: INCREMENT_PAGESIZE, current_page } };
+    const tables = await host.askTables(funcid, asked);
+    const rows = tables.at(-1) ?? [];
+    const total = tables.length > 1 ? Number(tables[0]![0]?.['total_count'] ?? Number.NaN) : Number.NaN;
+    return {
+      rows,
+      next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1,
+      ...(Number.isFinite(total) && { total }),
+    };
+  };
+}
+
 /** By a record behind the rows, which goes back with the next question. An only table has the rows. */
 export function recordedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<TradeRow> {
   return pagesByRecord(params, async (asked) => {

@@ -17,9 +17,17 @@ const securityPages = [PB_MENU.DATAQUERY_SECURITYINFO_BONDINFO, ...freeSecurityM
   () => import('../securities/page/security-page'),
 ]);
 
+const detailPages = [
+  ...[PB_MENU.DATAQUERY_DETAILINFO_STOCK, PB_MENU.DATAQUERY_DETAILINFO_BLOCK, PB_MENU.DATAQUERY_DETAILINFO_FIXED],
+  ...[PB_MENU.DATAQUERY_DETAILINFO_PROTOCOL, PB_MENU.DATAQUERY_DETAILINFO_FUTURES],
+  ...[PB_MENU.DATAQUERY_DETAILINFO_DECLARE, PB_MENU.DATAQUERY_DETAILINFO_OPTIONS],
+  ...[PB_MENU.DATAQUERY_DETAILINFO_QUOTE_REPO, PB_MENU.DATAQUERY_DETAILINFO_OTCFUND],
+].map((menuid) => [menuid, () => import('../trades/page/details-page')]);
+
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
   ...Object.fromEntries(securityPages),
+  ...Object.fromEntries(detailPages),
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
   [PB_MENU.DATAQUERY_DETAILINFO_BOND]: () => import('../contracts/page/pledge-library-page'),
   [PB_MENU.DATAQUERY_STKHOLD_STOCK]: () => import('../holdings/page/stock-holdings-page'),

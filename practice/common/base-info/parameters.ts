@@ -10,6 +10,7 @@ import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { loanDictionaries } from '../lending/loan-flows';
 import { flowDictionaries } from '../past-deliveries';
+import { quoteRepoDictionaries } from '../quote-repos';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
 import { strategyDictionaries } from '../strategy-platform';
 import { fundDictionaries } from './funds';
@@ -101,6 +102,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...receiptDictionaries,
   ...strategyDictionaries,
   ...flowDictionaries,
+  ...quoteRepoDictionaries,
   ...loanDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },

@@ -81,7 +81,8 @@ export class CreditBook {
   /** What it has borrowed for one from others. */
   readonly loans = new Loans();
   private readonly projects: ReadonlyMap<number, Project>;
-  private readonly extended = new Set<string>();
+  /** Which of them end later since, by key: when that was asked for, and when they would have ended. */
+  readonly extended = new Map<string, { asked: number; before: unknown }>();
   private last = 0;
 
   constructor(projects: readonly Project[], securities: Securities) {
@@ -262,7 +263,7 @@ export class CreditBook {
   }
 
   /** Moves the end of a contract, once. Gives it, or why not. */
-  extend(projectid: number, contract_sno: string, months: number): Contract | string {
+  extend(projectid: number, contract_sno: string, months: number, asked: number): Contract | string {
     const contract = [...this.contracts.values()].find(
       (one) => one.projectid === projectid && one['contract_sno'] === contract_sno,
     );
@@ -270,7 +271,7 @@ export class CreditBook {
     if (contract.contract_status === contractStatus.end) return '合约已了结';
     if (this.extended.has(contract.kid)) return '合约已展期，不能再次申请';
     if (!(months >= 1 && months <= extensionOf(this.projects.get(projectid)!))) return '展期期限超出允许范围';
-    this.extended.add(contract.kid);
+    this.extended.set(contract.kid, { asked, before: contract['end_date'] });
     contract['end_date'] = moved(Number(contract['end_date']), { months });
     return contract;
   }

@@ -349,7 +349,7 @@ export class Exchange extends Books implements Disposable {
 
   /** A contract on credit ends later. Gives why not, or ''. */
   extendContract(projectid: number, contract_sno: string, months: number): string {
-    const contract = this.credit.extend(projectid, contract_sno, months);
+    const contract = this.credit.extend(projectid, contract_sno, months, this.moment().date);
     if (typeof contract === 'string') return contract;
     this.changed('credit.contract', projectid, this.valued(contract));
     this.publish();

@@ -1,4 +1,5 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { isOfFund, matchConfirmation, orderConfirmation, orderDay } from '../../common/confirmations';
@@ -7,6 +8,7 @@ import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
+import { letter } from './trade';
 
 /** Deliveries of funds that were asked for, or why there are none. */
 function asked(
@@ -30,14 +32,26 @@ function asked(
 const listed = (value: unknown) => textOf(value).split(',').filter(Boolean);
 
 export const confirmationHandlers: Handlers = {
-  /** By page. */
+  /** By page: those that have a confirmation, or without an `instrtype` all orders. */
   [PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD](call, firm) {
     const conditions: TradeRow = Object(call.params['conditions']);
-    const found = asked(call, firm, listed(call.params['accounts']).map(Number), conditions, orderDay);
+    const ids = listed(call.params['accounts']).map(Number);
+    const found = asked(call, firm, ids, conditions, orderDay);
     if (typeof found === 'string') return refuse(-1, found);
     const [size, page] = [numberOf(conditions['page_size']), numberOf(conditions['current_page'])];
     if (!(size > 0 && page > 0)) return refuse(-1, 'page_size和current_page有误');
     const directions = listed(conditions['bsflag']);
+    if (!letter(call.params['instrtype'])) {
+      const today = firm.exchange.moment().date;
+      const { count, rows } = firm.dayRecords.find('order', {
+        ...{ ids, begin: numberOf(conditions['begin_date']) || today, end: numberOf(conditions['end_date']) || today },
+        isMeant: ({ market, stkcode, bsflag }) =>
+          market === marketType.CW &&
+          (!conditions['stkcode'] || conditions['stkcode'] === stkcode) &&
+          (!directions.length || directions.includes(textOf(bsflag))),
+      });
+      return { sets: [rows((page - 1) * size, page * size), [{ total_count: count, current_page: page }]] };
+    }
     const rows = found
       .map((one, at) => orderConfirmation(one, at + 1))
       .filter(({ bsflag }) => !directions.length || directions.includes(textOf(bsflag)));

@@ -18,6 +18,7 @@ import { keptKey } from '../../common/exchange/credit';
 import { creditMoneyRow } from '../../common/exchange/credit-money';
 import { dealOf } from '../../common/exchange/deals';
 import { heldFor } from '../../common/exchange/standard-bonds';
+import { quoteRepoQuestions } from '../../common/quote-repos';
 import type { Security } from '../../common/securities';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
@@ -116,6 +117,11 @@ const counter = ofAccount((params, projectid, firm) => {
   const rows = debtQuestions[businessid] ?? bondQuestions[businessid];
   if (rows) return { sets: [pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])))] };
   const account = firm.exchange.accounts.get(projectid)!;
+  const repos = quoteRepoQuestions[businessid];
+  if (repos) {
+    const today = firm.exchange.moment().date;
+    return { sets: [pageOf(params, repos(account.project, today, pairs(params['gw_param_list'])))] };
+  }
   const columns = balances[businessid];
   if (columns) {
     const { t1insassetavl, ext_frozen_balance, stkasset, netasset } = account.assetRow();

@@ -23,7 +23,45 @@ function projectOf({ khh, zjzh }: TradeRow, session: Session, { projects }: Firm
   });
 }
 
+const MOST_ROWS = 1000;
+const DONE = '1';
+
 export const extensionHandlers: Handlers = {
+  /** What became of that, a part of it at a time. */
+  [PB_LBM.QUERY_BONDS_SECINFODEV_CONTRACT_QRY]({ params, session }: UserCall, firm) {
+    const { clientId: khh, fundaccount: zjzh, start, limit }: TradeRow = Object(params.body);
+    const refused = (msg: string): Reply => ({ body: { code: 1, msg, data: null } });
+    const project = projectOf({ khh, zjzh }, session, firm);
+    if (!project) return refused('客户号或资金账号不存在');
+    const [from, size] = [numberOf(start), numberOf(limit)];
+    if (!(from >= 0 && size > 0 && size <= MOST_ROWS)) return refused('start或limit有误');
+    const { contracts, extended } = firm.exchange.credit;
+    const rows = [...contracts.values()].flatMap((contract): TradeRow[] => {
+      const extension = contract.projectid === project.projectid && extended.get(contract.kid);
+      if (!extension) return [];
+      const { contract_sno, market, stkcode, stkname, end_date } = contract;
+      return [
+        {
+          ...{
+            client_id: khh,
+            fund_account: zjzh,
+            init_date: extension.asked,
+            req_status: DONE,
+            compact_id: contract_sno,
+          },
+          ...{
+            market,
+            stock_code: stkcode,
+            stock_name: stkname,
+            postpone_date: end_date,
+            ret_end_date: extension.before,
+          },
+        },
+      ];
+    });
+    return { body: { code: 0, msg: '', data: { total: rows.length, data: rows.slice(from, from + size) } } };
+  },
+
   [PB_LBM.QUERY_BONDS_JIN_DEV_RIGHT]({ params, session }: UserCall, firm) {
     const project = projectOf(Object(params.url_params), session, firm);
     if (!project) return told('客户号或资金账号不存在');

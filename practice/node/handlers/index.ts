@@ -8,6 +8,7 @@ import { complianceHandlers } from './compliance';
 import { conditionHandlers } from './conditions';
 import { confirmationHandlers } from './confirmations';
 import { counterHandlers } from './counters';
+import { detailHandlers } from './details';
 import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
@@ -56,6 +57,7 @@ export const handlers: Handlers = {
   ...statementHandlers,
   ...reportHandlers,
   ...holdingHandlers,
+  ...detailHandlers,
   ...moneyHandlers,
   ...lendingHandlers,
   ...loanFlowHandlers,

@@ -1,6 +1,7 @@
 import {
   accountOrders,
   adjustRepayment,
+  agreedRates,
   codeOrders,
   PBDicts as F,
   getInstrKeyID,
@@ -17,7 +18,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 import { boughtAndSold, hidden, isOfOthers, moneyBySide, type TodayListHost } from './today-orders';

@@ -1,5 +1,6 @@
 import {
   accountOrders,
+  agreedRates,
   codeOrders,
   PBDicts as F,
   type ListDescription,
@@ -13,7 +14,6 @@ import {
   type RowTest,
   sortableColumnsOf,
 } from '@ob/trade';
-import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { ELSEWHERE, hidden, isOfOthers } from './today-orders';
 

@@ -1,5 +1,6 @@
 import {
   accountOrders,
+  agreedRates,
   businessProps,
   codeOrders,
   PBDicts as F,
@@ -23,7 +24,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { agreedRates } from './agreed-rates';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
 

@@ -19,13 +19,15 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { useLoaded } from '../../data/page/use-loaded';
 import { perUser, useUser } from '../../data/page/user';
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
+import { listHost } from '../../lists/page/list-host';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
-import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
+import { dayTabsOf, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelInstructions } from '../../workflow/page/list-actions';
+import { cancelInstructions, orderActions } from '../../workflow/page/list-actions';
+import { fundOrders } from '../common/fund-orders';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
 import { bonusWays, PublicFundSubscription, ways } from '../common/public-fund-subscription';
 import '../../order-entry/page/order-page.css';
@@ -43,7 +45,7 @@ const storeOf = perUser(
       ...{ ask, order },
       account: (projectid) => tradeCacheStore.asset(projectid),
       holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
-      serves: ({ busiflag }) => busiflag === accountBusiFlag.otcfund || busiflag === accountBusiFlag.stock,
+      serves: (account) => serves(account),
       search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),
     }),
 );
@@ -176,8 +178,25 @@ const ProductFacts = observer(function ProductFacts({ store }: { store: PublicFu
 const mostText = (text: string) => (formatMoneyToNumber(text) === 0 ? '不限' : text);
 
 const isMeant = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
+const serves = ({ busiflag }: { busiflag?: unknown }) =>
+  busiflag === accountBusiFlag.otcfund || busiflag === accountBusiFlag.stock;
+
+const orderList = () =>
+  fundOrders({
+    ...listHost(orders, orderActions),
+    async ask(funcid, params) {
+      const { errcode, errmsg, data } = await ask(funcid, params);
+      if (errcode) throw new Error(errmsg || `错误码${errcode}`);
+      return data;
+    },
+    fundAccounts: () => tradeCacheStore.getAsset().filter(serves),
+    fundName: (stkcode) => (stkcode ? textOf(CacheStore.stock(marketType.CW, stkcode)?.name) : ''),
+  });
+
 const tabs: readonly DayTab[] = [
-  ...dayTabsOf('fundManage', isMeant, { actions: [cancelInstructions] }),
+  ...dayTabsOf('fundManage', isMeant, { actions: [cancelInstructions] }).map((tab) =>
+    tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab,
+  ),
   { id: 'instrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
   messageTab('msgQry'),
 ];

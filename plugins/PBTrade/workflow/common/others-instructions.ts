@@ -1,6 +1,7 @@
 import {
   accountOrders,
   adjustRepayment,
+  agreedRates,
   type BusinessProps,
   bsFlagConst,
   businessProps,
@@ -22,7 +23,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { agreedRates } from '../../lists/common/agreed-rates';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { moneyBySide, type TodayListHost } from '../../lists/common/today-orders';
 import type { Hand, HandOf } from './hands';

@@ -25,6 +25,7 @@ export * from './accounts';
 export * from './algorithms';
 export * from './bonds';
 export * from './client';
+export * from './detail-queries';
 export * from './file-orders';
 export * from './futures';
 export * from './instructions';

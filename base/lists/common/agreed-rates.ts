@@ -1,4 +1,7 @@
-import { PBDicts as F, formatPercent, isAgreedAtRate, numberOf, type TradeRow, textOf } from '@ob/trade';
+import { formatPercent } from '../../core/common/format';
+import { isAgreedAtRate } from '../../core/common/trade/flags';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 
 // Where all businesses stand in one list: agreed repos and loans of bonds have a rate for their price. It is kept as a
 // fraction and read in percent.

@@ -1,6 +1,7 @@
 import {
   asset_fundacctstatus,
   bsFlagConst,
+  DetailQueryType,
   PBDicts as F,
   formatCharToASCII,
   instrSource,
@@ -9,6 +10,7 @@ import {
   orderColumnsWithCancel,
   PB_LBM,
   queriedSource,
+  Refreshing,
   sortableColumnsOf,
   systemClock,
   type TradeRow,
@@ -17,7 +19,7 @@ import {
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 
-// Orders of funds over the counter. The firm doesn't push them: it is asked.
+// Orders of funds over the counter. The firm doesn't push them: it is asked again and again while somebody looks at them.
 
 export interface FundOrderHost extends Omit<TodayListHost, 'source'> {
   /** Rejects when the firm refuses. */
@@ -27,13 +29,15 @@ export interface FundOrderHost extends Omit<TodayListHost, 'source'> {
   fundName(stkcode: string): string;
 }
 
-const ORDERS = 7;
+const { fund } = DetailQueryType;
 const FUNDS = '6';
+/** Milliseconds. */
+const EVERY = 5000;
 
 export function fundOrderQuery(accounts: ReturnType<FundOrderHost['fundAccounts']>): TradeRow {
   const active = accounts.filter(({ fundacctstatus }) => textOf(fundacctstatus) === asset_fundacctstatus.yes);
   return {
-    ...{ querytype: ORDERS, instrtype: formatCharToASCII(FUNDS), projectid: 0, fundid: 0 },
+    ...{ querytype: fund, instrtype: formatCharToASCII(FUNDS), projectid: 0, fundid: 0 },
     accounts: active.map(({ projectid }) => projectid).join(),
     instrsource: formatCharToASCII(instrSource.ob),
     conditions: { begin_date: 0, end_date: 0, current_page: 0, markets: marketType.CW, page_size: 0, stkcode: '' },
@@ -67,14 +71,16 @@ const columns = sortableColumnsOf(
 );
 
 export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey> {
+  const refreshing = new Refreshing({ clock: systemClock, every: EVERY, isAutomatic: true });
   const ask = async () => {
-    const rows = await host.ask(PB_LBM.DATAQUERY_DETAILINFO, fundOrderQuery(host.fundAccounts()));
+    const query = fundOrderQuery(host.fundAccounts());
+    // the firm would take nobody for everybody
+    const rows = query['accounts'] ? await host.ask(PB_LBM.DATAQUERY_DETAILINFO, query) : [];
     return rows.map((row) => fundOrderOf(row, host.fundName));
   };
-  const source = queriedSource(ask, systemClock);
   return {
-    ...todayOrders({ ...host, source }),
-    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true },
+    ...todayOrders({ ...host, source: refreshing.source(queriedSource(ask, systemClock)) }),
+    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true, refreshing },
     filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
   };
 }
