@@ -48,6 +48,8 @@ const growth = new Growth();
 const faults = [];
 const counts = { orders: 0, cancels: 0, unknown: 0 };
 
+// terminals end with this process, if it ends itself
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
 console.log(`seed ${seed}: ${days} days in ${minutes} minutes, ${users} users; the story is in ${story.path}`);
 try {
   for (const trader of traders) await trader.start();

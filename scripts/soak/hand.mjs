@@ -104,9 +104,16 @@ async function confirm(page, { form, isBusy }, press) {
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(60)) {
     if (await open.count()) {
       const title = (await open.getAttribute('aria-label', { timeout: 1000 }).catch(() => '')) ?? '';
-      const yes = open.locator('footer button:enabled').filter({ hasNotText: '取消' });
-      if (!(await yes.count())) continue;
-      if (title === '下单确认') {
+      const isLast = title === '下单确认';
+      const yes = open.locator('footer button:enabled').filter(isLast ? { hasText: '确定' } : { hasNotText: '取消' });
+      if (!(await yes.count())) {
+        // nothing of it can go out, and the question says why
+        const refusal = await open.locator('.refusal').allInnerTexts();
+        if (isPressed || !refusal.length || refusal.join().includes('结束后')) continue;
+        await page.keyboard.press('Escape');
+        return { said: 'kept', text: refusal.join(' '), asked };
+      }
+      if (isLast) {
         if (isPressed) continue;
         isPressed = true;
         press((await open.innerText()).replace(/\s+/g, ' '));
