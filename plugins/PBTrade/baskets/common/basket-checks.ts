@@ -12,6 +12,7 @@ import {
 import { algoTypeOf } from '../../rules/common/algorithm-checks';
 import { createValidateResponse, type InputResult } from '../../rules/common/order-form';
 import { accountRemark } from '../../rules/common/order-remarks';
+import { ON_TARGET_SOON } from '../../rules/common/under-way';
 import type { BasketPreview } from './basket-preview';
 
 // Whether a basket may be sent as its preview stands: the first that is wrong is told.
@@ -35,6 +36,7 @@ export function basketFault(preview: BasketPreview): InputResult {
   if (fault) return refuse('priceMode', fault);
   if (!preview.chosen.length) {
     if (preview.rows.some(({ isSent }) => isSent)) return refuse('stock', '预览中的指令均已下达；再次下单请重新选择');
+    if (preview.rows.every(({ isUnderWay }) => isUnderWay)) return refuse('stock', ON_TARGET_SOON);
     const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
     return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');
   }

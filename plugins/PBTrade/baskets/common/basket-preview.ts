@@ -82,7 +82,7 @@ function keepBack(row: TradeRow, reason: string): void {
 const later = Object.fromEntries(
   [
     ...[F.FN_EX_INSTRM_SDK_FILTER_FLAG, F.FN_EX_CALC_INSTRAMT, F.FN_EX_CALC_DEPOSIT_INSTRAMT, F.FN_PREMARGIN],
-    ...[F.FN_EX_CLTRL, F.FN_EX_FILTER_FINANCING, F.FN_EX_FILTER_MARGIN, 'lacking'],
+    ...[F.FN_EX_CLTRL, F.FN_EX_FILTER_FINANCING, F.FN_EX_FILTER_MARGIN, 'lacking', 'isUnderWay'],
   ].map((field) => [field, null]),
 );
 
@@ -221,6 +221,8 @@ export class BasketPreview {
     for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange]) {
       watching.add(cache.on(event, recheck));
     }
+    // a rebalancing leaves out what is under way
+    watching.add(cache.on(storeEvent.CalcInstrChange, () => isTransfer(this.values) && recheck()));
     watching.add(this.template.watch(recheck, () => this.recheck()));
     const ends = [
       reaction(

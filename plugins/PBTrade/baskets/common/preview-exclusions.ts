@@ -17,6 +17,7 @@ import {
 import type { CachedQuote } from '../../data/common/cached-quote';
 import { isBaseKnown } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
+import { ON_TARGET_SOON } from '../../rules/common/under-way';
 import { type BasketValues, isTransfer, rightTypeOf } from './basket-choice';
 
 // Which rows of a basket go out. What the user excludes he may tick again by hand; what can't be ordered stays out.
@@ -123,6 +124,7 @@ export function faultOf(judged: Judged, isTyped: boolean): string {
   if (!isMarket && !(amountOf(row, F.FN_INSTRPRICE) > 0)) return '尚无行情，没有价格可下单';
   if (!isTyped && (!quote || quote.isOld)) return '行情中断，价格可能已过期';
   if (amountOf(row, F.FN_INSTRQTY) > 0) return '';
+  if (row['isUnderWay']) return ON_TARGET_SOON;
   const isSale = sideOf(row) === 'Sale' && !borrowed.has(flagOf(row));
   if (isSale && !available) return '持仓可卖出数量为0，请确认核实';
   return isSale ? '指令下单数量为0，请确认核实' : '指令数量为0，请确认核实';

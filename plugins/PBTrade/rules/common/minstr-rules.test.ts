@@ -146,6 +146,31 @@ test('a rebalancing buys what is missing, sells what is too much, and what the s
   expect(alone.index).toEqual({});
 });
 
+test('a rebalancing that is sent again orders nothing that is under way in its scheme already', () => {
+  const minstrInput = { opType: 'Transfer', type: NUM_TYPE, num: 1, code: { data: { righttype: QUANTITY_MODE } } };
+  const instr = (stkcode: string, bsflag: string, instrqty: number, over: TradeRow = {}): TradeRow => ({
+    ...{ projectid: 1, market: '1', stkcode, schemeid: '0', bsflag, instrqty, matchqty: 0, ordernum: 0 },
+    ...over,
+  });
+  const ordered = (...instrs: TradeRow[]) => {
+    const getInstr = () => new Map(instrs.map((one, at) => [`${at}`, one]));
+    const rules = testRules({ ...world, cache: { ...world.cache, getInstr } }).rules.minstr;
+    const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 800 })];
+    const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });
+    return result.datas.map((one) => [one['bsflag'], one['instrqty'], one['isUnderWay']]);
+  };
+  expect(ordered()).toEqual([
+    [ZQMC, 500, false],
+    [ZQMR, 800, false],
+  ]);
+  expect(ordered(instr('600000', ZQMC, 500), instr('600001', ZQMR, 600))).toEqual([
+    [ZQMC, 0, true],
+    [ZQMR, 200, false],
+  ]);
+  const others = [{ schemeid: '9' }, { projectid: 3 }, { matchqty: 800 }, { bsflag: ZQMC }];
+  expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, false]);
+});
+
 test('rows say what else is wrong with them', () => {
   const remark = (over: TradeRow) => calc([row('600000', over)], { kind: QUANTITY_MODE }).datas[0]!['remark'];
   expect([remark({ qty: 1_000_100 }), remark({ qty: 100, bsflag: ZXRQMC })]).toEqual([

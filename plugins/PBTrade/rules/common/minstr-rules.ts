@@ -29,6 +29,7 @@ import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import { OLD_QUOTE } from './stock-checks';
+import { nothingUnderWay, type UnderWay, underWayBy } from './under-way';
 
 export interface BasketOrder {
   /** Of the tab that the rows belong to. */
@@ -61,11 +62,13 @@ const { Buy, Sale, Transfer, MarginBuy, MarginTransfer } = opTypeConst;
 
 const NO_SCHEME = '0';
 const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) || NO_SCHEME;
+const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), schemeOf(row), getStkid(row)].join('_');
 
 /** Baskets: many securities of an account in one instruction. */
 export class BasketRules {
   private readonly quantities: BasketQuantities;
   private readonly orders: OrderRulesBase;
+  private known: ReadonlyMap<string, UnderWay> | undefined;
 
   constructor(private readonly host: RulesHost) {
     this.quantities = new BasketQuantities(host.cache);
@@ -98,7 +101,8 @@ export class BasketRules {
   /**
    * The rows say what is to be held: each becomes the purchase or sale that leads there. A scheme holds its basket and
    * nothing else, so what it has beside the basket is sold. Without a scheme nobody can tell what the account's other
-   * holdings are for, and they stay: a sale that is missing is made up by hand, one too many is not.
+   * holdings are for, and they stay: a sale that is missing is made up by hand, one too many is not. What instructions are
+   * still going to buy or to sell isn't ordered once more.
    */
   private rebalance(rows: readonly TradeRow[], projectid: unknown): TradeRow[] {
     const { quantities } = this;
@@ -106,13 +110,16 @@ export class BasketRules {
     const schemes = new Set(rows.map(schemeOf).filter((scheme) => scheme !== NO_SCHEME));
     for (const row of rows) {
       const held = quantities.heldIn(row) ?? {};
-      const missing = sub(amountOf(row, F.FN_INSTRQTY), quantities.heldQty(row));
+      const wished = sub(amountOf(row, F.FN_INSTRQTY), quantities.heldQty(row));
+      const { bought, sold: leaving } = this.underWay.get(partOf(row)) ?? nothingUnderWay;
+      const missing = wished < 0 ? Math.min(0, add(wished, leaving)) : Math.max(0, sub(wished, bought));
       const { unit, minimum } = quantities.unitsOf(row);
-      if (missing < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);
+      if (wished < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);
       const available = amountOf(held, F.FN_T0STKAVL);
       const sold = getOddShare(Math.min(-missing, available), available, unit);
       quantities.order(row, missing < 0 ? sold : calcMinUtil(missing, unit, minimum));
-      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY];
+      row['isUnderWay'] = !row[F.FN_INSTRQTY] && missing !== wished;
+      row[F.FN_EX_INSTRM_SDK_FILTER_FLAG] = !row[F.FN_INSTRQTY] && !row['isUnderWay'];
     }
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {
@@ -123,6 +130,13 @@ export class BasketRules {
       if (isOther && isDealt && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
     }
     return added;
+  }
+
+  /** Read once for all accounts that are worked out in one go: there may be a hundred thousand instructions. */
+  private get underWay(): ReadonlyMap<string, UnderWay> {
+    if (!this.known) void Promise.resolve().then(() => (this.known = undefined));
+    this.known ??= underWayBy(this.host.cache.getInstr().values(), partOf);
+    return this.known;
   }
 
   /** On an exchange, for money: standard bonds and funds over the counter are not. */

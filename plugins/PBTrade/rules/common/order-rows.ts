@@ -1,12 +1,8 @@
 import {
   type Account,
-  add,
   bsFlagConst,
-  businessProps,
   PBDicts as F,
-  isAlgoInstr,
   isBlankValue,
-  isInstrFinalState,
   marketType,
   numberOf,
   opTypeConst,
@@ -22,6 +18,7 @@ import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
+import { nothingUnderWay, ON_TARGET_SOON, type UnderWay, underWayBy } from './under-way';
 
 // One row for each ticked account: what the form comes to there.
 
@@ -46,7 +43,7 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
       return rebalanced(form, sides, asset, {
         num,
         buying,
-        underWay: underWay?.get(textOf(asset.projectid)) ?? nothing,
+        underWay: underWay?.get(textOf(asset.projectid)) ?? nothingUnderWay,
       });
     const side = sides[input.opType ?? ''];
     const wanted = side ? wantedOf(form, asset, side, num) : { num, qty: num, isTyped: true };
@@ -67,35 +64,14 @@ interface Order {
   wanted: Wanted;
 }
 
-const tradesHoldings = new Set<unknown>([
-  ...[bsFlagConst.ZQMR, bsFlagConst.ZQMC, bsFlagConst.BONDB, bsFlagConst.BONDS, bsFlagConst.SPGJMR],
-  ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
-]);
-
-/** What instructions are still going to buy of the form's security, and to sell, by account. */
-function underWayOf({ cache, input }: OrderForm): Map<string, UnderWay> {
-  const underWay = new Map<string, UnderWay>();
-  for (const instr of cache.getInstr().values()) {
-    const bsflag = textOf(instr[F.FN_BSFLAG]);
-    if (instr[F.FN_STKCODE] !== input.stkcode || textOf(instr[F.FN_MARKET]) !== input.market) continue;
-    if (!tradesHoldings.has(bsflag) || isInstrFinalState(instr)) continue;
-    // orders that were taken back one by one come again only when somebody chases them
-    const isOrdered = numberOf(instr[F.FN_ORDER_COUNTS]) > 0 && !isAlgoInstr(instr);
-    const qty = numberOf(instr[isOrdered ? F.FN_ORDERQTY : F.FN_INSTRQTY]) || 0;
-    const open = Math.max(0, sub(qty, numberOf(instr[F.FN_MATCHQTY]) || 0));
-    const id = textOf(instr[F.FN_PROJECTID]);
-    const { bought, sold } = underWay.get(id) ?? nothing;
-    const isSale = businessProps[bsflag]?.opType === opTypeConst.Sale;
-    underWay.set(id, isSale ? { bought, sold: add(sold, open) } : { bought: add(bought, open), sold });
-  }
-  return underWay;
+/** What is under way in the form's security, by account. */
+function underWayOf({ cache, input }: OrderForm): ReadonlyMap<string, UnderWay> {
+  return underWayBy(cache.getInstr().values(), (instr) =>
+    instr[F.FN_STKCODE] === input.stkcode && textOf(instr[F.FN_MARKET]) === input.market
+      ? textOf(instr[F.FN_PROJECTID])
+      : undefined,
+  );
 }
-
-interface UnderWay {
-  readonly bought: number;
-  readonly sold: number;
-}
-const nothing: UnderWay = { bought: 0, sold: 0 };
 
 /**
  * Brings the holding to what was typed: buys what it lacks, or sells what it has too much. A target that is sent again
@@ -121,7 +97,7 @@ function rebalanced(
   const qty = missing > most ? missing : side.whole(form, missing, most);
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
   const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
-  if (!qty && open) row.remark = '在途指令成交后即达到目标数量，无需再次下达';
+  if (!qty && open) row.remark = ON_TARGET_SOON;
   return row;
 }
 
