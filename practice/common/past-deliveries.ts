@@ -43,7 +43,7 @@ export const deliveryKinds = {
 const kindNames = Object.fromEntries(Object.values(deliveryKinds).map(({ flag, name }) => [flag, name]));
 
 export const flowDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
-  203000: Dict.exchange_type,
+  203000: { ...Dict.exchange_type, G: '沪港通', S: '深港通' },
   203001: { 1: '买入', 2: '卖出' },
   203021: { 0: '买卖', 1: '权益' },
   203022: { 0: '权利仓', 1: '义务仓', 2: '备兑仓' },

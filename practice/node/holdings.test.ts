@@ -38,3 +38,27 @@ test('reports what is pushed, and of a day before what was held then', async () 
   expect(earlier.map(worth)).toEqual(then.map(({ holding }) => worth(holding)));
   expect(earlier.map(worth)).not.toEqual(rows.map(worth));
 });
+
+test('what is delivered between two pages of flows moves none of the others', async () => {
+  const { exchange, past } = firm.practice;
+  const buy = (...codes: string[]) => {
+    const how = { market: '1', bsflag: '0B', pricemode: '1', price: 0, qty: 100, amount: 0, more: {} };
+    exchange.place(
+      codes.map((stkcode) => ({ ...how, projectid: 1001, stkcode })),
+      { uid: 100001, name: '周明远' },
+    );
+    firm.clock.advance(2000);
+  };
+  buy('600000', '600001', '600002');
+  const before = past.deliveries([1001, 1002], 20240104, 20240105);
+  const told: unknown[] = [];
+  for (let position: unknown = ''; told.length < 5; buy('600003')) {
+    const params = { accounts: '1001,1002', request_num: 2, begin_date: 20240104, end_date: 20240105 };
+    const rows = await user.ask(PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJG, { ...params, position_str: position });
+    if (typeof rows === 'string' || !rows.length) break;
+    told.push(...rows.map((row) => row['stock_code']));
+    position = rows.at(-1)!['position_str'];
+  }
+  expect(told).toEqual(before.slice(0, told.length).map(({ security }) => security.code));
+  expect(told.length).toBeGreaterThan(3);
+});

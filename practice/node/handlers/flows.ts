@@ -7,6 +7,7 @@ import { cardOf, clientOf, fundAccountOf } from '../../common/base-info/accounts
 import { pastIssues } from '../../common/base-info/new-issues';
 import { isBond } from '../../common/bonds/terms';
 import { confirmationPath } from '../../common/confirmations';
+import { yuanRate } from '../../common/exchange/currency';
 import type { MoneyMove } from '../../common/exchange/money-desk';
 import { allotmentRows } from '../../common/exchange/subscriptions';
 import { type Delivery, type DeliveryKind, deliveryKinds } from '../../common/past-deliveries';
@@ -30,16 +31,23 @@ interface Asked {
 }
 /** All flows that were asked for, and how one of them is told. */
 type Flows = (asked: Asked, firm: Firm, params: TradeRow) => Found;
-interface Found {
-  readonly count: number;
-  rows(from: number, to: number): readonly TradeRow[];
-}
+/** So many rows behind a position: from the beginning without one. */
+type Found = (position: string, size: number) => readonly TradeRow[];
 
-function found<T>(all: readonly T[], rowOf: (one: T, place: number) => TradeRow): Found {
-  const told = (one: T, place: number) => ({ position_str: String(place), serial_no: place, ...rowOf(one, place) });
-  return {
-    count: all.length,
-    rows: (from, to) => all.slice(from, to).map((one, index) => told(one, from + index + 1)),
+/**
+ * Rows of an account are counted from its oldest, so that those which come between two pages move none of the others.
+ * `all` has account after account.
+ */
+function found<T extends { projectid: number }>(all: readonly T[], rowOf: (one: T, place: number) => TradeRow): Found {
+  return (position, size) => {
+    const ends = new Map<number, number>();
+    for (let at = 0; at < all.length; at++) ends.set(all[at]!.projectid, at + 1);
+    const [projectid, behind] = position.split('-').map(Number) as [number, number];
+    const from = position ? (ends.get(projectid) ?? Number.POSITIVE_INFINITY) - behind + 1 : 0;
+    return all.slice(from, from + size).map((one, index) => {
+      const place = ends.get(one.projectid)! - from - index;
+      return { position_str: `${one.projectid}-${place}`, serial_no: place, ...rowOf(one, place) };
+    });
   };
 }
 
@@ -54,9 +62,9 @@ function pageOf(flows: Flows, params: TradeRow, session: Session, firm: Firm) {
   const today = firm.exchange.moment().date;
   const [begin, end] = ['begin_date', 'end_date'].map((name) => numberOf(params[name]) || today) as [number, number];
   if (begin > end) return '日期区间有误';
-  const from = numberOf(params['position_str']) || 0;
-  const { count, rows } = flows({ ids, begin, end }, firm, params);
-  return { begin, end, rows: rows(from, from + size), record: { position_str: String(Math.min(count, from + size)) } };
+  const position = textOf(params['position_str']);
+  const rows = flows({ ids, begin, end }, firm, params)(position, size);
+  return { begin, end, rows, record: { position_str: rows.at(-1)?.['position_str'] ?? position } };
 }
 
 /** By its id, or by the number that its counter knows it by. */
@@ -114,7 +122,8 @@ const deliveries: Flows = (asked, firm) =>
         },
         ...{ stock_code: security.code, stock_name: security.name, stock_type: security.stktype },
         stock_account: cardOf(one.projectid, security.market),
-        ...{ entrust_bs: isBuyOrSale(one) ? (kind === 'buy' ? '1' : '2') : '', exchange_rate: 1 },
+        ...{ entrust_bs: isBuyOrSale(one) ? (kind === 'buy' ? '1' : '2') : '' },
+        ...{ exchange_rate: yuanRate(security, kind === 'buy') },
         ...{ business_price: price, occur_amount: qty, business_amount: Math.abs(qty), post_amount: left },
         ...{ business_balance: amount, clear_balance: balance, total_fare: fee, fare1: cents(duty) },
         ...{ clear_fare0: cents(mul(rest, 0.8)), fare2: cents(mul(rest, 0.1)), exchange_fare: cents(mul(rest, 0.1)) },
@@ -226,7 +235,10 @@ const settlements: Flows = ({ ids }, firm, params) => {
         money_type: security.market === marketType.sz ? 'RMB' : '0',
         ...{ business_amount: Math.abs(qty), settle_amount: isSettled ? Math.abs(qty) : 0, business_balance: amount },
         ...{ clear_balance: balance, net_balance: balance, fare1: 0, fare2: 0, clearing_fee: fee },
-        ...{ regulatory_fee: 0, settle_balance_total: isSettled ? Math.abs(balance) : 0 },
+        ...{
+          regulatory_fee: 0,
+          settle_balance_total_sz: isSettled && security.market === marketType.sz ? Math.abs(balance) : 0,
+        },
         ...{
           shdc_authority_type: '0',
           shdc_circulate_type: '0',
