@@ -9,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { businessColour, clientNumber, flowList, named } from './flow-list';
+import { amountOf, businessColour, clientNumber, flowList, named } from './flow-list';
 import { type FlowHost, type FlowQuestion, only, queryDeliveryFlowPage } from './flow-pages';
 import { currencyOf } from './money-flows';
 
@@ -27,21 +27,21 @@ const columns = columnTable([
   { label: '方向', title: 'entrust_bs_s', width: 48 },
   { label: '证券代码', title: 'stock_code', width: 72, sortable },
   { label: '证券名称', title: 'stock_name', width: 92 },
-  { label: '成交价格(元)', title: 'business_price', width: 100, ...price },
+  { label: '成交价格', title: 'business_price', width: 100, ...price },
   { label: '发生数量', title: 'occur_amount', width: 100, ...money },
-  { label: '成交金额(元)', title: 'business_balance', width: 116, ...money },
-  { label: '费用(元)', title: 'total_fare', width: 84, ...money },
-  { label: '发生金额(元)', title: 'occur_balance', width: 120, ...money },
+  { label: '成交金额', title: 'business_balance', width: 116, ...money },
+  { label: '费用', title: 'total_fare', width: 84, ...money },
+  { label: '发生金额', title: 'occur_balance', width: 120, ...money },
   { label: '后证券额', title: 'post_amount', width: 110, ...money },
-  { label: '后资金额(元)', title: 'post_balance', width: 124, ...money },
+  { label: '后资金额', title: 'post_balance', width: 124, ...money },
   { label: '客户编号', title: F.FN_CUSTID_S, width: 120, sortable },
   { label: '资金账号', title: 'fund_account', width: 100, sortable },
   { label: '成交数量', title: 'business_amount', width: 100, ...money },
-  { label: '清算金额(元)', title: 'clear_balance', width: 116, ...money },
-  { label: '净佣金(元)', title: 'clear_fare0', width: 84, ...money },
-  { label: '印花税(元)', title: 'fare1', width: 84, ...money },
-  { label: '过户费(元)', title: 'fare2', width: 84, ...money },
-  { label: '交易规费(元)', title: 'exchange_fare', width: 90, ...money },
+  { label: '清算金额', title: 'clear_balance', width: 116, ...money },
+  { label: '净佣金', title: 'clear_fare0', width: 84, ...money },
+  { label: '印花税', title: 'fare1', width: 84, ...money },
+  { label: '过户费', title: 'fare2', width: 84, ...money },
+  { label: '交易规费', title: 'exchange_fare', width: 90, ...money },
   { label: '交易类别', title: 'exchange_type', width: 72 },
   { label: '交易性质', title: 'business_type', width: 72 },
   { label: '币种', title: 'money_type', width: 64 },
@@ -52,6 +52,8 @@ const columns = columnTable([
   { label: '流水序号', title: 'serial_no', width: 80, sortable },
 ]);
 
+/** Trades in Hong Kong are told in its dollars, with what one came to. What they brought and took is in the account's money. */
+const yuanFor = ({ exchange_rate }: TradeRow) => amountOf(exchange_rate) || 1;
 const time = (field: string) => (row: TradeRow) => formatSecondToTime(textOf(row[field] || 0));
 const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
 const securities = new Set(['stock_code', 'stock_name']);
@@ -98,5 +100,6 @@ export function deliveries(host: FlowHost, actions: readonly ListAction[]): List
       return `${new DeliveryFlowCellColors(row).of(field) || 'white'} text-left`;
     },
     summed: { business_balance: '成交金额合计', total_fare: '费用合计', occur_balance: '发生金额合计' },
+    yuanFor: { business_balance: yuanFor, total_fare: yuanFor },
   });
 }

@@ -3,6 +3,7 @@ import {
   businessProps,
   cellClassOf,
   type ListDescription,
+  mul,
   numberOf,
   type SharedFilterKey,
   type TradeRow,
@@ -27,14 +28,16 @@ export interface FlowDescription<Next> extends Partial<Omit<ListDescription<Shar
   readonly days?: 'any' | 'split' | 'none';
   /** One security can be asked about. */
   readonly hasStock?: boolean;
-  /** What is added up: captions by field. */
+  /** What is added up, in yuan: captions by field. */
   readonly summed?: Readonly<Record<string, string>>;
+  /** Of those that are told in the money of an exchange: how many yuan one of it is. */
+  readonly yuanFor?: Readonly<Record<string, (row: TradeRow) => number>>;
   /** Fields without a value show a dash. */
   readonly hasDashes?: boolean;
 }
 
 export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): ListDescription<SharedFilterKey> {
-  const { title, question, days = 'any', hasStock, summed = {}, hasDashes, ...own } = flow;
+  const { title, question, days = 'any', hasStock, summed = {}, yuanFor = {}, hasDashes, ...own } = flow;
   const { columns } = own;
   const counted = new Set(columns.filter(({ dataType }) => dataType === 'number').map(({ title: field }) => field));
   const fields: AskedQuery<Next>['fields'] = [
@@ -51,8 +54,16 @@ export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): Lis
     cellClass: cellClassOf(columns),
     ...(hasDashes && { adjust: dashes(columns) }),
     ...{ filters: [], sort: [], title, empty: `没有${title}记录`, exportName: title },
-    sums: Object.fromEntries(Object.keys(summed).map((field) => [field, (row: TradeRow) => amountOf(row[field])])),
-    totals: Object.entries(summed).map(([sum, label]) => ({ label, sum, decimals: counted.has(sum) ? 0 : 2 })),
+    sums: {
+      ...Object.fromEntries(
+        Object.keys(summed).map((field) => [field, (row: TradeRow) => inYuan(row, field, yuanFor[field])]),
+      ),
+      [FOREIGN]: (row) => (isForeign(row) ? 1 : 0),
+    },
+    totals: [
+      ...Object.entries(summed).map(([sum, label]) => ({ label, sum, decimals: counted.has(sum) ? 0 : 2 })),
+      { label: '未计入合计的外币记录', sum: FOREIGN, needs: FOREIGN },
+    ],
     ...own,
     values: { ...accountValues(host), ...amounts(columns), ...own.values },
   };
@@ -64,6 +75,18 @@ const isAmount = ({ dataType }: Column) => dataType === 'money' || dataType === 
 export function amountOf(value: unknown): number {
   const number = numberOf(value);
   return Number.isFinite(number) ? number : 0;
+}
+
+/** Counts rows in other currencies: added to yuan they would make a sum of nothing. */
+const FOREIGN = 'foreign';
+/** Exchanges have their own codes for it. Where no currency is told, there is no other. */
+const yuan = new Set(['', '0', 'RMB', 'CNY']);
+const isForeign = ({ money_type }: TradeRow) => !yuan.has(textOf(money_type));
+
+function inYuan(row: TradeRow, field: string, yuanFor?: (row: TradeRow) => number): number {
+  if (isForeign(row)) return 0;
+  const [amount, rate] = [amountOf(row[field]), yuanFor?.(row) ?? 1];
+  return rate === 1 ? amount : mul(amount, rate);
 }
 
 const amounts = (columns: readonly Column[]): Record<string, ValueOf> =>

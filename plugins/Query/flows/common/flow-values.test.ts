@@ -4,6 +4,7 @@ import { deliveries } from './deliveries';
 import type { FlowHost } from './flow-pages';
 import { fundFlows } from './money-flows';
 import { optionFlows } from './option-flows';
+import { bondInterests } from './rollovers';
 import { settlements } from './settlements';
 
 const names: Readonly<Record<string, string>> = { '920092:1': '现券交易', '203025:0': '人民币', '203023:O': '开仓' };
@@ -35,6 +36,12 @@ test.each<[string, ListDescription, TradeRow, TradeRow]>([
     { market: '1', busi_type: '1', money_type: '0', report_flag: 1, settle_mark: '' },
     { busi_type: '现券交易', money_type: '人民币', report_flag: '已申报', settle_mark: '未交收', stock_code: '-' },
   ],
+  [
+    'what isn’t paid yet is no 0',
+    bondInterests(host),
+    { matchamt: '5250', matchqty: '1500', clearamt: '' },
+    { matchamt: 5250, matchqty: 1500, clearamt: '-', hitqty: 0 },
+  ],
   ['Shenzhen names yuan otherwise', settlements(host), { market: '0', money_type: 'RMB' }, { money_type: '人民币' }],
 ])('%s', (_, list, row, shown) => {
   const fields = list.columns.map(({ title }) => title);
@@ -42,4 +49,17 @@ test.each<[string, ListDescription, TradeRow, TradeRow]>([
     fields.map((field) => [field, list.values[field] ? list.values[field](row) : row[field]]),
   );
   expect({ ...view, ...list.adjust?.(view) }).toMatchObject(shown);
+});
+
+test('a sum is in yuan: trades in Hong Kong count at their rate, and other currencies are left out and counted', () => {
+  const { sums = {}, totals = [] } = deliveries(host, []);
+  const rows = [
+    { business_balance: 1000, total_fare: 1, occur_balance: -1001, exchange_rate: 1, money_type: '0' },
+    { business_balance: 1000, total_fare: 10, occur_balance: -937.28, exchange_rate: '0.928', money_type: '0' },
+    { business_balance: 500, total_fare: 5, occur_balance: 495, exchange_rate: 0, money_type: '2' },
+  ];
+  const told = totals.map(({ sum }) => [sum, rows.reduce((all, row) => all + Number(sums[sum]!(row)), 0)]);
+  expect(Object.fromEntries(told)).toEqual({
+    ...{ business_balance: 1928, total_fare: 10.28, occur_balance: -1938.28, foreign: 1 },
+  });
 });

@@ -1,5 +1,13 @@
-import { cellClassOf, columnTable, PBDicts as F, type ListDescription, type SharedFilterKey } from '@ob/trade';
-import { flowList } from './flow-list';
+import {
+  cellClassOf,
+  columnTable,
+  PBDicts as F,
+  type ListDescription,
+  type SharedFilterKey,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { amountOf, flowList } from './flow-list';
 import {
   type FlowHost,
   type FlowQuestion,
@@ -32,7 +40,8 @@ const earnedColumns = (each: string, moved: string) =>
     ...[{ label: '发生日期', title: F.FN_BUSIDATE, ...day }, account, ...security],
     { label: '业务名称', title: 'digestname', width: 96 },
     { label: '登记数量', title: F.FN_MATCHQTY, ...count },
-    { label: each, title: F.FN_MATCHPRICE, ...money, dataTypeParam: 4 },
+    // dividends have as many decimals as their issuers like
+    { label: each, title: F.FN_MATCHPRICE, dataType: 'number', width: 116 },
     { label: moved, title: 'hitqty', ...count },
     { label: '应发金额(元)', title: F.FN_MATCHAMT, ...money },
     { label: '实发金额(元)', title: F.FN_CLEARAMT, ...money },
@@ -62,6 +71,15 @@ const lotColumns = columnTable([
   ...owner,
 ]);
 
+/** These are numbers whatever the firm tells. What else it doesn't tell isn't 0. */
+const counted = new Set<string>([F.FN_MATCHQTY, 'hitqty']);
+const toldAmounts = (columns: ListDescription['columns']) =>
+  Object.fromEntries(
+    columns
+      .filter(({ title, dataType }) => (dataType === 'money' || dataType === 'number') && !counted.has(title))
+      .map(({ title }) => [title, (row: TradeRow) => (textOf(row[title]) === '' ? '' : amountOf(row[title]))]),
+  );
+
 const rollover =
   (name: string, title: string, question: FlowQuestion<number>, columns: ListDescription['columns'], summed: object) =>
   (host: FlowHost): ListDescription<SharedFilterKey> => {
@@ -70,6 +88,7 @@ const rollover =
       ...{ name: `query.flow.${name}`, title, question, columns, hasStock: true, hasDashes: true },
       cellClass: (field) => (field === F.FN_STKCODE ? 'yellow1 text-left' : plain(field)),
       summed: { ...summed },
+      values: toldAmounts(columns),
     });
   };
 
