@@ -1,7 +1,7 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { accountRules, type CheckHost, createValidator, pickRules } from './query-checks';
-import type { QueryValues } from './query-form';
+import { askedQuery, type QueryValues } from './query-form';
 import { INCREMENT_PAGESIZE, numberedPages, recordedPages } from './query-pages';
 
 const host: CheckHost = {
@@ -56,14 +56,47 @@ test('pages go on while they are full, each in the way of its system', async () 
     },
   });
   const full = rows(INCREMENT_PAGESIZE);
-  const numbered = numberedPages(answering([[{ total: 1 }], full], [[{ total: 1 }]]), 1, { accounts: '1' });
-  expect(await numbered(undefined)).toEqual({ rows: full, next: 2 });
-  expect(await numbered(2)).toEqual({ rows: [], next: undefined });
+  const numbered = numberedPages(answering([[{ total: 300 }], full], [[{ total: 300 }]]), 1, { accounts: '1' });
+  expect(await numbered(undefined)).toEqual({ rows: full, total: 300, next: 2 });
+  expect(await numbered(2)).toEqual({ rows: [], total: 300 });
   expect(heard.map(({ current_page }) => current_page)).toEqual([1, 2]);
+
+  // the firm gives no more at a time
+  const small = numberedPages(answering([[{ page_size: 100 }], rows(100)]), 1, {});
+  expect((await small(undefined)).next).toBe(2);
 
   const recorded = recordedPages(answering([full, [{ position_str: '7' }]], [rows(1)], [full]), 1, {});
   expect((await recorded(undefined)).next).toEqual({ position_str: '7' });
   expect(await recorded({ position_str: '7' })).toEqual({ rows: rows(1) });
   expect(heard.at(-1)).toMatchObject({ position_str: '7', request_num: INCREMENT_PAGESIZE });
   expect((await recorded({})).note).toMatch('可能还有更多记录');
+});
+
+test('what was asked of today is about that day still when another one has begun', async () => {
+  let today = '20260105';
+  const heard: QueryValues[] = [];
+  const { query, source, askedFor } = askedQuery<never>(
+    { ...host, mostAccounts: () => 9, businessDate: () => today, clock: { now: () => 0 } },
+    {
+      ...{ fields: ['funds', 'dates', 'intraday'], rules: accountRules },
+      question: (values) => async () => {
+        heard.push(values);
+        return { rows: [] };
+      },
+    },
+  );
+  let sent: object = {};
+  const form = query((values) => {
+    sent = values;
+  });
+  form.set({ funds: asked.funds, intraday: true });
+  await form.submit();
+  expect(askedFor(sent)).toBe('当日 20260105');
+  const rows = { replaceAll() {}, push() {} };
+  const list = source.open({ rows, accepts: () => true, tell() {} } as unknown as Parameters<typeof source.open>[0]);
+  list.ask?.({ values: sent, condition: { text: '', params: [] }, sort: [] });
+  today = '20260106';
+  list.reload?.();
+  await Promise.resolve();
+  expect(heard).toMatchObject([{ intraday: true }, { intraday: false, dates: { begin: '20260105', end: '20260105' } }]);
 });

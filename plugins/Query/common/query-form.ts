@@ -33,6 +33,9 @@ export interface QueryValues {
   kinds: readonly string[];
 }
 
+/** With the day that was today when it was asked. */
+type Dated = QueryValues & { readonly today?: string };
+
 export interface QueryFormHost extends CheckHost {
   readonly clock: Pick<Clock, 'now'>;
 }
@@ -117,7 +120,7 @@ export const choiceOf = (
 });
 
 /** What isn't asked stays as it begins. */
-export const questionOf = (values: Partial<QueryValues>): QueryValues => ({ ...beginning, ...values });
+export const questionOf = (values: Partial<QueryValues>): Dated => ({ ...beginning, ...values });
 
 export interface AskedQuery<Next> {
   /** In their order. */
@@ -143,16 +146,28 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
     question(values, isForFile) {
-      const asked = questionOf(values);
+      const asked = asOfThen(questionOf(values), host.businessDate());
       // accounts can go while their list stays, and the firm would take nobody for everybody
       const { funds } = accounts.getResult(asked);
       return funds ? () => Promise.reject(new Error(funds)) : question(asked, isForFile);
     },
   });
   const askedFor = (values: object) => {
-    const { intraday, date, dates } = questionOf(values);
-    if (intraday) return '当日';
+    const { intraday, today = '', date, dates } = questionOf(values);
+    if (intraday) return `当日 ${today}`;
     return names.has('dates') ? `${dates.begin} - ${dates.end}` : names.has('date') ? date : '';
   };
-  return { ...query, askedFor };
+  const whatIsToday = (values: Partial<QueryValues>) => (values.intraday ? { today: host.businessDate() } : {});
+  return {
+    ...query,
+    query: (ask: (values: object) => void) => query.query((values) => ask({ ...values, ...whatIsToday(values) })),
+    askedFor,
+  };
+}
+
+/** Once another day has begun, what was asked of today is about a day that is over: its next pages and its file, too. */
+function asOfThen(asked: Dated, now: string): QueryValues {
+  const { intraday, today } = asked;
+  if (!intraday || !today || today === now) return asked;
+  return { ...asked, intraday: false, date: today, dates: { begin: today, end: today } };
 }

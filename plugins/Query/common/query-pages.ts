@@ -1,4 +1,4 @@
-import type { AskPage, TradeRow } from '@ob/trade';
+import { type AskPage, numberOf, type TradeRow } from '@ob/trade';
 
 // The two ways in which the firm's reports go on from page to page. A page that isn't full is the last one: behind a last page
 // that happens to be full stands an empty one.
@@ -11,12 +11,25 @@ export interface PagesHost {
   askTables(funcid: number, params: TradeRow): Promise<readonly (readonly TradeRow[])[]>;
 }
 
-/** By number. An answer begins with what is to be known of the page, and has nothing else where there are no rows. */
+/**
+ * By number. An answer begins with what is to be known of the page, and has nothing else where there are no rows. The firm may
+ * give fewer rows at a time than it is asked for, and says so there.
+ */
 export function numberedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<number> {
   return async (current_page = 1) => {
     const asked = { ...params, page_size: INCREMENT_PAGESIZE, current_page };
-    const [, rows = []] = await host.askTables(funcid, asked);
-    return { rows, next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1 };
+    const [[record] = [], rows = []] = await host.askTables(funcid, asked);
+    const { size, total } = pageRecord(record);
+    return { rows, total, next: rows.length < size ? undefined : current_page + 1 };
+  };
+}
+
+/** How many rows a full page has, and how many there are on all pages where the firm says it. */
+export function pageRecord(record: TradeRow | undefined): { size: number; total: number | undefined } {
+  const [size, total] = [numberOf(record?.['page_size']), numberOf(record?.['total'] ?? Number.NaN)];
+  return {
+    size: size > 0 ? Math.min(size, INCREMENT_PAGESIZE) : INCREMENT_PAGESIZE,
+    total: Number.isNaN(total) ? undefined : total,
   };
 }
 

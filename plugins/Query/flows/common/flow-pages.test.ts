@@ -6,6 +6,7 @@ import {
   type FlowValues,
   only,
   queryFundFlowPage,
+  queryOptionClearingPage,
   queryRtgsPage,
   queryStockBonusFlow,
 } from './flow-pages';
@@ -68,6 +69,13 @@ test('an older system goes on from the record that it has told, and its refusals
   expect((await queryRtgsPage(host, asked)(undefined)).next).toMatchObject({ position_str: '8' });
   await expect(ask(next)).rejects.toThrow('查询系统忙');
   expect(heard.at(-1)![1]).toMatchObject({ position_str: '7', accounts: '1,2' });
+});
+
+test('rows are known by their positions, and by none where the firm tells none', async () => {
+  const { host } = firm();
+  const rows = [{ position_str: '7', init_date: 20260801, fund_account: '88' }, { init_date: 20260801 }];
+  const ask = queryOptionClearingPage({ ...host, askTables: async () => [rows] }, asked);
+  expect((await ask(undefined)).rows.map(({ kid }) => kid)).toEqual(['7-20260801-88', undefined]);
 });
 
 test('what holders got is asked for by page, of one security or of all', async () => {

@@ -68,12 +68,12 @@ export const queryDeliveryFlowPage = splitFlow(PB_LBM.QUERY_DELIVERY_FLOW, PB_LB
 const keyOf = (row: TradeRow) =>
   ['position_str', 'init_date', 'fund_account'].map((name) => textOf(row[name])).join('-');
 
-/** Rows that say themselves which one they are. */
+/** Rows that say themselves which one they are. Without its position one would stand for all of its day. */
 const keyed =
   (ask: AskPage<TradeRow>): AskPage<TradeRow> =>
   async (next) => {
     const page = await ask(next);
-    return { ...page, rows: page.rows.map((row) => ({ ...row, kid: keyOf(row) })) };
+    return { ...page, rows: page.rows.map((row) => (textOf(row['position_str']) ? { ...row, kid: keyOf(row) } : row)) };
   };
 
 /** Of funds over the counter. Of today they are asked for without a day. */

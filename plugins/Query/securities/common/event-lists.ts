@@ -39,9 +39,10 @@ interface EventList {
 const sortable = true;
 const text = (label: string, title: string, width = 90): Column => ({ label, title, width, sortable });
 const day = (label: string, title: string): Column => ({ ...text(label, title, 100), dataType: 'date' });
-const price = (label: string, title: string, decimals = 2): Column => ({
-  ...text(label, title),
-  ...{ dataType: 'price', dataTypeParam: decimals },
+/** With all its decimals: issuers pay fractions of a cent. */
+const price = (label: string, title: string, decimals?: number): Column => ({
+  ...{ ...text(label, title), dataType: 'price' },
+  ...(decimals !== undefined && { dataTypeParam: decimals }),
 });
 const quantity = (label: string, title: string): Column => ({ ...text(label, title, 110), dataType: 'number' });
 const money = (label: string, title: string): Column => ({ ...text(label, title, 130), dataType: 'money' });

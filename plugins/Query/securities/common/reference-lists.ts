@@ -70,10 +70,10 @@ export const bondInfoColumns = columnTable([
   { label: '选择权', title: F.FN_OPERATIONTYPE },
   { label: '行权开始日期', title: F.FN_OPERBEGDATE, dataType: 'date' },
   { label: '行权结束日期', title: F.FN_OPERENDDATE, dataType: 'date' },
-  { label: '行权价格', title: F.FN_OPERATIONPRICE, dataType: 'number' },
+  { label: '行权价格', title: F.FN_OPERATIONPRICE, dataType: 'number', dataTypeParam: 3 },
   { label: '转股开始日期', title: F.FN_CHANGEBEGINDATE, dataType: 'date' },
   { label: '转股结束日期', title: F.FN_CHANGEENDDATE, dataType: 'date' },
-  { label: '转股价格', title: F.FN_CHANGEPRICE, dataType: 'number' },
+  { label: '转股价格', title: F.FN_CHANGEPRICE, dataType: 'number', dataTypeParam: 3 },
 ]);
 
 export function bondList(host: SecuritiesHost): List {

@@ -45,9 +45,11 @@ test.each([
   await expect(queryList({ askTables }, 95040, {})).rejects.toThrow(told);
 });
 
-test('pages of LOFs end where their record says, also behind a full one', async () => {
+test('pages of LOFs end where their record says, also behind a full one, or with one that isn’t full', async () => {
   const rows = Array.from({ length: 300 }, (_, at) => ({ at }));
   const asked: TradeRow[] = [];
+  const untold = { askTables: async () => [rows] };
+  expect(await queryAllFieldFund(untold, {})(undefined)).toEqual({ rows, next: 2 });
   const host = {
     async askTables(_: number, params: TradeRow) {
       asked.push(params);

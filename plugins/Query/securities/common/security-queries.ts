@@ -1,17 +1,7 @@
-import {
-  type AskPage,
-  isRecord,
-  mul,
-  numberOf,
-  PB_LBM,
-  type RowHost,
-  TIMED_OUT,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { type AskPage, isRecord, PB_LBM, type RowHost, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { dataOf, type QueryConnectorRequest } from '../../common/query-connector';
 import type { QueryFormHost } from '../../common/query-form';
-import { INCREMENT_PAGESIZE, type PagesHost } from '../../common/query-pages';
+import { INCREMENT_PAGESIZE, type PagesHost, pageRecord } from '../../common/query-pages';
 
 // How the firm is asked about securities: by the days of what happens to them, by accounts that hold them, or by their state.
 
@@ -93,8 +83,8 @@ export function queryAllFieldFund(host: PagesHost, params: TradeRow): AskPage<nu
   return async (current_page = 1) => {
     const asked = { ...params, current_page, page_size: INCREMENT_PAGESIZE };
     const [rows = [], [record] = []] = await host.askTables(PB_LBM.SECURITIESINFO_ALLFIELDFUND_QUERY, asked);
-    const [total, size] = [numberOf(record?.['total']) || 0, numberOf(record?.['page_size']) || INCREMENT_PAGESIZE];
-    const isLast = rows.length < size || mul(current_page, size) >= total;
+    const { size, total } = pageRecord(record);
+    const isLast = rows.length < size || (total !== undefined && current_page * size >= total);
     return { rows, total, next: isLast ? undefined : current_page + 1 };
   };
 }
