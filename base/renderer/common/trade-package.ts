@@ -119,7 +119,9 @@ export * from '../../core/common/vocabulary/codes/notices';
 export * from '../../core/common/vocabulary/codes/orders';
 export * from '../../core/common/vocabulary/codes/timer-strategies';
 export { type StationConfig, TradeSites } from '../../core/common/vocabulary/trade-sites';
+export * from '../../counters/common/atp-contracts';
 export * from '../../counters/common/counters';
+export * from '../../counters/common/hts-contracts';
 export * from '../../counters/common/pledged-bonds';
 export * from '../../counters/common/special-contracts';
 export * from '../../counters/common/special-gaps';
@@ -132,6 +134,7 @@ export type {
   ExportRows,
   SheetCustomization,
 } from '../../exports/common/export-file';
+export { exportAnswerOf } from '../../exports/common/export-records';
 export { safeFileName } from '../../exports/common/names';
 export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
 export * from '../../host/common/settings/popup-switches';

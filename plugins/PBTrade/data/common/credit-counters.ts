@@ -4,24 +4,23 @@ import {
   add,
   allPages,
   asset_path_type,
+  atpContracts,
+  atpMarkets,
   bsFlagConst,
   CashType,
   type CounterQuestion,
-  contractStatus,
-  contractType,
   counterFunction,
   counterParams,
   countersMarkets,
+  htsContract,
   marketsOfCounters,
   marketType,
-  mul,
   numberOf,
   processLog,
   sub,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { atpContracts, atpMarkets } from './atp-contracts';
 
 // What credit accounts owe where nobody pushes it. Each counter is asked in its own words, and answers in those of the
 // terminal.
@@ -79,9 +78,6 @@ const atp: CreditCounter = {
 /** What an account owes at this counter: money, and securities. */
 export const HTS_DEBT = 611021;
 export const HTS_OWED = 611022;
-/** Of this counter: which contracts are loans, and which are over. */
-const HTS_LOAN = '0';
-const HTS_SETTLED = '3';
 
 const htsCounter: CreditCounter = {
   async contracts(ask, account, { type, stkcode }) {
@@ -106,27 +102,6 @@ const htsCounter: CreditCounter = {
 };
 
 const today = () => Number(new Date().toLocaleDateString('sv').replaceAll('-', ''));
-
-/** As contracts are known that others push. */
-export function htsContract(row: TradeRow, { projectid, fundid }: CreditAccount, businessDate: number): TradeRow {
-  const isLoan = textOf(row['hylb']) === HTS_LOAN;
-  const [debt, qty, interest] = [of(row, 'sshyje'), of(row, 'sssl'), of(row, 'sslx')];
-  const end = of(row, 'dqrq');
-  const isOverdue = businessDate > 0 && end > 0 && end < businessDate;
-  const isTouched = of(row, 'ychje') > 0 || of(row, 'ychsl') > 0;
-  const { overdue, userOwnEnd, parts, no } = contractStatus;
-  return {
-    ...{ kid: `${textOf(projectid)}_${textOf(row['hybh'])}`, projectid, fundid, orderdate: row['jyrq'] },
-    ...{ contract_sno: row['hybh'], contract_type: isLoan ? contractType.financing : contractType.securities },
-    ...{ market: marketsOfCounters.get(textOf(row['jys'])) ?? '', stkcode: row['zqdm'], stkname: row['zqmc'] },
-    contract_status: isOverdue ? overdue : textOf(row['zt']) === HTS_SETTLED ? userOwnEnd : isTouched ? parts : no,
-    ...{ matchprice: of(row, 'cjjg'), matchqty: of(row, 'cjsl'), matchamt: mul(of(row, 'cjjg'), of(row, 'cjsl')) },
-    ...{ fee: of(row, 'sxf'), premargin: mul(debt, of(row, 'bzjbl')), marginrate: of(row, 'bzjbl'), end_date: end },
-    ...{ contract_interest: interest, unrepaid_contract_interest: interest, lastprice: of(row, 'lastprice') },
-    ...{ cash_type: textOf(row['hylx']) || CashType.NORMAL_CASH, unrepaid_contract_qty: isLoan ? 0 : qty },
-    total_unrepaid_contract_amt: isLoan ? add(debt, interest) : 0,
-  };
-}
 
 const counters: Readonly<Record<string, CreditCounter>> = { [ATP]: atp, [hts]: htsCounter };
 

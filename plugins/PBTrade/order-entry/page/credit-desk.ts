@@ -1,6 +1,5 @@
 import { User } from '@ob/renderer';
-import { opTypeConst, systemClock, textOf } from '@ob/trade';
-import { queryATPContracts } from '../../data/common/atp-contracts';
+import { opTypeConst, queryATPContracts, systemClock, textOf } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
 import { rowHost } from '../../lists/page/list-host';

@@ -5,6 +5,7 @@ import {
   add,
   answerTo,
   asset_path_type,
+  atpMarkets,
   CashType,
   type CounterQuestion,
   counterFunction,
@@ -25,7 +26,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { atpMarkets } from '../../data/common/atp-contracts';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
 
 import type { AskOptions } from '../../data/common/requests';

@@ -1,6 +1,14 @@
-import { asset_path_type, bsFlagConst as flag, formatQty, PBDicts, processLog, type TradeRow, textOf } from '@ob/trade';
+import {
+  asset_path_type,
+  bsFlagConst as flag,
+  formatQty,
+  PBDicts,
+  processLog,
+  queryATPContracts,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { useEffect, useState } from 'react';
-import { queryATPContracts } from '../../data/common/atp-contracts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { designatedNumbers } from '../../rules/common/credit-calc';
 import { contractCaptions, contractTexts } from '../common/designated-contracts';

@@ -1,25 +1,21 @@
-import type { Ask } from '@ob/trade';
+import type { Ask } from '../../backend/common/ask';
+import { add, mul, sub } from '../../core/common/decimal';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import {
   ATPContractType,
-  add,
-  allPages,
   asset_path_type,
   CashType,
   contractStatus,
   contractType,
   marketType,
-  mul,
-  numberOf,
-  PB_LBM,
-  sub,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+} from '../../core/common/vocabulary/codes';
+import { PB_LBM } from '../../core/common/vocabulary/function-ids';
+import { type AskPage, allPages } from '../../lists/common/paged-rows';
 
 // Contracts of credit accounts on the ATP counter. Nobody pushes them: the counter is asked, and says them in words of its
 // own.
 
-const BUSINESS = 400658;
+export const ATP_CONTRACTS = 400658;
 const PAGE = 100;
 const { sh, sz } = marketType;
 const markets: Readonly<Record<string, string>> = { 101: sh, 102: sz };
@@ -41,28 +37,38 @@ const kinds: Readonly<Record<string, string>> = {
   [contractType.securities]: ATPContractType.securities,
 };
 
-export async function atpContracts(
-  ask: Ask,
-  account: ATPAccount,
-  { type = '', stkcode = '' }: { type?: string; stkcode?: string },
-): Promise<TradeRow[]> {
+export interface ContractWish {
+  /** Both kinds of contract unless given. */
+  readonly type?: string;
+  readonly stkcode?: string;
+  /** On which days they were opened: YYYYMMDD. Any unless given. */
+  readonly opened?: { readonly begin: string; readonly end: string };
+}
+
+/** Page after page, from a position on. */
+export function atpContractPages(ask: Ask, account: ATPAccount, wish: ContractWish): AskPage<number> {
+  const { type = '', stkcode = '', opened } = wish;
   const question = {
-    ...{ pathtype: asset_path_type.ATP, market: '', businessid: BUSINESS, fundacct: account.fundacct, stkcode },
+    ...{ pathtype: asset_path_type.ATP, market: '', businessid: ATP_CONTRACTS, fundacct: account.fundacct, stkcode },
     ...{ cash_margin_set: kinds[type] ?? Object.values(kinds).join(), request_num: PAGE, query_times: 1 },
+    ...(opened && { opening_date: opened.begin, opening_date_end: opened.end }),
   };
-  const readPage = async (position_str?: number) => {
+  return async (position_str = 0) => {
     const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, { ...question, position_str });
     if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
     const next = data.length < PAGE ? undefined : (numberOf(data.at(-1)?.['last_index']) || 0) + 1;
-    return { rows: data.map((row) => contractOf(row, account)), next };
+    return { rows: data.map((row) => atpContract(row, account)), next };
   };
-  const { rows, missing } = await allPages(readPage, { from: 0 });
+}
+
+export async function atpContracts(ask: Ask, account: ATPAccount, wish: ContractWish): Promise<TradeRow[]> {
+  const { rows, missing } = await allPages(atpContractPages(ask, account, wish));
   if (missing) throw new Error(missing);
   return rows;
 }
 
 /** As contracts are known that others push. */
-export function contractOf(row: TradeRow, { projectid, fundid }: ATPAccount): TradeRow {
+export function atpContract(row: TradeRow, { projectid, fundid }: ATPAccount): TradeRow {
   const of = (field: string) => numberOf(row[field]) || 0;
   const kind = textOf(row['credit_identification']);
   const isSecurities = kind === ATPContractType.securities;
