@@ -1,8 +1,8 @@
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { businessProps } from '../../base/core/common/vocabulary/business-props';
-import { order_status_const as status } from '../../base/core/common/vocabulary/codes';
+import { marketType, order_status_const as status } from '../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../base/core/common/vocabulary/trade-types';
-import { clientOf, fundAccountOf } from './base-info/accounts';
+import { cardOf, clientOf, fundAccountOf } from './base-info/accounts';
 import type { OrderRow } from './exchange/rows';
 import type { Project } from './seed-projects';
 
@@ -40,11 +40,20 @@ const common = (project: Project, row: TradeRow, time: unknown) => ({
   ...{ security_id: row.stkcode, security_symbol: row.stkname, side: sideOf(String(row.bsflag)) },
 });
 
+const markets: Readonly<Record<string, number>> = { [marketType.sh]: 101, [marketType.sz]: 102 };
+const MARKET_ORDER = '1';
+const LIMIT_ORDER = '2';
+
 export const atpOrder = (project: Project, order: OrderRow): TradeRow => ({
   ...common(project, order, order.ordertime),
+  ...{ account_id: order['secuid'] || cardOf(project.projectid, order.market), business_type: 1 },
+  ...{
+    market_id: markets[order.market] ?? 0,
+    ord_type: /^[a-j]$/.test(String(order['pricetype'])) ? MARKET_ORDER : LIMIT_ORDER,
+  },
   ...{ order_price: order.orderprice, order_qty: order.orderqty, exec_price: order.avg_matchprice },
   ...{ cum_qty: order.matchqty, canceled_qty: order.cancelqty, order_cum_transaction_amt: order.matchamt },
-  ...{ ord_status: states[order.orderstatus] ?? order.orderstatus, cl_ord_no: order.orderlocalid },
+  ...{ ord_status: states[order.orderstatus] ?? order.orderstatus, cl_ord_no: BigInt(String(order['orderlocalid'])) },
   // what can't be taken back any more
   order_flag: order.matchqty + order.cancelqty >= order.orderqty ? '1' : '0',
 });
@@ -52,5 +61,5 @@ export const atpOrder = (project: Project, order: OrderRow): TradeRow => ({
 export const atpMatch = (project: Project, match: TradeRow): TradeRow => ({
   ...common(project, match, match.matchtime),
   ...{ last_px: match.matchprice, last_qty: match.matchqty, total_value_traded: match.matchamt, exec_type: 'F' },
-  ...{ last_index: match.matchsno, exec_id: match.business_id, cl_ord_no: match.orderlocalid },
+  ...{ last_index: match.matchsno, exec_id: match.business_id, cl_ord_no: BigInt(String(match['orderlocalid'])) },
 });

@@ -45,6 +45,9 @@ const kindNames = Object.fromEntries(Object.values(deliveryKinds).map(({ flag, n
 export const flowDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   203000: { ...Dict.exchange_type, G: '沪港通', S: '深港通' },
   203001: { 1: '买入', 2: '卖出' },
+  203002: { 0: '委托' },
+  // as counters call the states of their orders
+  203018: { 2: '已报', 5: '部撤', 6: '已撤', 7: '部成', 8: '已成', 9: '废单' },
   203021: { 0: '买卖', 1: '权益' },
   203022: { 0: '权利仓', 1: '义务仓', 2: '备兑仓' },
   203023: { O: '开仓', C: '平仓' },

@@ -255,6 +255,22 @@ const menus: Tree = [
         ],
       ],
       [
+        M.DATAQUERY_ATP_TRADE,
+        'ATP交易查询',
+        [
+          [M.DATAQUERY_ATP_TRADE_STOCK, '委托成交'],
+          [M.DATAQUERY_ATP_TRADE_MARGIN, '两融合约'],
+        ],
+      ],
+      [
+        M.DATAQUERY_HTS_TRADE,
+        'HTS交易查询',
+        [
+          [M.DATAQUERY_HTS_TRADE_STOCK, '委托成交'],
+          [M.DATAQUERY_HTS_TRADE_MARGIN, '两融合约'],
+        ],
+      ],
+      [
         M.DATAQUERY_DETAILSTATISTIC,
         '统计查询',
         [

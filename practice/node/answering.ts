@@ -65,8 +65,14 @@ function run(call: Call, firm: Firm): Answered {
 }
 
 function json(funcid: number, reqmsgid: string, { errno = 0, errmsg = '', sets = [], body }: Reply): string {
-  const data = body === undefined ? sets.map(dataset) : { data: JSON.stringify(body) };
-  return JSON.stringify({ topic: PB_TOPIC.JSON_CALL, data: { data: { reqmsgid, funcid, errno, errmsg, data } } });
+  const data = body === undefined ? sets.map(dataset) : { data: exactly(body) };
+  return exactly({ topic: PB_TOPIC.JSON_CALL, data: { data: { reqmsgid, funcid, errno, errmsg, data } } });
+}
+
+/** Numbers of 64 bits stand in the text as numbers, whatever JavaScript makes of them. */
+function exactly(value: unknown): string {
+  const marked = JSON.stringify(value, (_key, member) => (typeof member === 'bigint' ? `int64:${member}` : member));
+  return marked.replace(/"int64:(-?\d+)"/g, '$1');
 }
 
 /** The rows of a set need not have the same fields. */

@@ -22,6 +22,9 @@ const contents: Readonly<Record<number, (exchange: Exchange) => Iterable<TradeRo
   [PB_LBM.ATP_TRADE_ORDER_TODAY_EXPORT]: ({ orders }) => orders.values(),
   [PB_LBM.ATP_TRADE_MATCH_TODAY_EXPORT]: ({ matches }) => matches.values(),
   [PB_LBM.ATP_MARGIN_CONTRACT_EXPORT]: ({ credit }) => credit.contracts.values(),
+  [PB_LBM.HTS_TRADE_ORDER_TODAY_EXPORT]: ({ orders }) => orders.values(),
+  [PB_LBM.HTS_TRADE_MATCH_TODAY_EXPORT]: ({ matches }) => matches.values(),
+  [PB_LBM.HTS_MARGIN_CONTRACT_EXPORT]: ({ credit }) => credit.contracts.values(),
 };
 
 /** The firm's own exports: files that it packs for a user, and keeps for him alone. */

@@ -72,9 +72,9 @@ export interface Practice extends PracticeAddresses {
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
   /** What accounts were delivered, today and in the year before, and what they had by then. */
-  past: Pick<Past, 'deliveries' | 'holdings'>;
   /** What was instructed, ordered and traded on any day. */
   dayRecords: Pick<DayRecords, 'find'>;
+  past: Pick<Past, 'deliveries' | 'holdings' | 'splitDate'>;
   /** What products are worth, and were worth. */
   overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
   /** Who handles instructions: which way each product's take. */

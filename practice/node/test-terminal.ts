@@ -1,5 +1,6 @@
 import { systemClock } from '../../base/core/common/clock';
 import { type Answer, getRowValue } from '../../base/core/common/dataset';
+import { parseExactly } from '../../base/core/common/json';
 import { openSocket } from '../../base/core/node/socket';
 import { type ConvertedAnswer, convertAnswer } from '../../base/schema/common/answer';
 import { convertRequest } from '../../base/schema/common/convert';
@@ -20,7 +21,7 @@ export async function connect(url: string, session: Row = {}) {
   let calls = 0;
 
   socket.onMessage((data) => {
-    const message = typeof data === 'string' ? JSON.parse(data) : { inbound: decodeInbound(data) };
+    const message = typeof data === 'string' ? (parseExactly(data) as Heard) : { inbound: decodeInbound(data) };
     for (const hear of waiting) hear(message);
   });
 

@@ -23,6 +23,8 @@ export interface AtpAsked {
   /** '' for all of them. */
   readonly market: string;
   readonly stkcode: string;
+  /** The number of one order. */
+  readonly entrust_no?: string;
   /** Only what can still be taken back. */
   readonly isOpen?: boolean;
 }
@@ -32,32 +34,39 @@ export type AskCounter = (
   params: TradeRow,
 ) => Promise<{ readonly errcode: number; readonly errmsg: string; readonly data: readonly TradeRow[] }>;
 
+/** A row is known by what it tells of: another one may stand in its place when the list is read again. */
+const keys: Readonly<Record<AtpKind, readonly string[]>> = {
+  orders: ['fund_account_id', 'market_id', 'cl_ord_no'],
+  matches: ['fund_account_id', 'account_id', 'exec_id', 'cl_ord_no', 'transact_time', 'order_id', 'security_id'],
+};
+
 /** Asks for the rows from a place on. */
 export function atpPages(kind: AtpKind, { projectid, isOpen, ...asked }: AtpAsked, ask: AskCounter) {
   return async (from = 0): Promise<RowPage<number>> => {
     const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_STOCK_ORDER_TODAY, {
-      ...{ businessid: atpQuestions[kind], pathtype: asset_path_type.ATP, ...asked, entrust_no: '' },
+      ...{ businessid: atpQuestions[kind], pathtype: asset_path_type.ATP, entrust_no: '', ...asked },
       ...{ position_str: String(from), return_seq: 2 },
       ...(kind === 'orders' && { order_query_condition: isOpen ? 1 : 0 }),
     });
     if (errcode) throw new Error(errmsg);
     const total = Number(data[0]?.['total_num']);
     return {
-      rows: data.map((row, index) => ({ projectid, ...row, kid: `${from + index}` })),
+      rows: data.map((row) => ({ projectid, ...row, kid: keys[kind].map((name) => textOf(row[name])).join('-') })),
       next: data.length === PAGE ? from + PAGE : undefined,
       ...(Number.isFinite(total) && { total }),
     };
   };
 }
 
-const colours = (table: Readonly<Record<string, readonly string[]>>) =>
+/** Codes by their colours. */
+export const codeColours = (table: Readonly<Record<string, readonly string[]>>) =>
   new Map(Object.entries(table).flatMap(([colour, codes]) => codes.map((code) => [code, colour] as const)));
-const ofSides = colours({
+const ofSides = codeColours({
   green: [...'#%*24689EFIKLNORSY'],
   red: [...'1UV357BGHDP$'],
   yellow1: ['T'],
 });
-const ofStates = colours({ green: ['2', '4', '0', '13'], yellow: ['10', '1', '3', '5', '12'], red: ['8'] });
+const ofStates = codeColours({ green: ['2', '4', '0', '13'], yellow: ['10', '1', '3', '5', '12'], red: ['8'] });
 
 const column = (title: string, label: string, width: number, more: Partial<GridColumn> = {}): GridColumn => ({
   ...{ title, label, width, ...more },
@@ -70,7 +79,8 @@ const shared = [
   column(F.FN_STKNAME, '名称', 90),
   column(F.FN_BSFLAG_S, '买卖方向', 84),
 ] as const;
-const columns: Readonly<Record<AtpKind, readonly GridColumn[]>> = {
+/** Other counters outside of the firm tell the same. */
+export const counterDayColumns: Readonly<Record<AtpKind, readonly GridColumn[]>> = {
   orders: [
     column(F.FN_ORDERTIME_S, '委托时间', 104),
     ...shared,
@@ -82,7 +92,7 @@ const columns: Readonly<Record<AtpKind, readonly GridColumn[]>> = {
     column(F.FN_MATCHAMT_S, '成交金额', 110),
     column(F.FN_MATCHQTY_ORDERQTY, '成交比例', 130, { dataType: 'number', isProgress: true }),
     column(F.FN_ORDERSTATUS_S, '委托状态', 84),
-    column(F.FN_ORDERLOCALID, '本地委托号', 110),
+    column(F.FN_ORDERLOCALID, '本地委托号', 160),
   ],
   matches: [
     column(F.FN_MATCHTIME_S, '成交时间', 104),
@@ -93,7 +103,7 @@ const columns: Readonly<Record<AtpKind, readonly GridColumn[]>> = {
     column(F.FN_MATCHTYPE_S, '成交类型', 84),
     column(F.FN_BUSINESS_ID, '业务编号', 90),
     column(F.FN_MATCHCODE, '成交编号', 110),
-    column(F.FN_ORDERLOCALID, '本地委托号', 110),
+    column(F.FN_ORDERLOCALID, '本地委托号', 160),
   ],
 };
 
@@ -101,6 +111,18 @@ const numbers = new Set<string>([
   ...[F.FN_ORDERPRICE, F.FN_ORDERQTY, F.FN_AVG_MATCHPRIVE, F.FN_MATCHQTY, F.FN_CANCELQTY, F.FN_MATCHAMT_S],
   ...[F.FN_MATCHPRICE, F.FN_MATCHAMT],
 ]);
+
+type ColourOf = (row: TradeRow) => string | undefined;
+
+export function counterDayClass(sideOf: ColourOf, stateOf: ColourOf) {
+  return (field: string, row: TradeRow): string => {
+    if (numbers.has(field)) return 'white data';
+    if (field === F.FN_STKNAME) return 'yellow1 text-left';
+    if (field === F.FN_BSFLAG_S) return `${sideOf(row) ?? 'gray'} text-left`;
+    if (field === F.FN_ORDERSTATUS_S) return `${stateOf(row) ?? 'gray'} text-left`;
+    return 'white text-left';
+  };
+}
 
 /** How the counter's rows are shown. */
 export function atpLooks(
@@ -139,7 +161,7 @@ export function atpLooks(
           [F.FN_MATCHCODE]: text('exec_id'),
         };
   return {
-    columns: columns[kind],
+    columns: counterDayColumns[kind],
     values: {
       [F.FN_FUNDNAME_PROJECTNAME]: accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!,
       ...{ [F.FN_EX_FUNDACCT]: text('fund_account_id'), [F.FN_CLIENTID_S]: text('cust_id') },
@@ -147,13 +169,10 @@ export function atpLooks(
       ...{ [F.FN_BSFLAG_S]: named('203600', 'side'), [F.FN_ORDERLOCALID]: text('cl_ord_no') },
       ...ofKind,
     },
-    cellClass(field, row) {
-      if (numbers.has(field)) return 'white data';
-      if (field === F.FN_STKNAME) return 'yellow1 text-left';
-      if (field === F.FN_BSFLAG_S) return `${ofSides.get(textOf(row['side'])) ?? 'gray'} text-left`;
-      if (field === F.FN_ORDERSTATUS_S) return `${ofStates.get(textOf(row['ord_status'])) ?? 'gray'} text-left`;
-      return 'white text-left';
-    },
+    cellClass: counterDayClass(
+      (row) => ofSides.get(textOf(row['side'])),
+      (row) => ofStates.get(textOf(row['ord_status'])),
+    ),
     // as the counter tells them
     sort: [],
   };

@@ -30,7 +30,7 @@ export function viewOf({
 }
 
 /** A description as a grid takes it. Rows are worked out when they are seen, not when they come. */
-export function gridConfigOf(list: ListDescription): SharedConfig {
+export function gridConfigOf(list: Omit<ListDescription, 'name' | 'source' | 'filters' | 'sort'>): SharedConfig {
   const { widths, drawings = {}, cellClass, groupValues, sums } = list;
   const orders = { ...usualOrders, ...list.orders };
   const view = viewOf(list);

@@ -79,6 +79,8 @@ export interface ListAction {
   isShown?(): boolean;
   /** Without a tick it takes the row with the focus, or all of a group that has it. */
   readonly takesCurrent?: boolean;
+  /** Its button can't be pressed before a row is ticked. */
+  readonly needsTicks?: boolean;
   /** Its button says how many rows are ticked. */
   readonly isCounted?: boolean;
   /** What the log calls it. */

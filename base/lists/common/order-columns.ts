@@ -42,7 +42,7 @@ export const orderColumnsWithClearing = columnTable([
     dataType: 'time',
     tooltipProps: { title: counterTimeTip, placement: 'bottom' },
   },
-  { label: '柜台委托编号', title: F.FN_ORDERLOCALID, dataType: 'number', sortable },
+  { label: '柜台委托编号', title: F.FN_ORDERLOCALID, sortable },
   { label: '指令编号', title: F.FN_INSTRSNO, dataType: 'number', sortable },
 ]);
 
@@ -81,7 +81,7 @@ export const orderColumnsWithCancel = columnTable([
     dataType: 'time',
     tooltipProps: { title: counterTimeTip, placement: 'bottom' },
   },
-  { label: '柜台委托编号', title: F.FN_ORDERLOCALID, dataType: 'number' },
+  { label: '柜台委托编号', title: F.FN_ORDERLOCALID },
   { label: '指令编号', title: F.FN_INSTRSNO, dataType: 'number' },
 ]);
 

@@ -152,6 +152,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             size="s"
             title={action.tip}
             data-action={action.action}
+            disabled={action.needsTicks === true && !grid?.sums.ticked[ROWS]}
             onClick={() => void run(action)}
           >
             {captionOf(action)}

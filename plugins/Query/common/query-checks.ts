@@ -1,4 +1,12 @@
-import { type AccountSelection, accountBusiFlag, accountsOf, countAccounts, isDay, type TradeRow } from '@ob/trade';
+import {
+  type AccountSelection,
+  accountBusiFlag,
+  accountsOf,
+  countAccounts,
+  isDay,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { QueryValues } from './query-form';
 
 // What speaks against a question before it is asked. A screen names the rules that hold for it, in the order in which its users
@@ -78,6 +86,12 @@ const queryRules = {
   日期区间有效: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
   日期范围不超过一年: ofDays(({ begin, end }) => Number(end) - Number(begin) > YEAR && '日期范围不能超过一年'),
   结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
+  区间日期格式: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
+  // a year later the same day has a number that is greater by so much
+  日期区间不超过1年: ofDays(
+    ({ begin, end }) => Math.abs(Number(end) - Number(begin)) > 10_000 && '查询的数据日期范围不能超过1年',
+  ),
+  账户不为空: { errorField: 'projectid', fault: ({ projectid }) => !textOf(projectid) && '请选择需查询的账户信息' },
   市场范围不为空: { errorField: 'market', fault: ({ market }) => !market.length && '请选择所需查询的市场范围' },
   基金状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的基金状态' },
   委托状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择所需查询的委托状态' },

@@ -1,4 +1,4 @@
-import { errorOf, isRecord, type LbmAnswer, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { errorOf, isRecord, type LbmAnswer, parseExactly, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 
 // Other systems of the firm that the back end passes calls on to. They answer in JSON.
 
@@ -43,7 +43,7 @@ export function callQueryConnector(callConnector: CallConnector, request: QueryC
       if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答', { cause: errcode || TIMED_OUT }));
       try {
         const text = isRecord(answer.data) ? textOf(answer.data['data']) : '';
-        const told: unknown = text ? JSON.parse(text) : {};
+        const told: unknown = text ? parseExactly(text) : {};
         resolve(isRecord(told) ? told : {});
       } catch (error) {
         reject(new Error(String(error), { cause: TIMED_OUT }));

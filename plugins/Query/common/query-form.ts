@@ -31,6 +31,12 @@ export interface QueryValues {
   has_dividend_way?: boolean;
   /** Types or states of what is looked for, as the screen calls them. None is all. */
   kinds: readonly string[];
+  /** One account, where the firm is asked about no more. */
+  projectid?: string | number | undefined;
+  /** The number of an order. '' is any. */
+  entrust_no?: string;
+  /** Only orders that can still be taken back. */
+  order_query_condition?: boolean;
 }
 
 /** With the day that was today when it was asked. */
@@ -40,7 +46,7 @@ export interface QueryFormHost extends CheckHost {
   readonly clock: Pick<Clock, 'now'>;
 }
 
-type QueryField = SpecOf<QueryValues, Form<QueryValues>>;
+export type QueryField = SpecOf<QueryValues, Form<QueryValues>>;
 
 const beginning: QueryValues = {
   ...{ funds: noAccounts, date: '', dates: { begin: '', end: '' }, intraday: false, input_stock: '' },
@@ -81,6 +87,12 @@ function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: Q
     related: { name: 'related', label: '关联账户', kind: 'check', value: false },
     has_dividend_way: { name: 'has_dividend_way', label: '不看分红方式设置', kind: 'check', value: true },
     kinds: { name: 'kinds', label: '类型', kind: 'choices', value: [], props: { placeholder: '全部' } },
+    projectid: { name: 'projectid', label: '账户', kind: 'account', value: undefined },
+    entrust_no: {
+      ...{ name: 'entrust_no', label: '委托编号', value: '', props: { placeholder: '全部委托' } },
+      validators: [(number) => !/^\d*$/.test(number ?? '') && '委托编号只有数字'],
+    },
+    order_query_condition: { name: 'order_query_condition', label: '仅可撤委托', kind: 'check', value: false },
   };
 }
 

@@ -1,4 +1,4 @@
-import { type AskPage, numberOf, type TradeRow } from '@ob/trade';
+import { type AskPage, numberOf, sideOf, type TradeRow } from '@ob/trade';
 
 // The two ways in which the firm's reports go on from page to page. A page that isn't full is the last one: behind a last page
 // that happens to be full stands an empty one.
@@ -70,3 +70,36 @@ export function pagesByRecord(
     return next ? { rows, next } : { rows, note: '服务器未说明后续记录的位置，可能还有更多记录' };
   };
 }
+
+/** Days before the split are with the query system, the others with the counter, and no question reaches across. */
+export function splitPages<Next>(
+  days: { readonly begin: string; readonly end: string },
+  splitDate: string,
+  { before, after }: Readonly<Record<'before' | 'after', () => AskPage<Next>>>,
+): AskPage<Next> {
+  const side = sideOf(days, splitDate);
+  if (side === 'across') return () => Promise.reject(new Error('请选择正确的日期区间'));
+  return side === 'after' ? after() : before();
+}
+
+/** More than fit on a screen: whoever has fewer can't scroll for others. */
+const SCREENFUL = 60;
+
+/** Some of the rows, `enough` at a time. Pages that have few of them are no end. */
+export const only =
+  <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>, enough = SCREENFUL): AskPage<Next> =>
+  async (first) => {
+    const rows: TradeRow[] = [];
+    for (let next = first; ; ) {
+      const page = await ask(next);
+      rows.push(...page.rows.filter(isMeant));
+      if (rows.length >= enough || page.next === undefined) return { ...page, rows };
+      next = page.next;
+    }
+  };
+
+/** What speaks against a question is told where its answer would stand. */
+export const asking =
+  <Next>(question: () => AskPage<Next>): AskPage<Next> =>
+  async (next) =>
+    question()(next);

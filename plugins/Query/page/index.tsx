@@ -1,5 +1,6 @@
 // The query plugin: what the firm knows of accounts, any day and in any detail.
 import { host, MenuPages, type MenuPageTable, PB_MENU, type PluginPage } from '@ob/renderer';
+import { questionSettings } from '../outside/page/question-settings';
 
 /** Information on securities, which everybody sees who has the menu above. That on bonds needs a right of its own. */
 const freeSecurityMenus = [
@@ -23,11 +24,16 @@ const detailPages = [
   ...[PB_MENU.DATAQUERY_DETAILINFO_DECLARE, PB_MENU.DATAQUERY_DETAILINFO_OPTIONS],
   ...[PB_MENU.DATAQUERY_DETAILINFO_QUOTE_REPO, PB_MENU.DATAQUERY_DETAILINFO_OTCFUND],
 ].map((menuid) => [menuid, () => import('../trades/page/details-page')]);
+const outsidePages = [
+  ...[PB_MENU.DATAQUERY_ATP_TRADE_STOCK, PB_MENU.DATAQUERY_ATP_TRADE_MARGIN],
+  ...[PB_MENU.DATAQUERY_HTS_TRADE_STOCK, PB_MENU.DATAQUERY_HTS_TRADE_MARGIN],
+].map((menuid) => [menuid, () => import('../outside/page/outside-page')]);
 
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
   ...Object.fromEntries(securityPages),
   ...Object.fromEntries(detailPages),
+  ...Object.fromEntries(outsidePages),
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
   [PB_MENU.DATAQUERY_DETAILINFO_BOND]: () => import('../contracts/page/pledge-library-page'),
   [PB_MENU.DATAQUERY_STKHOLD_STOCK]: () => import('../holdings/page/stock-holdings-page'),
@@ -64,5 +70,6 @@ const Query: PluginPage = ({ route, isShown }) => (
   />
 );
 
+host.pluginStore.ownedBy('Query').add(host.settingsMenu.addFirst(questionSettings));
 host.pluginStore.register({ id: 'Query', title: '查询' }, Query);
 host.router.addRoutes([{ moduleId: 'Query', menuid: PB_MENU.DATAQUERY }]).setReady('Query');

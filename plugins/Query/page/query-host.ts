@@ -17,13 +17,14 @@ import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';
 import type { FlowHost } from '../flows/common/flow-pages';
 import type { HoldingHost } from '../holdings/common/holding-query';
+import type { OutsideHost } from '../outside/common/outside-counters';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
 // What the lists of this plugin stand on.
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost & HoldingHost;
+export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost & HoldingHost & OutsideHost;
 
 /** There is one at most. */
 let closeHint = () => {};
@@ -32,6 +33,9 @@ export const queryHost: QueryHost = {
   clock: systemClock,
   ask: async (funcid, params) =>
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true })),
+  // these counters take as long as they take
+  askOutside: async (funcid, params) =>
+    toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, keepDatasetWithEmpty: true, timeout: -1 })),
   async askTables(funcid, params) {
     // rows name their securities
     await CacheStore.getdebounceFreeze();

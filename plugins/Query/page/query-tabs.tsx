@@ -1,4 +1,4 @@
-import type { ListDescription, SharedFilterKey } from '@ob/trade';
+import type { ListDescription, ListPage, SharedFilterKey } from '@ob/trade';
 import { ListPanel, ListTabs } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
 import { takeOver } from '../common/take-over';
@@ -7,6 +7,8 @@ import { type QueryHost, queryPage } from './query-host';
 export interface QueryTab {
   readonly label: string;
   describe(host: QueryHost): ListDescription<SharedFilterKey>;
+  /** Beside its buttons. */
+  tools?(page: ListPage): ReactNode;
 }
 
 /** Which tab of each screen was last open, for as long as the window lives. */
@@ -34,7 +36,12 @@ export function QueryTabs({ id, label, tabs, tools }: QueryTabsProps) {
       {...{ label, value, onChange: open }}
       tabs={tabs.map((tab, index) => ({
         ...{ id: String(index), label: tab.label },
-        content: (toolbar: Element | null) => <ListPanel page={pageAt(String(index))} {...{ toolbar, tools }} />,
+        content: (toolbar: Element | null) => (
+          <ListPanel
+            page={pageAt(String(index))}
+            {...{ toolbar, tools: tab.tools?.(pageAt(String(index))) ?? tools }}
+          />
+        ),
       }))}
     />
   );

@@ -30,6 +30,14 @@ export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
 export const hasTwoCentres = ({ pathtype, busiflag }: Project): boolean =>
   pathtype === asset_path_type.ATP && busiflag === accountBusiFlag.stock;
 
+const outsideCounters: readonly string[] = [asset_path_type.ATP, asset_path_type.hts];
+
+/** What its counter calls an order. Those outside of the firm have numbers of 64 bits, beyond what JavaScript can count. */
+export const counterNumberOf = ({ pathtype }: Project, date: number, ordersno: number): string =>
+  outsideCounters.includes(pathtype)
+    ? `${date}${String(ordersno).padStart(10, '0')}`
+    : String(ordersno).padStart(8, '0');
+
 /** Two accounts that follow each other belong to one client. */
 export function clientOf(project: Project): string {
   const isOfOptions = project.busiflag === accountBusiFlag.derivative;

@@ -8,6 +8,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
+import { htsDictionaries } from '../hts-day';
 import { loanDictionaries } from '../lending/loan-flows';
 import { flowDictionaries } from '../past-deliveries';
 import { quoteRepoDictionaries } from '../quote-repos';
@@ -99,6 +100,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...fundDictionaries,
   ...bondDictionaries,
   ...atpDictionaries,
+  ...htsDictionaries,
   ...receiptDictionaries,
   ...strategyDictionaries,
   ...flowDictionaries,

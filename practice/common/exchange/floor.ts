@@ -11,7 +11,7 @@ import {
   order_status_const as orderStatus,
 } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
-import { cardOf } from '../base-info/accounts';
+import { cardOf, counterNumberOf } from '../base-info/accounts';
 import { describedFlags } from '../described-businesses';
 import { isListedFund, offerOf } from '../funds';
 import type { Security } from '../securities';
@@ -282,7 +282,8 @@ export class Floor {
       secuid: instr['secuid'] || cardOf(instr.projectid, instr.market),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
-      ...{ orderlocalid: String(ordersno).padStart(8, '0'), instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
+      orderlocalid: counterNumberOf(this.books.accounts.get(instr.projectid)!.project, now.date, ordersno),
+      ...{ instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
       ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
       ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security, instr.bsflag), orderfrozen_bal: 0 },
       ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },

@@ -26,6 +26,7 @@ import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { atpDay } from './atp-day';
 import { bondQuestions, type CounterAnswer } from './bonds';
+import { htsDay } from './hts-day';
 
 // Questions to the counters that keep the accounts. They answer from the same books as everything else, in columns and
 // codes of their own.
@@ -48,6 +49,7 @@ const balances: Readonly<Record<number, readonly string[]>> = {
   400611: ['available_t1', 'frozen_t1', 'market_value', 'total_asset'],
 };
 
+const HTS_CONTRACTS = 611001;
 const SPECIAL_GAPS = 525594;
 const SPECIAL_CONTRACTS = 336109;
 /** How much of a borrowed security can go back. */
@@ -105,6 +107,28 @@ function htsContract(contract: TradeRow, lastprice: number): TradeRow {
   };
 }
 
+/** Contracts of both kinds, or of one, that were opened on these days. */
+function htsContracts(params: TradeRow, asked: TradeRow, projectid: number, firm: Firm): Reply {
+  const { bsflag, ksrq, jsrq, stkcode } = texts(asked, 'bsflag', 'ksrq', 'jsrq', 'stkcode');
+  if (bsflag && bsflag !== bsFlagConst.RZMR && bsflag !== bsFlagConst.RQMC)
+    return refuse(-1, `合约类型(bsflag)不存在：${bsflag}`);
+  const rows = debtQuestions[611020]!(projectid, firm, {}).filter(
+    ({ hylb, jyrq, zqdm }) =>
+      (!bsflag || (bsflag === bsFlagConst.RZMR) === (hylb === '0')) &&
+      (!ksrq || Number(jyrq) >= Number(ksrq)) &&
+      (!jsrq || Number(jyrq) <= Number(jsrq)) &&
+      (!stkcode || zqdm === stkcode),
+  );
+  return {
+    sets: [
+      pageOf(
+        params,
+        rows.map((row, index) => ({ ...row, browindex: index + 1 })),
+      ),
+    ],
+  };
+}
+
 function pageOf<Row>(params: TradeRow, rows: readonly Row[]): Row[] {
   const from = numberOf(params['position_str']) || 0;
   return rows.slice(from, from + (numberOf(params['request_num']) || rows.length));
@@ -114,6 +138,10 @@ const counter = ofAccount((params, projectid, firm) => {
   const businessid = numberOf(params['businessid']);
   if (businessid === SPECIAL_GAPS) return specialGaps(params, projectid, firm);
   if (businessid === SPECIAL_CONTRACTS) return specialContracts(params, projectid, firm);
+  const asked = { ...pairs(params['gw_param_list']), ...pairs(params['obl_param_list']) };
+  const day = htsDay(params, asked, firm.exchange.accounts.get(projectid)!.project, firm);
+  if (day) return day;
+  if (businessid === HTS_CONTRACTS) return htsContracts(params, asked, projectid, firm);
   const rows = debtQuestions[businessid] ?? bondQuestions[businessid];
   if (rows) return { sets: [pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])))] };
   const account = firm.exchange.accounts.get(projectid)!;
@@ -130,7 +158,6 @@ const counter = ofAccount((params, projectid, firm) => {
   }
   const named = businessid === RETURNABLE ? [] : quantities[businessid];
   if (!named) return refuse(-1, `柜台未提供功能${businessid}`);
-  const asked = { ...pairs(params['gw_param_list']), ...pairs(params['obl_param_list']) };
   const market = textOf(asked['market'] ?? marketsOfCounters.get(textOf(asked['exchange_type'])));
   const security = firm.securities.get(market, textOf(asked['stkcode'] ?? asked['stock_code']));
   if (!security) return refuse(-1, '证券代码不存在');
@@ -209,7 +236,10 @@ export const counterHandlers: Handlers = {
 
   /** Contracts of both kinds, or of one, from a position on. */
   [PB_LBM.ATP_TRADE_MARGIN_CONTRACT]({ params, session }, { exchange, projects, prices, securities }) {
-    const { fundacct, cash_margin_set, stkcode } = texts(params, 'fundacct', 'cash_margin_set', 'stkcode');
+    const { fundacct, cash_margin_set, stkcode, opening_date, opening_date_end } = texts(
+      params,
+      ...(['fundacct', 'cash_margin_set', 'stkcode', 'opening_date', 'opening_date_end'] as const),
+    );
     const own = new Set(projectIds(session.user.projects));
     const project = projects.find(({ projectid }) => fundacct === `88${projectid}0001` && own.has(projectid));
     if (project?.pathtype !== asset_path_type.ATP) return refuse(-1, '资金账户不存在');
@@ -220,7 +250,9 @@ export const counterHandlers: Handlers = {
         const security = securities.get(contract.market, contract.stkcode)!;
         return atpContract(contract, fundacct, prices.quote(security).last);
       })
-      .filter(({ credit_identification }) => kinds.has(credit_identification));
+      .filter(({ credit_identification }) => kinds.has(credit_identification))
+      .filter(({ opening_date: day }) => !opening_date || Number(day) >= Number(opening_date))
+      .filter(({ opening_date: day }) => !opening_date_end || Number(day) <= Number(opening_date_end));
     const from = numberOf(params['position_str']) || 0;
     const page = rows.slice(from, from + (numberOf(params['request_num']) || rows.length));
     return { sets: [page.map((row, at) => ({ ...row, last_index: from + at }))] };

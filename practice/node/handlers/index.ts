@@ -22,6 +22,7 @@ import { loginHandlers, openLoginHandlers } from './login';
 import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
+import { outsideOrderHandlers } from './outside-orders';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
 import { statementHandlers } from './statements';
@@ -46,6 +47,7 @@ export const handlers: Handlers = {
   ...conditionHandlers,
   ...counterHandlers,
   ...optionHandlers,
+  ...outsideOrderHandlers,
   ...newsHandlers,
   ...extensionHandlers,
   ...exportHandlers,

@@ -393,7 +393,7 @@ function isDay(value: unknown): boolean {
 }
 
 /** One line each; the call fails when none of them went well. */
-function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
+export function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply {
   if (!rows.length) return refuse(-1, '没有指令或委托');
   const failed = rows.every(({ errmsg }) => errmsg);
   return { ...(failed && refuse(-1, rows[0]!.errmsg)), sets: [rows] };

@@ -64,8 +64,17 @@ function mixedCompare(a: unknown, b: unknown): number {
   const right = toNumber(b);
   const isLeft = left !== Number.NEGATIVE_INFINITY;
   const isRight = right !== Number.NEGATIVE_INFINITY;
-  if (isLeft && isRight) return left < right ? -1 : left > right ? 1 : 0;
+  if (isLeft && isRight) return left < right ? -1 : left > right ? 1 : compareLong(a, b, left);
   return isLeft === isRight ? textCompare(a, b) : isLeft ? -1 : 1;
+}
+
+const whole = /^-?\d+$/;
+
+/** Numbers of 64 bits come as texts: those that differ in their last digits alone are the same to JavaScript. */
+function compareLong(a: unknown, b: unknown, rounded: number): number {
+  if (Math.abs(rounded) <= Number.MAX_SAFE_INTEGER || !whole.test(toText(a)) || !whole.test(toText(b))) return 0;
+  const difference = BigInt(toText(a)) - BigInt(toText(b));
+  return difference < 0n ? -1 : difference > 0n ? 1 : 0;
 }
 
 function directed(compare: (a: GridRow, b: GridRow) => number, asc: boolean): (a: GridRow, b: GridRow) => number {

@@ -9,8 +9,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { only } from '../../common/query-pages';
 import { amountOf, businessColour, clientNumber, flowList, named } from './flow-list';
-import { type FlowHost, type FlowQuestion, only, queryDeliveryFlowPage } from './flow-pages';
+import { type FlowHost, type FlowQuestion, queryDeliveryFlowPage } from './flow-pages';
 import { currencyOf } from './money-flows';
 
 // Securities that came to accounts and left them on exchanges, with the money for them.

@@ -1,10 +1,9 @@
 import { PB_LBM, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { INCREMENT_PAGESIZE } from '../../common/query-pages';
+import { INCREMENT_PAGESIZE, only } from '../../common/query-pages';
 import {
   type FlowHost,
   type FlowValues,
-  only,
   queryFundFlowPage,
   queryOptionClearingPage,
   queryRtgsPage,

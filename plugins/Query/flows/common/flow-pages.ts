@@ -1,7 +1,7 @@
-import { type AskPage, accountsOf, isRecord, PB_LBM, type RowHost, sideOf, type TradeRow, textOf } from '@ob/trade';
-import type { QueryConnectorRequest } from '../../common/query-connector';
+import { type AskPage, accountsOf, isRecord, PB_LBM, type RowHost, type TradeRow, textOf } from '@ob/trade';
+import { dataOf, type QueryConnectorRequest } from '../../common/query-connector';
 import type { QueryFormHost, QueryValues } from '../../common/query-form';
-import { numberedPages, type PagesHost, pagesByRecord, recordedPages } from '../../common/query-pages';
+import { numberedPages, type PagesHost, pagesByRecord, recordedPages, splitPages } from '../../common/query-pages';
 
 // How the firm is asked what moved on accounts. Each question gives its pages.
 
@@ -43,22 +43,22 @@ export const queryWinningLotFlow = rolloverFlow(PB_LBM.ACCOUNT_ROLLOVER_ZQLS);
 
 const isQuery = true;
 
-/** Days before the split are with the query system, the others with the counter, and no question reaches across. */
 const splitFlow =
   (interface_id: number, funcid: number): FlowQuestion =>
   (host, values) => {
     const days = daysOf(host, values);
-    const side = sideOf(days, host.splitDate());
-    if (side === 'across') return () => Promise.reject(new Error('请选择正确的日期区间'));
     const params = {
       ...{ begin_date: Number(days.begin), end_date: Number(days.end), accounts: accounts(host, values) },
     };
-    if (side === 'after') return recordedPages(host, funcid, params);
-    return pagesByRecord(params, async (body) => {
-      const answer = await host.askSystem({ system_id: PB_LBM.VELTA_QRY, interface_id, body, isQuery });
-      checkAnswer(answer);
-      const { list, dspPosBasePageInfo: record } = isRecord(answer['data']) ? answer['data'] : {};
-      return { rows: rowsIn(list), record: isRecord(record) ? record : undefined };
+    return splitPages(days, host.splitDate(), {
+      after: () => recordedPages(host, funcid, params),
+      before: () =>
+        pagesByRecord(params, async (body) => {
+          const answer = await host.askSystem({ system_id: PB_LBM.VELTA_QRY, interface_id, body, isQuery });
+          const data = dataOf(answer);
+          const { list, dspPosBasePageInfo: record } = isRecord(data) ? data : {};
+          return { rows: rowsIn(list), record: isRecord(record) ? record : undefined };
+        }),
     });
   };
 
@@ -105,30 +105,10 @@ export const queryRtgsPage: FlowQuestion = (host, values) => {
       ...{ system_id: PB_LBM.QUERY_ACCOUNT_TRADE_MONITOR, interface_id: PB_LBM.ACCOUNT_ROLLOVER_OBOP_RTGS, body },
       isQuery,
     });
-    checkAnswer(answer);
+    dataOf(answer);
     const { rtgsSettInfoList, ...record } = answer;
     return { rows: rowsIn(rtgsSettInfoList), record };
   });
 };
 
-function checkAnswer({ errorCode, errorMsg }: TradeRow): void {
-  if (errorCode !== '0') throw new Error(textOf(errorMsg) || `错误码${textOf(errorCode) || '缺失'}`);
-}
-
-const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);
-
-/** More than fit on a screen: whoever has fewer can't scroll for others. */
-const SCREENFUL = 60;
-
-/** Some of the rows. Pages that have few of them are no end. */
-export const only =
-  <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>): AskPage<Next> =>
-  async (first) => {
-    const rows: TradeRow[] = [];
-    for (let next = first; ; ) {
-      const page = await ask(next);
-      rows.push(...page.rows.filter(isMeant));
-      if (rows.length >= SCREENFUL || page.next === undefined) return { ...page, rows };
-      next = page.next;
-    }
-  };
+export const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);

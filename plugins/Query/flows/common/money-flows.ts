@@ -8,8 +8,9 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { only } from '../../common/query-pages';
 import { businessColour, clientNumber, flowList } from './flow-list';
-import { type FlowHost, only, queryFundFlowPage } from './flow-pages';
+import { type FlowHost, queryFundFlowPage } from './flow-pages';
 
 // What moved the money of accounts.
 

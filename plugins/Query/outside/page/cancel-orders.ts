@@ -1,0 +1,75 @@
+import { api, CacheStore } from '@ob/renderer';
+import {
+  ANSWER_LIMIT,
+  type ListAction,
+  PB_LBM,
+  PB_TradeRight,
+  type RowOutcome,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { followOutcomes, Popup, tellOutcomes, toast } from '@ob/ui';
+import { cancelOutside } from '../common/cancel-orders';
+import { isOpen, type OutsideCounter } from '../common/outside-counters';
+import { confirmCancel } from './cancel-question';
+
+/** Whoever presses again before the answers are there would send the same orders twice. */
+const underWay = new Set<OutsideCounter>();
+
+/** Takes the ticked orders back. `reload`: reads their list again. */
+export const cancelOutsideOrders = (counter: OutsideCounter, reload: () => void): ListAction => ({
+  ...{ id: `cancel${counter}Orders`, action: 'cancel-order', caption: '撤单', needsTicks: true, isCounted: true },
+  log: ['[CounterCancelFlow]', `[${counter}-撤单]`],
+  async run(rows) {
+    if (!rows.length) return undefined;
+    if (underWay.has(counter)) {
+      toast({ type: 'warning', content: '上一次撤单还在等待应答，本次未发送' });
+      return undefined;
+    }
+    underWay.add(counter);
+    try {
+      return await cancel(counter, rows, reload);
+    } finally {
+      underWay.delete(counter);
+    }
+  },
+});
+
+async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload: () => void) {
+  if (!(await mayCancel(counter, rows[0]!))) return undefined;
+  const open = rows.filter(isOpen);
+  if (!open.length) return void toast({ type: 'warning', content: '所选委托均已结束，没有可撤的委托' });
+  if (!(await confirmCancel(counter, open))) return undefined;
+  const sent = cancelOutside(counter, open, {
+    fundacct: (projectid) => textOf(CacheStore.asset(projectid)?.['fundacct']),
+    async send(request) {
+      const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
+      const { errcode, errmsg, jdata } = await api.callBizAsync(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request, limits);
+      return jdata ?? { errcode, errmsg };
+    },
+  });
+  followOutcomes('撤单', open.length, sent);
+  const outcomes = await sent;
+  tellOutcomes('撤单', outcomes);
+  // those that went through before a refusal have changed, too
+  reload();
+  // what is unknown mustn't go out again with the next press
+  return outcomes.filter(isSettled).map(({ row }) => row);
+}
+
+const isSettled = ({ state }: RowOutcome) => state === 'done' || state === 'unknown';
+
+/** The firm decides in the end: who has no right to place instructions is warned. */
+async function mayCancel(counter: OutsideCounter, row: TradeRow): Promise<boolean> {
+  const account = CacheStore.asset(row['projectid']) as TradeRow | undefined;
+  const product = CacheStore.data.fund.find(({ fundid }) => textOf(fundid) === textOf(account?.['fundid']));
+  const rights = (textOf(account?.['traderight']) || (product?.traderight ?? '')).split(',');
+  if (rights.includes(PB_TradeRight.all) || rights.includes(PB_TradeRight.instr_order)) return true;
+  const name = textOf(counter === 'ATP' ? row['fundacctname'] : account?.['fundacctfullname']);
+  const { idx } = await Popup.standardConfirm({
+    ...{ title: '委托撤单', buttons: ['继续撤单', '取消'], closable: true },
+    content: `您产品账户${name}不具备指令下达权限，不允许进行撤单，继续撤单可能导致撤单失败。请联系您的客户经理。`,
+    onBtnClick: () => true,
+  });
+  return idx === 0 || idx === 'enter';
+}
