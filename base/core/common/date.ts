@@ -28,6 +28,12 @@ export function formatDate(pattern: string, value: DateValue = new Date()): stri
   return fields.reduce((text, [letters, write]) => text.replace(letters, write), pattern);
 }
 
+/** When something was told: the time of day, after its day unless that is today. */
+export function toldAt(at: number, now: number): string {
+  const isToday = new Date(at).toDateString() === new Date(now).toDateString();
+  return formatDate(isToday ? 'hh:mm:ss' : 'MM-dd hh:mm:ss', new Date(at));
+}
+
 /** `formatDate` under the name that plugins know. */
 export const dateFormat = formatDate;
 

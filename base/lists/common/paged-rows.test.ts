@@ -11,12 +11,13 @@ const settled = () => new Promise((resolve) => setTimeout(resolve));
 function openList(question: (values: object | undefined) => AskPage<number>, accepts = (_: TradeRow) => true) {
   const rows = new GridData(undefined, { noRenderLazy: true });
   const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState> };
-  const source = pagedSource({ question, clock: new ManualClock(new Date(2026, 0, 5, 10, 30).getTime()) }).open({
+  const clock = new ManualClock(new Date(2026, 0, 5, 10, 30).getTime());
+  const source = pagedSource({ question, clock }).open({
     ...{ rows, accepts },
     tell: (note, again) => Object.assign(told, { note, again }),
     progress: (state) => Object.assign(told, { state }),
   });
-  return { rows, told, source };
+  return { rows, told, source, clock };
 }
 
 /** As many rows as there are, three a page. The next one is asked for by an offset. */
@@ -95,7 +96,7 @@ describe('a list that the firm tells page by page', () => {
 
   it('keeps its rows when they can’t be asked for again, and says of when they are', async () => {
     let isDown = false;
-    const { rows, told, source } = openList(() =>
+    const { rows, told, source, clock } = openList(() =>
       firmWith(
         () => 3,
         () => isDown,
@@ -107,6 +108,10 @@ describe('a list that the firm tells page by page', () => {
     source.reload!();
     await settled();
     expect([rows.value.length, told.note]).toEqual([3, '查询失败：系统繁忙，为10:30:00的记录']);
+    clock.advance(24 * 3_600_000);
+    source.reload!();
+    await settled();
+    expect(told.note).toBe('查询失败：系统繁忙，为01-05 10:30:00的记录');
   });
 
   it('takes the same question, sent again, for a wish to know anew: its rows stay until there are others', async () => {

@@ -1,5 +1,5 @@
 import type { Clock } from '../../core/common/clock';
-import { formatDate } from '../../core/common/date';
+import { toldAt } from '../../core/common/date';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { Form, type FormSpec } from '../../ui/common/form/form';
 import type { ListDescription, ListSource, OpenSource, Question, ReadingState, SourceTarget } from './list';
@@ -197,7 +197,6 @@ class PagedRows<Next> implements OpenSource {
   }
 
   private begin(ask: AskPage<Next>): Promise<void> {
-    const since = this.shown && `，为${formatDate('hh:mm:ss', new Date(this.shown.at))}的记录`;
     return this.read(
       async () => {
         const page = await ask(undefined);
@@ -211,7 +210,10 @@ class PagedRows<Next> implements OpenSource {
       },
       // what is known of the rows holds until others are there
       this.shown ? { reading: '正在刷新...' } : { reading: '', note: '查询中...' },
-      (reason) => this.target.tell(this.noted(`查询失败：${reason}${since ?? ''}`), () => this.reload()),
+      (reason) => {
+        const since = this.shown ? `，为${toldAt(this.shown.at, this.clock.now())}的记录` : '';
+        this.target.tell(this.noted(`查询失败：${reason}${since}`), () => this.reload());
+      },
     );
   }
 

@@ -1,7 +1,7 @@
 import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { RecordKind } from '../../backend/common/sqlite/trade-record-schema';
 import type { Clock } from '../../core/common/clock';
-import { formatDate } from '../../core/common/date';
+import { toldAt } from '../../core/common/date';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import { throttle } from '../../core/common/throttle';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
@@ -172,7 +172,7 @@ class TableRows implements OpenSource {
       target.tell('');
     } catch (error) {
       if (!isLatest()) return;
-      const since = this.loadedAt && `，为${formatDate('hh:mm:ss', new Date(this.loadedAt))}的记录`;
+      const since = this.loadedAt && `，为${toldAt(this.loadedAt, source.clock.now())}的记录`;
       target.tell(`本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}${since || ''}`);
     } finally {
       if (isLatest()) this.isReading = false;

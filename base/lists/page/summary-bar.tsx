@@ -59,7 +59,8 @@ export const SummaryBar = observer(function SummaryBar({ grid, page }: SummaryBa
         </span>
       ))}
       {progress?.at !== undefined && (
-        <span className="list-told">{formatDate('hh:mm:ss', new Date(progress.at))} 更新</span>
+        // nobody draws it anew when the next day begins
+        <span className="list-told">{formatDate('MM-dd hh:mm:ss', new Date(progress.at))} 更新</span>
       )}
     </footer>
   );
