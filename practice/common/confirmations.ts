@@ -4,6 +4,7 @@ import { marketType, order_status_const } from '../../base/core/common/vocabular
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { clientOf, fundAccountOf } from './base-info/accounts';
 import type { Exchange } from './exchange/exchange';
+import { fundTypeOf } from './holding-reports';
 import type { Past } from './past';
 import { type Delivery, deliveryKinds } from './past-deliveries';
 import type { Statement } from './statements';
@@ -39,7 +40,12 @@ export const matchConfirmation = (one: Delivery, place: number): TradeRow => ({
   ...{ ...commonFields(one), trddate: one.day, matchtime: one.time, position_str: String(place), fee: one.fee },
   ...{ matchprice: one.price, nav: one.price, matchqty: Math.abs(one.qty), matchamt: one.amount, matchsno: place },
   ...(one.qty > 0 ? { ask_balance: one.amount } : { ask_share: Math.abs(one.qty) }),
-  ...{ basic_share: one.left, internal_fundtype: '', remark: '', business_id: String(place) },
+  ...{
+    basic_share: one.left,
+    internal_fundtype: fundTypeOf(one.security.code),
+    remark: '',
+    business_id: String(place),
+  },
 });
 
 /** What a confirmation says, or nothing where there is none under the path. */

@@ -71,6 +71,7 @@ const traded = new Set<Delivery['kind']>(['buy', 'sale', 'subscription', 'redemp
 export class DayRecords {
   private readonly ended = new Map<number, Records>();
   private readonly begun: number;
+  private readonly deals = new Map<number, readonly Deal[]>();
 
   constructor(
     private readonly exchange: Kept,
@@ -95,10 +96,19 @@ export class DayRecords {
     ]
       .flatMap((records) => records[record].toReversed())
       .filter((row) => own.has(Number(row['projectid'])) && isMeant(row));
-    const before = begin < this.begun ? ids.flatMap((id) => this.seeded(id, record, { begin, end })) : [];
-    const meant = before.filter(({ one, bsflag }) =>
-      isMeant({ market: one.security.market, stkcode: one.security.code, bsflag }),
-    );
+    const known = new Map<string, boolean>();
+    const isDealMeant = ({ one: { security }, bsflag }: Deal) => {
+      const key = `${security.market}${security.code}${bsflag}`;
+      const is = known.get(key) ?? isMeant({ market: security.market, stkcode: security.code, bsflag });
+      known.set(key, is);
+      return is;
+    };
+    const meant = (begin < this.begun ? ids : [])
+      .flatMap((id) => this.dealsOf(id))
+      .filter((deal) => {
+        const day = record === 'match' ? deal.one.day : deal.ordered;
+        return day >= begin && day <= end && isDealMeant(deal);
+      });
     return {
       count: kept.length + meant.length,
       rows: (from: number, to: number): TradeRow[] => [
@@ -115,18 +125,22 @@ export class DayRecords {
     return { instr: [...instrs.values()], order: [...orders.values()], match: [...matches.values()] };
   }
 
-  /** Funds over the counter were ordered before they were delivered. */
-  private seeded(projectid: number, record: DetailRecord, { begin, end }: { begin: number; end: number }): Deal[] {
+  /** All that an account traded before the firm began. The newest first. */
+  private dealsOf(projectid: number): readonly Deal[] {
+    const known = this.deals.get(projectid);
+    if (known) return known;
     const { project } = this.exchange.accounts.get(projectid)!;
-    const isOfFunds = project.busiflag === accountBusiFlag.otcfund;
-    const dayOf = (one: Delivery) => (isOfFunds && record !== 'match' ? orderDay(one) : one.day);
     let [day, place] = [0, 0];
-    return this.past.deliveries([projectid], begin, this.begun - 1).flatMap((one) => {
+    const deals = this.past.deliveries([projectid], 0, this.begun - 1).flatMap((one): Deal[] => {
       place = one.day === day ? place + 1 : 1;
       day = one.day;
-      if (!traded.has(one.kind) || dayOf(one) < begin || dayOf(one) > end) return [];
-      return { one, project, sno: (projectid + 1) * 1000 - place, ordered: dayOf(one), bsflag: sideOf(one, project) };
+      if (!traded.has(one.kind)) return [];
+      // funds over the counter were ordered before they were delivered
+      const ordered = one.security.market === marketType.CW ? orderDay(one) : day;
+      return [{ one, project, sno: (projectid + 1) * 1000 - place, ordered, bsflag: sideOf(one, project) }];
     });
+    this.deals.set(projectid, deals);
+    return deals;
   }
 }
 

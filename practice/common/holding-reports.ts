@@ -98,7 +98,7 @@ const moreOf: Partial<Record<HoldingKind, More>> = {
 };
 
 /** Every account has some of each. */
-const fundTypeOf = (code: string): string => String(1 + Math.floor(Number(code) / 400));
+export const fundTypeOf = (code: string): string => String(1 + Math.floor(Number(code) / 400));
 
 /** What products over the counter say of themselves today. Banks' are worth something between two prices. */
 export function productRow({ code, close }: Security): TradeRow {

@@ -114,6 +114,7 @@ export function instrColor(field: string, row: TradeRow): string {
 const numbers = new Set<string>([
   ...[F.FN_INSTRPRICE, F.FN_MATCHQTY, F.FN_INSTRFROZEN_BAL, F.FN_INSTRQTY, F.FN_INSTRQTY_S],
   ...[F.FN_MATCHAMT, F.FN_MATCHAMT_S, F.FN_ORDERQTY, F.FN_INSTRAMT, F.FN_AVG_MATCHPRIVE, F.FN_EX_NO_EXEC_COUNT],
+  ...[F.FN_ORDERAMT, F.FN_HS_CLEARAMT, F.FN_HS_CLEARFEE, F.FN_ACCRUED_INTR],
 ]);
 
 /** Colour and place of a cell in a list of instructions. */

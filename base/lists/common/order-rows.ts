@@ -28,7 +28,8 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
   return {
     ...accountValues(host),
     [F.FN_ORDERTIME_S]: (row: TradeRow) => row[F.FN_ORDERTIME],
-    [F.FN_COUNTER_ORDER_TIME_S]: (row: TradeRow) => row[F.FN_COUNTER_ORDER_TIME] || '-',
+    [F.FN_COUNTER_ORDER_TIME_S]: (row: TradeRow) =>
+      numberOf(row[F.FN_COUNTER_ORDER_TIME]) ? row[F.FN_COUNTER_ORDER_TIME] : '-',
     [F.FN_STKNAME]: getStkName,
     [F.FN_BSFLAG_S]: (row: TradeRow) => getBsflagName(row, 'order'),
     [F.FN_MARKET_S]: (row: TradeRow) => (Dict.MarketCn as Captions)[textOf(row[F.FN_MARKET])] ?? '',
@@ -76,7 +77,7 @@ const statusColors: Captions = {
 
 const numbers = new Set<string>([
   ...[F.FN_ORDERPRICE_S, F.FN_CANCELQTY, F.FN_ORDERFROZEN_BAL_S, F.FN_MATCHAMT_S, F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE],
-  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
+  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT, F.FN_ACCRUED_INTR],
 ]);
 
 /** Colour and place of a cell in a list of orders. */

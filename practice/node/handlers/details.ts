@@ -27,7 +27,7 @@ const told: Readonly<Record<DetailRecord, Readonly<Record<string, string>>>> = {
     ...{ pricemode: 'pricetype', pricetype: 'subpricetype', instrprice: 'price', investstrategy: 'stgremark' },
     ...{ orderqty: 'td_orderqty', orderamt: 'td_orderamt', matchqty: 'td_matchqty', matchamt: 'td_matchamt' },
     ...{ instrfrozen_bal: 'instrfrzamt', ori_param_value_instr_stk: 'ori_paramvalue' },
-    ...{ exchangecode: 'otherstkid', exchangename: 'otherstkname' },
+    ...{ exchangecode: 'otherstkid', exchangename: 'otherstkname', avg_matchprice: 'avg_price' },
   },
   order: { orderfrozen_bal: 'orderfrzamt', exchangecode: 'switch_prod_code' },
   match: { exchangecode: 'switch_prod_code', exchangeqty: 'switch_balance', exchangenav: 'switch_nav' },

@@ -35,7 +35,7 @@ import {
 const NONE = '-';
 
 /** As the firm files them. */
-const fundTypes = { 1: '公募基金', 2: '私募基金', 3: '银行理财', 4: '券商理财', 5: '信托产品' };
+export const fundTypes = { 1: '公募基金', 2: '私募基金', 3: '银行理财', 4: '券商理财', 5: '信托产品' };
 
 const amount = { dataType: 'money', dataTypeParam: 2 } as const;
 const columns = unsorted(

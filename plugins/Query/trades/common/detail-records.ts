@@ -29,7 +29,7 @@ const instrNames: Names = {
   },
   ...{ td_orderqty: F.FN_ORDERQTY, td_orderamt: F.FN_ORDERAMT, td_matchqty: F.FN_MATCHQTY, td_matchamt: F.FN_MATCHAMT },
   ...{ ori_paramvalue: F.FN_ORI_PARAM_VALUE_INSTR_STK, instrfrzamt: F.FN_INSTRFROZEN_BAL },
-  ...{ otherstkid: F.FN_EXCHANGECODE, otherstkname: F.FN_EXCHANGENAME },
+  ...{ otherstkid: F.FN_EXCHANGECODE, otherstkname: F.FN_EXCHANGENAME, [F.FN_AVG_PRIVE]: F.FN_AVG_MATCHPRIVE },
 };
 const orderNames: Names = {
   ...{ orderfrzamt: F.FN_ORDERFROZEN_BAL, switch_prod_code: F.FN_EXCHANGECODE, business_id: F.FN_ORDERLOCALID },

@@ -3,6 +3,7 @@ import {
   accountsOf,
   accountValues,
   bsFlagConst,
+  captionText,
   columnsOf,
   columnTable,
   PBDicts as F,
@@ -21,6 +22,7 @@ import {
 } from '@ob/trade';
 import type { QueryFormHost, QueryValues } from '../../common/query-form';
 import { INCREMENT_PAGESIZE, type PagesHost } from '../../common/query-pages';
+import { fundTypes } from '../../holdings/common/fund-holdings';
 
 // Orders and matches of funds over the counter. They come from functions of their own, rows first.
 
@@ -123,6 +125,7 @@ export const fundMatchLook = (host: FundTradeHost): Look => ({
     [F.FN_BSFLAG_S]: (row) => getBsflagName(row, 'match'),
     [F.FN_DIVIDENDWAY_S]: (row) => dividendWays[textOf(row[F.FN_DIVIDENDWAY])] ?? '',
     [F.FN_DIVIDEND_BALANCE_S]: (row) => row[F.FN_DIVIDEND_BALANCE],
+    [F.FN_INTERNAL_FUNDTYPE]: (row) => captionText(fundTypes, row[F.FN_INTERNAL_FUNDTYPE]),
   },
   cellClass: (field, row) => (numbers.has(field) ? 'white data' : matchCellClass(field, row)),
   exportMore,

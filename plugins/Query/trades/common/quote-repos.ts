@@ -162,11 +162,12 @@ const colours = new Map(
 
 type Columns = ListDescription['columns'];
 
+const widths: Readonly<Record<string, number>> = {
+  ...{ orderdatetime: 150, [F.FN_FUNDNAME_PROJECTNAME]: 180, stock_name: 120, entrust_prop_S: 130 },
+};
 const columns: Columns = quoteRepoOrderColumns.map((column) => {
-  const { title } = column;
-  if (title === 'orderdatetime') return { ...column, width: 150 };
-  if (title === F.FN_FUNDNAME_PROJECTNAME) return { ...column, width: 180 };
-  return title === F.FN_ORDERQTY ? { ...column, dataTypeParam: 2 } : column;
+  const width = widths[column.title];
+  return { ...column, ...(width && { width }), ...(column.title === F.FN_ORDERQTY && { dataTypeParam: 2 }) };
 });
 /** A trade has no state, and names what it was as traded. */
 const matchColumns = columns

@@ -3,6 +3,7 @@ import {
   adjustBonds,
   adjustRepayment,
   agreedRates,
+  captionText,
   type DetailQueryType,
   type DetailRecord,
   DetailRecordType,
@@ -162,7 +163,7 @@ const prices = new Set<string>([F.FN_INSTRPRICE, F.FN_ORDERPRICE_S, F.FN_MATCHPR
 
 const widths: Readonly<Record<string, number>> = {
   ...{ [F.FN_FUNDNAME_PROJECTNAME]: 180, [F.FN_STKNAME]: 110, [F.FN_EX_CONTRACT_NAME]: 110, [F.FN_DIRECTTIME_S]: 104 },
-  ...{ [F.FN_ORDERTIME_S]: 96, [F.FN_COUNTER_ORDER_TIME_S]: 116 },
+  ...{ instrdatetime: 150, [F.FN_BSFLAG_S]: 100, [F.FN_ORDERTIME_S]: 96, [F.FN_COUNTER_ORDER_TIME_S]: 116 },
 };
 
 /** The shared tables as these lists show them. */
@@ -215,9 +216,20 @@ const alone = (host: FundTradeHost): MatchKindHost => ({
   ...{ instruction: () => undefined, order: () => undefined, trader: () => ({}) },
 });
 
+/** What only these columns show as words. */
+const instrTexts = ({ dict }: FundTradeHost): ListDescription['values'] => ({
+  [F.FN_EX_CURRENT_INSTROPERTYPE]: (row) =>
+    captionText(Dict.current_instr_oper_type, row[F.FN_EX_CURRENT_INSTROPERTYPE]),
+  [F.FN_INVPAY_STATUS_S]: ({ [F.FN_INVPAY_STATUS]: status }) =>
+    dict(F.FN_INVPAY_STATUS, textOf(status)) || textOf(status),
+});
+
 function kindOf(host: FundTradeHost, record: DetailRecord, kind: InstrKind): RowKind {
   const all = alone(host);
-  if (record === 'instr') return instrKinds(all)[kind];
+  if (record === 'instr') {
+    const own = instrKinds(all)[kind];
+    return { ...own, values: { ...own.values, ...instrTexts(host) } };
+  }
   if (record === 'match') return matchKinds(all).stock;
   const { stock, futures } = orderKinds(all);
   return kind === 'futures' ? futures : stock;
@@ -252,7 +264,7 @@ const fundInstructions: Describe = (host) => ({
   name: 'query.detail.fund.instr',
   ...detailQuery(host, 'instr', type.fund),
   columns: shown(otcFundInstrColumns),
-  ...instrKinds(host).stock,
+  ...kindOf(host, 'instr', 'stock'),
   ...matchedAmounts,
   ...{ filters: [], sort: [], title: '场外基金指令', exportName: '场外基金指令', empty: '没有指令' },
 });
