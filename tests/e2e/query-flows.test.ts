@@ -6,8 +6,11 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { formatDate } from '../../base/core/common/date';
 import { add } from '../../base/core/common/decimal';
 import { formatMoneyDefault } from '../../base/core/common/format';
+import type { TradeRow } from '../../base/core/common/trade/row';
+import { DetailQueryType, type DetailRecord } from '../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { orderDay } from '../../practice/common/confirmations';
+import { detailTypeOf } from '../../practice/common/day-records';
 import { logInFirst, main, practice } from './logged-in';
 import { press, until } from './terminal';
 
@@ -345,4 +348,65 @@ it('fetches confirmations one after the other, each under a name of its own, and
   await press(main, 'Escape');
   expect(readdirSync(folder)).toHaveLength(count + 1);
   expect(readdirSync(folder)[0]).toMatch(/^\d{6}_.+_基金(申购|赎回)委托确认单_\d{14}(_\d)?\.pdf$/);
+});
+
+it('has the instructions, orders and trades of any day as the books have them, and so does their file', async () => {
+  const { exchange, dayRecords } = practice;
+  const line = { projectid: 1001, market: '1', bsflag: '0B', pricemode: '1', price: 0, qty: 100, amount: 0, more: {} };
+  const basket = ['600000', '600002'].map((stkcode) => ({ ...line, stkcode }));
+  exchange.place(basket, { uid: 100001, name: '甲' });
+  await until('the trades', () => exchange.matches.size > 1 || undefined);
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.DATAQUERY_DETAILINFO_STOCK))",
+  );
+  const asked = main.locator('[data-plugin=Query] form:visible');
+  const query = () => asked.getByRole('button', { name: '查询' }).click();
+  await asked.getByLabel('账户', { exact: true }).fill('8810010001');
+  await press(main, 'Enter', 'Escape');
+  const { date } = exchange.moment();
+  const isMeant = (row: TradeRow) => detailTypeOf(row) === DetailQueryType.stock;
+  const booked = (record: DetailRecord, begin: number, end: number) => {
+    const { count, rows } = dayRecords.find(record, { ids: [1001], begin, end, isMeant });
+    return rows(0, count);
+  };
+  const tabs = { 指令: 'instr', 委托: 'order', 成交: 'match' } as const;
+  const expectBooked = async (begin: number, end: number) => {
+    for (const [label, record] of Object.entries(tabs)) {
+      await main.locator('[data-plugin=Query] [role=radiogroup]:visible').getByText(label, { exact: true }).click();
+      const rows = booked(record, begin, end);
+      const amount = formatMoneyDefault(rows.reduce((sum, row) => add(sum, Number(row['matchamt'])), 0));
+      await until(`${label} ${begin}`, async () => (await summary()).includes(`共 ${rows.length} 条`));
+      expect(await summary()).toContain(`成交金额 ${amount}`);
+    }
+  };
+  await asked.getByText('查询当日').click();
+  await query();
+  await expectBooked(date, date);
+  await asked.getByText('查询当日').click();
+  const begin = formatDate('yyyy-MM-dd', new Date(Date.now() - 300 * 86_400_000));
+  await asked.locator('.tm-range input').first().fill(begin);
+  await query();
+  const since = Number(begin.replaceAll('-', ''));
+  const all = booked('match', since, date - 1);
+  expect(all.length).toBeGreaterThan(300);
+
+  const folder = mkdtempSync(join(tmpdir(), 'exported-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  await main.evaluate(
+    `import('@ob/renderer').then(({ host }) => host.prefs.savePref('QueryPanelExportConfig', 'filePath', '${folder}'))`,
+  );
+  await until('the first page', async () => (await summary()).includes('已载入 300'));
+  await main.locator('[data-plugin=Query]').getByRole('button', { name: '导出' }).click();
+  await press(main, 'Enter');
+  await main.getByRole('dialog').getByText('文件导出成功').waitFor();
+  await press(main, 'Escape');
+  const [name = ''] = readdirSync(folder);
+  const told = utils.sheet_to_json<Record<string, unknown>>(read(readFileSync(join(folder, name))).Sheets['sheet1']!);
+  const figures = ['日期', '代码', '成交数量', '成交金额'].map((label) => (row: Record<string, unknown>) => row[label]);
+  expect(told.map((row) => figures.map((of) => String(of(row)).replaceAll(',', '')))).toEqual(
+    all.map((row) => [
+      ...[String(row['trddate']), row['stkcode'], String(row['matchqty'])],
+      Number(row['matchamt']).toFixed(2),
+    ]),
+  );
 });

@@ -62,7 +62,13 @@ export function fundOrderOf(row: TradeRow, fundName: (stkcode: string) => string
 const columns = sortableColumnsOf(
   [orderColumnsWithCancel],
   [
-    ...[F.FN_ORDERTIME_S, F.FN_ORDERSNO, F.FN_FUNDNAME_PROJECTNAME, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG_S],
+    ...[F.FN_ORDERTIME_S, { title: F.FN_ORDERSNO, dataType: undefined }],
+    ...[
+      { title: F.FN_FUNDNAME_PROJECTNAME, width: 190 },
+      F.FN_STKCODE,
+      { title: F.FN_STKNAME, width: 130 },
+      F.FN_BSFLAG_S,
+    ],
     ...[F.FN_ORDERAMT, F.FN_ORDERQTY, F.FN_MATCHAMT_S, F.FN_MATCHQTY],
     { title: F.FN_SWITCH_OUT_CODE, label: '转换基金代码' },
     { title: F.FN_SWITCH_OUT_NAME, label: '转换基金名称' },
@@ -80,7 +86,7 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
   };
   return {
     ...todayOrders({ ...host, source: refreshing.source(queriedSource(ask, systemClock)) }),
-    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true, refreshing },
+    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true },
     filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
   };
 }
