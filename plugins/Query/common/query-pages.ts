@@ -26,7 +26,10 @@ export function numberedPages(host: PagesHost, funcid: number, params: TradeRow)
 
 /** How many rows a full page has, and how many there are on all pages where the firm says it. */
 export function pageRecord(record: TradeRow | undefined): { size: number; total: number | undefined } {
-  const [size, total] = [numberOf(record?.['page_size']), numberOf(record?.['total'] ?? Number.NaN)];
+  const [size, total] = [
+    numberOf(record?.['page_size']),
+    numberOf(record?.['total'] ?? record?.['total_count'] ?? Number.NaN),
+  ];
   return {
     size: size > 0 ? Math.min(size, INCREMENT_PAGESIZE) : INCREMENT_PAGESIZE,
     total: Number.isNaN(total) ? undefined : total,
@@ -42,12 +45,8 @@ export function detailPages(host: PagesHost, funcid: number, params: TradeRow, c
     const asked = { ...params, conditions: { ...conditions, page_size: INCREMENT_PAGESIZE, current_page } };
     const tables = await host.askTables(funcid, asked);
     const rows = tables.at(-1) ?? [];
-    const total = tables.length > 1 ? Number(tables[0]![0]?.['total_count'] ?? Number.NaN) : Number.NaN;
-    return {
-      rows,
-      next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1,
-      ...(Number.isFinite(total) && { total }),
-    };
+    const { size, total } = pageRecord(tables.length > 1 ? tables[0]![0] : undefined);
+    return { rows, total, next: rows.length < size ? undefined : current_page + 1 };
   };
 }
 
