@@ -68,6 +68,7 @@ test('rows move with the market until they have a price of their own, which begi
       return { dispose() {} };
     },
     [row],
+    new ManualClock(),
   );
   const terms = new PriceTerms(cache, store, quotes, () => {});
   const confirmation = new Confirmation([{ ...row, kid: '7', price: 9, qty: 100 }], {
@@ -103,8 +104,34 @@ test('nothing follows a market of which no quote has come', () => {
   const cache = { ...{ stock: () => securityOf(), isRegistration: () => false }, quote: () => known };
   const store = new PriceParamStore(cache as unknown as RulesCache, [row]);
   const terms = new PriceTerms(cache as unknown as RulesCache, store, cache as never, () => {});
-  const faultNow = () => terms.faultOf(terms.applied({ ...row, price: 0 }));
-  const before = faultNow();
+  const faultNow = (price = 0) => terms.faultOf(terms.applied({ ...row, price }));
+  const before = [faultNow(), faultNow(9)];
   known = quote;
-  expect([before, faultNow()]).toEqual(['行情尚未到达，不能按跟盘价下达', '']);
+  const fault = '行情尚未到达，不能按跟盘价下达';
+  expect([before, faultNow()]).toEqual([[fault, fault], '']);
+});
+
+test('nothing follows a price from when somebody last looked, before the next one comes or it is known that none does', () => {
+  const cache = {
+    ...{ stock: () => securityOf(), isRegistration: () => false, quote: () => ({ ...quote, isOld: true }) },
+  } as unknown as RulesCache;
+  const clock = new ManualClock();
+  const open = () => {
+    let hear = { onQuote() {}, onFault() {} };
+    const follow = (_stock: unknown, onQuote: () => void, onFault: () => void) => {
+      hear = { onQuote, onFault };
+      return { dispose() {} };
+    };
+    const quotes = new RowQuotes(cache, follow, [row], clock);
+    const terms = new PriceTerms(cache, new PriceParamStore(cache, [row]), quotes, () => {});
+    const isFit = () => terms.faultOf(terms.applied({ ...row, price: 9 })) === '';
+    return { isFit, hear };
+  };
+  const [quoted, missing, silent] = [open(), open(), open()];
+  expect([quoted, missing, silent].map(({ isFit }) => isFit())).toEqual([false, false, false]);
+  quoted.hear.onQuote();
+  missing.hear.onFault();
+  expect([quoted, missing, silent].map(({ isFit }) => isFit())).toEqual([true, true, false]);
+  clock.advance(3000);
+  expect(silent.isFit()).toBe(true);
 });

@@ -1,4 +1,5 @@
 import {
+  type Clock,
   type Disposable,
   DisposableStore,
   numberOf,
@@ -18,6 +19,9 @@ import { calcInstrPrice, type PriceParamStore } from './price-params';
 
 // How the choice of a price reaches the rows, and keeps them in step with the market.
 
+/** So long the first price of a row, or why there is none, is waited for. */
+const PATIENCE = 3000;
+
 /** The quotes of a confirmation's rows for as long as it is open. Who reads one hears of the next. */
 export class RowQuotes implements Disposable {
   private readonly ticks = new Map<string, IObservableValue<number>>();
@@ -29,6 +33,7 @@ export class RowQuotes implements Disposable {
     private readonly cache: Pick<TradeCache, 'quote'>,
     follow: (stock: Watched, onQuote: () => void, onFault: () => void) => Disposable,
     rows: readonly TradeRow[],
+    clock: Clock,
   ) {
     const told: Promise<void>[] = [];
     for (const row of rows) {
@@ -47,7 +52,15 @@ export class RowQuotes implements Disposable {
       told.push(first);
     }
     this.told = Promise.all(told);
+    const giveUp = () => {
+      for (const tick of this.ticks.values()) if (!tick.get()) tick.set(1);
+    };
+    this.owned.add(clock.after(PATIENCE, () => runInAction(giveUp)));
   }
+
+  /** Nothing has been heard yet: what is known of the security is from when somebody last looked at it. */
+  readonly isAwaited = ({ market, stkcode }: TradeRow): boolean =>
+    this.ticks.get(`${textOf(market)}:${textOf(stkcode)}`)?.get() === 0;
 
   readonly quote: TradeCache['quote'] = (market, stkcode) => {
     this.ticks.get(`${market}:${stkcode}`)?.get();
@@ -96,7 +109,7 @@ export class PriceTerms implements RowTerms {
   constructor(
     private readonly cache: RulesCache,
     private readonly store: PriceParamStore,
-    private readonly quotes: Pick<TradeCache, 'quote'>,
+    private readonly quotes: Pick<TradeCache, 'quote'> & Partial<Pick<RowQuotes, 'isAwaited'>>,
     private readonly save: (choices: TradeRow) => void,
   ) {}
 
@@ -118,10 +131,11 @@ export class PriceTerms implements RowTerms {
   /** Who follows the market has to know where it is; who names the worst price that he takes, the day's limits. */
   faultOf(row: TradeRow): string {
     const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
-    if (row['pricemode'] === PriceMode.FOLLOW_PRICE && !(numberOf(row['price']) > 0)) {
-      return '行情尚未到达，不能按跟盘价下达';
-    }
-    if (row['pricemode'] !== PriceMode.MARKET_PRICE || this.quotes.quote(market, stkcode)) return '';
+    const quote = this.quotes.quote(market, stkcode);
+    // a price of its own is where the market was when it was placed, or bought
+    const isKnown = quote !== undefined && numberOf(row['price']) > 0 && !this.quotes.isAwaited?.(row);
+    if (row['pricemode'] === PriceMode.FOLLOW_PRICE && !isKnown) return '行情尚未到达，不能按跟盘价下达';
+    if (row['pricemode'] !== PriceMode.MARKET_PRICE || quote) return '';
     const security = this.cache.stock(market, stkcode);
     return keepsProtectionPrice({ cache: this.cache, input: { market }, security })
       ? '行情尚未到达，不能按市价下达'
