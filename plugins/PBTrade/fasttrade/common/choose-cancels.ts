@@ -17,13 +17,17 @@ export function inOrder(rows: readonly TradeRow[], shown: readonly string[]): re
   return rows.toSorted((one, other) => placeOf(one) - placeOf(other) || orderedAt(other) - orderedAt(one));
 }
 
+const instrOf = (row: TradeRow) => textOf(row[F.FN_INSTRKID]) || textOf(row[F.FN_KID]);
+
 /** One: the selected order, or else the first. With `byBatch` all others that went out with it come along. */
 export function chooseCancels(
   { rows, selected, isLocked }: OpenOrders,
   mode: 'one' | 'all',
   byBatch: boolean,
 ): readonly TradeRow[] {
-  const free = rows.filter((row) => !isLocked(textOf(row[F.FN_KID])));
+  // the firm takes back whole instructions, with all that is still open of them
+  const kept = new Set(rows.filter((row) => isLocked(textOf(row[F.FN_KID]))).map(instrOf));
+  const free = rows.filter((row) => !kept.has(instrOf(row)));
   if (mode === 'all') return free;
   const chosen = rows.find((one) => textOf(one[F.FN_KID]) === selected);
   const row = chosen ?? free[0];

@@ -557,6 +557,20 @@ test('a cancel takes the chosen order or the first, never a locked one, and its 
   expect(cancelled('1', 'all')).toEqual(['2', '3']);
 });
 
+test('a cancel key leaves an instruction alone of which another order is locked', () => {
+  const order = (kid: string, instr: string) => ({ [F.FN_KID]: kid, [F.FN_INSTRKID]: instr });
+  const rows = [order('slice', 'large'), order('locked slice', 'large'), order('other', 'small')];
+  const cancelled = (selected: string | null, mode: 'one' | 'all') =>
+    chooseCancels({ rows, selected, isLocked: (kid) => kid === 'locked slice' }, mode, false).map(
+      (row) => (row as Record<string, unknown>)[F.FN_KID],
+    );
+  expect([cancelled('slice', 'one'), cancelled(null, 'one'), cancelled(null, 'all')]).toEqual([
+    [],
+    ['other'],
+    ['other'],
+  ]);
+});
+
 test('the cancel key means the latest order, also when the others are of yesterday evening', () => {
   const order = (kid: string, day: number, time: number) => ({
     ...{ [F.FN_KID]: kid, [F.FN_ORDERDATE]: day, [F.FN_ORDERTIME]: time },

@@ -37,7 +37,7 @@ export class FastCancel {
     const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid) };
     const orders = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
     if (!orders.length) {
-      toast({ type: 'info', content: rows.length ? '委托已锁定，未撤单' : '没有可撤的委托' });
+      toast({ type: 'info', content: rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托' });
       return;
     }
     const kids = orders.map((row) => textOf(row[F.FN_KID]));

@@ -4,7 +4,6 @@ import {
   fileModeOriValue,
   type fileModeType,
   GSDT_DIRECTIONCTRL,
-  instr_status_const,
   instr_sub_type_const,
   instrSource,
   isFtMarket,
@@ -18,6 +17,7 @@ import {
 } from '@ob/trade';
 import { type FileIndex, fileOf } from '../../data/common/instr-index';
 import { requestTables, tableOf } from '../../data/common/request-tables';
+import { inForce } from '../../rules/common/instr-actions';
 import { defaultInstrParams } from '../../rules/common/instr-requests';
 import { type FileRecord, type InstrData, instrCells } from './file-orders';
 import type { FileRow } from './row-results';
@@ -147,7 +147,7 @@ export function instrsToCancel(index: Index, row: CancelRow): TradeRow[] {
   const meant = known.filter((instr) => startOf(instr) === last);
   const open = meant.filter(
     (instr) =>
-      textOf(instr[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid &&
+      inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
       numberOf(instr[F.FN_MATCHQTY]) !== numberOf(instr[F.FN_INSTRQTY]),
   );
   // the firm says why the others can't be taken back

@@ -24,7 +24,8 @@ import type { RulesCache } from './order-form';
 // Which of the selected instructions an action is for.
 
 const { instr_algo_status } = Constants;
-const inForce = new Set<string>([instr_status_const.valid, instr_status_const.modifyied]);
+/** What has been changed since it was placed is in force, too. */
+export const inForce = new Set<string>([instr_status_const.valid, instr_status_const.modifyied]);
 
 /** Copies of the rows that pass, without those that sum up others. */
 export function select(rows: readonly TradeRow[] | undefined, test: (row: TradeRow) => boolean): TradeRow[] {

@@ -16,7 +16,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { select } from './instr-actions';
+import { inForce, select } from './instr-actions';
 import { type InstrOrderRequest, instrRowOf } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { OrderRow, SelectedAccount } from './order-form';
@@ -25,8 +25,7 @@ import type { OrderRow, SelectedAccount } from './order-form';
 
 const SUBSCRIPTION = '0D';
 const BEIJING_UNIT = 100;
-const { valid, modifyied, NotApprove, NotExec, NotOrder, ExecComplete, OrderComplete } = instr_status_const;
-const inForce = new Set<string>([valid, modifyied]);
+const { NotApprove, NotExec, NotOrder, ExecComplete, OrderComplete } = instr_status_const;
 /** What is ordered has reached its exchange, or is on the way there. */
 const settled = new Set<string>([NotApprove, NotExec, NotOrder, ExecComplete, OrderComplete]);
 

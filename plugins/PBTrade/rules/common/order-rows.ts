@@ -8,7 +8,6 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
-  sub,
   textOf,
 } from '@ob/trade';
 import { heldQty } from './holdings';
