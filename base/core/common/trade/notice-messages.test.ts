@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toDataset } from '../dataset';
 import { PB_LBM } from '../vocabulary/function-ids';
-import { fundNotice, ipoPaymentNotice, type Notice, type NoticeContext, noticesOf } from './notice-messages';
+import { fundNotice, type Notice, type NoticeContext, noticesOf } from './notice-messages';
 import type { TradeRow } from './row';
 
 let kids = 0;
@@ -98,7 +98,6 @@ test('reminds of schemes, baskets, payments and funds', () => {
   const basket = (answer = {}) => told(noticesOf(context, {}, { funcid: PB_LBM.BATCH_CREATE_INDEX_INFO, ...answer }));
   expect(basket()).toEqual(['消息提醒: 导成篮子成功!']);
   expect(basket({ errcode: -1, errmsg: '名称重复' })).toEqual(['消息提醒: 名称重复']);
-  expect(told([ipoPaymentNotice(context, { remark: '1000元' })])).toEqual(['新股申购预缴款提醒: 1000元']);
   const fund = fundNotice(context, toDataset(['msg', 'msgId', 'code'], [['分红', 'm1', '000001']]));
   expect(fund).toMatchObject({ subType: 'fd', message: { code: '000001', kid: 'm1', topic: 'InvestFundMsg' } });
 });

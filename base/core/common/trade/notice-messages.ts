@@ -276,21 +276,6 @@ function reminder(context: NoticeContext, instrType: unknown, remark: string): N
   });
 }
 
-/** Money for new shares has to be paid in. */
-export function ipoPaymentNotice(context: NoticeContext, record: TradeRow): Notice {
-  return tip({
-    [F.FN_KID]: context.newKid(),
-    [F.FN_TITLE]: Dict.notice_sub_type[subType.IPO_PAY_AMOUNT],
-    [F.FN_FUNDID]: record[F.FN_FUNDID],
-    [F.FN_PROJECTID]: record[F.FN_PROJECTID],
-    [F.FN_INSTRTYPE]: record[F.FN_INSTRTYPE],
-    [F.FN_BSFLAG]: record[F.FN_BSFLAG],
-    [F.FN_REMARK]: record[F.FN_REMARK],
-    [F.FN_NOTICE_DATE]: dateOf(context),
-    [F.FN_NOTICE_SUB_TYPE]: subType.IPO_PAY_AMOUNT,
-  });
-}
-
 /** A message of the fund service: all columns of the first row that it pushed. */
 export function fundNotice(context: NoticeContext, table: unknown): Notice | undefined {
   const [row] = recordsOf(table);

@@ -3,7 +3,6 @@ import {
   calcBuyAvl,
   calcBuyAvlMoney,
   calcBuyBackAmtAvl,
-  calcBuyBackAmtAvlOfMarket,
   calcMinUtil,
   calcMoneyDepositRate,
   fbg,
@@ -42,15 +41,15 @@ test.each([
 });
 
 test.each([
-  ['Shanghai pays the fee of what it buys', 1_000_000, '1', 0, 900_000],
-  ['Shenzhen', 100_000, '0', 0.0001, 99_000],
-  ['an impossible rate is replaced', 100_000, '0', 5, 99_000],
-  ['too little', 99_999, '1', 0, 0],
-  ['another market', 1_000_000, '8', 0, 0],
-  ['debts', -5, '0', 0, 0],
-  ['no number', 'x', '0', 0, 0],
-])('repo amount: %s', (_name, money, market, rate, expected) => {
-  expect(calcBuyBackAmtAvlOfMarket(money, market, rate)).toBe(expected);
+  ['Shanghai pays the fee of what it buys', 1_000_000, 1000, 0, 900_000],
+  ['Shenzhen', 100_000, 10, 0.0001, 99_000],
+  ['an impossible rate is replaced', 100_000, 10, 5, 99_000],
+  ['too little', 99_999, 1000, 0, 0],
+  ['another market', 1_000_000, undefined, 0, 0],
+  ['debts', -5, 10, 0, 0],
+  ['no number', 'x', 10, 0, 0],
+])('repo amount: %s', (_name, money, unit, rate, expected) => {
+  expect(calcBuyBackAmtAvl(money, unit, rate)).toBe(expected);
 });
 
 test('needs a unit for a repo amount', () => {

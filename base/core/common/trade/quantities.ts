@@ -103,13 +103,6 @@ export function calcBuyBackAmtAvl(money: Numeric, unit: number | undefined, rate
   return amount;
 }
 
-/** Units of repos by market: Shenzhen, Shanghai. */
-const buyBackUnits: Readonly<Record<string, number>> = { 0: 10, 1: 1000 };
-
-export function calcBuyBackAmtAvlOfMarket(money: Numeric, market: string, rate = 0): number {
-  return calcBuyBackAmtAvl(money, buyBackUnits[market], rate);
-}
-
 /** The value to so many places, halves up; 0 when there is none. */
 export function round(value: Numeric, places = 0): number {
   const result = roundTo(value, places);

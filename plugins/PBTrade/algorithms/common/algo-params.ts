@@ -81,19 +81,6 @@ export function algoParamsOf(algoType: string, params: readonly AlgoParam[], val
   return { ...sent, hidden };
 }
 
-/** How much room the parameters take: three stand in a line. */
-export function algoRows(params: readonly AlgoParam[]): { num: number; row: number } {
-  const wide = new Set(['duration', 'style']);
-  const sizeOf = (param: AlgoParam): number => {
-    const kind = kindOf(param);
-    if (!kind || kind === 'hidden') return 0;
-    if (kind === 'group') return Math.max(1, param.children?.length ?? 1);
-    return wide.has(kind) ? 2 : 1;
-  };
-  const num = params.reduce((all, param) => all + sizeOf(param), 1);
-  return { num, row: Math.ceil(num / 3) + 1 };
-}
-
 /** "duration", "style", "offset" …, or "". */
 export function kindOf({ component = '' }: AlgoParam): string {
   return component.slice(component.lastIndexOf(':') + 1);

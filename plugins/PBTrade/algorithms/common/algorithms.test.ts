@@ -1,7 +1,7 @@
 import { PB_MENU } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { type AlgoCatalog, algoCandidates, allowedAlgos } from './algo-choices';
-import { type AlgoParam, algoParamsOf, algoRows } from './algo-params';
+import { type AlgoParam, algoParamsOf } from './algo-params';
 import { chaseOptions, customSettings } from './custom-settings';
 import { toldParams } from './told-params';
 import { toldValues } from './told-values';
@@ -97,11 +97,6 @@ test('what an algorithm was told can be changed in one place and stays as it was
   const values = toldValues(permission, told);
   expect(sent(permission, values)).toEqual(told);
   expect(sent(permission, { ...values, rate: '20' })).toEqual({ ...told, rate: '0.2' });
-});
-
-test('three parameters stand in a line', () => {
-  const kinds = ['hidden', 'duration', 'group', 'x:text'].map((component) => ({ component, children: [{}, {}] }));
-  expect(algoRows(kinds)).toEqual({ num: 6, row: 3 });
 });
 
 const catalog: AlgoCatalog = {

@@ -1,4 +1,4 @@
-import { businessProps, Dict, PBDicts as F, marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import { businessProps, Dict, PBDicts as F, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { marketPriceType } from '../../rules/common/order-rows';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
@@ -62,8 +62,4 @@ export function cellClass(field: string, view: TradeRow): string {
   if (field === F.FN_REMARK) return 'red text-left';
   if (field === F.FN_RISE) return `${numberOf(view[field]) >= 0 ? 'red' : 'green'} text-left`;
   return data.has(field) ? 'data' : 'gray text-left';
-}
-
-export function isConnectMarket(market: unknown): boolean {
-  return market === marketType.ggt || market === marketType.szgt;
 }

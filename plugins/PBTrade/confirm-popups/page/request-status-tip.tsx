@@ -5,16 +5,11 @@ import './confirm-content.css';
 export type RequestStatus = 'pending' | 'success' | 'warn' | 'fail' | 'disconnect' | '';
 type StatusTexts = Readonly<Partial<Record<RequestStatus, string>>>;
 
-/** What is said of a risk trial, and of looking up who handles an instruction next. */
+/** What is said of a risk trial. */
 export const riskTrialTexts: StatusTexts = {
   pending: '风控试算中...',
   success: '风控试算完成',
   fail: '风控试算超时',
-};
-export const nextOperatorTexts: StatusTexts = {
-  pending: '获取下一处理员中...',
-  success: '获取下一处理员完成',
-  fail: '获取下一处理员超时',
 };
 
 const shownFor: Readonly<Partial<Record<RequestStatus, number>>> = { success: 1000 };
