@@ -84,11 +84,13 @@ export interface PagedSource<V, Next> {
   /** Made of what the user asks for. Some systems want to know that it is for a file: all pages, one after the other. */
   question(values: V, isForFile: boolean): AskPage<Next>;
   readonly clock: Pick<Clock, 'now'>;
+  /** The answer changes as the day goes on: a file has it as it is then, not as the list was told. */
+  isMoving?(values: V): boolean;
 }
 
 /** Feeds a list from questions to the firm, a page at a time as far as it is looked at. */
-export function pagedSource<Next>({ question, clock }: PagedSource<Question['values'], Next>): ListSource {
-  return { open: (target) => new PagedRows(question, clock, target) };
+export function pagedSource<Next>(asked: PagedSource<Question['values'], Next>): ListSource {
+  return { open: (target) => new PagedRows(asked, target) };
 }
 
 /** The same for a list that asks nothing before its form was filled in and sent. */
@@ -99,10 +101,14 @@ export function pagedQuery<V extends object, Next>(
     refusal?(values: V): Partial<Record<keyof V & string, string>>;
   },
 ): Required<Pick<ListDescription, 'source' | 'query'>> {
-  const { form, question, clock, refusal } = asked;
-  const ofValues = (values: Question['values'], isForFile: boolean) => values && question(values as V, isForFile);
+  const { form, question, clock, refusal, isMoving } = asked;
+  const source = {
+    clock,
+    question: (values: Question['values'], isForFile: boolean) => values && question(values as V, isForFile),
+    isMoving: (values: Question['values']) => values !== undefined && isMoving?.(values as V) === true,
+  };
   return {
-    source: { open: (target) => new PagedRows(ofValues, clock, target) },
+    source: { open: (target) => new PagedRows(source, target) },
     // whoever sends it again unchanged wants to know anew
     query: (ask) =>
       new Form<V>({
@@ -140,8 +146,9 @@ class PagedRows<Next> implements OpenSource {
   private readonly notes = new Set<string>();
 
   constructor(
-    private readonly question: (values: Question['values'], isForFile: boolean) => AskPage<Next> | undefined,
-    private readonly clock: Pick<Clock, 'now'>,
+    private readonly source: Omit<PagedSource<Question['values'], Next>, 'question'> & {
+      question(values: Question['values'], isForFile: boolean): AskPage<Next> | undefined;
+    },
     private readonly target: SourceTarget,
   ) {}
 
@@ -161,7 +168,7 @@ class PagedRows<Next> implements OpenSource {
   }
 
   reload(): void {
-    const ask = this.question(this.values, false);
+    const ask = this.source.question(this.values, false);
     if (ask) void this.begin(ask);
   }
 
@@ -173,8 +180,8 @@ class PagedRows<Next> implements OpenSource {
 
   /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
   all(): AsyncGenerator<readonly TradeRow[]> | undefined {
-    if (this.isWhole) return undefined;
-    const ask = this.question(this.values, true);
+    if (this.isWhole && !this.source.isMoving?.(this.values)) return undefined;
+    const ask = this.source.question(this.values, true);
     if (!ask) throw new Error('请先查询');
     return this.everyPage(ask);
   }
@@ -204,14 +211,14 @@ class PagedRows<Next> implements OpenSource {
           this.notes.clear();
           // at once: until the grid has heard of them, there seem to be none
           this.target.rows.replaceAll(keyed(page.rows, 0).filter(this.target.accepts));
-          this.take(ask, page, { at: this.clock.now(), count: 0 });
+          this.take(ask, page, { at: this.source.clock.now(), count: 0 });
           this.isWhole = page.next === undefined && !page.note;
         };
       },
       // what is known of the rows holds until others are there
       this.shown ? { reading: '正在刷新...' } : { reading: '', note: '查询中...' },
       (reason) => {
-        const since = this.shown ? `，为${toldAt(this.shown.at, this.clock.now())}的记录` : '';
+        const since = this.shown ? `，为${toldAt(this.shown.at, this.source.clock.now())}的记录` : '';
         this.target.tell(this.noted(`查询失败：${reason}${since}`), () => this.reload());
       },
     );

@@ -85,6 +85,7 @@ test('what was asked of today is about that day still when another one has begun
       },
     },
   );
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
   let sent: object = {};
   const form = query((values) => {
     sent = values;
@@ -95,8 +96,12 @@ test('what was asked of today is about that day still when another one has begun
   const rows = { replaceAll() {}, push() {} };
   const list = source.open({ rows, accepts: () => true, tell() {} } as unknown as Parameters<typeof source.open>[0]);
   list.ask?.({ values: sent, condition: { text: '', params: [] }, sort: [] });
+  await settled();
+  // a file has what came since
+  expect(list.all?.()).toBeDefined();
   today = '20260106';
   list.reload?.();
-  await Promise.resolve();
+  await settled();
+  expect(list.all?.()).toBeUndefined();
   expect(heard).toMatchObject([{ intraday: true }, { intraday: false, dates: { begin: '20260105', end: '20260105' } }]);
 });

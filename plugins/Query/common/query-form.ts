@@ -157,6 +157,7 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
+    isMoving: (values) => values.intraday && asOfThen(questionOf(values), host.businessDate()).intraday,
     question(values, isForFile) {
       const asked = asOfThen(questionOf(values), host.businessDate());
       // accounts can go while their list stays, and the firm would take nobody for everybody
