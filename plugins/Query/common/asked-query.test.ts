@@ -97,11 +97,13 @@ test('what was asked of today is about that day still when another one has begun
   const list = source.open({ rows, accepts: () => true, tell() {} } as unknown as Parameters<typeof source.open>[0]);
   list.ask?.({ values: sent, condition: { text: '', params: [] }, sort: [] });
   await settled();
-  // a file has what came since
-  expect(list.all?.()).toBeDefined();
   today = '20260106';
   list.reload?.();
   await settled();
-  expect(list.all?.()).toBeUndefined();
+  // a file has what came since
+  expect(list.all?.()).toBeDefined();
   expect(heard).toMatchObject([{ intraday: true }, { intraday: false, dates: { begin: '20260105', end: '20260105' } }]);
+  list.ask?.({ values: { ...sent, intraday: false }, condition: { text: '', params: [] }, sort: [] });
+  await settled();
+  expect(list.all?.()).toBeUndefined();
 });

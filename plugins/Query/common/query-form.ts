@@ -141,10 +141,12 @@ export interface AskedQuery<Next> {
   readonly rules: readonly RuleKey[];
   /** Asks for one page after the other. Some systems want to know that all of them go into a file. */
   question(values: QueryValues, isForFile: boolean): AskPage<Next>;
+  /** It is always about how things stand now, and that changes all day long. */
+  readonly isOfNow?: boolean;
 }
 
 /** The form above a list and the source below it: a screen says only which fields, which rules and which pages. */
-export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
+export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question, isOfNow = false }: AskedQuery<Next>) {
   const known = fieldsOf(host);
   const checks = pickRules(rules);
   const validator = createValidator(checks, host);
@@ -157,7 +159,8 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
-    isMoving: (values) => values.intraday && asOfThen(questionOf(values), host.businessDate()).intraday,
+    // that day may have gone on since, whether it is over by now or not
+    isMoving: (values) => isOfNow || values.intraday,
     question(values, isForFile) {
       const asked = asOfThen(questionOf(values), host.businessDate());
       // accounts can go while their list stays, and the firm would take nobody for everybody
