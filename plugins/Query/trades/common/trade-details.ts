@@ -3,6 +3,7 @@ import {
   adjustBonds,
   adjustRepayment,
   agreedRates,
+  bsFlagConst,
   captionText,
   type DetailQueryType,
   type DetailRecord,
@@ -58,6 +59,8 @@ interface DetailScreen {
   readonly isTradedOn: (market: string) => boolean;
   readonly kind: InstrKind;
   readonly columns: Readonly<Record<DetailRecord, Columns>>;
+  /** Of all prices; without them each has its own. */
+  readonly decimals?: number;
 }
 
 const { sh, sz, NT, CW } = marketType;
@@ -100,7 +103,9 @@ export const detailScreens = {
   futures: {
     ...{ title: '期货', type: type.futures, kind: 'futures', isTradedOn: isFtMarket },
     columns: {
-      ...{ instr: withDirection(instrColumnsWithAlgo), order: futuresOrderColumns, match: withDirection(withoutRepos) },
+      instr: withDirection(instrColumnsWithAlgo),
+      order: futuresOrderColumns,
+      match: withoutRepos.filter(({ title }) => title !== F.FN_SECUID),
     },
   },
   declaration: {
@@ -108,7 +113,7 @@ export const detailScreens = {
     columns: { instr: instrColumnsPlain, order: orderColumnsWithCancel, match: matchColumnsPlain },
   },
   option: {
-    ...{ title: '期权', type: type.option, kind: 'stock', isTradedOn: oneOf(sh, sz) },
+    ...{ title: '期权', type: type.option, kind: 'stock', isTradedOn: oneOf(sh, sz), decimals: 4 },
     columns: { instr: instrColumnsWithAlgo, order: orderColumnsWithCancel, match: withoutRepos },
   },
 } as const satisfies Readonly<Record<string, DetailScreen>>;
@@ -162,20 +167,19 @@ const progress = new Set<string>([F.FN_MATCHQTY_INSTRQTY, F.FN_MATCHQTY_ORDERQTY
 const prices = new Set<string>([F.FN_INSTRPRICE, F.FN_ORDERPRICE_S, F.FN_MATCHPRICE_S]);
 
 const widths: Readonly<Record<string, number>> = {
-  ...{ [F.FN_FUNDNAME_PROJECTNAME]: 180, [F.FN_STKNAME]: 110, [F.FN_EX_CONTRACT_NAME]: 110, [F.FN_DIRECTTIME_S]: 104 },
+  ...{ [F.FN_FUNDNAME_PROJECTNAME]: 180, [F.FN_STKNAME]: 130, [F.FN_EX_CONTRACT_NAME]: 110, [F.FN_DIRECTTIME_S]: 104 },
   ...{ instrdatetime: 150, [F.FN_BSFLAG_S]: 100, [F.FN_ORDERTIME_S]: 96, [F.FN_COUNTER_ORDER_TIME_S]: 116 },
 };
 
 /** The shared tables as these lists show them. */
-const shown = (columns: Columns): Columns =>
+const shown = (columns: Columns, decimals?: number): Columns =>
   columns.map(({ dataType, dataTypeParam, ...column }) => {
     const { title } = column;
     if (widths[title]) return { ...column, width: widths[title], ...(dataType && { dataType }) };
     // numbers that name something have no thousands
     if (numbered.has(title)) return column;
     if (progress.has(title)) return { ...column, dataType: 'number', isProgress: true, width: 120 };
-    // futures, funds, options and Hong Kong's shares have decimals of their own
-    if (prices.has(title)) return { ...column, dataType: 'price' };
+    if (prices.has(title)) return { ...column, dataType: 'price', ...(decimals && { dataTypeParam: decimals }) };
     return { ...column, ...(dataType && { dataType }), ...(dataTypeParam !== undefined && { dataTypeParam }) };
   });
 
@@ -236,7 +240,7 @@ function kindOf(host: FundTradeHost, record: DetailRecord, kind: InstrKind): Row
 }
 
 export function tradeDetails(screen: DetailScreen, record: DetailRecord): Describe {
-  const { title, type: queried, isTradedOn, kind, columns } = screen;
+  const { title, type: queried, isTradedOn, kind, columns, decimals } = screen;
   const markets = Object.fromEntries(Object.entries<string>(Dict.MarketCn).filter(([market]) => isTradedOn(market)));
   const label = detailLabels[record];
   return (host) => {
@@ -244,7 +248,7 @@ export function tradeDetails(screen: DetailScreen, record: DetailRecord): Descri
     return {
       name: `query.detail.${queried}.${record}`,
       ...detailQuery(host, record, queried, markets),
-      columns: shown(columns[record]),
+      columns: shown(columns[record], decimals),
       ...own,
       adjust: (row) => ({
         ...own.adjust?.(row),
@@ -260,11 +264,15 @@ export function tradeDetails(screen: DetailScreen, record: DetailRecord): Descri
   };
 }
 
+const isByQuantity = (row: TradeRow) => [bsFlagConst.JJSH, bsFlagConst.JJZH].some((flag) => flag === row[F.FN_BSFLAG]);
+
 const fundInstructions: Describe = (host) => ({
   name: 'query.detail.fund.instr',
   ...detailQuery(host, 'instr', type.fund),
   columns: shown(otcFundInstrColumns),
   ...kindOf(host, 'instr', 'stock'),
+  // one of them is what was asked for, the other what it may come to
+  adjust: (row) => (isByQuantity(row) ? { [F.FN_INSTRAMT]: '' } : { [F.FN_INSTRQTY]: '', [F.FN_ORDERQTY]: '' }),
   ...matchedAmounts,
   ...{ filters: [], sort: [], title: '场外基金指令', exportName: '场外基金指令', empty: '没有指令' },
 });
