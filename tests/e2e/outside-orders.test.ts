@@ -127,3 +127,39 @@ it('tells of earlier days on both sides of the split, of contracts, and has the 
   await main.getByText(/^ATP两融合约_\d+/).waitFor();
   await press(main, 'Escape');
 });
+
+it('asks no more once its user says so, until the settings have it ask again, and warns who has no right', async () => {
+  await choose('DATAQUERY_HTS_TRADE_STOCK', 1022);
+  const question = main.getByRole('dialog', { name: '委托撤单确认' });
+  const cancelOne = async () => {
+    const [number] = place(1022, 1);
+    await ask();
+    await rows().filter({ hasText: number! }).locator('.check_box').click();
+    await main.locator('[data-action=cancel-order]:visible').click();
+    return number!;
+  };
+  const first = await cancelOne();
+  await question.getByText('不再提醒').click();
+  await press(main, 'Enter');
+  await until('the first', () => cancelled([first])[0] === 100);
+  const second = await cancelOne();
+  await until('the second', () => cancelled([second])[0] === 100);
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host }) => host.settingsMenu.open({ menuId: 'QuerySettingsIcon', subMenuId: 'popups' }))",
+  );
+  await main.getByText('HTS撤单').waitFor();
+  await main.getByText('HTS撤单').click();
+  await press(main, 'Escape');
+  const third = await cancelOne();
+  await question.waitFor();
+  await press(main, 'Escape');
+  expect(cancelled([third])).toEqual([0]);
+
+  await main.evaluate(
+    "import('@ob/renderer').then(({ CacheStore }) => { for (const one of CacheStore.data.fund) one.traderight = '02'; })",
+  );
+  await main.locator('[data-action=cancel-order]:visible').click();
+  await main.getByText(/不具备指令下达权限/).waitFor();
+  await press(main, 'Escape');
+  expect([await question.isVisible(), ...cancelled([third])]).toEqual([false, 0]);
+});
