@@ -76,24 +76,44 @@ export function outsideDay(
   actions: readonly ListAction[] = [],
 ): ListDescription<SharedFilterKey> {
   const looks = counter === 'ATP' ? atpLooks(kind, host) : htsLooks(kind, host);
+  const asked = askedQuery<number>(host, {
+    fields: [
+      accountField(counter),
+      ...([marketField, 'input_stock', 'entrust_no'] as const),
+      ...(kind === 'orders' ? (['order_query_condition'] as const) : []),
+    ],
+    rules: ['账户不为空'],
+    question: (values: OfToday) => asking(() => ofItsDay(host, values, dayPages(host, counter, kind, values))),
+  });
   return {
     name: `query.outside.${counter}.${kind}`,
-    ...askedQuery<number>(host, {
-      fields: [
-        accountField(counter),
-        ...([marketField, 'input_stock', 'entrust_no'] as const),
-        ...(kind === 'orders' ? (['order_query_condition'] as const) : []),
-      ],
-      rules: ['账户不为空'],
-      question: (values) => asking(() => dayPages(host, counter, kind, values)),
-    }),
-    askedFor: () => '当日',
+    ...asked,
+    // who leaves the list overnight still sees which day it is of
+    query: (ask) => asked.query((values) => ask({ ...values, today: host.businessDate() })),
+    askedFor: (values) => `当日 ${(values as OfToday).today}`,
     ...looks,
     // some of the rows are with the counter
     columns: arranged(looks.columns).map((column) => ({ ...column, sortable: false })),
     ...{ filters: [], actions, title: `${counter}当日${texts[kind]}`, empty: `没有${texts[kind]}记录` },
   };
 }
+
+/** With the day that was today when it was asked. */
+type OfToday = QueryValues & { readonly today?: string };
+
+/** Counters may number their orders anew each day: rows of one day are never taken for those of another. */
+function ofItsDay(host: OutsideHost, { today }: OfToday, ask: AskPage<number>): AskPage<number> {
+  return async (from) => {
+    if (today !== host.businessDate()) throw new Error(`${today}已经过去，请重新查询`);
+    const page = await ask(from);
+    return { ...page, rows: page.rows.map((row) => ({ ...row, [ASKED_ON]: today })) };
+  };
+}
+const ASKED_ON = 'asked_on';
+
+/** The day of rows that aren't of today any more, or nothing. */
+export const pastDayOf = (rows: readonly TradeRow[], today: string): string | undefined =>
+  rows.map((row) => textOf(row[ASKED_ON])).find((day) => day !== today);
 
 const ofAccount = new Set<string>([F.FN_FUNDNAME_PROJECTNAME, F.FN_EX_FUNDACCT, F.FN_CLIENTID_S]);
 

@@ -1,9 +1,9 @@
 import { type Ask, type KeptAccount, PB_LBM, type TradeRow, textOf } from '@ob/trade';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { openFirm } from '../../../../practice/node/test-trader';
 import { questionOf } from '../../common/query-form';
 import { cancelOutside } from '../common/cancel-orders';
-import { type OutsideCounter, type OutsideHost, outsideDay } from '../common/outside-counters';
+import { type OutsideCounter, type OutsideHost, outsideDay, pastDayOf } from '../common/outside-counters';
 import { historyPages } from '../common/outside-history';
 
 // From the bytes in which a counter tells its orders to those that take them back. The numbers of the orders have 64 bits and
@@ -14,6 +14,7 @@ const counters = ['ATP', 'HTS'] as const;
 let firm: Awaited<ReturnType<typeof openFirm>>;
 let trader: Awaited<ReturnType<typeof firm.logIn>>;
 let host: OutsideHost;
+let today = '20240105';
 
 beforeAll(async () => {
   firm = await openFirm();
@@ -30,7 +31,7 @@ beforeAll(async () => {
   }));
   host = {
     ...{ askOutside: ask, assets: () => accounts as KeptAccount[], dict: () => '', clock: firm.clock },
-    ...{ isTradeDay: () => true, businessDate: () => '20240105', mostAccounts: () => 100 },
+    ...{ isTradeDay: () => true, businessDate: () => today, mostAccounts: () => 100 },
     account: (projectid: unknown) => accounts.find((one) => one.projectid === Number(projectid)),
     splitDate: () => String(firm.practice.past.splitDate),
     async askSystem({ interface_id, body }: { interface_id: number; body: TradeRow }) {
@@ -100,6 +101,26 @@ test('behind a batch that is refused nothing is sent, and each order has its out
     `${'done '.repeat(5)}${'refused '.repeat(5)}${'kept '.repeat(2)}`.trim(),
   );
   expect((await list('ATP')).map(({ kid }) => kid)).toEqual(rows.slice(5).map(({ kid }) => kid));
+});
+
+test('a list that was left open overnight is neither read on nor acted on', async () => {
+  const rows = await waiting('ATP', 1);
+  expect(pastDayOf(rows, today)).toBeUndefined();
+  const asked = { projectid: ACCOUNTS.ATP, today };
+  today = '20240108';
+  onTestFinished(() => {
+    today = asked.today;
+  });
+  expect(pastDayOf(rows, today)).toBe(asked.today);
+  const notes: string[] = [];
+  const { source } = outsideDay(host, 'ATP', 'orders');
+  const open = source.open({
+    rows: { replaceAll() {} } as never,
+    accepts: () => true,
+    tell: (note) => notes.push(note),
+  });
+  open.ask?.({ condition: { text: '', params: [] }, sort: [], values: asked });
+  await expect.poll(() => notes.at(-1)).toBe('查询失败：20240105已经过去，请重新查询');
 });
 
 test('earlier days are asked for where they are kept, and both say what the books say', async () => {

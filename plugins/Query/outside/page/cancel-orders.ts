@@ -9,8 +9,9 @@ import {
   textOf,
 } from '@ob/trade';
 import { followOutcomes, Popup, tellOutcomes, toast } from '@ob/ui';
+import { queryHost } from '../../page/query-host';
 import { cancelOutside } from '../common/cancel-orders';
-import { isOpen, type OutsideCounter } from '../common/outside-counters';
+import { isOpen, type OutsideCounter, pastDayOf } from '../common/outside-counters';
 import { confirmCancel } from './cancel-question';
 
 /** Whoever presses again before the answers are there would send the same orders twice. */
@@ -22,6 +23,11 @@ export const cancelOutsideOrders = (counter: OutsideCounter, reload: () => void)
   log: ['[CounterCancelFlow]', `[${counter}-撤单]`],
   async run(rows) {
     if (!rows.length) return undefined;
+    const day = pastDayOf(rows, queryHost.businessDate());
+    if (day !== undefined) {
+      toast({ type: 'error', content: `列表是${day}的委托，请重新查询后再撤单，本次未发送` });
+      return undefined;
+    }
     if (underWay.has(counter)) {
       toast({ type: 'warning', content: '上一次撤单还在等待应答，本次未发送' });
       return undefined;
