@@ -46,7 +46,7 @@ const traders = [100001, 100015, 100005, 100008].slice(0, users).map((uid, at) =
 const luck = randomOf(seed * 10 + 9);
 const growth = new Growth();
 const faults = [];
-const counts = { orders: 0, cancels: 0, unknown: 0 };
+const counts = { orders: 0, changes: 0, unknown: 0 };
 
 // terminals end with this process, if it ends itself
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
@@ -62,13 +62,13 @@ try {
     await Promise.all(traders.map((trader) => trader.end()));
     const found = await reckon(practice, traders);
     faults.push(...found.map((fault) => ({ ...fault, day })));
-    for (const { orders, cancels } of traders) {
+    for (const { orders, cancels, chases } of traders) {
       counts.orders += orders.filter(({ isPressed }) => isPressed).length;
-      counts.cancels += cancels.length;
-      counts.unknown += [...orders, ...cancels].filter(({ said }) => said === 'unknown').length;
+      counts.changes += cancels.length + chases.length;
+      counts.unknown += [...orders, ...cancels, ...chases].filter(({ said }) => said === 'unknown').length;
     }
     console.log(
-      `${practice.day.today}: ${counts.orders} orders and ${counts.cancels} cancels so far, ${found.length} faults`,
+      `${practice.day.today}: ${counts.orders} orders, ${counts.changes} cancelled or chased so far, ${found.length} faults`,
     );
     for (const { text } of found) console.log(`  ${text}`);
     for (const line of growth.note(traders)) story.tell('firm', line);
@@ -97,7 +97,7 @@ for (const { kind, who, at, text } of told.slice(0, 20)) {
 const growing = growth.faults();
 for (const line of growing) console.log(line);
 console.log(
-  `\n${counts.orders} orders, ${counts.cancels} cancels, ${counts.unknown} of them unknown to the screen for a while`,
+  `\n${counts.orders} orders, ${counts.changes} cancelled or chased, ${counts.unknown} of them unknown to the screen for a while`,
 );
 console.log(kinds.map((kind) => `${faults.filter((one) => one.kind === kind).length} ${kind}`).join(', '));
 if (faults.length || growing.length)

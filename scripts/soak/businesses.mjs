@@ -1,15 +1,23 @@
+import { declare, tradeProduct } from './declared.mjs';
+
 // What users trade in the soak: certain `codes`, what their accounts have `held`, or a contract of a `product`. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
 // the button of its form. Quantities are multiples of `unit`, up to `most` of them: each order has one that its user's others
-// don't have, by which the firm's books tell them apart.
+// don't have, by which the firm's books tell them apart. A form of another kind is typed by a `hand` of its own.
 
-const [stock, futures, credit, options] = ['0', '1', '3', '5'];
+const [stock, futures, credit, options, products] = ['0', '1', '3', '5', '6'];
 const shares = ['600000', '600036', '600100', '600519', '000001', '300002'];
 
 const order = { menu: '单券指令', kind: stock, side: '买入', unit: 100 };
 const credits = { menu: '单券指令', kind: credit, unit: 100 };
 const contracts = { menu: '股票期权', kind: options, codes: ['10006005', '10006006'], unit: 1 };
 const bonds = { menu: '固收指令', kind: stock, unit: 10 };
+/** On these two sides agree. At outside partners' whose codes end in 1 the other side always takes it. */
+const declared = { hand: declare, menu: '固收指令', kind: stock, unit: 100, most: 9 };
+const [trader, entity, dealer] = ['W001', 'WI001', '9001'];
+const platform = { ...declared, form: '协商成交申报', side: '买入' };
+/** Accounts with `held` bonds pledge them. */
+const repo = { ...declared, held: /^148/, fields: { ratio: 90, price: 2.5, buybackDays: 7, trdrivaltrader: trader } };
 const basket = { menu: '篮子指令', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
 
 export const businesses = [
@@ -46,6 +54,65 @@ export const businesses = [
     face: 100,
     step: 0.005,
   },
+  { ...order, name: '买入港股', open: ['港股通'], codes: ['00001', '00002', '00003'], unit: 2000, most: 9 },
+  { ...credits, name: '买入担保品', open: ['担保品买卖'], side: '买入', codes: ['600035', '600045'] },
+  { ...declared, name: '债券回售', tab: '债券回售', form: '债券回售', held: /^175.08$/, unit: 10 },
+  {
+    ...{
+      ...declared,
+      name: '大宗买入',
+      tab: '大宗交易',
+      form: '协商成交',
+      side: '买入',
+      codes: ['175208'],
+      unit: 1000,
+    },
+    ...{ market: '1', fields: { targetSeat: '010001' }, numbered: 'contractno' },
+  },
+  {
+    ...{ ...platform, name: '上海平台买入', tab: '上海固收平台', codes: ['175301', '175302'], market: '1' },
+    ...{ fields: { contactor: trader }, numbered: 'contractNo' },
+  },
+  {
+    ...{ ...platform, name: '深圳平台买入', tab: '深圳固收平台', codes: ['148301', '148302'], market: '0' },
+    ...{ fields: { trdrivaltrader: trader, trdrivalinvestor: entity }, numbered: 'cbpconfer_id' },
+  },
+  {
+    ...{ ...platform, name: '北京平台买入', tab: '北京固收平台', codes: ['821001', '821002'], market: '9' },
+    ...{ fields: { trdrivaltrader: trader, trdrivalcompany: dealer }, numbered: 'cbpconfer_id' },
+  },
+  {
+    ...{
+      ...repo,
+      name: '上海协议回购',
+      tab: '上海协议回购',
+      form: '成交申报',
+      last: '成交申报确认',
+      held: /^1753/,
+      unit: 1000,
+    },
+    fields: { ...repo.fields, trdrivalcompany: dealer, trdrivaltradername: '外部交易商' },
+  },
+  {
+    ...{ ...repo, name: '深圳协议回购', tab: '深圳协议回购', form: '初始交易', last: '初始交易确认', unit: 1000 },
+    fields: { ...repo.fields, trdrivalinvestor: entity, trdrivalcompany: dealer },
+  },
+  {
+    ...{
+      ...repo,
+      name: '借入债券',
+      tab: '债券借贷',
+      form: '债券借贷初始交易',
+      last: '债券借贷初始交易确认',
+      unit: 1000,
+    },
+    fields: {
+      ...{ price: 1.5, buybackDays: 7, pledged: '148304', instrqty: 9000 },
+      ...{ trdrivaltrader: trader, trdrivalinvestor: entity, trdrivalcompany: dealer },
+    },
+    numbered: 'cbpconfer_id',
+  },
+  { hand: tradeProduct, name: '赎回基金', menu: '场外基金', side: '赎回', kind: products, held: /^00/, unit: 1000 },
   { ...basket, name: '买入篮子', open: ['普通篮子'], kind: stock, side: '买入' },
   { ...basket, name: '融资买入篮子', open: ['信用篮子', '融资'], kind: credit },
 ];

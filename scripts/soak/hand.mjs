@@ -7,17 +7,29 @@ const PATIENCE = 150_000;
 const verdicts = [
   [/结果未知/, 'unknown'],
   [/未发送/, 'unsent'],
-  [/未下达/, 'refused'],
+  [/未下达|被拒/, 'refused'],
 ];
+
+function verdictIn(text) {
+  const [words, said] = verdicts.find(([words]) => words.test(text)) ?? [];
+  return words && { said, text: text.split('\n').find((line) => words.test(line)) };
+}
 
 export const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
 
-async function until(what, look, ms = 15_000) {
+export async function until(what, look, ms = 15_000) {
   for (const end = Date.now() + ms; Date.now() < end; await pause(50)) {
     const found = await look();
     if (found) return found;
   }
   throw new Error(`vain wait for ${what}`);
+}
+
+/** Messages of failures stay before the menus until they are closed. */
+export async function openMenu(page, name) {
+  for (const message of await page.locator('.tm-message button').all())
+    await message.click({ timeout: 500 }).catch(() => {});
+  await page.locator('.menu-tabs').getByRole('tab', { name }).first().click({ timeout: 10_000 });
 }
 
 /**
@@ -31,7 +43,7 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
   const isBusy = async () =>
     (await form().innerText()).includes('处理中') || (await form().locator('[aria-busy=true]').count()) > 0;
 
-  await page.locator('.menu-tabs').getByRole('tab', { name: business.menu }).first().click({ timeout: 10_000 });
+  await openMenu(page, business.menu);
   const shown = page.locator('.order-page:visible').first();
   const tabs = page.locator('.order-tabs:visible, .order-page:visible');
   for (const text of business.open ?? [])
@@ -61,23 +73,30 @@ function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.l
   return Number((Math.round((price * (isSale ? 1.03 : 0.97)) / step) * step).toFixed(4));
 }
 
-const cancelVerdicts = [
+const actionVerdicts = [
   [/结果未知/, 'unknown'],
   [/未发送/, 'unsent'],
   [/被拒/, 'refused'],
   [/成功/, 'done'],
 ];
 
-/** Takes back one instruction of the list below the form. */
-export async function cancelOrder(page, menu, number, press) {
-  await page.locator('.menu-tabs').getByRole('tab', { name: menu }).first().click({ timeout: 10_000 });
+/** What is done with instructions: the key, the question, and how the message begins that says what became of it. */
+export const actions = {
+  cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
+  chase: { key: 'F6', asks: '追单确认', told: '追单：' },
+};
+
+/** Does it with one instruction of the list below the form. */
+export async function actOn(page, { key, asks, told }, menu, number, press) {
+  await openMenu(page, menu);
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
   for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
   await box.click({ timeout: 5000 });
-  await page.keyboard.press('F5');
-  const question = page.getByRole('dialog', { name: '撤单确认' });
+  await page.keyboard.press(key);
+  const question = page.getByRole('dialog', { name: asks });
   await question.getByText('已选 1 / 1').waitFor({ state: 'attached', timeout: 10_000 });
+  await until('what can be pressed', async () => question.locator('footer .buttons button').first().isEnabled());
   await page.evaluate(() => {
     window.heard = [];
   });
@@ -85,15 +104,19 @@ export async function cancelOrder(page, menu, number, press) {
   press();
   await page.keyboard.press('Enter');
   const text = await until(
-    'what became of the cancel',
-    () => page.evaluate(() => window.heard.find((one) => /撤单：(?!正在等待)/.test(one))),
+    'what became of it',
+    () =>
+      page.evaluate((told) => window.heard.find((one) => one.includes(told) && !one.includes(`${told}正在等待`)), told),
     PATIENCE,
   );
-  return { said: cancelVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
+  return { said: actionVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
 }
 
-/** Goes on from question to question until the order is confirmed, or the form has said why there is none. */
-async function confirm(page, { form, isBusy }, press) {
+/**
+ * Goes on from question to question until the order is confirmed, or the form has said why there is none. `last` is the
+ * question that sends, `told` the message that says what became of it where the form doesn't.
+ */
+export async function confirm(page, { form, isBusy, last = '下单确认', told }, press) {
   const open = page.locator('dialog[open]').last();
   let isPressed = false;
   const asked = [];
@@ -104,7 +127,13 @@ async function confirm(page, { form, isBusy }, press) {
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(60)) {
     if (await open.count()) {
       const title = (await open.getAttribute('aria-label', { timeout: 1000 }).catch(() => '')) ?? '';
-      const isLast = title === '下单确认';
+      const isLast = title === last;
+      // some stay open to say it
+      const known = isPressed && isLast && verdictIn(await open.innerText({ timeout: 1000 }).catch(() => ''));
+      if (known) {
+        await page.keyboard.press('Escape');
+        return { ...known, asked };
+      }
       const yes = open.locator('footer button:enabled').filter(isLast ? { hasText: '确定' } : { hasNotText: '取消' });
       if (!(await yes.count())) {
         // nothing of it can go out, and the question says why
@@ -129,7 +158,8 @@ async function confirm(page, { form, isBusy }, press) {
       const said = text.join(' ').trim();
       const heard = () => page.evaluate(() => (window.heard ?? []).join(' '));
       if (!isPressed) return { said: 'kept', text: said || (await heard()), asked };
-      return { said: verdicts.find(([words]) => words.test(said))?.[1] ?? 'done', text: said, asked };
+      const message = told && (await page.evaluate(() => window.heard)).findLast((one) => one.includes(told));
+      return { said: 'done', text: said, ...verdictIn(said), ...(message && verdictIn(message)), asked };
     }
   }
   await page.keyboard.press('Escape');
@@ -138,7 +168,7 @@ async function confirm(page, { form, isBusy }, press) {
 
 /** This account and no other. */
 async function tick(shown, account) {
-  const panel = shown.locator('.accounts-panel');
+  const panel = shown.locator('.accounts-panel:visible').first();
   const search = panel.getByLabel('搜索账户');
   const row = panel.locator('.GridRow');
   await search.fill(account);

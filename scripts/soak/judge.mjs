@@ -25,3 +25,12 @@ export function cancelFault({ said, text }, instr) {
   if (said === 'unsent' && isCancelled) return `the firm has cancelled it; the screen said "${text}"`;
   return said === 'silent' ? 'the screen never said what became of it' : '';
 }
+
+/** And of a chase, which takes back what waits and orders it anew: `before` it there were so many orders. */
+export function chaseFault({ said, text, before }, after) {
+  if (after > before + 1) return { kind: TWICE, text: `the firm has ordered it ${after - before} times` };
+  if (said === 'done' && after === before) return { kind: LOST, text: `the firm hasn't; the screen said "${text}"` };
+  const isGone = ['refused', 'unsent'].includes(said) && after > before;
+  if (isGone) return { kind: WRONGLY, text: `the firm has ordered it; the screen said "${text}"` };
+  return said === 'silent' ? { kind: WRONGLY, text: 'the screen never said what became of it' } : undefined;
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cancelFault, orderFault } from './judge.mjs';
+import { cancelFault, chaseFault, orderFault } from './judge.mjs';
 
 const share = { stkid: '600000SS' };
 const other = { stkid: '600001SS' };
@@ -36,4 +36,14 @@ test('a cancel', () => {
   ]).toEqual(['', '']);
   expect(cancelFault({ said: 'done', text: '' }, valid)).toContain("hasn't cancelled it");
   expect(cancelFault({ said: 'unsent', text: '' }, cancelled)).toContain('has cancelled it');
+});
+
+test.each([
+  ['done', 2, undefined],
+  ['done', 1, 'lost'],
+  ['unknown', 3, 'orders twice'],
+  ['refused', 2, 'told wrongly'],
+  ['silent', 1, 'told wrongly'],
+])('a chase that was said to be %s, after which there are %i orders', (said, after, kind) => {
+  expect(chaseFault({ said, text: '', before: 1 }, after)?.kind).toBe(kind);
 });

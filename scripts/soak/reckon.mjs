@@ -1,8 +1,8 @@
 // At the end of a day: what each user pressed, what his screen said became of it, and what the firm has.
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
 import { pause } from './hand.mjs';
-import { cancelFault, kinds, orderFault } from './judge.mjs';
-import { instrsOf } from './trader.mjs';
+import { cancelFault, chaseFault, kinds, orderFault } from './judge.mjs';
+import { instrsOf, ordersOf } from './trader.mjs';
 
 /** Late answers and pushes have come by then, and whatever was lost was asked for again. */
 const PATIENCE = 60_000;
@@ -26,6 +26,11 @@ export async function reckon(practice, traders) {
     for (const cancel of trader.cancels) {
       const text = cancelFault(cancel, practice.exchange.instrOf(cancel.instrsno, cancel.stkid));
       if (text) fault(WRONGLY, cancel.at, `cancel of ${cancel.instrsno}: ${text}`);
+    }
+    for (const [at, chase] of trader.chases.entries()) {
+      const next = trader.chases.slice(at + 1).find(({ instrsno }) => instrsno === chase.instrsno);
+      const found = chaseFault(chase, next?.before ?? ordersOf(practice.exchange, chase.instrsno));
+      if (found) fault(found.kind, chase.at, `chase of ${chase.instrsno}: ${found.text}`);
     }
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);
   }

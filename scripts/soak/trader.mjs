@@ -1,6 +1,6 @@
 // A user at a terminal of his own. He trades whatever comes next by his luck, and logs in again whenever he has to.
 import { join } from 'node:path';
-import { cancelOrder, pause, typeOrder } from './hand.mjs';
+import { actions, actOn, pause, typeOrder } from './hand.mjs';
 
 const pick = (luck, all) => all[Math.floor(luck() * all.length)];
 
@@ -8,12 +8,16 @@ export class Trader {
   /** What he has pressed today, with what he was told of it. */
   orders = [];
   cancels = [];
+  chases = [];
   #counts = new Map();
+  /** Of what was agreed on last. */
+  #number;
   #isStopped = false;
   #running;
 
   constructor({ uid, seen, projects, luck, practice, tools, story, folder, businesses }) {
     Object.assign(this, { uid, seen, projects, luck, practice, tools, story, businesses });
+    this.#number = (uid % 100) * 1000;
     this.userData = join(folder, `user-${uid}`);
   }
 
@@ -75,7 +79,9 @@ export class Trader {
     while (!this.#isStopped) {
       try {
         await this.#getReady();
-        if (this.luck() < 0.3) await this.#cancel();
+        const next = this.luck();
+        if (next < 0.2) await this.#change('cancel', this.cancels);
+        else if (next < 0.3) await this.#change('chase', this.chases);
         else await this.#order();
       } catch (error) {
         this.tell(`gave up: ${String(error?.message ?? error).split('\n')[0]}`);
@@ -107,9 +113,11 @@ export class Trader {
   async #order() {
     const business = pick(this.luck, this.businesses);
     const accounts = this.projects.filter(({ busiflag }) => busiflag === business.kind);
-    const project = pick(this.luck, accounts);
+    // few accounts have what some businesses need
+    const able = business.held ? accounts.filter((project) => this.#codeFor(business, project)) : accounts;
+    const project = pick(this.luck, able);
     const code = this.#codeFor(business, project);
-    const isPatient = !business.members && this.luck() < 0.4;
+    const isPatient = !business.members && !business.hand && this.luck() < 0.4;
     const key = `${project?.projectid} ${code}`;
     const count = (this.#counts.get(key) ?? 0) + 1;
     if (!project || !code || count > (business.most ?? Infinity)) return;
@@ -123,6 +131,9 @@ export class Trader {
       isPatient,
       account: this.tools.fundAccountOf(project),
       qty: units * (business.face ?? 1),
+      // what two sides agree on has a price and a number of its own
+      price: business.market && this.practice.exchange.security({ market: business.market, stkcode: code })?.close,
+      number: ++this.#number,
     };
     const press = (question) => {
       order.at = this.tell(`presses Enter: ${what}; ${question}`).at;
@@ -132,7 +143,7 @@ export class Trader {
       this.orders.push(order);
     };
     try {
-      const { said, text, asked } = await typeOrder(this.main, typed, press);
+      const { said, text, asked } = await (business.hand ?? typeOrder)(this.main, typed, press);
       Object.assign(order, { said, text });
       this.tell(`${what}: ${said}${text && ` "${text}"`}${asked.length ? ` after ${asked}` : ''}`);
     } catch (error) {
@@ -142,35 +153,39 @@ export class Trader {
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
   }
 
-  #codeFor({ codes, product, held }, { projectid } = {}) {
+  #codeFor({ codes, product, held, unit }, { projectid } = {}) {
     const account = this.practice.exchange.accounts.get(projectid);
     if (codes || !account) return pick(this.luck, codes ?? []);
     if (product) return account.securities.all.find(({ code }) => code.startsWith(product))?.code;
     const own = [...account.holdings.values()];
     return pick(
       this.luck,
-      own.filter((one) => one.sellable >= 1000 && !one.schemeid && held.test(one.stkcode)),
+      own.filter((one) => one.sellable >= 10 * unit && !one.schemeid && held.test(one.stkcode)),
     )?.stkcode;
   }
 
-  async #cancel() {
-    const own = this.orders.findLast(({ said, business }) => said === 'done' && !business.members);
-    const instr = own && instrsOf(this.practice.exchange, this.uid, own)[0];
+  /** Takes back what still waits, or chases it. */
+  async #change(what, all) {
+    const { exchange } = this.practice;
+    const own = this.orders.findLast(({ said, business }) => said === 'done' && !business.members && !business.hand);
+    const instr = own && instrsOf(exchange, this.uid, own)[0];
     if (!instr || instr.matchqty === instr.instrqty || instr.instrstkstatus !== '1') return;
-    const cancel = { instrsno: instr.instrsno, stkid: instr.stkid, said: 'gone', at: Date.now() };
+    const { instrsno, stkid } = instr;
+    const change = { instrsno, stkid, said: 'gone', text: '', at: Date.now() };
     const press = () => {
-      cancel.at = this.tell(`presses Enter: cancel ${instr.instrsno}`).at;
-      this.cancels.push(cancel);
+      change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
+      change.before = ordersOf(exchange, instrsno);
+      all.push(change);
     };
-    const { said, text } = await cancelOrder(this.main, own.business.menu, instr.instrsno, press);
-    Object.assign(cancel, { said, text });
-    this.tell(`cancel ${instr.instrsno}: ${said} "${text}"`);
+    Object.assign(change, await actOn(this.main, actions[what], own.business.menu, instrsno, press));
+    this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
   }
 
   /** The next day knows nothing of the last one's orders. */
   forget() {
     this.orders = [];
     this.cancels = [];
+    this.chases = [];
     this.#counts.clear();
   }
 }
@@ -186,6 +201,9 @@ export function instrsOf({ instrs }, uid, { projectid, code, units, business }) 
         : one.stkcode === code && one.instrqty === units),
   );
 }
+
+export const ordersOf = ({ orders }, instrsno) =>
+  [...orders.values()].filter((order) => order.instrsno === instrsno).length;
 
 /** Runs in the page: messages go after a moment, and what they said must be known. */
 function listenToMessages() {

@@ -1,6 +1,6 @@
 import { parseStkid } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { isBondStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
+import { isBondStkType, isBuyBackStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import {
   ftHedgeFlag,
   instr_sub_type_const,
@@ -252,10 +252,11 @@ function withdrawOrders(orders: readonly TradeRow[], session: Session, exchange:
   return outcome(rows);
 }
 
-/** Bonds and Hong Kong's securities are chased at prices of their own. */
+/** Bonds with their repos, and Hong Kong's securities, are chased at prices of their own. */
 function priceKindOf({ market, stkcode }: InstrRow, securities: Firm['securities']): string {
   if (isHKMarket(market)) return 'hk_';
-  return isBondStkType(securities.get(market, stkcode)?.stktype ?? '') ? 'bond_' : '';
+  const stktype = securities.get(market, stkcode)?.stktype ?? '';
+  return isBondStkType(stktype) || isBuyBackStkType(stktype) ? 'bond_' : '';
 }
 
 /** Does the same to each of the listed instructions. */
