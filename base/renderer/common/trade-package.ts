@@ -150,6 +150,15 @@ export {
   LINE as IMPORT_LINE,
   STATE as IMPORT_STATE,
 } from '../../imports/common/import-rows';
+export { reasonIn } from '../../lending/common/answers';
+export {
+  confirmedText,
+  demandLook,
+  demandRow,
+  extensionLook,
+  type StateColours,
+} from '../../lending/common/applications';
+export { fractionOf, isSameRate, listOf, percentOf, withPercentSign } from '../../lending/common/rates';
 export * from '../../lists/common/account-filters';
 export * from '../../lists/common/agreed-rates';
 export * from '../../lists/common/atp-day';

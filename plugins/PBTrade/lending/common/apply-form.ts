@@ -1,4 +1,4 @@
-import { type Day, Form, formatQty, type TradeRow, textOf } from '@ob/trade';
+import { type Day, Form, formatQty, percentOf, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector';
 import { type Applied, demandsOf, isRepeated, REPEATED, UNCHECKED } from './demands';
@@ -6,7 +6,6 @@ import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
 import type { LendingDemand, LendingService } from './lending-service';
-import { percentOf } from './rates';
 
 // One application: of one client, for one security, for one or several terms.
 

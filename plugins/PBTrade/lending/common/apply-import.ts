@@ -7,6 +7,7 @@ import {
   type ImportDescription,
   type ImportOutcome,
   marketType,
+  percentOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -18,7 +19,6 @@ import { type Borrowed, importedDemand, isRepeatedTerm, REPEATED, UNCHECKED } fr
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import type { LendingValidators, RuleResult } from './lending-rules';
 import { type LendingService, type LendingSummary, type Reason, summaryOf } from './lending-service';
-import { percentOf } from './rates';
 
 // Applications from a sheet: of several clients, who stand in its rows, or of one whom the user chooses.
 

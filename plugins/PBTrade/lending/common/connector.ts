@@ -10,6 +10,7 @@ import {
   PB_LBM,
   processLog,
   raceTimeout,
+  reasonIn,
   TIMED_OUT,
   type TradeRow,
   textOf,
@@ -89,16 +90,6 @@ export interface LendingOutcome {
 
 const UNHEARD = '接口超时，申请可能已受理，请核对申请明细后再操作';
 const UNREADABLE = '应答内容无法识别，申请可能已受理，请核对申请明细后再操作';
-
-/** What the platform refuses comes in an error of the call, with its words inside. */
-export function reasonIn(errmsg: string): string {
-  try {
-    const told: unknown = JSON.parse(errmsg);
-    return isRecord(told) ? textOf(told['message']) : errmsg;
-  } catch {
-    return errmsg;
-  }
-}
 
 export function outcomeOf({ errcode, errmsg, res }: Omit<LendingResult, '_req'>): LendingOutcome {
   if (errcode === TIMED_OUT) return { state: 'unknown', reason: UNHEARD };

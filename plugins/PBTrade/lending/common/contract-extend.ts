@@ -3,7 +3,9 @@ import {
   daysBetween,
   PBDicts as F,
   isDay,
+  isSameRate,
   numberOf,
+  percentOf,
   shiftDay,
   type TradeRow,
   textOf,
@@ -12,7 +14,6 @@ import {
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { LendingDays } from './lending-rules';
 import type { LendingService, LendingSummary } from './lending-service';
-import { isSameRate, percentOf } from './rates';
 
 // Contracts that shall end later: all by the same days or on the same day, or each as the user says.
 

@@ -14,12 +14,12 @@ import {
   specialContractList,
   type TradeRow,
   textOf,
+  withPercentSign,
 } from '@ob/trade';
 import type { CreditAccount } from '../../data/common/credit-counters';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import type { LendingDays } from './lending-rules';
 import type { LendingService } from './lending-service';
-import { withPercentSign } from './rates';
 
 // What clients have borrowed, until when, and whether it can be kept for longer.
 

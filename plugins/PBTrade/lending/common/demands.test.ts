@@ -1,8 +1,8 @@
+import { confirmedText, fractionOf, percentOf } from '@ob/trade';
 import { expect, it } from 'vitest';
-import { confirmedText, followDay } from './applications';
+import { followDay } from './applications';
 import { type Applied, demandsOf, importedDemand, isRepeated, isRepeatedTerm, mergedDemand } from './demands';
 import { genDurationOptions } from './durations';
-import { fractionOf, percentOf } from './rates';
 import { mergeSupply, pricedRow } from './supply';
 
 const TODAY = '20240105';

@@ -4,13 +4,15 @@ import {
   applyDetailStatus,
   applyDetailType,
   type Day,
+  fractionOf,
+  isSameRate,
+  listOf,
   type TradeRow,
   textOf,
   writeDay,
 } from '@ob/trade';
 import { type DurationOption, demandDurationList, OTHERS } from './durations';
 import type { LendingDemand } from './lending-service';
-import { fractionOf, isSameRate, listOf } from './rates';
 
 // What is sent to the lender, and what he has already.
 

@@ -1,5 +1,5 @@
+import { fractionOf, listOf } from '@ob/trade';
 import type { LendingDuration } from './lending-service';
-import { fractionOf, listOf } from './rates';
 
 // For how long something is borrowed: one of the usual terms, or any number of days, each with the rate that is offered.
 

@@ -1,11 +1,10 @@
-import { type Day, PBDicts as F, formatQty, type TradeRow, textOf } from '@ob/trade';
+import { type Day, PBDicts as F, formatQty, percentOf, type TradeRow, textOf } from '@ob/trade';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { contentOf, faultOf } from './connector';
 import { mergedDemand } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
 import type { LendingService, LendingSummary } from './lending-service';
-import { percentOf } from './rates';
 import type { SupplyDay } from './supply';
 
 // Sources that are borrowed as they are offered: one, or several for the same client.

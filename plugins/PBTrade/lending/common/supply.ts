@@ -13,6 +13,7 @@ import {
   nameOrder,
   numberOf,
   PB_LBM,
+  percentOf,
   processLog,
   queriedSource,
   Refreshing,
@@ -23,12 +24,12 @@ import {
   type TradeRow,
   textOf,
   toFixed,
+  withPercentSign,
 } from '@ob/trade';
 import { genDurationOptions } from './durations';
 import type { LendingHub } from './lending-hub';
 import { firstDay, type LendingDays } from './lending-rules';
 import type { LendingService } from './lending-service';
-import { percentOf, withPercentSign } from './rates';
 
 // What the lender has, security by security, with the terms on which it can be had.
 

@@ -1,5 +1,5 @@
 import { CacheStore, firmClock } from '@ob/renderer';
-import { Dict, formatQty, type ListAction, type ListPage, type TradeRow, textOf } from '@ob/trade';
+import { Dict, formatQty, type ListAction, type ListPage, listOf, percentOf, type TradeRow, textOf } from '@ob/trade';
 import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { LISTS_KEY } from '../../lists/page/list-host';
@@ -13,7 +13,6 @@ import {
 } from '../common/applications';
 import { outcomeOf } from '../common/connector';
 import { genDurationOptions } from '../common/durations';
-import { listOf, percentOf } from '../common/rates';
 import { handleSourceApply } from './apply-form';
 import { openBatchApply } from './apply-import';
 import { extendAgain } from './contract-desk';

@@ -1,4 +1,4 @@
-import { accountNameOf, PBDicts as F, formatQty, type TradeRow, textOf, writeDay } from '@ob/trade';
+import { accountNameOf, PBDicts as F, formatQty, type TradeRow, textOf, withPercentSign, writeDay } from '@ob/trade';
 import {
   Button,
   DateField,
@@ -23,7 +23,6 @@ import {
   LendingExtendSettings,
 } from '../common/contract-extend';
 import type { LendingSummary } from '../common/lending-service';
-import { withPercentSign } from '../common/rates';
 import { EditGrid, NumberCell } from './edit-grid';
 import { agrees, countExtension, days, note, service } from './lending-desk';
 

@@ -1,4 +1,6 @@
-import { div, isBlankValue, mul, round, textOf } from '@ob/trade';
+import { div, mul, round } from '../../core/common/decimal';
+import { textOf } from '../../core/common/trade/row';
+import { isBlankValue } from '../../core/common/trade/validation';
 
 // The lender's rates are fractions, what users read and type are percentages. Nothing else multiplies or divides by a
 // hundred.
