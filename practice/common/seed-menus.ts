@@ -276,6 +276,19 @@ const menus: Tree = [
         [
           [M.DATAQUERY_STOCK, '现货统计'],
           [M.DATAQUERY_OPTION, '期权统计'],
+          [M.PutBack_Result, '债券回售结果'],
+        ],
+      ],
+      [M.DATAQUERY_MARGINACCOUNT, '两融账户信息'],
+      [M.DATAQUERY_BONDS, '融券申请', [[M.DATAQUERY_EXT_APPLY, '融券申请查询']]],
+      [
+        M.TRADE_EXEC_PROGRESS,
+        '交易任务',
+        [
+          [M.TRADE_EXEC_PROGRESS_TASK, '交易任务'],
+          [M.TRADE_EXEC_PROGRESS_TRADE, '交易执行进展'],
+          [M.TRADE_EXEC_PROGRESS_TRUTH, '信披助手'],
+          [M.TRADE_EXEC_PROGRESS_PLAN, '计划进度'],
         ],
       ],
       [M.RECEIPT_SENDING_SETTING_WEB, '回单自动发送'],

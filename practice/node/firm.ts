@@ -14,6 +14,7 @@ import type { Faults } from '../common/faults';
 import { FunctionCards } from '../common/function-cards';
 import { FundAgreements } from '../common/fund-agreements';
 import { InvestmentCalendar } from '../common/investment-calendar';
+import { Logs } from '../common/logs';
 import { News } from '../common/news';
 import { Overview } from '../common/overview';
 import { Past } from '../common/past';
@@ -30,6 +31,7 @@ import { seedProjects } from '../common/seed-projects';
 import { Statements } from '../common/statements';
 import { StrategyPlatform } from '../common/strategy-platform';
 import { TimerStrategies } from '../common/timer-strategies';
+import { TradeTasks } from '../common/trade-tasks';
 import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings, savedSplits } from './client-settings';
@@ -95,6 +97,8 @@ export async function createFirm({
   });
   const past = new Past({ clock, exchange, securities, prices });
   const dayRecords = new DayRecords(exchange, past);
+  const logs = new Logs(exchange, dayRecords);
+  const tradeTasks = new TradeTasks(exchange, dayRecords);
   const timerStrategies = new TimerStrategies({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
@@ -168,7 +172,7 @@ export async function createFirm({
     exportTasks,
     strategies,
     fileService: content.origin,
-    ...{ money, overview, past, dayRecords },
+    ...{ money, overview, past, dayRecords, logs, tradeTasks },
     ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
     files,
     templates,

@@ -34,6 +34,7 @@ import type { ReceiptTasks } from '../common/receipts';
 import type { Statements } from '../common/statements';
 import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
+import type { TradeTasks } from '../common/trade-tasks';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { openAmaServer } from './ama-server';
 import { type ContentServer, openContentServer } from './content-server';
@@ -71,9 +72,11 @@ export interface Practice extends PracticeAddresses {
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
-  /** What accounts were delivered, today and in the year before, and what they had by then. */
+  /** What organisations have to trade. */
+  tradeTasks: Pick<TradeTasks, 'tasks'>;
   /** What was instructed, ordered and traded on any day. */
   dayRecords: Pick<DayRecords, 'find'>;
+  /** What accounts were delivered, today and in the year before, and what they had by then. */
   past: Pick<Past, 'deliveries' | 'holdings' | 'splitDate'>;
   /** What products are worth, and were worth. */
   overview: Pick<Overview, 'products' | 'units' | 'trend' | 'flow' | 'index'>;
@@ -171,7 +174,7 @@ export async function startPractice({
     conditions: firm.conditions,
     money: firm.money,
     overview: firm.overview,
-    ...{ past: firm.past, dayRecords: firm.dayRecords },
+    ...{ past: firm.past, dayRecords: firm.dayRecords, tradeTasks: firm.tradeTasks },
     workflows: firm.workflows,
     agreements: firm.agreements,
     statements: firm.statements,

@@ -85,6 +85,12 @@ const queryRules = {
   起始日期不大于结束日期: ofDays(({ begin, end }) => begin > end && '起始日期大于结束日期，请检查'),
   日期区间有效: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
   日期范围不超过一年: ofDays(({ begin, end }) => Number(end) - Number(begin) > YEAR && '日期范围不能超过一年'),
+  日期不超过当天: ofDays(
+    ({ begin, end }, host) =>
+      (begin > host.businessDate() || end > host.businessDate()) && '请输入不超过当天的查询日期',
+  ),
+  日期范围不超过365天: ofDays(({ begin, end }) => Number(end) - Number(begin) > YEAR && '查询的日期范围不能超过365天'),
+  结束日期不小于开始日期: ofDays(({ begin, end }) => end < begin && '结束日期应大于等于开始日期'),
   结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
   区间日期格式: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
   // a year later the same day has a number that is greater by so much
@@ -93,6 +99,12 @@ const queryRules = {
   ),
   账户不为空: { errorField: 'projectid', fault: ({ projectid }) => !textOf(projectid) && '请选择需查询的账户信息' },
   市场范围不为空: { errorField: 'market', fault: ({ market }) => !market.length && '请选择所需查询的市场范围' },
+  算法类型不为空: {
+    errorField: 'strategies',
+    fault: ({ strategies }) => !strategies?.length && '请选择需查询的算法类型',
+  },
+  汇总方式不为空: { errorField: 'sumtype', fault: ({ sumtype }) => !sumtype && '请选择需查询的汇总方式' },
+  委托方向不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择所需查询的委托方向' },
   基金状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的基金状态' },
   委托状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择所需查询的委托状态' },
   申赎状态不为空: { errorField: 'kinds', fault: ({ kinds }) => !kinds.length && '请选择需查询的申赎状态' },

@@ -11,8 +11,21 @@ import {
 } from '@ob/trade';
 import { type CheckHost, createValidator, pickRules, type RuleKey } from './query-checks';
 
+/** Each belongs to one or two screens, which describe the field themselves: `oneOf`, `choiceOf`. */
+export interface OwnValues {
+  /** Algorithms by their codes; '0' is none. */
+  strategies: readonly string[];
+  /** What is summed up together. */
+  sumtype: string;
+  username: string;
+  /** '' is any of these three. */
+  orgid: string;
+  action: string;
+  risk_id: string;
+}
+
 /** What users choose before they ask. Every screen takes the fields that it needs; the others stay as they begin. */
-export interface QueryValues {
+export interface QueryValues extends Partial<OwnValues> {
   funds: AccountSelection;
   /** One day, YYYYMMDD. */
   date: string;
@@ -46,6 +59,8 @@ export interface QueryFormHost extends CheckHost {
   readonly clock: Pick<Clock, 'now'>;
 }
 
+/** Those that are the same wherever they are asked for. */
+type CommonField = Exclude<keyof QueryValues, keyof OwnValues>;
 export type QueryField = SpecOf<QueryValues, Form<QueryValues>>;
 
 const beginning: QueryValues = {
@@ -67,7 +82,7 @@ export function lastTradeDay({ isTradeDay, businessDate }: CheckHost): string {
   return '';
 }
 
-function fieldsOf(host: QueryFormHost): { readonly [N in keyof QueryValues]-?: QueryField & { name: N } } {
+function fieldsOf(host: QueryFormHost): { readonly [N in CommonField]-?: QueryField & { name: N } } {
   const last = lastTradeDay(host);
   return {
     funds: { name: 'funds', label: '账户', kind: 'selection', value: noAccounts, hidden: isOfNobody },
@@ -120,7 +135,7 @@ export function wholeChoiceOf(...[name, label, captions]: Parameters<typeof choi
 
 /** A choice of some, none of which stands for all of them. */
 export const choiceOf = (
-  name: 'market' | 'kinds',
+  name: 'market' | 'kinds' | 'strategies',
   label: string,
   captions: Readonly<Record<string, string>>,
 ): QueryField => ({
@@ -131,12 +146,23 @@ export const choiceOf = (
   },
 });
 
+/** One of these. An observable record of captions may come later than its field. */
+export const oneOf = (
+  name: 'sumtype' | 'orgid' | 'action' | 'risk_id',
+  label: string,
+  captions: () => Readonly<Record<string, string>>,
+  value = '',
+): QueryField => ({
+  ...{ name, label, kind: 'select', value },
+  props: () => ({ options: Object.entries(captions()).map(([code, caption]) => ({ value: code, label: caption })) }),
+});
+
 /** What isn't asked stays as it begins. */
 export const questionOf = (values: Partial<QueryValues>): Dated => ({ ...beginning, ...values });
 
 export interface AskedQuery<Next> {
   /** In their order. */
-  readonly fields: readonly (keyof QueryValues | QueryField)[];
+  readonly fields: readonly (CommonField | QueryField)[];
   /** In the order in which users are told of them. */
   readonly rules: readonly RuleKey[];
   /** Asks for one page after the other. Some systems want to know that all of them go into a file. */

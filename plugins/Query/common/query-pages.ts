@@ -15,10 +15,15 @@ export interface PagesHost {
  * By number. An answer begins with what is to be known of the page, and has nothing else where there are no rows. The firm may
  * give fewer rows at a time than it is asked for, and says so there.
  */
-export function numberedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<number> {
+export const numberedPages = (host: PagesHost, funcid: number, params: TradeRow): AskPage<number> =>
+  pagesByNumber((page) => host.askTables(funcid, { ...params, ...page }));
+
+/** The same for functions that want the page to be named elsewhere in the question. */
+export function pagesByNumber(
+  ask: (page: { page_size: number; current_page: number }) => ReturnType<PagesHost['askTables']>,
+): AskPage<number> {
   return async (current_page = 1) => {
-    const asked = { ...params, page_size: INCREMENT_PAGESIZE, current_page };
-    const [[record] = [], rows = []] = await host.askTables(funcid, asked);
+    const [[record] = [], rows = []] = await ask({ page_size: INCREMENT_PAGESIZE, current_page });
     const { size, total } = pageRecord(record);
     return { rows, total, next: rows.length < size ? undefined : current_page + 1 };
   };

@@ -1,4 +1,4 @@
-import { api, CacheStore, checkStockOption, firmToday, MsgManager, systemDict } from '@ob/renderer';
+import { api, CacheStore, checkStockOption, firmClock, firmToday, MsgManager, systemDict, User } from '@ob/renderer';
 import {
   isTradeDay,
   type ListDescription,
@@ -12,11 +12,14 @@ import {
   toldOf,
 } from '@ob/trade';
 import { pageOf, toast } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
 import { callQueryConnector, type QueryConnectorRequest } from '../common/query-connector';
 import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';
 import type { FlowHost } from '../flows/common/flow-pages';
 import type { HoldingHost } from '../holdings/common/holding-query';
+import type { RiskLogHost } from '../logs/common/risk-log';
+import { queryRiskRules } from '../logs/common/risk-log';
 import type { OutsideHost } from '../outside/common/outside-counters';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
@@ -24,7 +27,16 @@ import type { SecuritiesHost } from '../securities/common/security-queries';
 
 const MOST_ACCOUNTS = 100;
 
-export type QueryHost = FlowHost & ContractHost & SecuritiesHost & SpecialFlowHost & HoldingHost & OutsideHost;
+export type QueryHost = FlowHost &
+  ContractHost &
+  SecuritiesHost &
+  SpecialFlowHost &
+  HoldingHost &
+  OutsideHost &
+  RiskLogHost;
+
+/** Of the firm's risk rules, by id. */
+const riskRules = observable.box<Readonly<Record<string, string>>>({}, { deep: false });
 
 /** There is one at most. */
 let closeHint = () => {};
@@ -67,8 +79,22 @@ export const queryHost: QueryHost = {
     closeHint();
     closeHint = toast({ type: 'warning', content: text, duration: 5000 });
   },
+  organisations: () =>
+    Object.fromEntries(User.PB_USERORG.map(({ orgid, orgname }) => [textOf(orgid), textOf(orgname)])),
+  riskRules: () => riskRules.get(),
+  firmTime: () => new Date(firmClock.now()),
   mostAccounts: () => Number(CacheStore.sysParamValue(SYS_PARAMS.QUERY_ALLOWED_ACCOUNTS_NUM)) || MOST_ACCOUNTS,
 };
+
+/** Until they are there, and when they can't be had, the log is asked for all of them. */
+export async function loadRiskRules(): Promise<void> {
+  try {
+    const rules = await queryRiskRules(queryHost);
+    runInAction(() => riskRules.set(rules));
+  } catch (error) {
+    queryHost.hint(`风控规则未能载入，暂不能按规则查询：${error instanceof Error ? error.message : textOf(error)}`);
+  }
+}
 
 /** Asks another system of the firm, by way of the back end. */
 export const askQuerySystem = (request: QueryConnectorRequest): Promise<TradeRow> =>

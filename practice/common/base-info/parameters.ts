@@ -10,6 +10,7 @@ import { atpDictionaries } from '../atp-day';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { htsDictionaries } from '../hts-day';
 import { loanDictionaries } from '../lending/loan-flows';
+import { logDictionaries } from '../logs';
 import { flowDictionaries } from '../past-deliveries';
 import { quoteRepoDictionaries } from '../quote-repos';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
@@ -106,6 +107,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...flowDictionaries,
   ...quoteRepoDictionaries,
   ...loanDictionaries,
+  ...logDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

@@ -1,5 +1,6 @@
 import type { Clock } from '../../../base/core/common/clock';
 import { buildStkid } from '../../../base/core/common/trade/markets';
+import type { OperateLists } from '../../../base/core/common/trade/operate-lists';
 import { getInstrStkKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { contractType } from '../../../base/core/common/vocabulary/codes';
@@ -18,9 +19,10 @@ import { Advices } from './advices';
 import { Covers, isCovered } from './covers';
 import { type Contract, CreditBook, worthOf } from './credit';
 import { dealOf } from './deals';
+import { type FlowStep, noteActor } from './instr-notes';
 import { carryOver, type NextDay, RunningRepos } from './next-day';
 import { repoContractOf } from './repo-contracts';
-import type { Change, HoldingRow, InstrRow, OrderRow, Topic } from './rows';
+import type { Change, HoldingRow, InstrRow, OrderRow, Topic, Trader } from './rows';
 import { heldFor } from './standard-bonds';
 
 // What the firm has written down: accounts and the day's records. What one event changes is told once, as it is at its end.
@@ -61,6 +63,8 @@ export class Books {
   readonly credit: CreditBook;
   readonly covers: Covers;
   readonly advices: Advices;
+  /** Of all instructions, the oldest first. They stay when a day ends. */
+  readonly steps: FlowStep[] = [];
   /** Repos that two sides agreed on, and loans of bonds. */
   readonly contracts: ContractBook;
   /** Those of an exchange, from earlier days. */
@@ -138,6 +142,12 @@ export class Books {
       const row = projectids.has(match.projectid) ? repoContractOf(match) : undefined;
       if (row) yield { topic: 'bbcontract', projectid: row.projectid, row };
     }
+  }
+
+  /** Who has done what with an instruction. */
+  note(instr: InstrRow, user: Trader, kind: FlowStep['kind'], ...lists: (keyof OperateLists)[]): void {
+    noteActor(instr, user, ...lists);
+    this.steps.push({ instr, user, kind, ...this.moment() });
   }
 
   /** A contract with what it has brought until now. */

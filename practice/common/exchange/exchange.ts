@@ -34,18 +34,21 @@ import type { Gap } from './credit';
 import { dealOf, isRepayment } from './deals';
 import { Floor } from './floor';
 import { hedgeChangeRefusal, hedgeRefusal } from './hedges';
-import { agreedTermsOf, awaits, isWanted, money, noteActor, wayOf } from './instr-notes';
+import { agreedTermsOf, awaits, isWanted, money, wayOf } from './instr-notes';
 import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
 import { isPutBack } from './put-backs';
 import { isReleaseAnswer } from './releases';
+import { checkRisk, type RiskCheck } from './risk';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
 // Turns instructions into orders, orders into matches, and matches into holdings and money. Trading never closes.
 
 const STEP_MS = 500;
+/** What nobody does. */
+const FIRM: Trader = { uid: 0, name: '系统' };
 
 export class Exchange extends Books implements Disposable {
   private readonly admission: Admission;
@@ -58,6 +61,8 @@ export class Exchange extends Books implements Disposable {
   readonly agreements: Agreements;
   /** Lends securities to credit accounts. */
   readonly lender: Lender;
+  /** The oldest first. They stay when a day ends. */
+  readonly riskChecks: RiskCheck[] = [];
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
@@ -112,6 +117,7 @@ export class Exchange extends Books implements Disposable {
   place(lines: readonly InstrLine[], user: Trader, common: TradeRow = {}): Outcome[] {
     const numbers = new Map<number, { instrsno: number; securities: Set<string> }>();
     const outcomes = lines.map((line) => {
+      this.checkRisk(line, user);
       const { projectid, market, stkcode } = line;
       const stkid = buildStkid(market, stkcode);
       let instruction = numbers.get(projectid);
@@ -124,6 +130,16 @@ export class Exchange extends Books implements Disposable {
     });
     this.publish();
     return outcomes;
+  }
+
+  /** What the firm's rules say of a line is written down, whether it is taken or not. */
+  private checkRisk(line: InstrLine, user: Trader): void {
+    const security = this.host.securities.get(line.market, line.stkcode);
+    if (!security) return;
+    const { last } = this.host.prices.quote(security);
+    const amount = line.amount || money(line.price || last, line.qty, security, line.bsflag);
+    const { details } = checkRisk({ ...line, amount }, this.accounts.get(line.projectid), last);
+    this.riskChecks.push({ line: { ...line, amount }, security, user, details, ...this.moment() });
   }
 
   /**
@@ -217,7 +233,7 @@ export class Exchange extends Books implements Disposable {
   }
 
   /** `notes` go into its record. */
-  cancelInstr(instrsno: number, stkid: string, notes: TradeRow = {}): Outcome {
+  cancelInstr(instrsno: number, stkid: string, notes: TradeRow = {}, user: Trader = FIRM): Outcome {
     const instr = this.instrOf(instrsno, stkid);
     if (!instr) return { errmsg: '指令不存在' };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
@@ -230,6 +246,7 @@ export class Exchange extends Books implements Disposable {
     instr.confirmstatus = confirmed.CancelNotNeedApprove;
     instr.awaitlist = [];
     Object.assign(instr, notes);
+    this.steps.push({ instr, user, kind: 'cancel', ...this.moment() });
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
     this.publish();
@@ -280,7 +297,7 @@ export class Exchange extends Books implements Disposable {
     if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     this.await(instr, step);
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });
-    noteActor(instr, user, 'doneList', 'transferList');
+    this.note(instr, user, 'pass', 'doneList', 'transferList');
     this.changed('instr', instr.projectid, instr);
     this.publish();
     return { instrsno: instr.instrsno, errmsg: '' };
@@ -294,7 +311,7 @@ export class Exchange extends Books implements Disposable {
     if (!isLastFlow(instr)) return { errmsg: '指令尚未到达末节点，不能委托' };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveYes, awaitlist: [] });
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });
-    noteActor(instr, user, 'doneList');
+    this.note(instr, user, 'pass', 'doneList');
     this.changed('instr', instr.projectid, instr);
     this.publish();
     return { instrsno: instr.instrsno, errmsg: '' };
@@ -329,7 +346,7 @@ export class Exchange extends Books implements Disposable {
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });
-    noteActor(instr, user, 'refuseList');
+    this.note(instr, user, 'refuse', 'refuseList');
     this.floor.reserve(instr, 0);
     this.changed('instr', instr.projectid, instr);
     this.changedAccount(instr);
@@ -424,7 +441,7 @@ export class Exchange extends Books implements Disposable {
       own.targetqty = Math.max(0, deal.opens ? add(own.targetqty, qty) : sub(own.targetqty, qty));
     }
     this.floor.reserve(instr, qty);
-    noteActor(instr, user, 'doneList');
+    this.note(instr, user, 'place', 'doneList');
     if (step) this.await(instr, step);
     else Object.assign(instr, { transfer_location: -1, preoperid: user.uid, preopername: user.name });
     this.changed('instr', projectid, instr);

@@ -20,7 +20,7 @@ import type { Contract } from './credit';
 import { type Deal, dealOf, isOfHolding } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
-import { agreedTermsOf, money, noteActor, pick } from './instr-notes';
+import { agreedTermsOf, money, pick } from './instr-notes';
 import { exercisedFor } from './next-day';
 import { repoContractOf } from './repo-contracts';
 import type { InstrRow, OrderRow, Trader } from './rows';
@@ -271,7 +271,7 @@ export class Floor {
     const isWaste = isBid && highest > 0 && (price > highest || price < lowest);
     const ordersno = ++this.lastOrder;
     const now = this.books.moment();
-    noteActor(instr, user, 'doneList', 'endList');
+    this.books.note(instr, user, 'order', 'doneList', 'endList');
     const order: OrderRow = {
       ...pick(instr, 'fundid', 'combid', 'schemeid', 'direction', 'hedgeflag', 'stkid', 'stkname', 'instrsnomodi'),
       ...pick(instr, 'assetkid', 'stkholdkid', 'instrtype', 'instrsource', 'directoperid', 'directopername'),

@@ -27,6 +27,15 @@ export function wayOf({ projectid, instrtype, bsflag, market, directoperid }: Tr
   };
 }
 
+/** What became of an instruction at a moment: as 20261231 and 93000. */
+export interface FlowStep {
+  readonly instr: InstrRow;
+  readonly user: Trader;
+  readonly kind: 'place' | 'pass' | 'refuse' | 'order' | 'cancel';
+  readonly date: number;
+  readonly time: number;
+}
+
 /** Who did what with an instruction. Lists show a record to those whom it names. */
 export function noteActor(instr: InstrRow, { uid, name }: Trader, ...lists: (keyof OperateLists)[]): void {
   const noted = operateListsOf(instr);

@@ -13,7 +13,6 @@ import type { Securities } from '../securities';
 import type { Admission } from './admission';
 import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books } from './books';
-import { noteActor } from './instr-notes';
 import { pledge, pledgeRefusal } from './pledges';
 import { isPutBack, putBack, putBackRefusal } from './put-backs';
 import type { InstrLine, InstrRow, Outcome, Trader } from './rows';
@@ -155,7 +154,7 @@ export class OffMarket {
       orderexcutestatus: order_exec_status_const.complete,
     } as unknown as InstrRow;
     this.books.instrs.set(instr.kid, instr);
-    noteActor(instr, user, 'doneList', 'endList');
+    this.books.note(instr, user, 'place', 'doneList', 'endList');
     this.books.changed('instr', projectid, instr);
     return instr;
   }

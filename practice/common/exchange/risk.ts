@@ -1,12 +1,31 @@
 import { div, mul } from '../../../base/core/common/decimal';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { riskDetailAction, riskLevel } from '../../../base/core/common/vocabulary/codes';
+import type { Security } from '../securities';
 import type { Account } from './account';
-import type { InstrLine } from './rows';
+import type { InstrLine, Trader } from './rows';
 
 // The firm's two risk rules. A trial tells what they say; an instruction that one of them bans is refused.
 
+/** As the firm lists them. */
+export const riskRules = {
+  blacklist: { risk_id: 1, name: '证券黑名单', calc_type: '1', ctrl_value: '0' },
+  share: { risk_id: 2, name: '单笔指令占净资产比例', calc_type: '2', ctrl_value: '20.00%' },
+} as const;
+
 const LARGEST_SHARE = 0.2;
+
+/** What the rules said of a line when it was placed. */
+export interface RiskCheck {
+  readonly line: InstrLine;
+  readonly security: Security;
+  readonly user: Trader;
+  /** None: all passed. */
+  readonly details: readonly TradeRow[];
+  /** As 20261231 and 93000. */
+  readonly date: number;
+  readonly time: number;
+}
 
 export interface RiskResult {
   summary: TradeRow;

@@ -19,6 +19,7 @@ import { informationHandlers } from './information';
 import { lendingHandlers } from './lending';
 import { loanFlowHandlers } from './loan-flows';
 import { loginHandlers, openLoginHandlers } from './login';
+import { logHandlers } from './logs';
 import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
@@ -26,9 +27,11 @@ import { outsideOrderHandlers } from './outside-orders';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
 import { statementHandlers } from './statements';
+import { statisticsHandlers } from './statistics';
 import { strategyHandlers } from './strategies';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
+import { tradeTaskHandlers } from './trade-tasks';
 import { windowHandlers } from './window';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
@@ -65,5 +68,8 @@ export const handlers: Handlers = {
   ...loanFlowHandlers,
   ...homeHandlers,
   ...informationHandlers,
+  ...logHandlers,
+  ...statisticsHandlers,
+  ...tradeTaskHandlers,
   ...windowHandlers,
 };

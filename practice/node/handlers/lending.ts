@@ -81,6 +81,21 @@ const rates = ({ params, firm }: Asked): Reply => {
 
 const channels = Object.entries({ STV: 'Stavel', QYWX: '企业微信', CPS: '操盘手', OBL: 'Ombrel' });
 
+const extensionFields = new Set([
+  ...[
+    'clientId',
+    'stock',
+    'createdDateBeg',
+    'createdDateEnd',
+    'status',
+    'demandType',
+    'page',
+    'size',
+    'number',
+    'sort',
+  ],
+]);
+
 const interfaces: Readonly<Record<number, readonly [method: string, (asked: Asked) => Reply]>> = {
   [PB_LBM.SECURITIESLENDING_T0_QUOTE_SUMMARY]: ['GET', supply('T0', true)],
   [PB_LBM.SECURITIESLENDING_T0_QUOTE_DETAIL]: ['GET', supply('T0', false)],
@@ -154,7 +169,17 @@ const interfaces: Readonly<Record<number, readonly [method: string, (asked: Aske
     ({ params, firm, isOwn }) => {
       const clients = clientsIn(params['clientId'], 1, isOwn);
       if (typeof clients === 'string') return refused(clients);
-      return pageOf(firm.exchange.lender.extensionsOf(clients[0]!), params);
+      const unknown = Object.keys(params).find((field) => !extensionFields.has(field));
+      if (unknown) return refused(`参数不存在：${unknown}`);
+      const { stock, status, demandType, createdDateBeg, createdDateEnd } = params;
+      const [from, to] = [digits(createdDateBeg), digits(createdDateEnd)];
+      const isAmong = (list: unknown, value: unknown) => !list || textOf(list).split(',').includes(textOf(value));
+      const rows = firm.exchange.lender.extensionsOf(clients[0]!).filter((row) => {
+        const day = digits(row['createdDate']);
+        const isOfKind = isAmong(status, row['orderStatus']) && isAmong(demandType, row['demandType']);
+        return isOfKind && isAmong(stock, row['demandCode']) && (!from || day >= from) && (!to || day <= to);
+      });
+      return pageOf(rows, params);
     },
   ],
   [PB_LBM.REFCASHCOMPACT_EXTEND_QUERY_GET]: [

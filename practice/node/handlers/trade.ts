@@ -71,7 +71,7 @@ export const tradeHandlers: Handlers = {
       ({ instrsno, stkid }) => [numberOf(instrsno), textOf(stkid)] as const,
     );
     if (named.some((keys) => exchange.instrOf(...keys)?.projectid !== projectid)) return refuse(-1, NO_RIGHT);
-    for (const keys of named) exchange.cancelInstr(...keys);
+    for (const keys of named) exchange.cancelInstr(...keys, {}, traderOf(session));
     const price = numberOf(order.price) || prices.quote(security).last;
     const instrqty = mostOf(firm, projectid, security, bsflag, price);
     if (!(instrqty > 0)) return refuse(-1, '没有可下单的数量');
@@ -127,7 +127,9 @@ export const tradeHandlers: Handlers = {
       if (!trades(session, projectid)) return [{ ...named, errmsg: NO_RIGHT }];
       const notes = notesOf(params.ori_paramvalue, row.ori_paramvalue);
       if (numberOf(row.instrsno) > 0) {
-        return [{ ...named, ...exchange.cancelInstr(numberOf(row.instrsno), textOf(row.stkid), notes) }];
+        return [
+          { ...named, ...exchange.cancelInstr(numberOf(row.instrsno), textOf(row.stkid), notes, traderOf(session)) },
+        ];
       }
       const { local_report_no } = row;
       const number = local_report_no ? { local_report_no } : { local_group_no: params.local_group_no };

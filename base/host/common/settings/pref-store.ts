@@ -13,7 +13,7 @@ type Values = Record<string, unknown>;
 const ownGroups = new Set<string>([
   ...['pbtradepopup', 'pbtradepopupConfig', 'fastTradeConfig', 'T0TradeConfig', 'pbtradeshortcuts'],
   ...['holdConfig', 'instrConfig', 'timeExport', 'isWatchQuote', 'stockquote', 'instrApprove'],
-  ...['ExportSettingConfigObj', 'exportsSettingSConfigStore', 'msgremind'],
+  ...['ExportSettingConfigObj', 'exportsSettingSConfigStore', 'msgremind', 'Query_RiskLog_Params'],
 ]);
 
 /** The user's preferences by group, completed by the defaults. */

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { textOf } from '../../../core/common/trade/row';
 import { CacheStore } from '../../../renderer/page/market';
+import type { PickedAccount } from '../../common/form/account-choices';
 import type { AccountSelection } from '../../common/form/account-selection';
 import { Select } from '../kit/select';
 import { AssetSelect } from './asset-select';
@@ -21,6 +22,8 @@ export interface AccountSelectionFieldProps {
   invalid?: boolean;
   disabled?: boolean;
   readOnly?: boolean;
+  /** Which accounts there are to choose from, and with them which customers. */
+  onFilter?: (account: PickedAccount) => boolean;
 }
 
 /** Accounts one by one, or all of some customers. What was chosen in one way waits while the other one is in use. */
@@ -55,11 +58,12 @@ interface CustomersProps extends Omit<AccountSelectionFieldProps, 'value' | 'onC
   onChange(custids: readonly string[]): void;
 }
 
-function Customers({ value, onChange, ...field }: CustomersProps) {
+function Customers({ value, onChange, onFilter, ...field }: CustomersProps) {
   const options = useMemo(() => {
-    const numbers = new Set(CacheStore.getAllAsset().map(({ custid }) => textOf(custid)));
+    const accounts: readonly PickedAccount[] = CacheStore.getAllAsset();
+    const numbers = new Set(accounts.filter((one) => onFilter?.(one) ?? true).map(({ custid }) => textOf(custid)));
     return [...numbers].filter(Boolean).map((custid) => ({ value: custid, label: custid }));
-  }, []);
+  }, [onFilter]);
   return (
     <MultipleCombobox
       {...{ ...field, options, all, placeholder: '客户编号' }}
