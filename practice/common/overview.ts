@@ -80,17 +80,6 @@ export class Overview {
     });
   }
 
-  holdings(projectids: readonly number[], fundid: number): TradeRow[] {
-    return this.accounts(projectids, fundid).flatMap((account) =>
-      [...account.holdings.values()].flatMap((holding) => {
-        if (holding.schemeid || !holding.stkholdqty) return [];
-        const row = account.holdingRow(holding);
-        const { costprice, stkholdqty: holdqty } = holding;
-        return [{ ...row, holdqty, holdcost: row['cost'] ?? money(costprice * holdqty), mktvalue: row['stkmktvalue'] }];
-      }),
-    );
-  }
-
   /** A row for each trading day. */
   trend(projectids: readonly number[], fundid: number, from: string, to: string): TradeRow[] {
     const valueOn = this.past(projectids, fundid);

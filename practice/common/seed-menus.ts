@@ -216,7 +216,14 @@ const menus: Tree = [
           [M.DATAQUERY_SECURITYINFO_ETFFUND, 'ETF基金信息'],
         ],
       ],
-      [M.DATAQUERY_FUNDOVERVIEW, '产品总览', [[M.DATAQUERY_FUNDOVERVIEW_SUB, '产品总览']]],
+      [
+        M.DATAQUERY_FUNDOVERVIEW,
+        '产品总览',
+        [
+          [M.DATAQUERY_FUNDOVERVIEW_SUB, '产品总览'],
+          [M.DATAQUERY_EXPORTQUERY, '一键查询导出'],
+        ],
+      ],
       [
         M.DATAQUERY_CONTRACT,
         '合约查询',
@@ -310,7 +317,13 @@ const special: readonly number[] = [
 ];
 
 /** They let a user do something on pages that have menus of their own. */
-const rights: readonly number[] = [M.AUTO_INST, M.REVERSERREPO, M.FILE_INTERFACE_EXPORT, M.FILE_FILE_EXPORT];
+const rights: readonly number[] = [
+  M.AUTO_INST,
+  M.REVERSERREPO,
+  M.FILE_INTERFACE_EXPORT,
+  M.FILE_FILE_EXPORT,
+  M.DATAQUERY_EXPORTQUERY,
+];
 
 /** Of those who only place instructions nobody handles them. */
 const handlers: Readonly<Record<number, RegExp>> = {

@@ -134,6 +134,8 @@ export interface ListDescription<Key extends string = string> {
   readonly filters: readonly Key[];
   /** A form above the list, whose values the firm is asked for when it is sent: `pagedQuery` makes both. */
   query?(ask: (values: object) => void): Form;
+  /** All that such a form asks for, for who shows no list of it. */
+  everyRow?(values: object): AsyncIterable<readonly TradeRow[]>;
   /** Asks its source again, by itself or by hand. It has wrapped that source. */
   readonly refreshing?: Refreshing;
   /** What its source is asked for, instead of filters of the rows. */

@@ -100,7 +100,7 @@ export function pagedQuery<V extends object, Next>(
     /** What speaks against the question as a whole, by the field that the user has to look at. */
     refusal?(values: V): Partial<Record<keyof V & string, string>>;
   },
-): Required<Pick<ListDescription, 'source' | 'query'>> {
+): Required<Pick<ListDescription, 'source' | 'query' | 'everyRow'>> {
   const { form, question, clock, refusal, isMoving } = asked;
   const source = {
     clock,
@@ -109,6 +109,7 @@ export function pagedQuery<V extends object, Next>(
   };
   return {
     source: { open: (target) => new PagedRows(source, target) },
+    everyRow: (values) => everyPage(question(values as V, true)),
     // whoever sends it again unchanged wants to know anew
     query: (ask) =>
       new Form<V>({
@@ -183,20 +184,7 @@ class PagedRows<Next> implements OpenSource {
     if (this.isWhole && !this.source.isMoving?.(this.values)) return undefined;
     const ask = this.source.question(this.values, true);
     if (!ask) throw new Error('请先查询');
-    return this.everyPage(ask);
-  }
-
-  private async *everyPage(ask: AskPage<Next>): AsyncGenerator<readonly TradeRow[]> {
-    let count = 0;
-    try {
-      for await (const { rows, note } of pagesOf(ask)) {
-        if (note) throw new Error(note);
-        yield keyed(rows, count).filter(this.target.accepts);
-        count += rows.length;
-      }
-    } catch (error) {
-      throw new Error(`${count ? `查询到第${count}条后中断` : '查询失败'}：${reasonOf(error)}`);
-    }
+    return everyPage(ask, this.target.accepts);
   }
 
   dispose(): void {
@@ -283,6 +271,23 @@ class PagedRows<Next> implements OpenSource {
 
   private get state(): Omit<ReadingState, 'reading'> {
     return { hasMore: this.shown?.next !== undefined, at: this.shown?.at };
+  }
+}
+
+/** For a file: it throws rather than give a part of the rows. */
+async function* everyPage<Next>(
+  ask: AskPage<Next>,
+  accepts: SourceTarget['accepts'] = () => true,
+): AsyncGenerator<readonly TradeRow[]> {
+  let count = 0;
+  try {
+    for await (const { rows, note } of pagesOf(ask)) {
+      if (note) throw new Error(note);
+      yield keyed(rows, count).filter(accepts);
+      count += rows.length;
+    }
+  } catch (error) {
+    throw new Error(`${count ? `查询到第${count}条后中断` : '查询失败'}：${reasonOf(error)}`);
   }
 }
 

@@ -22,8 +22,8 @@ import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { Veil } from '../../ui/page/kit/veil';
-import { withGroups } from '../common/grouped-file';
 import type { ListAction, ListDescription } from '../common/list';
+import { fileRowsOf } from '../common/list-file';
 import type { Condition } from '../common/list-filter';
 import { gridConfigOf, QUOTED, ROWS, viewOf } from '../common/list-look';
 import type { ListPage } from '../common/list-page';
@@ -282,17 +282,11 @@ function captionOf({ caption, key }: ListAction): string {
 /** What the filters let through, in the columns that the user sees. */
 function fileOf(page: ListPage, grid: TreeGrid, search: GridSearch): ExportFileSpec {
   const { list } = page;
-  const view = viewOf(list);
-  const more = list.exportMore;
-  const shown = grid.store.columns.shown.filter(({ isDrawn }) => !isDrawn);
   const rows = () => page.all((row) => search.onFilter?.(row) ?? true) ?? grid.item.passing;
   return {
     // a report's name says all
     fileName: `${list.query ? '' : transformExportFileName({ fromPBTrade: true })}${list.exportName}`,
-    columns: more?.(shown, [])[0] ?? shown,
-    ...(list.areGroupsExported
-      ? { getData: () => withGroups(list, rows()) }
-      : { getData: rows, viewOf: (row) => more?.([], [view(row)])[1][0] ?? view(row) }),
+    ...fileRowsOf(list, grid.store.columns.shown, rows),
     ...(list.areTotalsExported && {
       sheetMethod: ({ columns, data }) =>
         sheetWithTotals(totalsOf(list, grid.sums[list.areTotalsTicked ? 'ticked' : 'shown']), columns, data.length),

@@ -51,8 +51,12 @@ const ACTIVE = 'activeAsset';
 const SIGNS = 'signColors';
 const TICK = 500;
 const TICKS = 3;
-/** Of users who see accounts that they don't trade: the counters aren't asked for them. */
+/** Of users who see accounts that they don't trade. */
 const SEES_MORE = ['22', '26'];
+
+/** Whether the counters are asked how this user's accounts stand. */
+export const isSynced = ({ uid, rights }: ReturnType<OverviewHost['user']>): boolean =>
+  textOf(uid) !== AdminAccount.id && !SEES_MORE.some((id) => rights.includes(id));
 
 /** What the user's products are worth, and the one that he looks at. */
 export class FundOverviewInfo {
@@ -115,7 +119,6 @@ export class FundOverviewInfo {
       this.organValue = this.getOrgList()[0]?.value;
       this.signColors = Object(this.host.settings.get(SIGNS)) as Record<string, string>;
     });
-    const { uid, rights } = this.host.user();
     const accounts = this.host.accounts();
     let timer: Disposable | undefined;
     const load = () => {
@@ -125,9 +128,7 @@ export class FundOverviewInfo {
       void this.queryFundInfo();
     };
     timer = this.host.clock.after(TICK * TICKS, load);
-    const isSyncing =
-      accounts.length && textOf(uid) !== AdminAccount.id && !SEES_MORE.some((id) => rights.includes(id));
-    if (!isSyncing) return;
+    if (!accounts.length || !isSynced(this.host.user())) return;
     void this.host.api.queryFundAuthority(accounts.map(({ fundacct }) => fundacct)).then((isTold) => isTold && load());
   }
 

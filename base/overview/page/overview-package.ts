@@ -4,7 +4,9 @@
 export { shown, sumOf } from '../common/asset-classes';
 export { FundOverviewInfo, type Product } from '../common/fund-info';
 export { QueryType } from '../common/overview-api';
+export { AccountRefreshButton } from './account-refresh-button';
 export { AssetFlow } from './asset-flow';
 export { AssetPanel } from './asset-panel';
 export { AssetBenchmarkSelector, AssetTendency } from './asset-tendency';
+export { MyProducts } from './products';
 export { assetDirection, fundOverviewApi, fundOverviewInfo } from './stores';

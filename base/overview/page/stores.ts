@@ -8,6 +8,7 @@ import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import { host } from '../../host/page/host';
 import { CacheStore } from '../../renderer/page/market';
 import { firmToday } from '../../renderer/page/server-clock';
+import { AccountRefresh } from '../common/account-refresh';
 import { AssetDirectionStore } from '../common/asset-direction';
 import { FundOverviewInfo, type OverviewHost } from '../common/fund-info';
 import { FundOverviewApi } from '../common/overview-api';
@@ -39,6 +40,7 @@ const overviewHost: OverviewHost = {
 const ownSettings = () => host.configs.getInstance('FundOverview_FundInfo', true, 'Query');
 
 export const fundOverviewInfo = new FundOverviewInfo(overviewHost);
+export const accountRefresh = new AccountRefresh(overviewHost);
 export const assetDirection = new AssetDirectionStore(
   { ...overviewHost, choices: () => host.configs.getInstance(`AssertDirection_${User.PB_USERINFO.uid}`) },
   fundOverviewInfo,

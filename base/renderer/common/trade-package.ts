@@ -181,6 +181,7 @@ export * from '../../lists/common/instr-columns';
 export * from '../../lists/common/instr-kinds';
 export * from '../../lists/common/instr-rows';
 export * from '../../lists/common/list';
+export { fileRowsOf } from '../../lists/common/list-file';
 export * from '../../lists/common/list-filter';
 export * from '../../lists/common/list-look';
 export * from '../../lists/common/list-orders';

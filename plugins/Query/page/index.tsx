@@ -34,6 +34,7 @@ const menuPages: MenuPageTable = {
   ...Object.fromEntries(securityPages),
   ...Object.fromEntries(detailPages),
   ...Object.fromEntries(outsidePages),
+  [PB_MENU.DATAQUERY_FUNDOVERVIEW_SUB]: () => import('../overview/page/fund-overview-page'),
   [PB_MENU.DATAQUERY_DETAILINFO_BANK]: () => import('../flows/page/bank-transfers-page'),
   [PB_MENU.DATAQUERY_DETAILINFO_BOND]: () => import('../contracts/page/pledge-library-page'),
   [PB_MENU.DATAQUERY_STKHOLD_STOCK]: () => import('../holdings/page/stock-holdings-page'),

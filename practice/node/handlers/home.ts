@@ -1,6 +1,7 @@
 import { isDay } from '../../../base/core/common/calendar';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { heldRows } from '../../common/holding-reports';
 import { projectIds } from '../../common/seed-projects';
 import { type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
@@ -34,8 +35,8 @@ export const homeHandlers: Handlers = {
     const rows = isDay(from) && isDay(to) ? overview.index(markets, stkcode, from, to) : undefined;
     return rows ? { sets: [rows] } : refuse(-1, `没有该指数或日期：${markets} ${stkcode} ${from}-${to}`);
   }),
-  ...overviewOf(PB_LBM.FUND_OVERVIEW_HOLD_DETAIL, 5, ({ overview }, { ids, fundid }) => ({
-    sets: [overview.holdings(ids, fundid)],
+  ...overviewOf(PB_LBM.FUND_OVERVIEW_HOLD_DETAIL, 5, (firm, { ids, fundid }) => ({
+    sets: [ids.flatMap((id) => heldToday(firm, id, fundid))],
   })),
   ...overviewOf(PB_LBM.FUND_OVERVIEW_PROJECT_ASSET, 6, ({ overview }, { ids, fundid }) => ({
     sets: [overview.units(ids, fundid)],
@@ -53,6 +54,18 @@ export const homeHandlers: Handlers = {
     return told(functionCards.like(session.user.uid, parentId, minorId, mark === '1'));
   },
 };
+
+/** What an account of the product holds, whatever schemes it belongs to. */
+function heldToday(firm: Firm, projectid: number, product: number): TradeRow[] {
+  const { exchange } = firm;
+  if (product && exchange.accounts.get(projectid)?.project.fundid !== product) return [];
+  return heldRows(firm, projectid, exchange.moment().date).flatMap((row) => {
+    if (row['schemeid'] || !row['holdqty']) return [];
+    const { cost: holdcost, floatprofit_d: floatprofit, dayreturn: pricechange } = row;
+    const { stktype } = exchange.security({ market: textOf(row['market']), stkcode: textOf(row['stkcode']) });
+    return [{ ...row, stktype, holdcost, floatprofit, pricechange }];
+  });
+}
 
 function overviewOf(funcid: number, querytype: number, answer: (firm: Firm, asked: Asked) => Reply): Handlers {
   return {

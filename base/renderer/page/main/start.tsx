@@ -1,5 +1,6 @@
 import '../../../charts/page/charts.css';
 import '../../../overview/page/overview.css';
+import '../../../overview/page/products.css';
 import '../../../ui/page/kit/kit.css';
 import '../../../ui/page/fields/fields.css';
 import '../../../ui/page/grid/grid.css';

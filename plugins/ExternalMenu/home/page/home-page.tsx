@@ -1,4 +1,4 @@
-import { AssetPanel, AssetTendency, fundOverviewInfo } from '@ob/overview';
+import { AssetPanel, AssetTendency, fundOverviewInfo, MyProducts } from '@ob/overview';
 import { host, type MenuPageProps, MsgManager, PB_MENU } from '@ob/renderer';
 import { processLog } from '@ob/trade';
 import { Button, Empty, Loader } from '@ob/ui';
@@ -8,7 +8,6 @@ import { FunctionCardPage, MenuFunctionCard } from './function-cards';
 import { HomeBanner } from './home-banner';
 import { favorites } from './home-host';
 import { MonitoredStockRiskCard } from './monitored-stocks';
-import { MyProducts } from './products';
 import './home.css';
 
 /** After so long away, in ms, the figures are asked for anew. */

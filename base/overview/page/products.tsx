@@ -1,25 +1,34 @@
-import { fundOverviewInfo as info, type Product, shown, sumOf } from '@ob/overview';
-import { formatDate, textOf } from '@ob/trade';
-import { Button, classes, Empty, Select } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { formatDate } from '../../core/common/date';
+import { textOf } from '../../core/common/trade/row';
+import { Button } from '../../ui/page/kit/button';
+import { classes } from '../../ui/page/kit/classes';
+import { Select } from '../../ui/page/kit/select';
+import { Empty } from '../../ui/page/kit/states';
+import { shown, sumOf } from '../common/asset-classes';
+import type { Product } from '../common/fund-info';
+import { fundOverviewInfo as info } from './stores';
 
 const marks = ['', 'red', 'yellow', 'green', 'blue'];
 const moves = { rise: '较上次刷新上升', low: '较上次刷新下降', equal: undefined } as const;
 
-/** What all products of the user are worth, and each of them. */
-export const MyProducts = observer(function MyProducts() {
+/** What all products of the user are worth, and each of them. `refresh` stands in the place of the button that does it. */
+export const MyProducts = observer(function MyProducts({ refresh }: { refresh?: ReactNode }) {
   const { assets, fault, isLoading, toldAt } = info;
   const orgs = info.getOrgList();
   return (
-    <section className="tm-section home-products">
+    <section className="tm-section overview-products">
       <header>
         <b>我的产品</b>
         <span>{assets.length || ''}</span>
         <span className="gap" />
         {toldAt !== undefined && <time title="数据时间">{formatDate('hh:mm:ss', new Date(toldAt))}</time>}
-        <Button size="s" busy={isLoading} onClick={() => void info.queryFundInfo()}>
-          刷新
-        </Button>
+        {refresh ?? (
+          <Button size="s" busy={isLoading} onClick={() => void info.queryFundInfo()}>
+            刷新
+          </Button>
+        )}
       </header>
       {orgs.length > 1 && (
         <Select

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TradeRow } from '../../core/common/trade/row';
-import { withGroups } from './grouped-file';
 import type { ListDescription } from './list';
+import { withGroups } from './list-file';
 
 test('a file has the row of each group before its members, with the sums of all of them', async () => {
   const list = {

@@ -1,0 +1,24 @@
+import { observer } from 'mobx-react-lite';
+import type { CSSProperties } from 'react';
+import { Button } from '../../ui/page/kit/button';
+import type { FundAccount } from '../common/fund-info';
+import { accountRefresh } from './stores';
+
+export interface AccountRefreshButtonProps {
+  /** Asks the firm anew. */
+  refresh(): void;
+  /** Whose counters are asked first. */
+  assets: readonly FundAccount[];
+  style?: CSSProperties;
+}
+
+/** All of them in a window count down together. */
+export const AccountRefreshButton = observer(function AccountRefreshButton(props: AccountRefreshButtonProps) {
+  const { refresh, assets, style } = props;
+  const { waitTime } = accountRefresh;
+  return (
+    <Button size="s" style={style} disabled={waitTime > 0} onClick={() => void accountRefresh.run(assets, refresh)}>
+      {waitTime ? `${waitTime}S` : '刷新'}
+    </Button>
+  );
+});
