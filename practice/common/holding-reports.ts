@@ -73,7 +73,14 @@ function reported(
     ...moreOf[kindOf(security)]?.({ ...row, cost, risen }, account, then),
     // each counts as its face, which the bonds in pledge are worth besides
     ...(security === standardOf(security.market) && {
-      ...{ cost: mul(qty, FACE), mktvalue: mul(qty, FACE), lastprice: FACE, floatprofit_d: 0, dayreturn: 0 },
+      ...{
+        baseqty: qty,
+        cost: mul(qty, FACE),
+        mktvalue: mul(qty, FACE),
+        lastprice: FACE,
+        floatprofit_d: 0,
+        dayreturn: 0,
+      },
     }),
   };
 }

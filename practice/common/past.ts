@@ -75,10 +75,12 @@ export class Past {
   holdings(projectid: number, day: number): { holding: HoldingRow; price: number }[] {
     const { accounts, moment } = this.options.exchange;
     const account = accounts.get(projectid)!;
-    const opening = [...account.holdings.values()].map((holding) => ({
-      ...holding,
-      stkholdqty: Number(holding.baseqty),
-    }));
+    const { securities } = this.options;
+    const opening = [...account.holdings.values()].map((holding) => {
+      // they follow from the bonds in pledge, which no delivery moves
+      const isStandard = securities.get(holding.market, holding.stkcode) === standardOf(holding.market);
+      return { ...holding, stkholdqty: isStandard ? holding.stkholdqty : Number(holding.baseqty) };
+    });
     const whole = new Map(opening.flatMap((holding) => (holding.schemeid ? [] : [[holding.kid, holding] as const])));
     const since = this.deliveries([projectid], day + 1, moment.call(this.options.exchange).date - 1);
     for (const { security, direction, qty } of since) {

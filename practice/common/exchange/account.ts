@@ -61,8 +61,7 @@ export class Account {
     Object.assign(holding, { stkholdqty: qty, sellable: qty, earlier: qty, costprice: security.close, ...opening });
     if (!pledged) return;
     Object.assign(holding, { impawn_qty: pledged, impawn_out_avl: pledged, sellable: qty - pledged });
-    const standard = recount(this, security.market);
-    standard['baseqty'] = standard.stkholdqty;
+    recount(this, security.market);
   }
 
   /** How much of a security may be sold, or of a short holding bought back: of a scheme what it has itself. */
