@@ -111,7 +111,7 @@ it('sums up what an account has traded as it was delivered', async () => {
   const total = add(0, ...deals.map(({ kind, amount }) => (kind === 'sale' ? -amount : amount)));
   expect(await summary()).toContain(`成交金额合计 ${formatMoneyDefault(total, 2)}`);
   const rows = await exported();
-  expect(add(0, ...rows.map((row) => Number(row['成交金额(元)'])))).toBe(total);
+  expect(add(0, ...rows.map((row) => Number(row['成交金额'])))).toBe(total);
 });
 
 it('tells all that is known of accounts on credit as soon as it is opened', async () => {

@@ -1,4 +1,4 @@
-import { div, sub } from '../../core/common/decimal';
+import { add, div, sub } from '../../core/common/decimal';
 import { formatQty } from '../../core/common/format';
 import {
   getCurrentProcessor,
@@ -19,13 +19,14 @@ import { calcMinstrStatus } from '../../core/common/trade/multi-instr';
 import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isHKMarket } from '../../core/common/trade/security-kinds';
 import { captionText, Dict } from '../../core/common/vocabulary/captions';
 import { instr_status_const as status } from '../../core/common/vocabulary/codes';
 import { Constants } from '../../core/common/vocabulary/constants';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import type { ValueOf } from './list-look';
 import { progressOf } from './progress';
-import { accountValues, type RowHost } from './row-host';
+import { accountValues, type RowHost, yuanOf } from './row-host';
 
 // What lists show of an instruction, by field. Every page that shows instructions takes its columns' values from here.
 
@@ -139,6 +140,11 @@ export function instrGroupValues(host: RowHost) {
     const plain = Object.entries(first).filter(([field, value]) => typeof value !== 'object' || wholes.has(field));
     const group: TradeRow = { ...Object.fromEntries(plain), instrDetail: members };
     Object.assign(group, calcMinstrStatus(group), sums);
+    const dollars = members.filter((row) => isHKMarket(textOf(row[F.FN_MARKET]))).length;
+    // dollars and yuan have no sum
+    if (dollars && dollars < members.length) {
+      for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT]) group[field] = add(0, ...members.map(yuanOf(host, field)));
+    }
     // the clearing amount is there only after the day
     const [matched, amount] = [numberOf(group[F.FN_MATCHQTY]), numberOf(group[F.FN_MATCHAMT])];
     const basket = basketOf(group);

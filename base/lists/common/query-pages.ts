@@ -18,6 +18,7 @@ import { type MatchKindHost, matchKinds, matchSums } from './match-rows';
 import { orderColumnsWithCancel } from './order-columns';
 import { orderKinds } from './order-kinds';
 import type { RecordTables } from './record-loader';
+import { yuanOf } from './row-host';
 import { joined, type SearchItem } from './search-conditions';
 import { tableSource } from './table-rows';
 
@@ -66,12 +67,14 @@ function sourceOf(host: QueryHost, kind: RecordKind, condition: Condition, defau
   };
 }
 
-/** Bought less sold. */
-const netOf = (amount: string) => (row: TradeRow) => {
-  const side = businessProps[textOf(row[F.FN_BSFLAG])]?.opType;
-  const value = numberOf(row[amount]) || 0;
-  return side === opTypeConst.Buy ? value : side === opTypeConst.Sale ? -value : 0;
-};
+/** Bought less sold, in yuan. */
+function netOf(host: QueryHost, amount: string): (row: TradeRow) => number {
+  const yuan = yuanOf(host, amount);
+  return (row) => {
+    const side = businessProps[textOf(row[F.FN_BSFLAG])]?.opType;
+    return side === opTypeConst.Buy ? yuan(row) : side === opTypeConst.Sale ? -yuan(row) : 0;
+  };
+}
 
 const matched = new Set<string>([status.complete, status.hasSettled]);
 const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
@@ -113,7 +116,7 @@ export function orderQuery(host: QueryHost, page: QueryPageKind = 'default', opt
       match: (row) => Number(matched.has(stateOf(row))),
       discard: (row) => Number(stateOf(row) === status.wasteOrder),
       cancel: (row) => Number(cancelled.has(stateOf(row))),
-      net: netOf(F.FN_ORDERAMT),
+      net: netOf(host, F.FN_ORDERAMT),
     },
     counts: ({ rows = 0, match = 0, discard = 0, cancel = 0 }) => [
       ['ORDER_STATUS_ALL', rows],
@@ -173,7 +176,7 @@ export function matchQuery(host: QueryHost, page: QueryPageKind = 'default', opt
   const own = matchPages[page];
   const kind = matchKinds(host).stock;
   const condition = all(own.condition, options.condition ?? none);
-  const net = netOf(F.FN_MATCHAMT);
+  const net = netOf(host, F.FN_MATCHAMT);
   return {
     name: `match.query.${page}`,
     source: tableSource(sourceOf(host, 'match', condition, newestFirst(F.FN_MATCHTIME, F.FN_MATCHSNO))),

@@ -1,5 +1,8 @@
+import { mul } from '../../core/common/decimal';
 import type { DictName } from '../../core/common/trade/instr-texts';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { businessProps } from '../../core/common/vocabulary/business-props';
+import { opTypeConst } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { NameOrder, type OrderOf } from './list-orders';
 
@@ -26,6 +29,15 @@ export interface RowAccount {
   /** The counter that keeps it. */
   readonly pathtype?: unknown;
 }
+
+/** What a row's amount is in yuan. */
+export const yuanOf =
+  ({ yuanFor }: Pick<RowHost, 'yuanFor'>, field: string) =>
+  (row: TradeRow): number => {
+    const isSale = businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
+    const [amount, rate] = [numberOf(row[field]) || 0, yuanFor?.(textOf(row[F.FN_MARKET]), isSale) ?? 1];
+    return rate === 1 ? amount : mul(amount, rate);
+  };
 
 /** What an account is called everywhere: its product and its own name. */
 export const accountNameOf = (account: RowAccount | undefined): string =>

@@ -54,6 +54,13 @@ test('a basket shows what its instructions come to, and no price', () => {
   });
 });
 
+test('a basket with shares from Hong Kong comes to yuan', () => {
+  const members = ['1', '8'].map((market) => instr({ [F.FN_MARKET]: market, [F.FN_INSTRAMT]: 1000 }));
+  const yuanFor = (market: string) => (market === '8' ? 0.9 : 1);
+  const group = instrGroupValues({ ...host, yuanFor })(members, { [F.FN_INSTRAMT]: 2000 });
+  expect(group[F.FN_INSTRAMT]).toBe(1900);
+});
+
 test.each<[string, TradeRow, string, unknown]>([
   ['money that was paid back', { [F.FN_BSFLAG]: '6B', [F.FN_ORDERSTATUS]: '8' }, F.FN_MATCHQTY_ORDERQTY, 100],
   ['a price that follows the market', { [F.FN_PRICETYPE]: '1', [F.FN_REALPRICE]: 9 }, F.FN_ORDERPRICE_S, 9],

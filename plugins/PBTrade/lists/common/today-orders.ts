@@ -9,9 +9,7 @@ import {
   type ListDescription,
   type ListSource,
   type ListTotal,
-  mul,
   nameOrder,
-  numberOf,
   type OrderKindHost,
   opTypeConst,
   orderColumnsWithCancel,
@@ -23,6 +21,7 @@ import {
   order_status_const as status,
   type TradeRow,
   textOf,
+  yuanOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from './filters';
 import { takesPart } from './own-records';
@@ -72,12 +71,10 @@ const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
 const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
 
 /** What both sides come to in yuan, by the field of a row's amount. */
-export function moneyBySide({ yuanFor }: Pick<RowHost, 'yuanFor'>, field: string) {
-  const of = (side: string) => (row: TradeRow) => {
-    if (businessProps[textOf(row[F.FN_BSFLAG])]?.opType !== side) return 0;
-    const [amount, rate] = [numberOf(row[field]) || 0, yuanFor?.(textOf(row[F.FN_MARKET]), side === opTypeConst.Sale)];
-    return rate === undefined || rate === 1 ? amount : mul(amount, rate);
-  };
+export function moneyBySide(host: Pick<RowHost, 'yuanFor'>, field: string) {
+  const yuan = yuanOf(host, field);
+  const of = (side: string) => (row: TradeRow) =>
+    businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? yuan(row) : 0;
   return { buyMoney: of(opTypeConst.Buy), saleMoney: of(opTypeConst.Sale) };
 }
 

@@ -8,9 +8,11 @@ import {
   numberOf,
   PB_MENU,
   PB_MSG,
+  type RowHost,
   type TradeRow,
   textOf,
   type UserPosts,
+  yuanOf,
 } from '@ob/trade';
 import { type Expiring, type PaymentDue, waitingAs } from './reminders';
 import { issuesOfToday } from './system-tips';
@@ -40,6 +42,7 @@ export function waitingInstructions(
   instructions: Iterable<TradeRow>,
   uid: unknown,
   posts: Pick<UserPosts, 'isAssessor' | 'isDealer'>,
+  host: Pick<RowHost, 'yuanFor'> = {},
 ): TodoGroup[] {
   if (!posts.isAssessor && !posts.isDealer) return [];
   const waiting = new Map<string, Map<string, TradeRow[]>>();
@@ -58,16 +61,16 @@ export function waitingInstructions(
   return kinds.flatMap(([kind, title, menuid]) => {
     const timeOf = ([first]: readonly TradeRow[]) => numberOf(first?.[F.FN_DIRECTTIME]);
     const all = [...(waiting.get(kind) ?? [])].sort(([, one], [, other]) => timeOf(one) - timeOf(other));
-    const rows = all.map(([key, parts]) => instructionRow(key, parts));
+    const rows = all.map(([key, parts]) => instructionRow(key, parts, yuanOf(host, F.FN_INSTRAMT)));
     return rows.length ? [{ title, menuid, hint: `最早 ${rows[0]!.when} 下达`, rows }] : [];
   });
 }
 
-function instructionRow(key: string, parts: readonly TradeRow[]): TodoRow {
+function instructionRow(key: string, parts: readonly TradeRow[], yuan: (row: TradeRow) => number): TodoRow {
   const first = parts[0]!;
   const what =
     parts.length > 1 ? `组合指令 ${parts.length} 只` : `${getBsflagName(first, 'instr')} ${getStkName(first)}`;
-  const amount = parts.reduce((all, row) => add(all, numberOf(row[F.FN_INSTRAMT]) || 0), 0);
+  const amount = add(0, ...parts.map(yuan));
   return {
     ...{ key, when: minutes(first[F.FN_DIRECTTIME]) },
     text: [textOf(first[F.FN_DIRECTOPERNAME]), what].filter(Boolean).join('　'),

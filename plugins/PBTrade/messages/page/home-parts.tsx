@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
 import { useRecordsNote } from '../../data/page/records-note';
 import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost } from '../../lists/page/list-host';
 import { expiringOf, getPayAmountFundInfo, heldFutures } from '../common/reminders';
 import { contractsEnding, paymentsDue, subscriptionsOf, type TodoGroup, waitingInstructions } from '../common/todo';
 import { Messages } from './messages';
@@ -59,7 +60,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
   }, [isShown, note]);
   const posts = userPostsOf(textOf(User.PB_USERINFO['utype']));
   const groups = [
-    ...waitingInstructions(tradeCacheStore.getInstr().values(), User.PB_USERINFO.uid, posts),
+    ...waitingInstructions(tradeCacheStore.getInstr().values(), User.PB_USERINFO.uid, posts, rowHost),
     ...paymentsDue(getPayAmountFundInfo(tradeCacheStore.getIpoMateHit(), tradeCacheStore.getAsset())),
     ...subscriptionsOf(newIssues.today ?? []),
     ...ending,

@@ -17,6 +17,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { amountSums } from '../../common/amount-sums';
 import { accountRules, dateRules } from '../../common/query-checks';
 import { askedQuery, oneOf, type QueryFormHost, type QueryValues, wholeChoiceOf } from '../../common/query-form';
 import { type PagesHost, pagesByNumber } from '../../common/query-pages';
@@ -83,10 +84,10 @@ const columns = columnTable([
   { label: '证券代码', title: F.FN_STKCODE, sortable, width: 90 },
   { label: '证券名称', title: F.FN_STKNAME, width: 130 },
   { label: '买卖方向', title: 'bsflag_ret', width: 90 },
-  { label: '成交均价(元)', title: 'avgprice', dataType: 'price', dataTypeParam: 4, sortable, width: 110 },
+  { label: '成交均价', title: 'avgprice', dataType: 'price', dataTypeParam: 4, sortable, width: 110 },
   { label: '成交数量', title: F.FN_MATCHQTY, dataType: 'number', sortable, width: 110 },
-  { label: '成交金额(元)', title: F.FN_MATCHAMT, dataType: 'money', sortable, width: 130 },
-  { label: '清算金额(元)', title: F.FN_CLEARAMT, dataType: 'money', sortable, width: 130 },
+  { label: '成交金额', title: F.FN_MATCHAMT, dataType: 'money', sortable, width: 130 },
+  { label: '清算金额', title: F.FN_CLEARAMT, dataType: 'money', sortable, width: 130 },
   { label: '客户编号', title: F.FN_CUSTID_S, width: 130 },
   { label: '资金账户', title: F.FN_EX_FUNDACCT, width: 110 },
 ]);
@@ -130,11 +131,7 @@ function statistics(host: StatisticsHost, kind: Kind, title: string): ListDescri
       const side = Object.values(businessProps).find(({ text }) => text === row[field]);
       return `${side?.direction === 'S' ? 'green' : 'red'} text-left`;
     },
-    sums: Object.fromEntries(amounts.map((field) => [field, signedAmount(field)])),
-    totals: [
-      { label: '成交金额合计', sum: F.FN_MATCHAMT, decimals: 2 },
-      { label: '清算金额合计', sum: F.FN_CLEARAMT, decimals: 2 },
-    ],
+    ...amountSums({ 成交金额合计: signedAmount(F.FN_MATCHAMT), 清算金额合计: signedAmount(F.FN_CLEARAMT) }),
     filters: [],
     sort: [],
     ...{ title, empty: '没有找到匹配的结果', exportName: `流水统计${title.slice(0, 2)}` },

@@ -20,7 +20,6 @@ import {
   instrKinds,
   instrSource,
   isFtMarket,
-  isHKMarket,
   isPartOfBasket,
   type ListDescription,
   type MatchKindHost,
@@ -41,6 +40,7 @@ import {
   textOf,
   DetailQueryType as type,
 } from '@ob/trade';
+import { amountSums } from '../../common/amount-sums';
 import { accountRules, dateRules, detailQueryChecks } from '../../common/query-checks';
 import { askedQuery, wholeChoiceOf } from '../../common/query-form';
 import { detailPages } from '../../common/query-pages';
@@ -183,21 +183,8 @@ const shown = (columns: Columns, decimals?: number): Columns =>
     return { ...column, ...(dataType && { dataType }), ...(dataTypeParam !== undefined && { dataTypeParam }) };
   });
 
-const amount = (field: string, isMeant: (row: TradeRow) => boolean) => (row: TradeRow) =>
-  isMeant(row) ? numberOf(row[field]) || 0 : 0;
-const isInDollars = (row: TradeRow) => isHKMarket(textOf(row[F.FN_MARKET]));
-
-/** Hong Kong's amounts are in dollars, of which nobody knows any more what they were in yuan. */
-const matchedAmounts: Required<Pick<ListDescription, 'sums' | 'totals'>> = {
-  sums: {
-    amount: amount(F.FN_MATCHAMT, (row) => !isInDollars(row)),
-    dollars: amount(F.FN_MATCHAMT, isInDollars),
-  },
-  totals: [
-    { label: '成交金额', sum: 'amount', decimals: 2 },
-    { label: '港股成交金额(港元)', sum: 'dollars', decimals: 2, needs: 'dollars' },
-  ],
-};
+const amount = (field: string) => (row: TradeRow) => numberOf(row[field]) || 0;
+const matchedAmounts = amountSums({ 成交金额: amount(F.FN_MATCHAMT) });
 
 const summed = [
   ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
@@ -209,7 +196,7 @@ const baskets = (host: FundTradeHost): Partial<ListDescription> => ({
   group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyIDWithDate(row) }),
   groupValues: instrGroupValues(host),
   sums: {
-    ...Object.fromEntries(summed.map((field) => [field, amount(field, () => true)])),
+    ...Object.fromEntries(summed.map((field) => [field, amount(field)])),
     ...matchedAmounts.sums,
   },
 });
