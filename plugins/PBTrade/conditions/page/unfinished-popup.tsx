@@ -1,14 +1,5 @@
-import { User } from '@ob/renderer';
-import {
-  accountNameOf,
-  type Disposable,
-  formatDate,
-  numberOf,
-  storeEvent,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { firmToday, User } from '@ob/renderer';
+import { accountNameOf, type Disposable, numberOf, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, classes, type OpenPopup, Popup } from '@ob/ui';
 import { useState } from 'react';
 import { Config } from '../../confirm-popups/page/config';
@@ -34,7 +25,7 @@ let lookedFor = '';
 /** Once a day and user, when the page is first looked at: it may stay open over night. */
 export async function remindOfUnfinished(isSeen: () => boolean): Promise<void> {
   const key = `noRemindToday_${User.PB_USERINFO.uid}`;
-  const today = formatDate('yyyyMMdd', new Date(systemClock.now()));
+  const today = firmToday();
   if (lookedFor === `${key}:${today}`) return;
   lookedFor = `${key}:${today}`;
   await conditionLoads.complete();

@@ -1,15 +1,13 @@
-import { CacheStore, host } from '@ob/renderer';
+import { CacheStore, firmToday, host } from '@ob/renderer';
 import {
   businessProps,
   captionOf,
   Dict,
   PBDicts as F,
-  formatDate,
   formatMoneyDefault,
   PriceMode,
   riskDetailStatus,
   riskDetailStatusCn,
-  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -129,7 +127,7 @@ const SHOWN = 'complianceInfoDay';
 
 /** Once a day, when a user first ticks an account that is under compliance control. */
 export function tellOfCompliance(projectids: readonly unknown[]): void {
-  const today = formatDate('yyyyMMdd', new Date(systemClock.now()));
+  const today = firmToday();
   const ticked = new Set(projectids.map(textOf));
   const isControlled = CacheStore.data.pellmarRiskList.some(({ projectid }) => ticked.has(textOf(projectid)));
   if (!isControlled || host.privateStorage.getItem(SHOWN) === today) return;

@@ -1,13 +1,5 @@
-import { host, useShortcuts } from '@ob/renderer';
-import {
-  ApproveResult,
-  getInstrKeyID,
-  type ListAction,
-  storeEvent,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { firmClock, host, useShortcuts } from '@ob/renderer';
+import { ApproveResult, getInstrKeyID, type ListAction, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
@@ -47,7 +39,7 @@ const actionsFor = (): readonly ListAction[] => [
 
 const marks = perUser(() => {
   const store = host.configs.getInstance('instrExec_newDataTips');
-  return new ReadMarks(systemClock, { get: (key) => store.get(key), set: (key, value) => store.set(key, value, true) });
+  return new ReadMarks(firmClock, { get: (key) => store.get(key), set: (key, value) => store.set(key, value, true) });
 });
 
 const captions: Readonly<Record<Hand, string>> = { waiting: '待处理', passed: '已通过', refused: '已拒绝' };
