@@ -10,12 +10,13 @@ const settled = () => new Promise((resolve) => setTimeout(resolve));
 
 function openList(question: (values: object | undefined) => AskPage<number>, accepts = (_: TradeRow) => true) {
   const rows = new GridData(undefined, { noRenderLazy: true });
-  const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState> };
+  const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState>, total: 0 };
   const clock = new ManualClock(new Date(2026, 0, 5, 10, 30).getTime());
   const source = pagedSource({ question, clock }).open({
     ...{ rows, accepts },
     tell: (note, again) => Object.assign(told, { note, again }),
     progress: (state) => Object.assign(told, { state }),
+    total: (total) => Object.assign(told, { total }),
   });
   return { rows, told, source, clock };
 }
@@ -27,7 +28,7 @@ const firmWith =
     if (fail(from)) throw new Error('系统繁忙');
     const end = Math.min(from + 3, count());
     const rows = Array.from({ length: end - from }, (_, index) => ({ sno: from + index }));
-    return { rows, next: end < count() ? end : undefined };
+    return { rows, total: count(), next: end < count() ? end : undefined };
   };
 
 describe('a list that the firm tells page by page', () => {
@@ -133,8 +134,8 @@ describe('a list that the firm tells page by page', () => {
     expect([rows.value.length, told.note]).toEqual([0, '查询失败：系统繁忙']);
   });
 
-  it('loses none of the rows that the firm gives no keys, whatever doesn’t belong into the list', async () => {
-    const { rows, source } = openList(
+  it('loses none of the rows that the firm gives no keys, and waits for none that doesn’t belong into the list', async () => {
+    const { rows, source, told } = openList(
       () => firmWith(() => 8),
       ({ sno }) => sno !== 0,
     );
@@ -142,7 +143,7 @@ describe('a list that the firm tells page by page', () => {
     await settled();
     source.more!();
     await settled();
-    expect(rows.map(({ sno }) => sno)).toEqual([1, 2, 3, 4, 5]);
+    expect([rows.map(({ sno }) => sno), told.total]).toEqual([[1, 2, 3, 4, 5], 7]);
   });
 
   it('exports what it shows where one page was all, and asks again where that is old', async () => {

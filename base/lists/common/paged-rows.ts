@@ -130,6 +130,8 @@ interface Shown<Next> {
   readonly at: number;
   /** How many rows the firm has told, those too that don't belong here. */
   readonly count: number;
+  /** How many of them don't. */
+  readonly refused: number;
 }
 
 class PagedRows<Next> implements OpenSource {
@@ -199,7 +201,7 @@ class PagedRows<Next> implements OpenSource {
           this.notes.clear();
           // at once: until the grid has heard of them, there seem to be none
           this.target.rows.replaceAll(keyed(page.rows, 0).filter(this.target.accepts));
-          this.take(ask, page, { at: this.source.clock.now(), count: 0 });
+          this.take(ask, page, { at: this.source.clock.now(), count: 0, refused: 0 });
           this.isWhole = page.next === undefined && !page.note;
         };
       },
@@ -213,7 +215,7 @@ class PagedRows<Next> implements OpenSource {
   }
 
   private goOn(shown: Shown<Next>): Promise<void> {
-    const { ask, next, at, count } = shown;
+    const { ask, next, count } = shown;
     const { rows, accepts, tell } = this.target;
     return this.read(
       async () => {
@@ -221,7 +223,7 @@ class PagedRows<Next> implements OpenSource {
         if (page.next !== undefined && isSame(page.next, next)) throw new Error('服务器重复返回同一页');
         return () => {
           rows.push(keyed(page.rows, count), accepts);
-          this.take(ask, page, { at, count });
+          this.take(ask, page, shown);
         };
       },
       { reading: `正在载入第${count + 1}条起的记录...`, note: this.noted() },
@@ -229,11 +231,13 @@ class PagedRows<Next> implements OpenSource {
     );
   }
 
-  private take(ask: AskPage<Next>, page: RowPage<Next>, { at, count }: Pick<Shown<Next>, 'at' | 'count'>): void {
+  private take(ask: AskPage<Next>, page: RowPage<Next>, before: Omit<Shown<Next>, 'ask' | 'next'>): void {
     const { rows, next, total, note } = page;
-    this.shown = { ask, next, at, count: count + rows.length };
+    const refused = before.refused + rows.filter((row) => !this.target.accepts(row)).length;
+    this.shown = { ask, next, at: before.at, count: before.count + rows.length, refused };
     if (note) this.notes.add(note);
-    this.target.total?.(total);
+    // whoever waited for those that don't belong here would never have all
+    this.target.total?.(total === undefined ? undefined : total - refused);
     const told = this.noted();
     this.target.tell(told, told ? () => this.reload() : undefined, true);
   }

@@ -20,21 +20,28 @@ function openList(isAutomatic: boolean) {
   const refreshing = new Refreshing({ clock, every: 5000, isAutomatic });
   const rows = new GridData(undefined, { noRenderLazy: true });
   const notes: string[] = [];
-  const source = refreshing
-    .source(queriedSource(ask, clock))
-    .open({ rows, accepts: () => true, tell: (note) => notes.push(note) });
+  const truths: (boolean | undefined)[] = [];
+  const source = refreshing.source(queriedSource(ask, clock)).open({
+    ...{ rows, accepts: () => true },
+    tell(note, _, isTrue) {
+      notes.push(note);
+      truths.push(isTrue);
+    },
+  });
   source.ask!({ condition: { text: '', params: [] }, sort: [] });
-  return { clock, answers, refreshing, rows, notes, source };
+  return { clock, answers, refreshing, rows, notes, truths, source };
 }
 
 test('it asks again by itself while it is seen, never before it was answered, and what is wrong stays told', async () => {
-  const { clock, answers, rows, notes, source } = openList(true);
+  const { clock, answers, rows, notes, truths, source } = openList(true);
   clock.advance(12_000);
   expect(answers).toHaveLength(1);
   await answers[0]!(1);
   clock.advance(5000);
   await answers[1]!(new Error('系统繁忙'));
   expect([rows.value[0]!['sno'], notes.at(-1)]).toEqual([1, expect.stringContaining('查询失败：系统繁忙')]);
+  // only after a failure the rows are old
+  expect([...new Set(truths.slice(0, -1)), truths.at(-1)]).toEqual([true, undefined]);
   const told = notes.length;
   clock.advance(5000);
   expect([answers.length, notes.length]).toEqual([3, told]);

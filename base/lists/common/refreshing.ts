@@ -63,7 +63,7 @@ export class Refreshing {
         const isStill = () => this.isQuiet && open.isReading === true;
         const open = source.open({
           ...target,
-          tell: (note, again) => !isStill() && target.tell(note, again),
+          tell: (...told) => !isStill() && target.tell(...told),
           progress: (state) => !isStill() && target.progress?.(state),
         });
         this.open = open;

@@ -75,13 +75,14 @@ test('pages go on while they are full, each in the way of its system', async () 
 test('what was asked of today is about that day still when another one has begun', async () => {
   let today = '20260105';
   const heard: QueryValues[] = [];
-  const { query, source, askedFor } = askedQuery<never>(
+  const told: string[] = [];
+  const { query, source, askedFor } = askedQuery<number>(
     { ...host, mostAccounts: () => 9, businessDate: () => today, clock: { now: () => 0 } },
     {
       ...{ fields: ['funds', 'dates', 'intraday'], rules: accountRules },
       question: (values) => async () => {
         heard.push(values);
-        return { rows: [] };
+        return { rows: [], ...(values.intraday && { next: 2 }) };
       },
     },
   );
@@ -94,10 +95,15 @@ test('what was asked of today is about that day still when another one has begun
   await form.submit();
   expect(askedFor(sent)).toBe('当日 20260105');
   const rows = { replaceAll() {}, push() {} };
-  const list = source.open({ rows, accepts: () => true, tell() {} } as unknown as Parameters<typeof source.open>[0]);
+  const target = { rows, accepts: () => true, tell: (text: string) => told.push(text) };
+  const list = source.open(target as unknown as Parameters<typeof source.open>[0]);
   list.ask?.({ values: sent, condition: { text: '', params: [] }, sort: [] });
   await settled();
   today = '20260106';
+  // the next page of today would be another day's
+  list.more?.();
+  await settled();
+  expect([heard.length, told.at(-1)]).toEqual([1, expect.stringContaining('已是新的交易日')]);
   list.reload?.();
   await settled();
   // a file has what came since

@@ -188,10 +188,18 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question,
     // that day may have gone on since, whether it is over by now or not
     isMoving: (values) => isOfNow || values.intraday,
     question(values, isForFile) {
-      const asked = asOfThen(questionOf(values), host.businessDate());
+      const today = host.businessDate();
+      const asked = asOfThen(questionOf(values), today);
       // accounts can go while their list stays, and the firm would take nobody for everybody
       const { funds } = accounts.getResult(asked);
-      return funds ? () => Promise.reject(new Error(funds)) : question(asked, isForFile);
+      if (funds) return () => Promise.reject(new Error(funds));
+      const ask = question(asked, isForFile);
+      if (!asked.intraday) return ask;
+      return async (next) => {
+        // the firm would go on with the new day's
+        if (host.businessDate() !== today) throw new Error('已是新的交易日，请重新查询');
+        return ask(next);
+      };
     },
   });
   const askedFor = (values: object) => {

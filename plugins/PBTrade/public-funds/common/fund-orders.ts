@@ -86,7 +86,9 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
   };
   return {
     ...todayOrders({ ...host, source: refreshing.source(queriedSource(ask, systemClock)) }),
-    ...{ name: 'order.query.fundManage_trade', columns, accepts: () => true },
+    ...{ name: 'order.query.fundManage_trade', columns },
+    // the order that takes another one back is no order of its own
+    accepts: (row) => textOf(row[F.FN_CACELFLAG]) !== 'T',
     filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
   };
 }
