@@ -1,5 +1,5 @@
 import { isRecord, type TradeRow } from '../../core/common/trade/row';
-import type { LbmResult } from './calls';
+import { type LbmResult, unsentReason } from './calls';
 
 /** What the firm says to a question. There are no rows when `errcode` tells of an error. */
 export interface Told {
@@ -14,8 +14,8 @@ export interface Told {
 /** Asks the firm something that changes nothing there. It never rejects. */
 export type Ask = (funcid: number, params?: object) => Promise<Told>;
 
-export function toldOf({ errcode, errmsg, data }: LbmResult): Told {
+export function toldOf({ jdata, errcode, errmsg, data }: LbmResult): Told {
   const tables = errcode === 0 ? (Array.isArray(data[0]) ? data : [data]) : [];
   const [first = [], ...more] = tables.map((rows) => (rows as unknown[]).filter(isRecord));
-  return { errcode, errmsg, data: first, more };
+  return { errcode, errmsg: jdata?.isUnsent ? unsentReason(errmsg) : errmsg, data: first, more };
 }

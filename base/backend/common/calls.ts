@@ -58,3 +58,15 @@ export const ANSWER_LIMIT = 10_000;
 export function timeoutText(funcid: number | string): string {
   return `数据查询超时[funcid: ${funcid}]`;
 }
+
+/** What the log says of a call that never left, and what users read of it. */
+const unsentReasons: Readonly<Record<string, string>> = {
+  会话已失效: '登录已失效，请求未发送。请退出登录，重新登录并核对后再操作',
+  数据查询公参不存在: '尚未登录，请求未发送。请登录后再操作',
+};
+
+/** The words before which a call that never left has marks for the log. */
+export function unsentReason(errmsg = ''): string {
+  const reason = errmsg.replace(/^(\[[^\]]*\])+/, '');
+  return unsentReasons[reason] ?? reason;
+}

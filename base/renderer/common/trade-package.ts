@@ -7,7 +7,14 @@ export type { Port } from '../../../shell/common/types';
 export { type Ask, type Told, toldOf } from '../../backend/common/ask';
 export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
 export type { Stock } from '../../backend/common/base-info/records';
-export { ANSWER_LIMIT, type LbmAnswer, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
+export {
+  ANSWER_LIMIT,
+  type LbmAnswer,
+  type LbmResult,
+  NOT_SENT,
+  TIMED_OUT,
+  unsentReason,
+} from '../../backend/common/calls';
 export {
   makeWorkerEnvelope,
   newMessageId,

@@ -44,13 +44,20 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   private members: ReadonlyMap<string, Field<unknown, Form<V, O>>> = new Map();
   /** What was said of the whole form. */
   message = '';
+  /** How far that is which is being sent. */
+  progress = '';
+  /** A key came meanwhile that meant something else, and sent nothing. */
+  private isMissed = false;
+  private begunWith: object = {};
   private readonly focusing = new Emitter<FocusWish>();
   private readonly settling = new Emitter<(unfinished: string) => void>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
-    makeObservable<this, 'members'>(this, {
+    makeObservable<this, 'members' | 'isMissed'>(this, {
       members: observableRef,
       message: observableRef,
+      progress: observableRef,
+      isMissed: observableRef,
       hasSubmited: observableRef,
       isSubmitting: observableRef,
       values: computed,
@@ -63,6 +70,8 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       init: action,
       reset: action,
       invalidate: action,
+      report: action,
+      miss: action,
       hush: action,
     });
     this.add(...spec.fields);
@@ -102,6 +111,11 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     return this.message || (Object.values<string | undefined>(this.errors)[0] ?? '');
   }
 
+  /** Nothing is wrong, but the user has to know it. */
+  get news(): string {
+    return [this.progress, this.isMissed && MISSED].filter(Boolean).join('；');
+  }
+
   /** Whether it could be sent as it is, whatever is shown. */
   get isValid(): boolean {
     return this.fields.every((field) => !field.fault);
@@ -134,6 +148,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     for (const field of this.fields) field.reset(values[field.name as keyof V]);
     this.hasSubmited = false;
     this.message = '';
+    this.isMissed = false;
   }
 
   reset(): void {
@@ -157,7 +172,11 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
    * Answers whether it went through. What is wrong stops it and is shown; while it runs, a second one does nothing.
    */
   async submit(): Promise<boolean> {
-    if (this.isSubmitting) return false;
+    if (this.isSubmitting) {
+      // the same again is a key that bounced
+      if (!compareShallow(this.values as object, this.begunWith)) this.miss();
+      return false;
+    }
     const unfinished: string[] = [];
     this.settling.fire((name) => unfinished.push(name));
     this.begin();
@@ -172,12 +191,22 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       this.invalidate('操作中断，结果未知，请先核对再重试');
       throw error;
     } finally {
-      runInAction(() => (this.isSubmitting = false));
+      runInAction(() => Object.assign(this, { isSubmitting: false, progress: '' }));
     }
     if (!this.errorMsg) return true;
     this.goOn();
     this.spec.onError?.(this);
     return false;
+  }
+
+  /** Tells how far it is while it is being sent. */
+  report(progress: string): void {
+    if (this.isSubmitting) this.progress = progress;
+  }
+
+  /** Somebody wanted to send while something else was on its way. */
+  miss(): void {
+    this.isMissed = true;
   }
 
   /** Takes the user to a field, or to the first wrong one. */
@@ -187,6 +216,8 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** The same when an answer has come: who works somewhere else by then stays there, and types on. */
   goOn(name?: keyof V & string): void {
+    // he has typed something else by now, and still means it
+    if (this.isMissed) return;
     this.focusing.fire({ name, isAnswer: true });
   }
 
@@ -201,15 +232,20 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       this.isSubmitting = true;
       this.hasSubmited = true;
       this.message = '';
+      this.isMissed = false;
       for (const field of this.fields) {
         field.invalidate(undefined);
         field.settle();
       }
+      this.begunWith = this.values as object;
     });
   }
 
   /** What was said of the whole form was said of other values. */
   private forgive(): void {
     this.message = '';
+    if (!this.isSubmitting) this.isMissed = false;
   }
 }
+
+const MISSED = '上一笔处理期间的按键未提交';

@@ -84,7 +84,10 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
         const isText = event.target instanceof HTMLTextAreaElement;
         if (event.key !== 'Enter' || event.defaultPrevented || event.nativeEvent.isComposing || isText) return;
         if (event.repeat) return event.preventDefault();
-        const next = steps && event.target instanceof HTMLInputElement && stepAfter(event.target, steps);
+        const field = event.target instanceof HTMLInputElement ? event.target : undefined;
+        const next = steps && field && stepAfter(field, steps);
+        // its button takes no press now, and the form says what became of the key
+        if (field && !next && form.isSubmitting) void form.submit();
         if (!next) return;
         event.preventDefault();
         focusIn(next);
@@ -98,6 +101,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       {children && <div className="actions">{children}</div>}
       <p className="tm-form-message" role="alert">
         {oneMessage ? form.errorMsg : form.message}
+        {form.news && <span className="news">{form.news}</span>}
       </p>
     </form>
   );

@@ -36,8 +36,8 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
       requests.push(request);
       return [options.answers?.shift() ?? { errcode: 0 }];
     },
-    async confirm({ rows, tips, tryRow, confirmed }: OrderQuestion) {
-      seen.push(`confirm ${rows.length} ${tips}`);
+    async confirm({ rows, tips, items, tryRow, confirmed }: OrderQuestion) {
+      seen.push(`confirm ${rows.length} ${tips} ${items.map(({ value }) => value)}`);
       await tryRow(rows[0]!);
       return confirmed([{ ...rows[0]!, price: 10.5 }], '建仓');
     },
@@ -48,7 +48,7 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
 }
 
 test.each([
-  ['the user confirms', {}, ['confirm 2 注意', 'try 1', 'send 1', 'trace 1', 'sent']],
+  ['the user confirms', {}, ['confirm 2 注意 1笔：可用资金不足', 'try 1', 'send 1', 'trace 1', 'sent']],
   ['it is not wanted any more', { setting: unasked }, ['send 1', 'send 3', 'trace 2', 'sent']],
   ['the compliance check ends it', { cancels: true }, []],
 ])('compliance comes first, then the switches: %s', async (_name, options, then) => {

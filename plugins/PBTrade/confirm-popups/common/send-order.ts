@@ -44,7 +44,7 @@ export interface SendOrderHost {
 export interface OrderQuestion {
   readonly rows: readonly TradeRow[];
   readonly tips: string;
-  /** Whom the orders are left to, and what it was told. */
+  /** Whom the orders are left to, and what it was told; and of what nothing is ordered. */
   readonly items: readonly { readonly label: string; readonly value: string }[];
   /** What a changed row comes to. */
   readonly reckon: OrderAbout['reckon'];
@@ -56,7 +56,7 @@ export interface OrderQuestion {
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm, reckon, businessType }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const { isDescribed } = host.entry;
   const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
@@ -82,6 +82,7 @@ export async function orderConfirm(
     const sending = (host.sendRows ?? sendRows)(host, chosen, (row) => requestOf(row, { remark }));
     host.trace(chosen);
     host.sent();
+    left?.();
     return sending;
   };
 
@@ -97,7 +98,7 @@ export async function orderConfirm(
     return [...empty, ...refused, ...(fit.length ? await confirmed(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
-  const items = algorithm?.selectStore?.items ?? [];
+  const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(empty)];
   const outcomes = await host.confirm({ ...{ rows, tips, items, reckon }, tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
@@ -126,6 +127,12 @@ export function sendRows(
     }
   });
   return Promise.all(sending);
+}
+
+/** The question has no rows for these. */
+function leftOut(kept: readonly RowOutcome[]): OrderQuestion['items'] {
+  const reasons = [...new Set(kept.map(({ reason }) => reason))].join('，');
+  return kept.length ? [{ label: '不下单', value: `${kept.length}笔：${reasons}` }] : [];
 }
 
 export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {

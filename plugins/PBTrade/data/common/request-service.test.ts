@@ -203,6 +203,16 @@ test('what never came is unknown, and never told as a failure', async () => {
   expect([errors.length, notices.at(-1)?.message['remark']]).toEqual([2, '不行']);
 });
 
+test('what never left is told in the words of users, to its caller and in the notice centre', () => {
+  const errmsg = '[PBAgent][callConnector][funcid: 30002][reqmsgid: 7]会话已失效';
+  answer = (funcid) => ({ funcid, errcode: -1, errmsg, isUnsent: true });
+  const answers: LbmAnswer[] = [];
+  service.instrOrderMulti({ instrstk: table }, (error) => answers.push(error!));
+  const told = '登录已失效，请求未发送。请退出登录，重新登录并核对后再操作';
+  expect(answers).toMatchObject([{ errmsg: told, isUnsent: true }]);
+  expect(notices).toMatchObject([{ message: { remark: told } }]);
+});
+
 describe('without an answer', () => {
   beforeEach(() => {
     // the back end waits much longer than users do

@@ -10,6 +10,7 @@ import {
   processLog,
   TIMED_OUT,
   type TradeRow,
+  unsentReason,
 } from '@ob/trade';
 import { TraceMarks, TraceStage } from './trace-marks';
 import type { TradeCacheStore } from './trade-cache-store';
@@ -122,7 +123,8 @@ export class Requests {
     const givingUp = isQuery ? undefined : this.host.clock.after(patience, doubt);
     const callback = ({ jdata, errcode, errmsg }: LbmResult) => {
       givingUp?.dispose();
-      const answer = jdata ?? { errcode, errmsg };
+      const given = jdata ?? { errcode, errmsg };
+      const answer = given.isUnsent ? { ...given, errmsg: unsentReason(given.errmsg) } : given;
       // what was never sent does not say what it was
       answer.funcid ??= funcid;
       if (answer.reqmsgid) this.trace.answered(answer.reqmsgid);

@@ -131,6 +131,20 @@ describe('a key and Enter', () => {
     expect(sent()[1]).toEqual(['0B', 10.1, 9800]);
   });
 
+  test('order nothing while another order is on its way, and say so', async () => {
+    send.mockReturnValue(new Promise(() => {}));
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.enter();
+    expect(trade.now.form.news).toBe('');
+    trade.now.typeNum('200');
+    trade.enter();
+    expect([sent().length, trade.now.form.news]).toEqual([1, '上一笔处理期间的按键未提交']);
+  });
+
   test('order what the trader wants, at the price that he wants, as far as the account can', async () => {
     holding = 700;
     const { trade } = open({

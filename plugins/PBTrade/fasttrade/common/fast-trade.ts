@@ -178,7 +178,9 @@ export class FastTrade implements Disposable {
   /** Sends the order of the active side; once, however often the key comes. */
   enter(): void {
     const { form } = this.now;
-    if (form.isSubmitting || this.returning) return;
+    // the form says so where another order was meant
+    if (form.isSubmitting) return void form.submit();
+    if (this.returning) return;
     if (!this.account) return form.invalidate('请先选择交易账户');
     if (this.clock.passed() - this.chosenAt < FOR_CODE) {
       this.chosenAt = Number.NEGATIVE_INFINITY;

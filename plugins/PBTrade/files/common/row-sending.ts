@@ -1,4 +1,12 @@
-import { type Clock, type Disposable, type LbmAnswer, Limiter, processLog, type TradeRow } from '@ob/trade';
+import {
+  type Clock,
+  type Disposable,
+  type LbmAnswer,
+  Limiter,
+  processLog,
+  type TradeRow,
+  unsentReason,
+} from '@ob/trade';
 import { isUnknown } from '../../data/common/requests';
 import type { FileRecord } from './file-orders';
 import { type FileRow, isDone, type RowResult, succeeded, unknown } from './row-results';
@@ -113,6 +121,5 @@ export abstract class RowSending {
   }
 }
 
-/** What the terminal itself says begins with marks for its log. */
 export const whyNot = ({ isUnsent }: LbmAnswer, reason: string) =>
-  isUnsent ? `${UNSENT}${reason.replace(/^(\[[^\]]*\])+/, '')}` : reason;
+  isUnsent ? `${UNSENT}${unsentReason(reason)}` : reason;

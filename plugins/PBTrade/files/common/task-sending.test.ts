@@ -215,7 +215,7 @@ test.each([
 test('what never left is told in the words of users', async () => {
   const errmsg = '[PBAgent][callConnector][funcid: 30018]会话已失效';
   const { send } = open({ [create]: { errcode: -1, errmsg, isUnsent: true } });
-  expect(await send('task_new.1.csv', newTask())).toEqual(['T1 999 未发送：会话已失效']);
+  expect(await send('task_new.1.csv', newTask())).toEqual([expect.stringMatching(/^T1 999 未发送：登录已失效/)]);
 });
 
 test('what is done with one task goes out in its order, however fast it comes', async () => {

@@ -303,6 +303,34 @@ describe('sending', () => {
     expect(send).toHaveBeenCalledTimes(2);
   });
 
+  test('who waits long is told since when, and that a key meant for another order sent nothing', async () => {
+    const model = open();
+    fill(model);
+    let answer = (_: readonly RowOutcome[]) => {};
+    send.mockImplementation((_request, about) => {
+      about.left?.();
+      return new Promise((resolve) => (answer = resolve));
+    });
+    const first = model.form.submit();
+    clock.advance(1000);
+    // a key that bounced
+    await model.form.submit();
+    expect(model.form.news).toBe('');
+    clock.advance(1000);
+    expect(model.form.news).toMatch(/^\d\d:\d\d:\d\d已发出，正在等待应答，请勿重复下单$/);
+    model.form.$('num').edit('500');
+    await model.form.submit();
+    answer(done());
+    await first;
+    clock.advance(5000);
+    expect([model.form.news, model.form.values.num]).toEqual(['上一笔处理期间的按键未提交', '500']);
+    void model.form.submit();
+    expect([send.mock.calls.length, model.form.news]).toEqual([2, '']);
+    // a button and a quick key say what they order
+    await model.quickOrder({ betsValue: 'SaleOne', floatRateValue: 0, opType: 'Sale', numType: '1', num: 200 });
+    expect([send.mock.calls.length, model.form.news]).toEqual([2, '上一笔处理期间的按键未提交']);
+  });
+
   test.each([
     [aShares, 'Buy', 200_000, 2_001_000, /超出账户最大可买入数量/],
     [aShares, 'Buy', 200, 2001, /^$/],

@@ -252,7 +252,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** Fills the form from the quote and sends it, or says why it doesn't. */
   async quickOrder({ betsValue, floatRateValue, opType, numType, num }: QuickOrder): Promise<boolean> {
     const { form, quote } = this;
-    if (form.isSubmitting || this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
+    if (this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
+    if (form.isSubmitting) {
+      form.miss();
+      return false;
+    }
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
       (!this.stock && '请选择证券代码') ||
@@ -276,7 +280,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** One of several buttons: its side is ordered. */
   sendSide(opType: string): void {
-    if (this.form.isSubmitting) return;
+    if (this.form.isSubmitting) return this.form.miss();
     this.form.set({ opType });
     void this.form.submit();
   }
@@ -314,7 +318,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     host.pressed?.(form.values.opType);
     let isSent = true;
     try {
-      const about = { businessType: business.type, tips: errMsg, algorithm };
+      const left = () => this.awaitAnswer();
+      const about = { businessType: business.type, tips: errMsg, algorithm, left };
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = this.faultOf(outcomes);

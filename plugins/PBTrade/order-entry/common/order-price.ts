@@ -4,6 +4,7 @@ import {
   type Disposable,
   DisposableStore,
   Form,
+  formatDate,
   numberOf,
   PriceMode,
   PriceType,
@@ -68,6 +69,8 @@ export interface OrderHost extends PriceHost {
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 /** How often pushed money and holdings are taken in, at most. */
 const RECHECK_EVERY = 250;
+/** An answer mostly comes within a blink. */
+const LONG = 1500;
 
 /** What of a business its price hangs on. */
 export interface PricedBusiness {
@@ -108,6 +111,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   protected readonly owned = new DisposableStore();
   private refusal: Disposable | undefined;
   private doubts: Disposable | undefined;
+  private awaiting: Disposable | undefined;
 
   constructor(
     readonly business: B,
@@ -121,7 +125,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     });
     this.form = new Form<OrderValues>({
       fields: business.fields(this as unknown as AnyPricedOrder) as never,
-      onSubmit: () => this.place(),
+      onSubmit: () => this.place().finally(() => this.awaiting?.dispose()),
     });
     const fill = reaction(
       () => this.priceChoice,
@@ -318,6 +322,14 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     });
   }
 
+  /** It has left, and nobody but the firm knows what becomes of it: who waits long for that is told since when. */
+  protected awaitAnswer(): void {
+    const { form, host } = this;
+    const since = formatDate('hh:mm:ss', new Date(host.clock.now()));
+    this.awaiting?.dispose();
+    this.awaiting = host.clock.after(LONG, () => form.report(`${since}已发出，正在等待应答，请勿重复下单`));
+  }
+
   /** All that a refusal is said of. */
   protected get refused(): object {
     return this.chosen;
@@ -384,6 +396,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
   dispose(): void {
     this.refusal?.dispose();
     this.doubts?.dispose();
+    this.awaiting?.dispose();
     this.owned.dispose();
   }
 }
