@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { root, setup } from './setup.mjs';
+import { Approver } from './soak/approver.mjs';
 import { businesses } from './soak/businesses.mjs';
 import { Growth } from './soak/growth.mjs';
 import { pause } from './soak/hand.mjs';
@@ -34,14 +35,18 @@ const story = new Story(join(root, '.run', 'soak', `${seed}.log`));
 const folder = mkdtempSync(join(tmpdir(), 'soak-'));
 const practice = await startPractice({ folder, seed, projects: 24, securities: 1200, quotesEvery: 500 });
 const accounts = practice.exchange.accounts;
-const canTrade = ({ isActive, isFrozen, flowtype, isProfessional }) =>
-  isActive && !isFrozen && isProfessional && flowtype === '0';
-// one of them receives pushes in a process of its own
-const traders = [100001, 100015, 100005, 100008].slice(0, users).map((uid, at) => {
+/** Orders for the one product wait for the one user. */
+const [APPROVED, APPROVER] = [1021, 100010];
+// another one receives pushes in a process of its own
+const uids = [100001, 100015, APPROVER, 100005, 100008].slice(0, users);
+const canTrade = ({ projectid, isActive, isFrozen, flowtype, isProfessional }) =>
+  isActive && !isFrozen && isProfessional && (flowtype === '0' || (projectid === APPROVED && uids.includes(APPROVER)));
+const traders = uids.map((uid, at) => {
   const own = projectIds(SEED_USERS.find((user) => user.uid === uid).projects).filter((id) => accounts.has(id));
   const seen = own.map((id) => accounts.get(id).project);
   const parts = { uid, practice, tools, story, folder, businesses: wanted };
-  return new Trader({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
+  const Role = uid === APPROVER ? Approver : Trader;
+  return new Role({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
 });
 const luck = randomOf(seed * 10 + 9);
 const growth = new Growth();

@@ -80,6 +80,8 @@ const actionVerdicts = [
   [/成功/, 'done'],
 ];
 
+export const saidIn = (text) => actionVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent';
+
 /** What is done with instructions: the key, the question, and how the message begins that says what became of it. */
 export const actions = {
   cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
@@ -109,7 +111,7 @@ export async function actOn(page, { key, asks, told }, menu, number, press) {
       page.evaluate((told) => window.heard.find((one) => one.includes(told) && !one.includes(`${told}正在等待`)), told),
     PATIENCE,
   );
-  return { said: actionVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
+  return { said: saidIn(text), text };
 }
 
 /**

@@ -1,5 +1,6 @@
 // At the end of a day: what each user pressed, what his screen said became of it, and what the firm has.
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
+import { isWith } from './approver.mjs';
 import { pause } from './hand.mjs';
 import { cancelFault, chaseFault, kinds, orderFault } from './judge.mjs';
 import { instrsOf, ordersOf } from './trader.mjs';
@@ -31,6 +32,14 @@ export async function reckon(practice, traders) {
       const next = trader.chases.slice(at + 1).find(({ instrsno }) => instrsno === chase.instrsno);
       const found = chaseFault(chase, next?.before ?? ordersOf(practice.exchange, chase.instrsno));
       if (found) fault(found.kind, chase.at, `chase of ${chase.instrsno}: ${found.text}`);
+    }
+    for (const { numbers, said, text, at } of trader.answers) {
+      const left = [...practice.exchange.instrs.values()].filter(
+        (instr) => numbers.includes(instr.instrsno) && isWith(instr, trader.uid),
+      );
+      if (said === 'done' && left.length)
+        fault(WRONGLY, at, `${left.map(({ instrsno }) => instrsno)} still wait for him; the screen said "${text}"`);
+      if (said === 'silent') fault(WRONGLY, at, `answer to ${numbers}: the screen never said what became of it`);
     }
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);
   }

@@ -9,6 +9,8 @@ export class Trader {
   orders = [];
   cancels = [];
   chases = [];
+  /** What others have placed and he has let pass, or refused. */
+  answers = [];
   #counts = new Map();
   /** Of what was agreed on last. */
   #number;
@@ -79,16 +81,20 @@ export class Trader {
     while (!this.#isStopped) {
       try {
         await this.#getReady();
-        const next = this.luck();
-        if (next < 0.2) await this.#change('cancel', this.cancels);
-        else if (next < 0.3) await this.#change('chase', this.chases);
-        else await this.#order();
+        await this.doNext();
       } catch (error) {
         this.tell(`gave up: ${String(error?.message ?? error).split('\n')[0]}`);
         await this.main.keyboard.press('Escape').catch(() => {});
       }
       await pause(200 + this.luck() * 800);
     }
+  }
+
+  async doNext() {
+    const next = this.luck();
+    if (next < 0.2) await this.#change('cancel', this.cancels);
+    else if (next < 0.3) await this.#change('chase', this.chases);
+    else await this.#order();
   }
 
   /** Whatever has happened to his terminal: he goes on as its screen tells him. */
@@ -145,7 +151,8 @@ export class Trader {
     try {
       const { said, text, asked } = await (business.hand ?? typeOrder)(this.main, typed, press);
       Object.assign(order, { said, text });
-      this.tell(`${what}: ${said}${text && ` "${text}"`}${asked.length ? ` after ${asked}` : ''}`);
+      const took = order.isPressed ? ` in ${((Date.now() - order.at) / 1000).toFixed(1)} s` : '';
+      this.tell(`${what}: ${said}${took}${text && ` "${text}"`}${asked.length ? ` after ${asked}` : ''}`);
     } catch (error) {
       this.tell(`${what}: ${order.isPressed ? 'pressed, ' : ''}${String(error?.message ?? error).split('\n')[0]}`);
       await this.main.keyboard.press('Escape').catch(() => {});
@@ -186,6 +193,7 @@ export class Trader {
     this.orders = [];
     this.cancels = [];
     this.chases = [];
+    this.answers = [];
     this.#counts.clear();
   }
 }
