@@ -16,7 +16,8 @@ function firm(rows: readonly TradeRow[], answer: TradeRow = {}) {
   const asked: TradeRow[] = [];
   const hints: string[] = [];
   const host: HoldingHost = {
-    clock: { now: () => new Date(2026, 0, 5, 10).getTime() },
+    // somebody has set this computer's clock back
+    clock: { now: () => new Date(2026, 0, 4, 10).getTime() },
     assets: () => assets,
     account: (id) => assets.find(({ projectid }) => projectid === id),
     accounts: () => assets,

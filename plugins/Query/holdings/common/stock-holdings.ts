@@ -4,7 +4,6 @@ import {
   columnsOf,
   Dict,
   PBDicts as F,
-  formatDate,
   formatPercent,
   holdCellClass,
   holdColumns,
@@ -137,7 +136,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
       const { date, intraday, market, input_stock } = asked;
       const credit = accounts.filter((projectid) => host.isCredit(projectid));
       if (!credit.length) throw new Error(NO_CREDIT);
-      const qry_date = intraday ? formatDate('yyyyMMdd', new Date(host.clock.now())) : date;
+      const qry_date = intraday ? host.businessDate() : date;
       const told = dataOf(
         await host.askSystem({
           ...{ system_id: PB_LBM.QUERY_ACCOUNT_TRADE_MONITOR, interface_id: PB_LBM.STOCK_HOLD_SHORT },
