@@ -53,9 +53,7 @@ export function fundOrderPages(host: FundTradeHost, values: QueryValues, more: T
     const params = { ...more, accounts, conditions };
     const [rows = []] = await host.askTables(PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD, params);
     return {
-      rows: rows.map((row) => {
-        return { ...keyed(row), [F.FN_EXCHANGENAME_S]: host.fundName(textOf(row[F.FN_EXCHANGECODE])) };
-      }),
+      rows: rows.map((row) => withTarget(keyed(row), host)),
       next: rows.length < INCREMENT_PAGESIZE ? undefined : current_page + 1,
     };
   };
@@ -71,9 +69,15 @@ export function fundMatchPages(host: FundTradeHost, values: QueryValues, more: T
       has_monetary_dividend: values.has_dividend_way ? 0 : 1,
     };
     const [rows = []] = await host.askTables(PB_LBM.MATCH_HISTORY_QUERY, params);
-    return { rows: rows.map(keyed) };
+    return { rows: rows.map((row) => withTarget(keyed(row), host)) };
   };
 }
+
+/** With the name of the fund that a conversion ends in: its confirmation is called after that. */
+const withTarget = (row: TradeRow, { fundName }: FundTradeHost): TradeRow => ({
+  ...row,
+  [F.FN_EXCHANGENAME_S]: fundName(textOf(row[F.FN_EXCHANGECODE])) || row[F.FN_EXCHANGENAME],
+});
 
 const orderColumns = columnTable([
   { label: '日期', title: F.FN_ORDERDATE, dataType: 'date' },
