@@ -20,6 +20,7 @@ interface Firm {
 
 function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
   const applied: string[] = [];
+  const askedBy: string[] = [];
   let kept: readonly StatementFile[] = files;
   const desk = new StatementDesk({
     kept: {
@@ -36,7 +37,8 @@ function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
       if (refuses) throw refuses;
       return { applyId: 100 + applied.length };
     },
-    async signatureOf({ pty_id }) {
+    async signatureOf({ pty_id, row }) {
+      askedBy.push(textOf(row['fundacct']));
       const state = signed[pty_id] ?? '';
       if (state instanceof Error) throw state;
       return state;
@@ -51,8 +53,14 @@ function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
     const notice = checkStatementsGenerated(tasks, action);
     return notice && { ...notice, missing: notice.missing.map((task) => `${task.pty_id} ${reasonOf(task)}`) };
   };
-  return { desk, applied, ask, files: () => kept };
+  return { desk, applied, askedBy, ask, files: () => kept };
 }
+
+test('signs by an account that the terminal knows, though the firm keeps another one after it', async () => {
+  const { desk, askedBy } = deskAt({ signed: { A: '2' } });
+  await desk.prepare([{ ...rowOf('A', '1'), fundacct: '881' }, rowOf('A', '2')], 'download');
+  expect(askedBy).toEqual(['881']);
+});
 
 test('who has all files hears nothing, and nothing is applied for', async () => {
   const { ask, applied } = deskAt({ files: [file('1', 'A', 'generating')], states: { 1: 'generated' } });

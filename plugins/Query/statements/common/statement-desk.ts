@@ -2,6 +2,7 @@ import { agree_stat, concurrency, Emitter, PB_LBM, processLog, TIMED_OUT, type T
 import {
   type Application,
   applicationsOf,
+  customersOf,
   isReady,
   type StatementAction,
   type StatementFile,
@@ -91,7 +92,7 @@ export class StatementDesk {
 
   /** Each customer is asked about once. */
   private async withSignatures(tasks: readonly StatementTask[]): Promise<StatementTask[]> {
-    const customers = new Map(tasks.filter((task) => !task.applyId).map((task) => [task.pty_id, task]));
+    const customers = customersOf(tasks.filter((task) => !task.applyId));
     const asking = [...customers.values()].map((task) => async (): Promise<[string, Partial<StatementTask>]> => {
       try {
         return [task.pty_id, { signStatus: (await this.host.signatureOf(task)) || agree_stat.nosign }];

@@ -77,6 +77,12 @@ const isSigned = ({ signStatus }: StatementTask) => signStatus === agree_stat.si
 export const isUnsigned = ({ signStatus }: StatementTask): boolean =>
   signStatus !== '' && signStatus !== agree_stat.sign;
 
+/** One for each customer. Who signs is known by an account of the terminal's, and the firm keeps others for him besides. */
+export function customersOf(tasks: readonly StatementTask[]): Map<string, StatementTask> {
+  const known = tasks.filter(({ row }) => textOf(row['fundacct']));
+  return new Map([...tasks, ...known].map((task) => [task.pty_id, task]));
+}
+
 /** Of customers who have signed: both files of each period, but for those that are there or on their way. */
 export function applicationsOf(tasks: readonly StatementTask[], files: readonly StatementFile[]): StatementKey[] {
   const wanted: StatementKey[] = [];

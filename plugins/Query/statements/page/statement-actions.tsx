@@ -6,6 +6,7 @@ import { downloadsOf } from '../common/statement-download';
 import {
   actionNames,
   checkStatementsGenerated,
+  customersOf,
   isUnsigned,
   reasonOf,
   type StatementAction,
@@ -85,9 +86,9 @@ const NAMED = 3;
 
 /** Once for all customers who haven't: each signature is one of its own, and those that failed can be tried again. */
 async function signStatements(tasks: readonly StatementTask[]): Promise<void> {
-  const left = new Map(tasks.map((task) => [task.pty_id, task]));
+  const left = customersOf(tasks);
   const count = left.size;
-  const [first] = tasks;
+  const [first] = left.values();
   if (!first) return;
   const names = [...left.values()].map(({ pty_id, row }) => `${textOf(row['pty_name'])}(${pty_id})`);
   const all = names.slice(0, NAMED).join('、') + (count > NAMED ? `等${count}个客户` : '');
