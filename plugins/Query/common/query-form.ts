@@ -160,6 +160,12 @@ export const oneOf = (
 /** What isn't asked stays as it begins. */
 export const questionOf = (values: Partial<QueryValues>): Dated => ({ ...beginning, ...values });
 
+/** Which securities it is about. One that was chosen is of one market, and others have some of the same code. */
+export const securitiesOf = ({ market, input_stock }: Pick<QueryValues, 'market' | 'input_stock'>) => ({
+  markets: input_stock ? input_stock.market : market.join(),
+  stkcode: input_stock ? input_stock.stkcode : '',
+});
+
 export interface AskedQuery<Next> {
   /** In their order. */
   readonly fields: readonly (CommonField | QueryField)[];

@@ -1,6 +1,6 @@
 import { accountsOf, Dict, type RowHost } from '@ob/trade';
 import { accountRules } from '../../common/query-checks';
-import { askedQuery, choiceOf, type QueryFormHost } from '../../common/query-form';
+import { askedQuery, choiceOf, type QueryFormHost, securitiesOf } from '../../common/query-form';
 import { numberedPages, type PagesHost } from '../../common/query-pages';
 
 export interface ContractHost extends RowHost, QueryFormHost, PagesHost {
@@ -24,11 +24,12 @@ export function contractQuery(
       'input_stock',
     ],
     rules: ['查询日期不为空', '查询日期格式', '查询日期为交易日', '查询日期小于当天', ...accountRules],
-    question: ({ funds, date, intraday, market, kinds: chosen, input_stock }) => {
+    question: (values) => {
+      const { funds, date, intraday, kinds: chosen } = values;
       const day = Number(intraday ? host.businessDate() : date);
       return numberedPages(host, funcid, {
         ...{ accounts: accountsOf(funds, 'projectid', host.assets()).join(), begin_date: day, end_date: day },
-        ...{ contr_type: chosen.join(), markets: market.join(), stkcode: input_stock ? input_stock.stkcode : '' },
+        ...{ contr_type: chosen.join(), ...securitiesOf(values) },
       });
     },
   });

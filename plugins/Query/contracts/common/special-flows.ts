@@ -16,7 +16,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { type AskAccount, accountAfterAccount, everyAccount, type Place } from '../../common/every-account';
-import { askedQuery, type QueryValues } from '../../common/query-form';
+import { askedQuery, type QueryValues, securitiesOf } from '../../common/query-form';
 import { INCREMENT_PAGESIZE, type PagesHost } from '../../common/query-pages';
 import { creditAccounts, lendingMarket, lendingMarkets, lendingRules, type SpecialHost } from './special-lending';
 
@@ -90,12 +90,10 @@ interface FlowPlace {
 
 /** The service may tell fewer rows than are wanted: an account ends with an answer that has none. */
 function flowsOf(host: SpecialFlowHost, values: QueryValues): AskAccount<KeptAccount, FlowPlace> {
-  const { dates, market, input_stock } = values;
-  const params = {
-    // all of them are no choice
-    markets: market.length === Object.keys(lendingMarkets).length ? '' : market.join(),
-    ...{ end_date: dates.end, stkcode: input_stock ? input_stock.stkcode : '' },
-  };
+  const { dates, market } = values;
+  // all of them are no choice
+  const isAll = market.length === Object.keys(lendingMarkets).length;
+  const params = { end_date: dates.end, ...securitiesOf(isAll ? { ...values, market: [] } : values) };
   const first: FlowPlace = { position_str: '0', begin_date: dates.begin };
   return async (account, from = first, request_num) => {
     const { fundacct, fundid, projectid, fundname, projectname } = account;

@@ -16,7 +16,7 @@ import {
 } from '@ob/trade';
 import type { RuleKey } from '../../common/query-checks';
 import type { QueryConnectorRequest } from '../../common/query-connector';
-import { askedQuery, choiceOf, type QueryFormHost, type QueryValues } from '../../common/query-form';
+import { askedQuery, choiceOf, type QueryFormHost, type QueryValues, securitiesOf } from '../../common/query-form';
 import type { PagesHost } from '../../common/query-pages';
 
 // What accounts hold on a day. The firm tells it all at once.
@@ -74,15 +74,15 @@ export async function askHoldings(
   host: HoldingHost,
   funcid: number,
   view: HoldingView,
-  { date, intraday, market, input_stock }: QueryValues,
+  values: QueryValues,
   accounts: readonly string[],
   more: TradeRow = {},
 ): Promise<readonly TradeRow[]> {
-  const day = intraday ? 0 : Number(date);
+  const day = values.intraday ? 0 : Number(values.date);
   const [rows = []] = await host.askTables(funcid, {
     ...{ instrsource: instrSource.ob, instrtype: view, querytype: 1, accounts: accounts.join() },
     conditions: {
-      ...{ begin_date: day, end_date: day, stkcode: input_stock ? input_stock.stkcode : '', markets: market.join() },
+      ...{ begin_date: day, end_date: day, ...securitiesOf(values) },
       ...{ schemeid: -1, stat: -1, current_page: 0, page_size: 0, ...more },
     },
   });

@@ -131,6 +131,15 @@ test('products say how they do today, and nothing of days before', async () => {
   expect(earlier.asked).toHaveLength(1);
 });
 
+test('a security that was chosen is asked for at its own market alone: funds and bonds elsewhere have its code', async () => {
+  const counter = firm([stock]);
+  for (const describe of [stockTotal, fundHoldings]) {
+    await shown(describe, { input_stock: { market: '0', stkcode: '000011' } }, counter);
+  }
+  const conditions = expect.objectContaining({ markets: '0', stkcode: '000011' });
+  expect(counter.asked).toMatchObject([{ conditions }, { conditions }]);
+});
+
 test('credit accounts alone are asked for what was sold short', async () => {
   const short = { projectid: 1003, market: '1', stkcode: '600000', cash_type: '1', risedownratio: -1.5, holdqty: 100 };
   const counter = firm([], { errorCode: '0', data: { data: [short], includeAtpacc: '1' } });

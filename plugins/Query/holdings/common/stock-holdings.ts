@@ -23,6 +23,7 @@ import {
   toFixed,
 } from '@ob/trade';
 import { dataOf } from '../../common/query-connector';
+import { securitiesOf } from '../../common/query-form';
 import {
   askHoldings,
   dayColumn,
@@ -133,7 +134,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
   };
   return {
     ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (asked, accounts) => {
-      const { date, intraday, market, input_stock } = asked;
+      const { date, intraday } = asked;
       const credit = accounts.filter((projectid) => host.isCredit(projectid));
       if (!credit.length) throw new Error(NO_CREDIT);
       const qry_date = intraday ? host.businessDate() : date;
@@ -141,10 +142,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
         await host.askSystem({
           ...{ system_id: PB_LBM.QUERY_ACCOUNT_TRADE_MONITOR, interface_id: PB_LBM.STOCK_HOLD_SHORT },
           ...{ headers: { 'Content-Type': 'application/json' }, isQuery: true },
-          body: {
-            ...{ accounts: credit.join(), markets: market.join(), qry_date },
-            stkcode: input_stock ? input_stock.stkcode : '',
-          },
+          body: { accounts: credit.join(), qry_date, ...securitiesOf(asked) },
         }),
       );
       const { data, includeAtpacc } = isRecord(told) ? told : {};

@@ -42,7 +42,7 @@ import {
 } from '@ob/trade';
 import { amountSums } from '../../common/amount-sums';
 import { accountRules, dateRules, detailQueryChecks } from '../../common/query-checks';
-import { askedQuery, wholeChoiceOf } from '../../common/query-form';
+import { askedQuery, securitiesOf, wholeChoiceOf } from '../../common/query-form';
 import { detailPages } from '../../common/query-pages';
 import { detailRecord } from './detail-records';
 import { type FundTradeHost, fundMatchLook, fundMatchPages, fundOrderLook, fundOrderPages } from './fund-trades';
@@ -151,7 +151,7 @@ export function detailQuery(
         {
           // today is told as no day
           ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
-          ...{ markets: market.join(), stkcode: input_stock ? input_stock.stkcode : '' },
+          ...securitiesOf({ market, input_stock }),
         },
       );
       return async (next) => {
