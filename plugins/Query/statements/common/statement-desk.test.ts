@@ -21,6 +21,7 @@ interface Firm {
 function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
   const applied: string[] = [];
   const askedBy: string[] = [];
+  const askedAbout: string[] = [];
   let kept: readonly StatementFile[] = files;
   const desk = new StatementDesk({
     kept: {
@@ -31,6 +32,7 @@ function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
     },
     async askStatements(interface_id, body) {
       if (interface_id === PB_LBM.STATEMENT_ACCOUNT_ASSET_QUERY_FILE_STATUS) {
+        askedAbout.push(...(body['applyIds'] as string[]));
         return Object.entries(states).map(([applyId, status]) => ({ applyId, status }));
       }
       applied.push(`${textOf(body['pty_id'])} ${textOf(body['fileType'])}`);
@@ -53,13 +55,20 @@ function deskAt({ files = [], states = {}, signed = {}, refuses }: Firm) {
     const notice = checkStatementsGenerated(tasks, action);
     return notice && { ...notice, missing: notice.missing.map((task) => `${task.pty_id} ${reasonOf(task)}`) };
   };
-  return { desk, applied, askedBy, ask, files: () => kept };
+  return { desk, applied, askedBy, askedAbout, ask, files: () => kept };
 }
 
 test('signs by an account that the terminal knows, though the firm keeps another one after it', async () => {
   const { desk, askedBy } = deskAt({ signed: { A: '2' } });
   await desk.prepare([{ ...rowOf('A', '1'), fundacct: '881' }, rowOf('A', '2')], 'download');
   expect(askedBy).toEqual(['881']);
+});
+
+test('asks about the files of the period alone: those of a year are thousands', async () => {
+  const earlier = { ...file('1', 'A', 'generated'), assetDate: '20260401-20260430' };
+  const { desk, askedAbout } = deskAt({ files: [earlier, file('2', 'A', 'generated')], states: { 2: 'generated' } });
+  await desk.prepare([rowOf('A')], 'download');
+  expect([askedAbout, desk.files]).toMatchObject([['2'], [{ applyId: '1' }, { applyId: '2' }]]);
 });
 
 test('who has all files hears nothing, and nothing is applied for', async () => {

@@ -58,8 +58,8 @@ export class StatementDesk {
   /** What there is for these accounts, after the firm was asked for what isn't there and may be made. */
   async prepare(rows: readonly TradeRow[], action: StatementAction): Promise<StatementTask[]> {
     // also of those that were there once: the firm doesn't keep them for ever
-    const customers = new Set(rows.map((row) => textOf(row['pty_id'])));
-    const fault = await this.askStates(this.files.filter(({ pty_id }) => customers.has(pty_id)));
+    const wanted = new Set(rows.map(({ pty_id, assetDate }) => `${textOf(pty_id)} ${textOf(assetDate)}`));
+    const fault = await this.askStates(this.files.filter((one) => wanted.has(`${one.pty_id} ${one.assetDate}`)));
     const tasks = tasksOf(rows, action, this.files).map((task) =>
       fault && task.fileStatus === 'generating' ? { ...task, fault: `生成状态查询失败：${fault}` } : task,
     );
