@@ -13,6 +13,8 @@ test.each<[DataType, unknown, number | undefined, string]>([
   ['money', '', undefined, ''],
   ['time', 93005, undefined, '09:30:05'],
   ['time', 1352, undefined, '00:13:52'],
+  ['date', 20240105, undefined, '2024-01-05'],
+  ['date', 0, undefined, ''],
 ])('%s %s with %s decimals reads %s', (dataType, value, dataTypeParam, text) => {
   expect(formatWithDatatype({ dataType, dataTypeParam }, value)).toBe(text);
 });

@@ -48,7 +48,11 @@ const writers: Partial<Record<DataType, Write>> = {
   money: fixed(2),
   moneyFormat: fixed(2),
   time: (value) => formatTimeOfDay(String(value)) || String(value),
-  date: (value) => (/^\d{8}$/.test(String(value)) ? formartDate(String(value)) : String(value)),
+  /** The firm's 0 is a day that hasn't come. */
+  date(value) {
+    const text = String(value);
+    return /^\d{8}$/.test(text) ? formartDate(text) : text === '0' ? '' : text;
+  },
 };
 
 /** 0.1 + 0.2 is 0.3. */
