@@ -8,11 +8,15 @@ import { type AskPage, allPages, pagedSource, type RowPage } from './paged-rows'
 const asked = (values?: object): Question => ({ condition: { text: '', params: [] }, sort: [], values });
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
-function openList(question: (values: object | undefined) => AskPage<number>, accepts = (_: TradeRow) => true) {
+function openList(
+  question: (values: object | undefined) => AskPage<number>,
+  accepts = (_: TradeRow) => true,
+  isMoving = () => true,
+) {
   const rows = new GridData(undefined, { noRenderLazy: true });
   const told = { note: '', again: undefined as (() => void) | undefined, state: {} as Partial<ReadingState>, total: 0 };
   const clock = new ManualClock(new Date(2026, 0, 5, 10, 30).getTime());
-  const source = pagedSource({ question, clock }).open({
+  const source = pagedSource({ question, clock, isMoving }).open({
     ...{ rows, accepts },
     tell: (note, again) => Object.assign(told, { note, again }),
     progress: (state) => Object.assign(told, { state }),
@@ -146,21 +150,30 @@ describe('a list that the firm tells page by page', () => {
     expect([rows.map(({ sno }) => sno), told.total]).toEqual([[1, 2, 3, 4, 5], 7]);
   });
 
-  it('exports what it shows where one page was all, and asks again where that is old', async () => {
+  it('exports what is true now, and what it shows only where that can’t have changed', async () => {
+    let count = 2;
+    const firm = () => firmWith(() => count);
+    const { rows, source } = openList(firm);
+    source.ask!(asked());
+    await settled();
+    count = 3;
+    const { value } = await source.all!()![Symbol.asyncIterator]().next();
+    expect([rows.value.length, value]).toMatchObject([2, [{ sno: 0 }, { sno: 1 }, { sno: 2 }]]);
+
     let isDown = false;
-    const { source } = openList(() =>
+    const past = () =>
       firmWith(
         () => 3,
         () => isDown,
-      ),
-    );
-    source.ask!(asked());
+      );
+    const { source: ofThePast } = openList(past, undefined, () => false);
+    ofThePast.ask!(asked());
     await settled();
-    expect(source.all!()).toBeUndefined();
+    expect(ofThePast.all!()).toBeUndefined();
     isDown = true;
-    source.reload!();
+    ofThePast.reload!();
     await settled();
-    await expect(source.all!()![Symbol.asyncIterator]().next()).rejects.toThrow('查询失败：系统繁忙');
+    await expect(ofThePast.all!()![Symbol.asyncIterator]().next()).rejects.toThrow('查询失败：系统繁忙');
   });
 
   it('exports every page or nothing', async () => {

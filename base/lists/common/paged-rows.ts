@@ -84,7 +84,7 @@ export interface PagedSource<V, Next> {
   /** Made of what the user asks for. Some systems want to know that it is for a file: all pages, one after the other. */
   question(values: V, isForFile: boolean): AskPage<Next>;
   readonly clock: Pick<Clock, 'now'>;
-  /** The answer changes as the day goes on: a file has it as it is then, not as the list was told. */
+  /** Whether the answer changes as the day goes on, as most do: a file has it as it is then, not as the list was told. */
   isMoving?(values: V): boolean;
 }
 
@@ -105,7 +105,7 @@ export function pagedQuery<V extends object, Next>(
   const source = {
     clock,
     question: (values: Question['values'], isForFile: boolean) => values && question(values as V, isForFile),
-    isMoving: (values: Question['values']) => values !== undefined && isMoving?.(values as V) === true,
+    isMoving: (values: Question['values']) => isMoving?.(values as V) !== false,
   };
   return {
     source: { open: (target) => new PagedRows(source, target) },
@@ -183,7 +183,7 @@ class PagedRows<Next> implements OpenSource {
 
   /** All that the list was asked for, from the beginning: what it shows may be older than the rest. */
   all(): AsyncGenerator<readonly TradeRow[]> | undefined {
-    if (this.isWhole && !this.source.isMoving?.(this.values)) return undefined;
+    if (this.isWhole && this.source.isMoving?.(this.values) === false) return undefined;
     const ask = this.source.question(this.values, true);
     if (!ask) throw new Error('请先查询');
     return everyPage(ask, this.target.accepts);

@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { accountRules, type CheckHost, createValidator, pickRules } from './query-checks';
+import { accountRules, type CheckHost, createValidator, dateRules, pickRules } from './query-checks';
 import { askedQuery, type QueryValues } from './query-form';
 import { INCREMENT_PAGESIZE, numberedPages, recordedPages } from './query-pages';
 
@@ -79,7 +79,7 @@ test('what was asked of today is about that day still when another one has begun
   const { query, source, askedFor } = askedQuery<number>(
     { ...host, mostAccounts: () => 9, businessDate: () => today, clock: { now: () => 0 } },
     {
-      ...{ fields: ['funds', 'dates', 'intraday'], rules: accountRules },
+      ...{ fields: ['funds', 'dates', 'intraday'], rules: [...dateRules, ...accountRules] },
       question: (values) => async () => {
         heard.push(values);
         return { rows: [], ...(values.intraday && { next: 2 }) };

@@ -173,12 +173,10 @@ export interface AskedQuery<Next> {
   readonly rules: readonly RuleKey[];
   /** Asks for one page after the other. Some systems want to know that all of them go into a file. */
   question(values: QueryValues, isForFile: boolean): AskPage<Next>;
-  /** It is always about how things stand now, and that changes all day long. */
-  readonly isOfNow?: boolean;
 }
 
 /** The form above a list and the source below it: a screen says only which fields, which rules and which pages. */
-export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question, isOfNow = false }: AskedQuery<Next>) {
+export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
   const known = fieldsOf(host);
   const checks = pickRules(rules);
   const validator = createValidator(checks, host);
@@ -186,13 +184,14 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question,
     checks.filter(({ errorField }) => errorField === 'funds'),
     host,
   );
+  const isOfThePast = rules.some((rule) => rule === '查询日期小于当天' || rule === '结束日期小于当天');
   const names = new Set(fields.map((field) => (typeof field === 'string' ? field : field.name)));
   const query = pagedQuery<QueryValues, Next>({
     clock: host.clock,
     form: { fields: fields.map((field) => (typeof field === 'string' ? known[field] : field)) },
     refusal: (values) => validator.getResult(questionOf(values)),
-    // that day may have gone on since, whether it is over by now or not
-    isMoving: (values) => isOfNow || values.intraday,
+    // what isn't about days that were over when it was asked has gone on since, whether they are over by now or not
+    isMoving: (values) => !isOfThePast || values.intraday,
     question(values, isForFile) {
       const today = host.businessDate();
       const asked = asOfThen(questionOf(values), today);

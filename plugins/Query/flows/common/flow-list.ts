@@ -50,7 +50,6 @@ export function flowList<Next>(host: FlowHost, flow: FlowDescription<Next>): Lis
       fields,
       rules: [...(days === 'none' ? [] : dateRules), ...accountRules],
       question: (values, isForFile) => question(host, values, isForFile),
-      isOfNow: days === 'none',
     }),
     cellClass: cellClassOf(columns),
     ...(hasDashes && { adjust: dashes(columns) }),
