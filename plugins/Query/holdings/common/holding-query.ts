@@ -65,7 +65,21 @@ export function holdingQuery(
   return askedQuery<never>(host, {
     fields: ['funds', 'date', 'intraday', ...fields],
     rules: holdQueryValidation,
-    question: (values) => () => ask(values, accountsOf(values.funds, 'projectid', host.assets())),
+    question: (values) => async () => {
+      const page = await ask(values, accountsOf(values.funds, 'projectid', host.assets()));
+      return { ...page, rows: toldApart(page.rows) };
+    },
+  });
+}
+
+/** Some are held in several parts that nothing here tells apart, as funds are by how their fees are paid. Each of them counts. */
+function toldApart(rows: readonly TradeRow[]): TradeRow[] {
+  const counts = new Map<unknown, number>();
+  return rows.map((row) => {
+    const kid = row[F.FN_KID];
+    const count = counts.get(kid) ?? 0;
+    counts.set(kid, count + 1);
+    return count ? { ...row, [F.FN_KID]: `${textOf(kid)}_${count}` } : row;
   });
 }
 

@@ -131,6 +131,11 @@ test('products say how they do today, and nothing of days before', async () => {
   expect(earlier.asked).toHaveLength(1);
 });
 
+test('a fund that is held in two parts stands there with both', async () => {
+  const { rows } = await shown(fundHoldings, {}, firm([stock, { ...stock, holdqty: '50' }]));
+  expect(new Set(rows.map(({ kid }) => kid)).size).toBe(2);
+});
+
 test('a security that was chosen is asked for at its own market alone: funds and bonds elsewhere have its code', async () => {
   const counter = firm([stock]);
   for (const describe of [stockTotal, fundHoldings]) {
