@@ -61,3 +61,19 @@ it('a double click on a contract fills in the form, and a held Enter declares it
   await until('the contract', () => contracts().length > running);
   expect(practice.exchange.instrs.size - known).toBe(1);
 });
+
+it('a double click on an instruction fills it in too, once its user has agreed to that', async () => {
+  const instrs = main.locator('section[aria-label="今日记录"]:visible .list-tab:not([hidden]) .GridRow');
+  await until('the instruction', async () => (await instrs.count()) > 0);
+  const rate = form().getByLabel('回购利率');
+  const declared = await rate.inputValue();
+  await rate.fill('9.9');
+  const question = main.getByRole('dialog').filter({ hasText: '是否确定将指令信息代入至成交申报下单参数内？' });
+  await instrs.first().dblclick();
+  await question.getByRole('button', { name: '取消' }).click();
+  await question.waitFor({ state: 'detached' });
+  expect(Number(await rate.inputValue())).toBe(9.9);
+  await instrs.first().dblclick();
+  await question.getByRole('button', { name: '确认' }).click();
+  await until('the rate', async () => Number(await rate.inputValue()) === Number(declared));
+});

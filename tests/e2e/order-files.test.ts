@@ -76,8 +76,9 @@ it('creates tasks that are dropped, and writes what becomes of them', async () =
     const lines = file ? readFileSync(join(details, file), 'latin1').split('\n') : [];
     return lines.find((line) => line.startsWith('1001,T1,8'));
   };
+  const told = await until('the task has placed its order', detail);
   const instr = [...practice.exchange.instrs.values()].find(({ instrsource }) => instrsource === 'T');
-  expect((await until('the task has placed its order', detail)).split(',')[5]).toBe(String(instr?.['instrsno']));
+  expect(told.split(',')[5]).toBe(String(instr?.['instrsno']));
   await page.getByRole('button', { name: '停止扫描' }).click();
   await page.getByRole('status').getByText('未启动自动扫描').waitFor();
 });

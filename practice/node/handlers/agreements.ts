@@ -1,6 +1,7 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { marketType, repurchaseQuote } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import type { Declaration } from '../../common/agreements/agreements';
 import type { Pledged } from '../../common/agreements/contracts';
 import { loanQuote, repoQuotes } from '../../common/agreements/quotes';
@@ -74,8 +75,9 @@ export const agreementHandlers: Handlers = {
     return { sets: [found.contract.pledged.map(pledgedRow)] };
   },
 
-  /** Of what is declared to an account, by its number. */
-  [PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO]({ params, session }, { exchange }) {
+  /** Of an instruction that changes a pledge, or of what is declared to an account, each by its number. */
+  [PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO]({ params, session }, { exchange, securities }) {
+    if (params['instrsno']) return exchangedBonds(params['instrsno'], session, { exchange, securities });
     const declaration = exchange.agreements.declarations.get(textOf(params['sno']));
     const own = projectIds(session.user.projects);
     const isOwn = [declaration?.to, declaration?.by].some((one) => one?.projectid && own.includes(one.projectid));
@@ -85,6 +87,26 @@ export const agreementHandlers: Handlers = {
     return { sets: [rows.map(([bond, impawn_bs]) => ({ ...pledgedRow(bond), impawn_bs }))] };
   },
 };
+
+type Books = Pick<Firm, 'exchange' | 'securities'>;
+
+function exchangedBonds(instrsno: unknown, session: Session, { exchange, securities }: Books) {
+  const own = projectIds(session.user.projects);
+  const instr = [...exchange.instrs.values()].find(
+    (one) => one.instrsno === numberOf(instrsno) && own.includes(one.projectid),
+  );
+  if (!instr) return refuse(-1, `指令序号不存在：${textOf(instrsno)}`);
+  const terms = (instr['contractterms'] ?? {}) as TradeRow;
+  const rows = (['in', 'out'] as const).flatMap((way) => {
+    const stkcode = textOf(terms[`trans_${way}_stkcode`]);
+    const stock_property = textOf(terms[`stock_property_${way}`]);
+    const stkname = securities.get(instr.market, stkcode)?.name ?? '';
+    const orderqty = terms[`trans_${way}_stkqty`];
+    const bsflag = way === 'in' ? bsFlagConst.ZQRZ : bsFlagConst.ZQCZ;
+    return stkcode ? [{ bsflag, stkcode, stkname, stock_property, orderqty }] : [];
+  });
+  return { sets: [rows] };
+}
 
 function pledgedRow({ security, qty, property }: Pledged): TradeRow {
   const { name, stktype } = security;

@@ -1,11 +1,22 @@
-import { MULTI_PLEDGED_BOND_CODE, type TradeRow, textOf } from '@ob/trade';
+import { MULTI_PLEDGED_BOND_CODE, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { exchangesBonds, pledgedBondsOf } from '../../query-panels/common/pledged-bonds';
 import { agreementBusinesses, inquiryRules } from '../common/businesses';
 import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
 import { type OperationName, refusalOf } from '../common/operation';
 import { OperationForm } from '../common/operation-form';
 import type { PledgeChange } from '../common/pledge';
-import { calendar, clock, contracts, firm, repoCalc, startAgreementFirm, today, window } from './agreements.testing';
+import {
+  calendar,
+  clock,
+  contracts,
+  firm,
+  repoCalc,
+  startAgreementFirm,
+  today,
+  told,
+  window,
+} from './agreements.testing';
 
 // What the form said is what the firm's contract says afterwards.
 
@@ -148,6 +159,22 @@ async function operate({ model, contract }: ReturnType<typeof open>, typed: Trad
     expect(row).toMatchObject(expected as object);
   }, 8000);
 }
+
+test.each([
+  ['sh_repurchase', bond('1', '175304')],
+  ['sz_repurchase', bond('0', '148304')],
+] as const)('who looks at a change of pledge of %s learns what comes in, and what goes out', async (type, stkcode) => {
+  const { model, contract } = open(type, 'pledgeChange', (row) => !hasSeveral(row) && !hasLent(row));
+  model.form.$('stkcode').edit(stkcode);
+  model.form.$('instrqty').edit('2000');
+  await model.form.submit();
+  const instr = [...window.cache.getInstr().values()].findLast(exchangesBonds)!;
+  const rows = await told(PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, { instrsno: textOf(instr['instrsno']), ordersno: '' });
+  expect(pledgedBondsOf(rows).map(({ isIn, facts }) => [isIn, facts[0]?.value, facts[3]?.value])).toEqual([
+    [true, stkcode.stkcode, '2000'],
+    [false, contract['stkcode'], textOf(contract['matchqty'])],
+  ]);
+});
 
 test('a contract that two users end at the same moment is settled once', async () => {
   const isMeant = (row: TradeRow) => !hasSeveral(row) && !hasLent(row);

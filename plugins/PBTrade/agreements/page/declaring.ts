@@ -6,6 +6,7 @@ import type { AgreementType } from '../common/contracts';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
 import { agreementDesk } from './agreement-desk';
 import { askPledge } from './contract-pledge';
+import { mayCopyInto } from './copy-question';
 
 // Lists elsewhere on the page fill in the form that declares first.
 
@@ -48,7 +49,10 @@ async function fill(type: AgreementType, reading: Promise<TradeRow>): Promise<vo
 export const goToTradeOrder = (type: AgreementType, contract: TradeRow): Promise<void> =>
   fill(type, formOfContract(type, contract, agreementDesk, source));
 
-/** Whether it went into the form of its business. Elsewhere a double click means something else. */
+/** The forms that declare first. */
+const forms = { sh_repurchase: '成交申报', sz_repurchase: '初始交易' } as const;
+
+/** Whether the form of its business takes it, if the user wants that. Elsewhere a double click means something else. */
 export function takeInstruction(instr: TradeRow): boolean {
   const type = isSHRepurchaseAgreement(instr)
     ? 'sh_repurchase'
@@ -56,6 +60,8 @@ export function takeInstruction(instr: TradeRow): boolean {
       ? 'sz_repurchase'
       : undefined;
   if (!type || !shown.has(type)) return false;
-  void fill(type, formOfInstruction(instr, agreementDesk, source));
+  void mayCopyInto(forms[type]).then((isMeant) =>
+    isMeant ? fill(type, formOfInstruction(instr, agreementDesk, source)) : undefined,
+  );
   return true;
 }

@@ -12,7 +12,7 @@ import {
 import { Button, Floating } from '@ob/ui';
 import { useRef, useState } from 'react';
 import { readPledge } from './contract-pledge';
-import '../../query-panels/page/pledge-bond-info.css';
+import './pledge-cell.css';
 
 /** The bonds that are pledged for a contract. */
 export const pledgeCell = (row: TradeRow): object => <PledgeCell contract={row} />;

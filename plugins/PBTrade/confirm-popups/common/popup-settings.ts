@@ -15,7 +15,7 @@ export const askedPopups = [
   ...['universalVote', 'universalCommon'],
   ...['fundDoOrder', 'fundCancel', 'fundQXAlgoBatchStop', 'fundQXAlgoBatchRestart'],
   ...['bondDoOrder', 'bondCancel', 'putBack', 'convertible', 'bondQXAlgoBatchStop', 'bondQXAlgoBatchRestart'],
-  'stockMinstrAutoAddition',
+  ...['copyRepurchaseData', 'stockMinstrAutoAddition'],
   ...['conditionOrder', 'conditionOrderCancel'],
   ...['stockOptionDoOrder', 'stockOptionCancelOrder', 'stockOptionExecute'],
   ...['stockOptionQXAlgoBatchStop', 'stockOptionQXAlgoBatchRestart'],
@@ -36,7 +36,14 @@ export const offeredGroups: readonly SwitchGroup[] = switchGroups
   .filter(({ popupKeys }) => popupKeys.length > 0);
 
 /** Tips that are no confirmations: who shows them looks at their switch alone. */
-const tips = new Set(['divergenceConfirmTip', 'transferFlowTip', 'offlineTip', 'putBack', 'convertible']);
+const tips = new Set([
+  'divergenceConfirmTip',
+  'transferFlowTip',
+  'offlineTip',
+  'putBack',
+  'convertible',
+  'copyRepurchaseData',
+]);
 
 /** Confirmations of a whole trade that earlier versions could turn off at once. */
 const wholes: Readonly<Record<string, string>> = {

@@ -28,6 +28,5 @@ test('every question that a screen asks can be turned on again', () => {
   const isAsked = (key: string) => taken.includes(key) || named.includes(key);
   const offered = new Set<string>(askedPopups);
   const hidden = [...switchPlaces.keys()].filter((key) => isAsked(key) && !offered.has(key));
-  // the form that it is asked for is still to come
-  expect(hidden).toEqual(['copyRepurchaseData']);
+  expect(hidden).toEqual([]);
 });

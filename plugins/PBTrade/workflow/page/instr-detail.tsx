@@ -19,6 +19,7 @@ import type { CachedQuote } from '../../data/common/cached-quote';
 import { priceDecimals } from '../../data/common/price-decimals';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
+import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
 import { heldQty } from '../../rules/common/holdings';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
@@ -89,6 +90,7 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
           </div>
         ))}
       </dl>
+      <ExchangedBonds instr={row} />
       <div>
         <h3>流程</h3>
         <FlowLog row={row} />

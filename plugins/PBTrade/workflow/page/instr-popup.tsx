@@ -16,6 +16,7 @@ import { useInstructions } from '../../data/page/use-instructions';
 import { todayOrders } from '../../lists/common/today-orders';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, listHost, rowHost } from '../../lists/page/list-host';
+import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../common/cancel';
 import { instrFacts } from '../common/instr-facts';
@@ -84,6 +85,7 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
         ))}
       </dl>
       {members.length === 1 && <DesignatedContracts instr={first} />}
+      {members.length === 1 && <ExchangedBonds instr={first} />}
       <section aria-label="委托">
         <ListPanel page={orders} />
       </section>
