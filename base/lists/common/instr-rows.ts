@@ -1,5 +1,6 @@
-import { add, div, sub } from '../../core/common/decimal';
+import { add, div, round, sub } from '../../core/common/decimal';
 import { formatQty } from '../../core/common/format';
+import { isAgreedAtRate, isStockOptionFlag } from '../../core/common/trade/flags';
 import {
   getCurrentProcessor,
   getFlowPoint,
@@ -15,6 +16,7 @@ import {
   priceTypeText,
   quoteTypeText,
 } from '../../core/common/trade/instr-texts';
+import { isFtMarket } from '../../core/common/trade/markets';
 import { calcMinstrStatus } from '../../core/common/trade/multi-instr';
 import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
@@ -74,6 +76,19 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_EX_PREVIOUS_PROCESSOR]: (row: TradeRow) => getPreProcessor(getFlowPoint(row), row),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
   };
+}
+
+/**
+ * What was paid for a piece. Amounts of futures and options are those of what their contracts stand for, and agreed repos
+ * have a rate for their price: there the firm alone knows it.
+ */
+export function averagePrice(row: TradeRow, decimals = 4): unknown {
+  const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
+  if (isFtMarket(market) || isStockOptionFlag(flag) || isAgreedAtRate(flag, market)) {
+    return numberOf(row[F.FN_AVG_MATCHPRIVE]) || '';
+  }
+  const [amount, matched] = [numberOf(row[F.FN_MATCHAMT]), numberOf(row[F.FN_MATCHQTY])];
+  return matched ? round(div(amount || 0, matched), decimals) : '';
 }
 
 /** What is not ordered yet. */
@@ -145,8 +160,6 @@ export function instrGroupValues(host: RowHost) {
     if (dollars && dollars < members.length) {
       for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT]) group[field] = add(0, ...members.map(yuanOf(host, field)));
     }
-    // the clearing amount is there only after the day
-    const [matched, amount] = [numberOf(group[F.FN_MATCHQTY]), numberOf(group[F.FN_MATCHAMT])];
     const basket = basketOf(group);
     return {
       ...group,
@@ -155,7 +168,8 @@ export function instrGroupValues(host: RowHost) {
       [F.FN_INSTRSNO_S]: instrNumber(group, 'parent').sno,
       [F.FN_BSFLAG_S]: textOf(group[F.FN_BSFLAG]) === Constants.common_val ? '混合' : getBsflagName(group, 'instr'),
       [F.FN_EX_PRICETYPE_S]: priceTypeText(group, 'parent'),
-      [F.FN_AVG_MATCHPRIVE]: matched ? div(amount || 0, matched) : '',
+      // the clearing amount is there only after the day, and what the first has paid isn't the others' price
+      [F.FN_AVG_MATCHPRIVE]: averagePrice({ ...group, [F.FN_AVG_MATCHPRIVE]: '' }),
       [F.FN_INSTRPRICE]: '',
     };
   };

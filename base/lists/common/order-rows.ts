@@ -1,4 +1,4 @@
-import { div, sub } from '../../core/common/decimal';
+import { sub } from '../../core/common/decimal';
 import { isRepurchaseAgreement } from '../../core/common/trade/flags';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
@@ -6,7 +6,7 @@ import { Dict } from '../../core/common/vocabulary/captions';
 import { marketType, order_status_const as status } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
-import { processClass } from './instr-rows';
+import { averagePrice, processClass } from './instr-rows';
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
 import { progressOf } from './progress';
@@ -42,7 +42,7 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_MATCHAMT_S]: (row: TradeRow) => row[F.FN_MATCHAMT],
     [F.FN_ORDERFROZEN_BAL_S]: (row: TradeRow) => row[F.FN_ORDERFROZEN_BAL],
     [F.FN_ORDERSTATUS_S]: (row: TradeRow) => (Dict.order_status as Captions)[textOf(row[F.FN_ORDERSTATUS])] ?? '',
-    [F.FN_AVG_MATCHPRIVE]: averagePrice,
+    [F.FN_AVG_MATCHPRIVE]: (row: TradeRow) => averagePrice(row, 3),
     [F.FN_MATCHQTY_ORDERQTY]: orderProgress,
     [F.FN_HS_CLEARFEE]: (row: TradeRow) => orderFee(row, host.isRepoFeeExternal?.() ?? false),
   };
@@ -52,11 +52,6 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
 export function orderProgress(row: TradeRow): number {
   const isMoved = textOf(row[F.FN_ORDERSTATUS]) === status.complete && moneyMovements.has(flagOf(row));
   return isMoved ? 100 : progressOf(row[F.FN_MATCHQTY], row[F.FN_ORDERQTY]);
-}
-
-function averagePrice(row: TradeRow): unknown {
-  const [amount, matched] = [numberOf(row[F.FN_MATCHAMT]), numberOf(row[F.FN_MATCHQTY])];
-  return matched ? Number(div(amount || 0, matched).toFixed(3)) : '';
 }
 
 function orderFee(row: TradeRow, isExternal: boolean): unknown {

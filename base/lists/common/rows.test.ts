@@ -66,6 +66,12 @@ test.each<[string, TradeRow, string, unknown]>([
   ['a price that follows the market', { [F.FN_PRICETYPE]: '1', [F.FN_REALPRICE]: 9 }, F.FN_ORDERPRICE_S, 9],
   ['no price of what was given back', { [F.FN_BSFLAG]: '6S', [F.FN_ORDERPRICE]: 0 }, F.FN_ORDERPRICE_S, ''],
   ['the amount of a fund’s purchase', { [F.FN_MARKET]: 'W', [F.FN_ORDERQTY]: 5 }, F.FN_ORDERQTY, 0],
+  ['what shares have cost', { [F.FN_MATCHQTY]: 300, [F.FN_MATCHAMT]: 1000 }, F.FN_AVG_MATCHPRIVE, 3.333],
+  [
+    'the price of an option, whose contract is about 10,000',
+    { [F.FN_BSFLAG]: '7A', [F.FN_MATCHQTY]: 7, [F.FN_MATCHAMT]: 5313, [F.FN_AVG_MATCHPRIVE]: 0.0759 },
+    ...([F.FN_AVG_MATCHPRIVE, 0.0759] as const),
+  ],
 ])('an order shows %s', (_what, row, field, value) => {
   const order = { [F.FN_BSFLAG]: '0B', [F.FN_ORDERPRICE]: 10, [F.FN_MARKET]: '1', ...row };
   expect(orderValues(host)[field]!(order)).toBe(value);

@@ -28,6 +28,12 @@ import { heldFor } from './standard-bonds';
 
 // The orders in the market: they wait until the price comes to them, and are matched there.
 
+/** Who buys a fund for an amount has ordered that, whatever whole units it comes to. */
+const orderedFor = (instr: InstrRow, qty: number, price: number, security: Security): unknown =>
+  dealOf(instr.bsflag)?.kind === 'fund' && qty === instr.instrqty
+    ? instr['instramt']
+    : money(price, qty, security, instr.bsflag);
+
 /** These wait for somebody who agrees, or for the day's end. */
 const kept = new Set<Deal['kind']>(['agreed', 'request', 'exercise', 'contract', 'issue']);
 
@@ -221,7 +227,7 @@ export class Floor {
 
     order.matchqty = add(order.matchqty, qty);
     order.matchamt = add(order.matchamt, amount);
-    order.avg_matchprice = price;
+    order.avg_matchprice = round(div(order.matchamt, order.matchqty, security.multiplier), 4);
     order.hs_clearfee = add(order.hs_clearfee as number, fee);
     const isDone = order.matchqty === order.orderqty;
     order.orderstatus = isDone ? orderStatus.complete : orderStatus.partsComplete;
@@ -285,7 +291,7 @@ export class Floor {
       orderlocalid: counterNumberOf(this.books.accounts.get(instr.projectid)!.project, now.date, ordersno),
       ...{ instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
       ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
-      ...{ orderprice: price, orderqty: qty, orderamt: money(price, qty, security, instr.bsflag), orderfrozen_bal: 0 },
+      ...{ orderprice: price, orderqty: qty, orderamt: orderedFor(instr, qty, price, security), orderfrozen_bal: 0 },
       ...{ matchqty: 0, matchamt: 0, avg_matchprice: 0, hs_clearfee: 0, cancelqty: isWaste ? qty : 0 },
       orderstatus: isWaste ? orderStatus.wasteOrder : orderStatus.completeReported,
       remark: isWaste ? '委托价格超出涨跌幅限制' : '',
@@ -330,7 +336,7 @@ export class Floor {
 
   private tellOrdered(instr: InstrRow, security: Security): void {
     const { notExec, partExec, complete } = order_exec_status_const;
-    instr.orderamt = money(instr.instrprice, instr.orderqty, security, instr.bsflag);
+    instr.orderamt = orderedFor(instr, instr.orderqty, instr.instrprice, security);
     instr.orderexcutestatus = instr.orderqty === instr.instrqty ? complete : instr.orderqty ? partExec : notExec;
   }
 

@@ -21,6 +21,8 @@ const ways: Readonly<Record<string, readonly [text: string, colour: string]>> = 
   [bsFlagConst.YZZR]: ['银证转入', 'red'],
   [bsFlagConst.YZZC]: ['银证转出', 'green'],
 };
+const amountOf = (way: string) => (row: TradeRow) =>
+  textOf(row[F.FN_BSFLAG]) === way ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
 const wayOf = (row: TradeRow) => ways[textOf(row[F.FN_BSFLAG])];
 
 const columns = columnsOf(
@@ -44,7 +46,11 @@ export const transferOrders = (host: Omit<FundTradeHost, 'fundName'>): ListDescr
   },
   cellClass: (field, row) =>
     field === F.FN_BSFLAG_S ? `${wayOf(row)?.[1] ?? 'white'} text-left` : orderCellClass(field, row),
-  sums: { amount: (row) => numberOf(row[F.FN_ORDERAMT]) || 0 },
-  totals: [{ label: '委托金额', sum: 'amount', decimals: 2 }],
+  // what goes in and what goes out have no sum
+  sums: { in: amountOf(bsFlagConst.YZZR), out: amountOf(bsFlagConst.YZZC) },
+  totals: [
+    { label: '转入金额', sum: 'in', decimals: 2 },
+    { label: '转出金额', sum: 'out', decimals: 2 },
+  ],
   ...{ filters: [], sort: [], title: '银证转账委托', exportName: '银证转账委托', empty: '没有委托' },
 });
