@@ -30,6 +30,7 @@ import type { ListPage } from '../common/list-page';
 import type { Refreshing } from '../common/refreshing';
 import { sheetWithTotals, totalsOf } from '../common/totals';
 import { ListFilters } from './filter-controls';
+import { pricedColumns } from './priced-columns';
 import { RefreshTools } from './refresh-tools';
 import { SearchBar } from './search-bar';
 import { startOperation } from './start-operation';
@@ -190,7 +191,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
         <Grid
           ref={setGrid}
           name={list.name}
-          headers={list.columnsFor?.(page.asked) ?? list.columns}
+          headers={pricedColumns(list.columnsFor?.(page.asked) ?? list.columns)}
           data={page.rows}
           search={rowSearch}
           {...(ticks && { map: { selected: ticks } })}

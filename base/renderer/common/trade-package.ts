@@ -94,6 +94,7 @@ export * from '../../core/common/trade/operations';
 export * from '../../core/common/trade/order-quantity';
 export * from '../../core/common/trade/order-split';
 export * from '../../core/common/trade/ori-param-value';
+export * from '../../core/common/trade/price-decimals';
 export * from '../../core/common/trade/quantities';
 export { transExchange, transMarket } from '../../core/common/trade/quote-constants';
 export * from '../../core/common/trade/quoted-stock';

@@ -18,3 +18,10 @@ test.each<[DataType, unknown, number | undefined, string]>([
 ])('%s %s with %s decimals reads %s', (dataType, value, dataTypeParam, text) => {
   expect(formatWithDatatype({ dataType, dataTypeParam }, value)).toBe(text);
 });
+
+test('a price has the decimals of its security, and more where it has more', () => {
+  const texts = [99.73, 99.718, 101.23456].map((value) =>
+    formatWithDatatype({ dataType: 'price', leastDecimals: () => 3 }, value),
+  );
+  expect(texts).toEqual(['99.730', '99.718', '101.2346']);
+});

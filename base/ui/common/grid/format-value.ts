@@ -3,8 +3,8 @@ import { toFixed } from '../../../core/common/decimal';
 import { formartDate, formatMoneyDefault, formatQty } from '../../../core/common/format';
 import { DataType, type GridColumn, type GridRow } from './types';
 
-type ColumnType = Pick<GridColumn, 'dataType' | 'dataTypeParam'>;
-type Write = (value: unknown, decimals: number | undefined) => string;
+type ColumnType = Pick<GridColumn, 'dataType' | 'dataTypeParam' | 'leastDecimals'>;
+type Write = (value: unknown, decimals: number | undefined, least?: number) => string;
 
 /**
  * A value as its column shows it. What is missing stays empty and what is no number stays as it is, so that a text
@@ -14,8 +14,8 @@ export function formatWithDatatype(column: ColumnType, value: unknown, _rows?: u
   if (value === null || value === undefined || value === '') return '';
   const write = column.dataType && writers[column.dataType];
   if (!write) return String(value);
-  const { dataTypeParam: param } = column;
-  return write(value, typeof param === 'function' ? param(row ?? {}) : param);
+  const { dataTypeParam: param, leastDecimals } = column;
+  return write(value, typeof param === 'function' ? param(row ?? {}) : param, leastDecimals?.(row ?? {}));
 }
 
 /** Numbers stand on the right, so that their digits can be compared. */
@@ -33,9 +33,9 @@ const fixed =
 const number: Write = (value, decimals) =>
   decimals === undefined ? formatQty(withoutNoise(value)) : fixed(0)(value, decimals);
 /** Funds are priced to a tenth of a cent: without a word from the column no decimal is lost. */
-const price: Write = (value, decimals) => {
+const price: Write = (value, decimals, least = 2) => {
   const own = /\.(\d+?)0*$/.exec(isNumeric(value) ? toFixed(value as number, 4) : '')?.[1]?.length ?? 0;
-  return fixed(2)(value, decimals ?? Math.max(2, own));
+  return fixed(2)(value, decimals ?? Math.max(2, least, own));
 };
 
 const writers: Partial<Record<DataType, Write>> = {

@@ -208,8 +208,8 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     if (this.config.useRaw) return value === null || value === undefined ? '' : String(value);
     const dataType = this.columns.typeOf(column);
     if (dataType === DataType.sno && (value === undefined || value === '')) return String(position + 1);
-    const { dataTypeParam } = column;
-    return formatWithDatatype({ dataType, dataTypeParam }, value, undefined, view);
+    const { dataTypeParam, leastDecimals } = column;
+    return formatWithDatatype({ dataType, dataTypeParam, leastDecimals }, value, undefined, view);
   }
 
   // Rows that are typed in and belong to no data yet

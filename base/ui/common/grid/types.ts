@@ -42,6 +42,8 @@ export interface GridColumn extends ColumnStyle {
   dataType?: DataType;
   /** The number of decimals, or for custom prices what gives a row's. */
   dataTypeParam?: number | ((row: GridRow) => number);
+  /** Of a price that may have more: 99.73 stands below 99.718 as 99.730. */
+  leastDecimals?: (row: GridRow) => number | undefined;
   hide?: boolean;
   /** Whether the column belongs to the compact header. */
   brief?: boolean;

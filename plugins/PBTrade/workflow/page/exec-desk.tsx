@@ -8,6 +8,7 @@ import {
   type ListDescription,
   marketType,
   numberOf,
+  priceDecimals,
   storeEvent,
   type TradeRow,
   textOf,
@@ -16,7 +17,6 @@ import {
 import { Button, ListPanel, ListTabs, newList, PriceLevels } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
-import { priceDecimals } from '../../data/common/price-decimals';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useBasket } from '../../data/page/use-instructions';
 import { todayMatches } from '../../lists/common/today-matches';

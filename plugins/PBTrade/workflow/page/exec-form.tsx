@@ -8,6 +8,7 @@ import {
   notOrdered,
   numberOf,
   opTypeConst,
+  priceDecimals,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -18,7 +19,6 @@ import { useEffect } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { chasedItems } from '../../confirm-popups/common/top-info';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { priceDecimals } from '../../data/common/price-decimals';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
 import { counterparty } from '../../platforms/page/counterparty';

@@ -9,6 +9,7 @@ import {
   instrValues,
   isHedge,
   numberOf,
+  priceDecimals,
   type TradeRow,
   textOf,
   toFixed,
@@ -16,7 +17,6 @@ import {
 import { Button, formatWithDatatype } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import type { CachedQuote } from '../../data/common/cached-quote';
-import { priceDecimals } from '../../data/common/price-decimals';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
