@@ -1,6 +1,7 @@
 import { Emitter } from '../../../core/common/lifecycle';
 import { type PlacedColumn, placeColumns, totalWidth } from './column-layout';
 import type { ColumnSettings } from './column-settings';
+import { type SeenColumn, type SidewaysView, seenColumns, stillColumns } from './column-view';
 import { columnSettings, columnStyles } from './grid-settings';
 import type { GridStore } from './grid-store';
 import type { ColumnStyles, DataType, GridColumn } from './types';
@@ -14,6 +15,10 @@ export class GridColumns {
   all: ReadonlyMap<string, GridColumn> = new Map();
   /** Where `place` put them. */
   placed: readonly PlacedColumn[] = [];
+  /** How many of them stay when the others are scrolled. */
+  still = 0;
+  /** Where their cells are drawn. */
+  seen: readonly SeenColumn[] = [];
   private standard: ColumnStyles = {};
   /** Widths that the user chose. */
   private chosen: ColumnStyles = {};
@@ -36,6 +41,11 @@ export class GridColumns {
   /** Side by side over the given width. */
   place(room: number): void {
     this.placed = placeColumns(this.shown, { ...this.standard, ...this.chosen }, room);
+    this.still = this.width > room ? stillColumns(this.placed, room) : 0;
+  }
+
+  see(view: SidewaysView): void {
+    this.seen = seenColumns(this.placed, this.still, view);
   }
 
   get width(): number {

@@ -6,7 +6,8 @@ import { DataType, type GridColumn, type GridRow } from './types';
 /** What the first cell of a row says about its group. */
 export type ExpandMark = 'collapsed' | 'expanded' | 'middle' | 'last' | 'flat';
 
-const LEAD_WIDTH = 30;
+/** Of each cell before the columns. */
+export const LEAD_WIDTH = 30;
 
 /** How rows look, apart from their values. */
 export class GridLook {

@@ -10,7 +10,7 @@ import { element } from './dom';
 import { pageFrames } from './frames';
 import { ReactCells } from './react-cells';
 import { RowPointer } from './row-pointer';
-import { RowView } from './row-view';
+import { RowView, showColumn } from './row-view';
 import { Scrollbar } from './scrollbar';
 
 /** Where the grid is drawn. */
@@ -56,6 +56,7 @@ export class GridBody implements Disposable {
   private height = 0;
   private reacted = '';
   private past = '';
+  private aside = 0;
 
   constructor(
     readonly store: GridStore,
@@ -179,6 +180,8 @@ export class GridBody implements Disposable {
     this.drawRows();
     this.drawFooter();
     this.haveReactDraw();
+    const totals = parts.foot.current?.children ?? [];
+    for (const [at, seen] of store.columns.seen.entries()) if (totals[at]) showColumn(totals[at] as HTMLElement, seen);
     // what had the focus is gone: a field whose row is no longer edited, a button that did its work
     if (hadFocus && document.activeElement === document.body) parts.viewport.focus({ preventScroll: true });
   }
@@ -255,7 +258,7 @@ export class GridBody implements Disposable {
     const { table, look, headers, props, index } = store;
     const columns = `${look.leadWidth} ${props.checkable}`;
     const isNew = headers !== this.headers || columns !== this.columns;
-    if (!isNew && !this.isResized) return;
+    if (!isNew && !this.isResized) return this.moveSideways();
     this.isResized = false;
     this.headers = headers;
     this.columns = columns;
@@ -268,10 +271,25 @@ export class GridBody implements Disposable {
     table.measure(index.count, this.height - (table.maxHscroll && this.horizontal ? BAR : 0));
     this.horizontal?.setDimension(table.viewportWidth, width);
     this.horizontal?.setScroll(table.hscroll);
+    this.seeColumns();
     for (const view of [...this.views.values(), ...this.spare]) {
       if (isNew) view.build();
       else view.layout();
     }
+  }
+
+  private moveSideways(): void {
+    if (this.store.table.hscroll === this.aside) return;
+    this.seeColumns();
+    for (const view of [...this.views.values(), ...this.spare]) view.layout();
+  }
+
+  private seeColumns(): void {
+    const { columns, table, look } = this.store;
+    const { hscroll } = table;
+    this.aside = hscroll;
+    columns.see({ hscroll, lead: look.leadWidth, room: table.viewportWidth - look.leadWidth - BAR });
+    this.parts.head.style.setProperty('--grid-aside', `${hscroll}px`);
   }
 
   /** How much of the rows lies beyond the right edge: what a row has to say must stand before it. */

@@ -74,7 +74,7 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
           <tr className={rows > 1 ? 'firstHeader' : undefined}>
             {props.checkable && (
               <th
-                className="check_box"
+                className="check_box still"
                 rowSpan={rows}
                 aria-label="全选"
                 data-stop={CHECK}
@@ -86,7 +86,7 @@ export function GridHeader({ store, control, table, multiHeaders = [], changeCol
             )}
             {look.hasExpandCell && (
               <th
-                className="expandtd"
+                className="expandtd still"
                 rowSpan={rows}
                 aria-label="全部展开或收起"
                 data-stop={EXPAND}
@@ -160,6 +160,7 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan, tabIndex }: C
   const direction = sort?.sortKey === column.title ? (sort.asc ? 'ascending' : 'descending') : undefined;
   const tip = column.tooltipProps?.title;
   const isRight = store.look.isRight(column);
+  const isStill = store.columns.placed.slice(0, store.columns.still).some((one) => one.column === column);
   // on the side where no cell begins, so that the caption stays above its values
   const mark = direction && <i className={`sort-mark ${direction}`} />;
 
@@ -180,7 +181,7 @@ function ColumnHeader({ store, column, changeColumnWidth, rowSpan, tabIndex }: C
 
   return (
     <th
-      className={classes(store.look.fieldClass(column), isRight && 'data', canSort && 'sortable')}
+      className={classes(store.look.fieldClass(column), isRight && 'data', canSort && 'sortable', isStill && 'still')}
       data-title={column.title}
       data-stop={column.title}
       tabIndex={tabIndex}

@@ -1,6 +1,8 @@
 import { Reaction } from 'mobx';
 import type { ReactNode } from 'react';
+import type { SeenColumn } from '../../common/grid/column-view';
 import type { RowRecord } from '../../common/grid/grid-config';
+import { LEAD_WIDTH as LEAD } from '../../common/grid/grid-look';
 import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
 import type { GridColumn, GridRow } from '../../common/grid/types';
@@ -11,6 +13,17 @@ import type { ReactCells } from './react-cells';
 interface Cell {
   host: HTMLElement;
   text: Text;
+  seen?: SeenColumn;
+}
+
+const isSame = (one: SeenColumn | undefined, other: SeenColumn) =>
+  one?.left === other.left && one.width === other.width && one.isCovered === other.isCovered;
+
+/** What is covered keeps the focus and what was typed. */
+export function showColumn({ style }: HTMLElement, { left, width, isCovered }: SeenColumn): void {
+  style.left = `${left}px`;
+  style.width = `${width}px`;
+  style.clipPath = isCovered ? 'inset(50%)' : '';
 }
 
 /**
@@ -71,18 +84,24 @@ export class RowView {
     });
     const lead = [this.check, this.expand].filter((cell) => cell !== undefined);
     this.host.replaceChildren(...lead, ...this.cells.map(({ host }) => host));
-    lead.at(1)?.style.setProperty('left', `${look.leadWidth / 2}px`);
     this.marks = '';
     this.isStale = true;
     this.layout();
   }
 
+  /** Columns have another place, or the grid was scrolled sideways. */
   layout(): void {
-    const { columns, look } = this.store;
-    for (const [index, { left, width }] of columns.placed.entries()) {
-      const { style } = this.cells[index]!.host;
-      style.left = `${look.leadWidth + left}px`;
-      style.width = `${width}px`;
+    const { columns, table } = this.store;
+    let left = table.hscroll;
+    for (const cell of [this.check, this.expand]) {
+      if (!cell) continue;
+      cell.style.left = `${left}px`;
+      left += LEAD;
+    }
+    for (const [index, seen] of columns.seen.entries()) {
+      const cell = this.cells[index]!;
+      if (!isSame(cell.seen, seen)) showColumn(cell.host, seen);
+      cell.seen = seen;
     }
   }
 
