@@ -55,8 +55,9 @@ const prices = [
   { title: F.FN_LASTPRICE, width: 84, minWidth: 72 },
   { title: F.FN_RISEDOWNRATE, width: 76, minWidth: 68 },
 ];
+const byOffice = { tooltipProps: { title: '债券的市值和浮动盈亏按每日估值计算，不随最新价变动' } };
 const amounts = [
-  F.FN_STKMKTVALUE_S,
+  { title: F.FN_STKMKTVALUE_S, ...byOffice },
   F.FN_EX_FLOATPROFIT_S,
   ...[
     { title: F.FN_PROFITRATE, width: 84, minWidth: 72 },
