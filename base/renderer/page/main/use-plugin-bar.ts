@@ -92,7 +92,8 @@ export function usePluginBar() {
     const { moduleId, pluginId } = router.current;
     const isThere = items.some((item) => item.id === moduleId || item.pluginId === pluginId);
     const entry = first();
-    if (entry && !isThere) await open(entry.id);
+    // a click in the first second is on its way
+    if (entry && !isThere && !pending) await open(entry.id);
   });
   // its script took longer than anybody waits
   const openLate = useEffectEvent(() => {

@@ -29,7 +29,9 @@ export const PBTradeIndex: PluginPage = observer(({ route, isShown }) => {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a user sees first is a page that is there
   useEffect(() => {
-    if (!pagesBelow(top).some(({ menuid }) => menuPages[menuid])) void host.router.navigateTo(PB_MENU.PBTrade);
+    const hasPage = pagesBelow(top).some(({ menuid }) => menuPages[menuid]);
+    // who has gone elsewhere meanwhile stays there
+    if (!hasPage && isShown) void host.router.navigateTo(PB_MENU.PBTrade);
     prefetchWebPages(webTerminal.baseUrl());
   }, []);
   useActions((action) => {
