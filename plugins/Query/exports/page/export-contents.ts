@@ -1,5 +1,6 @@
 import { host, PB_MENU } from '@ob/renderer';
 import type { ListDescription } from '@ob/trade';
+import { marginAccounts } from '../../accounts/common/margin-accounts';
 import { marginContracts } from '../../contracts/common/margin-contracts';
 import { pledgeLibrary } from '../../contracts/common/pledge-library';
 import { bondLoans, pledgeRepos, shanghaiRepos, shenzhenRepos } from '../../contracts/common/repo-contracts';
@@ -22,10 +23,18 @@ import { fundHoldings } from '../../holdings/common/fund-holdings';
 import { futuresSchemes, futuresTotal } from '../../holdings/common/futures-holdings';
 import { optionHoldings } from '../../holdings/common/option-holdings';
 import { stockSchemes, stockShorts, stockTotal } from '../../holdings/common/stock-holdings';
+import { demandApplications, extensionApplications } from '../../lending/common/lender-applications';
+import { flowLog } from '../../logs/common/flow-log';
+import { riskLog } from '../../logs/common/risk-log';
 import { type QueryHost, queryHost } from '../../page/query-host';
+import { putBackResults } from '../../statistics/common/put-backs';
+import { optionStatistics, spotStatistics } from '../../statistics/common/statistics';
 import { transferOrders } from '../../trades/common/transfer-orders';
 import { detailMenus } from '../../trades/page/detail-menus';
 import type { ExportContent } from '../common/export-run';
+
+/** Nobody opens a row of a file. */
+const undrawn = { open() {}, draw: () => ({}) };
 
 type Describe = (host: QueryHost) => ListDescription;
 
@@ -56,6 +65,13 @@ const listsOfMenus: readonly (readonly [menuid: number, lists: readonly Describe
   [PB_MENU.ASSET_FLOW, [optionFlows]],
   [PB_MENU.OUT_DELVERY_FLOW, [fundDeliveries]],
   [PB_MENU.RTGS_DAILY_FLOW, [settlements]],
+  [PB_MENU.DATAQUERY_STOCK, [spotStatistics]],
+  [PB_MENU.DATAQUERY_OPTION, [optionStatistics]],
+  [PB_MENU.PutBack_Result, [putBackResults]],
+  [PB_MENU.DATAQUERY_MARGINACCOUNT, [(host) => marginAccounts(host, undrawn)]],
+  [PB_MENU.DATAQUERY_EXT_APPLY, [demandApplications, extensionApplications]],
+  [PB_MENU.INSTR_FLOW_LOG, [flowLog]],
+  [PB_MENU.DATAQUERY_LOG, [riskLog]],
 ];
 
 /** Those of the user, as his menus name them. */

@@ -1,6 +1,6 @@
 import { ManualClock, type Told } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { cardOf, HoldDetailStore, keyOf } from './hold-detail';
+import { cardOf, HoldDetailStore, keyOf, sumsOf } from './hold-detail';
 
 test.each([
   [{ projectid: 1001, market: '1', stkcode: '600000' }, '1001_1_600000'],
@@ -13,6 +13,17 @@ test('a card tells prices as they are quoted, and nothing that the firm didn’t
     ...{ name: '腾云 (沪)', lastPrice: '412.20(HKD)', profit: '-5.00', qty: '100', cost: '--', change: '0.00%' },
     colours: { profit: 'green', change: '' },
   });
+});
+
+test('bonds in pledge count once, not again as the standard bonds that they are worth', () => {
+  const held = (stkcode: string, mktvalue: number) => ({
+    market: '1',
+    stkcode,
+    stktype: '1',
+    mktvalue,
+    floatprofit: 5,
+  });
+  expect(sumsOf([held('019508', 148_534.5), held('888880', 117_000)])).toEqual({ value: 148_534.5, profit: 5 });
 });
 
 test('what another product holds comes too late, and a failure leaves what was there', async () => {

@@ -14,6 +14,7 @@ import {
   numberOf,
   processLog,
   type Stock,
+  standardBonds,
   type Told,
   type TradeRow,
   textOf,
@@ -70,6 +71,7 @@ export class HoldDetailStore {
       // what another one has is none of this one's
       runInAction(() => {
         Object.assign(this, { fundid, curProjectId: '', assets: [], allData: [], toldAt: undefined, faults: [] });
+        this.isLoading = false;
       });
     }
     if (!textOf(fundid)) return;
@@ -160,8 +162,12 @@ export interface HoldSums {
   readonly profit: number | undefined;
 }
 
-/** What they come to, in yuan as the firm tells it. What was sold without having it counts against the rest. */
-export function sumsOf(rows: readonly TradeRow[]): HoldSums {
+/**
+ * What they come to, in yuan as the firm tells it. What was sold without having it counts against the rest, and standard bonds
+ * don't count besides the bonds in pledge that they stand for.
+ */
+export function sumsOf(all: readonly TradeRow[]): HoldSums {
+  const rows = all.filter(({ stkcode }) => !standardBonds.has(textOf(stkcode)));
   const sum = (field: string, of: (row: TradeRow) => number) =>
     rows.every((row) => isTold(row[field])) ? add(0, ...rows.map(of)) : undefined;
   return {

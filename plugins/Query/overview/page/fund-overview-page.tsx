@@ -29,8 +29,12 @@ export default observer(function FundOverviewLayout({ isShown }: MenuPageProps) 
     };
   }, [isShown]);
   useEffect(() => closeExportQuery, []);
-  if (info.isLoading && !info.assets.length) return <Loader tip="加载中..." />;
   const id = textOf(info.activeAsset?.fundid);
+  useEffect(() => {
+    // another user or organisation: what was there is none of theirs, whether their products come or not
+    if (!id) void holdDetail.onChangeFundid(undefined);
+  }, [id]);
+  if (info.isLoading && !info.assets.length) return <Loader tip="加载中..." />;
   return (
     <div className="query-overview">
       <div>
