@@ -24,7 +24,9 @@ export async function reckon(practice, traders) {
           `${order.business.name} ${order.code} × ${order.units} for ${order.projectid}: ${found.text}`,
         );
     }
-    for (const cancel of trader.cancels) {
+    for (const [at, cancel] of trader.cancels.entries()) {
+      // he has tried again since
+      if (trader.cancels.slice(at + 1).some(({ instrsno }) => instrsno === cancel.instrsno)) continue;
       const text = cancelFault(cancel, practice.exchange.instrOf(cancel.instrsno, cancel.stkid));
       if (text) fault(WRONGLY, cancel.at, `cancel of ${cancel.instrsno}: ${text}`);
     }
