@@ -27,6 +27,7 @@ import {
   matchColumnsPlain,
   matchColumnsWithRepo,
   matchKinds,
+  matchSums,
   numberOf,
   orderColumnsWithCancel,
   orderColumnsWithClearing,
@@ -185,6 +186,10 @@ const shown = (columns: Columns, decimals?: number): Columns =>
 
 const amount = (field: string) => (row: TradeRow) => numberOf(row[field]) || 0;
 const matchedAmounts = amountSums({ 成交金额: amount(F.FN_MATCHAMT) });
+/** What was discarded is told among the trades, and is none. */
+const tradedAmounts = amountSums({
+  成交金额: (row) => (matchSums['discard']!(row) ? 0 : numberOf(row[F.FN_MATCHAMT]) || 0),
+});
 
 const summed = [
   ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
@@ -244,7 +249,7 @@ export function tradeDetails(screen: DetailScreen, record: DetailRecord): Descri
       }),
       // the order that takes another one back is no order of its own
       accepts: (row) => record !== 'order' || textOf(row[F.FN_CACELFLAG]) !== 'T',
-      ...matchedAmounts,
+      ...(record === 'match' ? tradedAmounts : matchedAmounts),
       ...(record === 'instr' && baskets(host)),
       ...{ filters: [], sort: [], title: `${title}${label}`, exportName: `${title}${label}`, empty: `没有${label}` },
     };

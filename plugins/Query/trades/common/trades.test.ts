@@ -69,6 +69,17 @@ test('numbers that begin anew each day leave every record its own row, and baske
   expect(params[1]!['conditions']).toMatchObject({ begin_date: 0, end_date: 0 });
 });
 
+test('what was discarded is in no sum of trades, and dollars are in their own', () => {
+  const list = tradeDetails(detailScreens.stock, 'match')({ ...common, fundName: () => '', askTables: async () => [] });
+  const rows = [
+    { matchtype: '0', matchamt: '10.5', market: '1' },
+    { matchtype: '2', matchamt: '70', market: '1' },
+    { matchtype: '0', matchamt: '8', market: '8' },
+  ];
+  const sums = Object.values(list.sums!).map((of) => rows.reduce((sum, row) => sum + of(row), 0));
+  expect(sums).toEqual([10.5, 8]);
+});
+
 test('an instruction gets the names that lists know it by: its price mode is told where others have its price type', () => {
   const told = { price: '10.5', pricetype: '2', td_matchqty: '20', instrqty: '20', matchexcutestatus: '3' };
   const record = detailRecord('instr', { ...told, bastketid: '3,88,沪市三百' });
