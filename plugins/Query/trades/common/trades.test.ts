@@ -76,7 +76,7 @@ test('what was discarded is in no sum of trades, and dollars are in their own', 
     { matchtype: '2', matchamt: '70', market: '1' },
     { matchtype: '0', matchamt: '8', market: '8' },
   ];
-  const sums = Object.values(list.sums!).map((of) => rows.reduce((sum, row) => sum + of(row), 0));
+  const sums = Object.values(list.sums!).map((of) => rows.reduce((sum, row) => sum + Number(of(row)), 0));
   expect(sums).toEqual([10.5, 8]);
 });
 
