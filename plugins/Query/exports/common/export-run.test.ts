@@ -8,7 +8,7 @@ const funds = { accountMode: 0, projectids: [1001], custids: [] } as const;
 const choice = { funds, dates: { begin: '20260601', end: '20260614' }, intraday: false };
 
 /** A firm that has these lists, and a disk that keeps what is written whole. */
-function start(answers: Readonly<Record<string, () => Promise<TradeRow[]>>>) {
+function start(answers: Readonly<Record<string, () => Promise<TradeRow[]>>>, businessDate = () => '20260619') {
   const disk = new Map<string, TradeRow[]>();
   const asked: Record<string, QueryValues> = {};
   const host = {
@@ -17,7 +17,7 @@ function start(answers: Readonly<Record<string, () => Promise<TradeRow[]>>>) {
       assets: () => [{ projectid: 1001 }],
       mostAccounts: () => 100,
     },
-    ...{ isTradeDay: (day: string) => !['20260613', '20260614'].includes(day), businessDate: () => '20260619' },
+    ...{ isTradeDay: (day: string) => !['20260613', '20260614'].includes(day), businessDate },
     async write({ fileName = '', getData, columns }: ExportFileSpec) {
       if (fileName.includes('满')) throw new Error('磁盘空间不足');
       const rows: TradeRow[] = [];
@@ -110,4 +110,19 @@ test('whoever cancels waits for no answer, and hears of each file whether it is 
   ]);
   expect(disk.size).toBe(2);
   expect(store.outcome?.text).toBe('导出已取消：已导出 2 个文件，4 个因取消未导出');
+});
+
+test('all files of a run are about the day that was today when it began', async () => {
+  let today = '20260618';
+  const lateRow = async () => {
+    today = '20260619';
+    return [{ a: 1 }];
+  };
+  const { store, states } = start({ 一: lateRow, 二: lateRow, 三: lateRow, 四: row }, () => today);
+  await store.handleExport({ ...choice, intraday: true });
+  const { done } = ExportStatus;
+  expect([states()['一'], states()['四']]).toEqual([
+    [done, '当日 20260618，1 条'],
+    [done, '20260618 - 20260618，1 条'],
+  ]);
 });

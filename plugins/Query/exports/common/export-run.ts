@@ -123,8 +123,11 @@ export class ExportQueryStore {
     });
     for (const { kid } of contents) this.tell(kid, { status: ExportStatus.waiting });
     const names = fileNames(contents);
+    const today = this.host.businessDate();
+    // what begins after midnight is about the day that was chosen, too
+    const chosen = () => (this.host.businessDate() === today ? choice : ofDay(choice, today));
     await concurrency(
-      contents.map((content, at) => () => this.exportOne(content, names[at]!, choice, stopped)),
+      contents.map((content, at) => () => this.exportOne(content, names[at]!, chosen(), stopped)),
       AT_ONCE,
     );
     runInAction(() => {
@@ -181,6 +184,10 @@ export class ExportQueryStore {
     });
   }
 }
+
+/** Today is a day like others once it is over. */
+const ofDay = (choice: ExportChoice, today: string): ExportChoice =>
+  choice.intraday ? { ...choice, intraday: false, dates: { begin: today, end: today } } : choice;
 
 /** What the list's form is sent with for the choice. It throws what the form has against it. */
 export async function askedOf(
