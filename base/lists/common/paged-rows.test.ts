@@ -176,6 +176,21 @@ describe('a list that the firm tells page by page', () => {
     await expect(ofThePast.all!()![Symbol.asyncIterator]().next()).rejects.toThrow('查询失败：系统繁忙');
   });
 
+  it('exports each row once, while new ones come before those that were told', async () => {
+    const numbers = [4, 3, 2, 1];
+    const { source } = openList(() => async (from = 0) => {
+      const rows = numbers.slice(from, from + 2).map((sno) => ({ kid: String(sno), sno }));
+      const next = from + 2 < numbers.length ? from + 2 : undefined;
+      if (numbers.length < 6) numbers.unshift(numbers[0]! + 1);
+      return { rows, next };
+    });
+    source.ask!(asked());
+    await settled();
+    const exported: unknown[] = [];
+    for await (const rows of source.all!()!) exported.push(...rows.map(({ sno }) => sno));
+    expect(exported).toEqual([5, 4, 3, 2, 1]);
+  });
+
   it('exports every page or nothing', async () => {
     let broken = 6;
     const { source } = openList(() =>

@@ -284,10 +284,13 @@ async function* everyPage<Next>(
   accepts: SourceTarget['accepts'] = () => true,
 ): AsyncGenerator<readonly TradeRow[]> {
   let count = 0;
+  const told = new Set<unknown>();
+  // what came since the page before has moved its last rows to this one
+  const isNew = ({ kid }: TradeRow) => !told.has(kid) && told.add(kid);
   try {
     for await (const { rows, note } of pagesOf(ask)) {
       if (note) throw new Error(note);
-      yield keyed(rows, count).filter(accepts);
+      yield keyed(rows, count).filter((row) => isNew(row) && accepts(row));
       count += rows.length;
     }
   } catch (error) {

@@ -17,7 +17,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
+import { boughtAndSold, type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 
 // Orders of funds over the counter. The firm doesn't push them: it is asked again and again while somebody looks at them.
 
@@ -89,6 +89,8 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
     ...{ name: 'order.query.fundManage_trade', columns },
     // the order that takes another one back is no order of its own
     accepts: (row) => textOf(row[F.FN_CACELFLAG]) !== 'T',
+    // what is given back is known by its quantity alone
+    totals: boughtAndSold.filter(({ sum }) => sum === 'buyMoney'),
     filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
   };
 }

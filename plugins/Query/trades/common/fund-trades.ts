@@ -47,7 +47,11 @@ export function fundOrderPages(host: FundTradeHost, values: QueryValues, more: T
   const directions = values.has_dividend_way ? fundRedemption.filter((flag) => flag !== bsFlagConst.FHFS) : [];
   const asked = { ...daysOf(values), stkcode: codeOf(values), markets: marketType.CW, bsflag: directions.join() };
   const accounts = accountsOf(values.funds, 'projectid', host.assets()).join();
-  const keyed = newKeys();
+  // the last of a page comes again with the next one when there are new ones before it
+  const keyed = newKeys((row) => {
+    const about = [F.FN_ORDERSNO, F.FN_ORDERDATE, F.FN_PROJECTID, F.FN_STKCODE, F.FN_BSFLAG].map((field) => row[field]);
+    return textOf(about[0]) && about.join('-');
+  });
   return async (current_page = 1) => {
     const conditions = { ...asked, current_page, page_size: INCREMENT_PAGESIZE, schemeid: 0, stat: 0 };
     const params = { ...more, accounts, conditions };
@@ -139,10 +143,10 @@ export const fundMatchLook = (host: FundTradeHost): Look => ({
 let questions = 0;
 
 /** Each answer has rows of its own: what was ticked in the one before isn't any more, and no two rows are taken for one. */
-export function newKeys(): (row: TradeRow) => TradeRow {
+export function newKeys(nameOf: (row: TradeRow) => string = () => ''): (row: TradeRow) => TradeRow {
   const question = ++questions;
   let place = 0;
-  return (row) => ({ ...row, kid: `${question}-${++place}` });
+  return (row) => ({ ...row, kid: `${question}-${nameOf(row) || ++place}` });
 }
 
 /** In files the number of a customer is one that can be looked for. */

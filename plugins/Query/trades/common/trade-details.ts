@@ -143,6 +143,8 @@ export function detailQuery(
     rules: markets ? detailQueryChecks : detailQueryChecks.filter((rule) => rule !== '市场范围不为空'),
     question({ funds, dates, intraday, market, input_stock }) {
       const [ofShares, others] = functions[record];
+      // several markets have a security of the same code
+      const own = market.filter((one) => input_stock && one === input_stock.market);
       const ask = detailPages(
         ...([host, queried === type.stock ? ofShares : others] as const),
         {
@@ -199,7 +201,11 @@ const summed = [
 /** Baskets stand over their instructions, each on its own day. */
 const baskets = (host: FundTradeHost): Partial<ListDescription> => ({
   group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyIDWithDate(row) }),
-  groupValues: instrGroupValues(host),
+  groupValues(members, sums) {
+    const whole = instrGroupValues(host)(members, sums);
+    // some of these columns show the text, some what it is made of
+    return { ...whole, [F.FN_EX_CURRENT_INSTROPERTYPE]: whole[F.FN_EX_CURRENT_INSTROPERTYPE_S] };
+  },
   sums: {
     ...Object.fromEntries(summed.map((field) => [field, amount(field)])),
     ...matchedAmounts.sums,

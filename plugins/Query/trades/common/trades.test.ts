@@ -59,14 +59,21 @@ test('numbers that begin anew each day leave every record its own row, and baske
   expect([page.rows.size, page.total]).toEqual([3, 2]);
   const groups = page.rows.filter(() => true).map((one) => list.group!(one).id);
   expect(new Set(groups).size).toBe(2);
+  const [first = {}] = page.rows.filter(() => true);
+  const other = tradeDetails(detailScreens.block, 'instr')(host);
+  const operations = [viewOf(other)(first), other.groupValues!([first], {})].map(
+    (view) => view[F.FN_EX_CURRENT_INSTROPERTYPE],
+  );
+  expect(operations).toEqual(['下单', '下单']);
   expect(params).toMatchObject([
     {
       ...{ funcid: PB_LBM.DATAQUERY_DETAILINFO_STOCK_INSTR, instrtype: DetailRecordType.instr, accounts: '1,2' },
       conditions: { begin_date: 20260101, end_date: 20260102, page_size: INCREMENT_PAGESIZE, current_page: 1 },
     },
   ]);
-  await asked(list, { dates: { begin: '', end: '' }, intraday: true });
-  expect(params[1]!['conditions']).toMatchObject({ begin_date: 0, end_date: 0 });
+  const security = { market: '8', stkcode: '00001' };
+  await asked(list, { dates: { begin: '', end: '' }, intraday: true, input_stock: security });
+  expect(params[1]!['conditions']).toMatchObject({ begin_date: 0, end_date: 0, markets: '8', stkcode: '00001' });
 });
 
 test('what was discarded is in no sum of trades, and dollars are in their own', () => {
