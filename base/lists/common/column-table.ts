@@ -8,9 +8,15 @@ export const counterTimeTip = '柜台接收终端的委托请求，委托处理�
 
 type Columns = readonly Readonly<GridColumn>[];
 
+/** A grid numbers the rows where a `sno` is missing. A record that has no number must not get its row's. */
+const withoutPlaces = ({ dataType, ...column }: GridColumn): GridColumn =>
+  dataType === undefined || dataType === 'sno' ? column : { ...column, dataType };
+
 /** Columns that many pages share. Nobody changes them: a page takes what it needs with `columnsOf`. */
 export function columnTable(columns: Columns): Columns {
-  return Object.freeze(columns.map((column) => Object.freeze({ ...column, sortable: column.sortable ?? false })));
+  return Object.freeze(
+    columns.map((column) => Object.freeze({ ...withoutPlaces(column), sortable: column.sortable ?? false })),
+  );
 }
 
 /** The named fields of shared tables in the order of the names, as columns of the caller's own. */
@@ -21,7 +27,7 @@ export function columnsOf(
   return fields.map((wanted) => {
     const own = typeof wanted === 'string' ? { title: wanted } : wanted;
     const shared = tables.flat().find(({ title }) => title === own.title);
-    return { label: own.title, ...shared, ...own };
+    return withoutPlaces({ label: own.title, ...shared, ...own });
   });
 }
 

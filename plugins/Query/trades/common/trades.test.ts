@@ -65,6 +65,8 @@ test('numbers that begin anew each day leave every record its own row, and baske
     (view) => view[F.FN_EX_CURRENT_INSTROPERTYPE],
   );
   expect(operations).toEqual(['下单', '下单']);
+  // a grid would give a record without a number that of its row
+  expect(other.columns.filter(({ dataType }) => dataType === 'sno')).toEqual([]);
   expect(params).toMatchObject([
     {
       ...{ funcid: PB_LBM.DATAQUERY_DETAILINFO_STOCK_INSTR, instrtype: DetailRecordType.instr, accounts: '1,2' },
