@@ -32,7 +32,7 @@ export interface ConfirmationTools {
 }
 
 const OPERATION = 'operation';
-export const operationColumn = {
+const operationColumn = {
   label: '操作',
   title: OPERATION,
   width: 70,

@@ -22,7 +22,7 @@ const BUSINESSES = '203900';
 
 export const confirmationHost: ConfirmationHost = {
   ...queryHost,
-  fundName: (stkcode) => (stkcode ? textOf(CacheStore.stock(marketType.CW, stkcode)?.name) : ''),
+  fundName: (stkcode) => queryHost.stockName(marketType.CW, stkcode),
 };
 
 const serviceAddress = () =>

@@ -4,7 +4,6 @@ import {
   add,
   captionText,
   columnTable,
-  concurrency,
   Dict,
   div,
   PBDicts as F,
@@ -163,8 +162,8 @@ async function pledgesOf({ ask }: PledgeHost, account: KeptAccount): Promise<Ans
   const { rows, missing } = await pledgedBonds(ask, account);
   const exchanges = [...new Set(rows.map((row) => textOf(row[F.FN_EXCHANGE_TYPE])))];
   const faults = new Set(missing ? [missing] : []);
-  const figures = await concurrency(
-    exchanges.map((exchange) => async () => {
+  const figures = await Promise.all(
+    exchanges.map(async (exchange) => {
       try {
         const { enable_amount, useRatio } = await standardBondsOf(ask, account, exchange);
         return [exchange, { enable_amount, [USED]: useRatio }] as const;
@@ -173,7 +172,6 @@ async function pledgesOf({ ask }: PledgeHost, account: KeptAccount): Promise<Ans
         return [exchange, {}] as const;
       }
     }),
-    exchanges.length,
   );
   const ofExchange = new Map<string, TradeRow>(figures);
   return {

@@ -18,7 +18,7 @@ import {
 import { type CounterHost, chosenAccounts, isAsked } from '../../common/counter-query';
 import { everyAccount } from '../../common/every-account';
 import { accountRules } from '../../common/query-checks';
-import { askedQuery, choiceOf, type QueryValues } from '../../common/query-form';
+import { askedQuery, choiceOf, type QueryValues, securitiesOf } from '../../common/query-form';
 
 // Securities that the firm keeps for one account alone and lends it: the contracts, and what has to be given back. Only accounts
 // on credit have any.
@@ -68,7 +68,7 @@ export function specialStockGaps(host: SpecialHost): ListDescription<SharedFilte
     fields: ['funds', lendingMarket, 'input_stock'],
     rules: lendingRules,
     question(values, isForFile) {
-      const stkcode = values.input_stock ? values.input_stock.stkcode : '';
+      const { stkcode } = securitiesOf(values);
       const read = async (asset: KeptAccount) => {
         const { rows, error } = await getPrivateContractInfo(host.ask, { asset, stkcode });
         return { rows: rows.map((gap) => gapRow(gap, asset)).filter(isAsked(values)), missing: error };

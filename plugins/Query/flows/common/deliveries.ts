@@ -1,7 +1,6 @@
 import {
   columnTable,
   PBDicts as F,
-  formatSecondToTime,
   type ListAction,
   type ListDescription,
   marketType,
@@ -10,7 +9,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { only } from '../../common/query-pages';
-import { amountOf, businessColour, clientNumber, flowList, named } from './flow-list';
+import { amountOf, businessColour, clientNumber, flowList, named, time } from './flow-list';
 import { type FlowHost, type FlowQuestion, queryDeliveryFlowPage } from './flow-pages';
 import { currencyOf } from './money-flows';
 
@@ -55,7 +54,6 @@ const columns = columnTable([
 
 /** Trades in Hong Kong are told in its dollars, with what one came to. What they brought and took is in the account's money. */
 const yuanFor = ({ exchange_rate }: TradeRow) => amountOf(exchange_rate) || 1;
-const time = (field: string) => (row: TradeRow) => formatSecondToTime(textOf(row[field] || 0));
 const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
 const securities = new Set(['stock_code', 'stock_name']);
 const sides: Readonly<Record<string, string>> = { 1: 'red', 2: 'green' };

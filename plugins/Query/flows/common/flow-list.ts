@@ -2,6 +2,7 @@ import {
   accountValues,
   businessProps,
   cellClassOf,
+  formatSecondToTime,
   type ListDescription,
   mul,
   numberOf,
@@ -107,6 +108,12 @@ export function businessColour({ business_name, occur_balance }: TradeRow): stri
 
 /** In groups of four. */
 export const clientNumber = (row: TradeRow): string => textOf(row['client_id']).replace(/(.{4})(?=.)/g, '$1 ');
+
+/** A time of day that is told as a number. */
+export const time =
+  (field: string): ValueOf =>
+  (row) =>
+    formatSecondToTime(textOf(row[field]));
 
 /** The caption of a code in one of the firm's dictionaries, or the code itself. */
 export const named =

@@ -47,9 +47,7 @@ const splitFlow =
   (interface_id: number, funcid: number): FlowQuestion =>
   (host, values) => {
     const days = daysOf(host, values);
-    const params = {
-      ...{ begin_date: Number(days.begin), end_date: Number(days.end), accounts: accounts(host, values) },
-    };
+    const params = { begin_date: Number(days.begin), end_date: Number(days.end), accounts: accounts(host, values) };
     return splitPages(days, host.splitDate(), {
       after: () => recordedPages(host, funcid, params),
       before: () =>
@@ -76,26 +74,23 @@ const keyed =
     return { ...page, rows: page.rows.map((row) => (textOf(row['position_str']) ? { ...row, kid: keyOf(row) } : row)) };
   };
 
-/** Of funds over the counter. Of today they are asked for without a day. */
-export const queryFundDeliveryFlowPage: FlowQuestion = (host, values, isForFile) => {
-  const { begin, end } = values.intraday ? { begin: 0, end: 0 } : values.dates;
-  return keyed(
-    recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, {
-      ...{ accounts: accounts(host, values), begin_date: Number(begin), end_date: Number(end) },
-      querymode: isForFile ? '1' : '0',
-    }),
-  );
-};
+const keyedFlow =
+  (funcid: number, days: typeof daysOf): FlowQuestion =>
+  (host, values, isForFile) => {
+    const { begin, end } = days(host, values);
+    return keyed(
+      recordedPages(host, funcid, {
+        ...{ accounts: accounts(host, values), begin_date: Number(begin), end_date: Number(end) },
+        querymode: isForFile ? '1' : '0',
+      }),
+    );
+  };
 
-export const queryOptionClearingPage: FlowQuestion = (host, values, isForFile) => {
-  const { begin, end } = daysOf(host, values);
-  return keyed(
-    recordedPages(host, PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNQQJG, {
-      ...{ accounts: accounts(host, values), begin_date: Number(begin), end_date: Number(end) },
-      querymode: isForFile ? '1' : '0',
-    }),
-  );
-};
+/** Of today funds over the counter are asked for without a day. */
+const fundDays: typeof daysOf = (_host, { dates, intraday }) => (intraday ? { begin: '0', end: '0' } : dates);
+
+export const queryFundDeliveryFlowPage = keyedFlow(PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNJJJG, fundDays);
+export const queryOptionClearingPage = keyedFlow(PB_LBM.ACCOUNT_ROLLOVER_OBOP_CNQQJG, daysOf);
 
 /** What is settled these days, trade by trade. All that the answer says beside the rows goes back with the next question. */
 export const queryRtgsPage: FlowQuestion = (host, values) => {

@@ -1,12 +1,5 @@
-import {
-  columnTable,
-  PBDicts as F,
-  formatSecondToTime,
-  type ListDescription,
-  type SharedFilterKey,
-  textOf,
-} from '@ob/trade';
-import { amountOf, clientNumber, flowList, named } from './flow-list';
+import { columnTable, PBDicts as F, type ListDescription, type SharedFilterKey, textOf } from '@ob/trade';
+import { amountOf, clientNumber, flowList, named, time } from './flow-list';
 import { type FlowHost, queryFundDeliveryFlowPage } from './flow-pages';
 
 // Funds that were bought and given back over the counter.
@@ -52,7 +45,7 @@ export function fundDeliveries(host: FlowHost): ListDescription<SharedFilterKey>
     question: queryFundDeliveryFlowPage,
     values: {
       [F.FN_CUSTID_S]: clientNumber,
-      exchange_time: (row) => formatSecondToTime(textOf(row['exchange_time'])),
+      exchange_time: time('exchange_time'),
       redeemdue_date: (row) => textOf(row['redeemdue_date'] || ''),
       charge_type: named(host, FEE_KINDS, 'charge_type'),
     },

@@ -2,14 +2,13 @@ import {
   columnTable,
   Dict,
   PBDicts as F,
-  formatSecondToTime,
   type ListDescription,
   type SharedFilterKey,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { only } from '../../common/query-pages';
-import { businessColour, clientNumber, flowList } from './flow-list';
+import { businessColour, clientNumber, flowList, time } from './flow-list';
 import { type FlowHost, queryFundFlowPage } from './flow-pages';
 
 // What moved the money of accounts.
@@ -39,7 +38,7 @@ const ofMoney = {
   ...{ columns, days: 'split' as const, summed: { occur_balance: '发生金额合计' } },
   values: {
     [F.FN_CUSTID_S]: clientNumber,
-    business_time: (row: TradeRow) => formatSecondToTime(textOf(row['business_time'])),
+    business_time: time('business_time'),
     money_type: currencyOf,
   },
   cellClass: (field: string, row: TradeRow) => {

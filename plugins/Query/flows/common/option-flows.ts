@@ -1,13 +1,12 @@
 import {
   columnTable,
   PBDicts as F,
-  formatSecondToTime,
   type ListDescription,
   type SharedFilterKey,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { clientNumber, flowList, named } from './flow-list';
+import { clientNumber, flowList, named, time } from './flow-list';
 import { type FlowHost, queryOptionClearingPage } from './flow-pages';
 
 // How trades in options were cleared.
@@ -56,7 +55,6 @@ const dictionaries = {
   ...{ covered_flag: '203024', money_type: '203025' },
 };
 const numbers = new Set(columns.filter(({ dataType }) => dataType).map(({ title }) => title));
-const time = (field: string) => (row: TradeRow) => formatSecondToTime(textOf(row[field] || 0));
 
 export function optionFlowCellClass(field: string, row: TradeRow): string {
   if (numbers.has(field)) return 'white data';

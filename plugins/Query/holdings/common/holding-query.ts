@@ -11,6 +11,7 @@ import {
   type pagedQuery,
   type RowHost,
   type RowPage,
+  standardBonds,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -142,8 +143,12 @@ export function summed(
   const shownIn = (field: string) => values[field] ?? ((row: TradeRow) => row[field]);
   const named = [F.FN_FUNDNAME_PROJECTNAME, F.FN_SCHEMENAME].map((field) => [field, shownIn(field)] as const);
   const entries = Object.entries(columns);
+  // they stand for bonds in pledge, which are counted themselves
+  const isCounted = (row: TradeRow) => !standardBonds.has(textOf(row[F.FN_STKCODE]));
   return {
-    sums: Object.fromEntries(entries.map(([label, field]) => [label, shownIn(field)])),
+    sums: Object.fromEntries(
+      entries.map(([label, field]) => [label, (row) => (isCounted(row) ? shownIn(field)(row) : 0)]),
+    ),
     totals: entries.map(([label]) => ({ label, sum: label, decimals: 2 })),
     groupValues: ([first = {}, ...others], sums) => ({
       ...Object.fromEntries(

@@ -24,6 +24,7 @@ import {
 } from '@ob/trade';
 import { dataOf } from '../../common/query-connector';
 import { securitiesOf } from '../../common/query-form';
+import { rowsIn } from '../../flows/common/flow-pages';
 import {
   askHoldings,
   dayColumn,
@@ -147,8 +148,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
       );
       const { data, includeAtpacc } = isRecord(told) ? told : {};
       if (textOf(includeAtpacc) === '1') host.hint(LATE_COUNTERS);
-      const rows = Array.isArray(data) ? data.filter(isRecord) : [];
-      return { rows: rows.map((row) => shortRow(row, qry_date)) };
+      return { rows: rowsIn(data).map((row) => shortRow(row, qry_date)) };
     }),
     name: 'query.hold.stock.short',
     columns: columnsOf(

@@ -19,6 +19,8 @@ export const HoldDetail = observer(function HoldDetail() {
   const rows = found(store.shown, text);
   const { value, profit } = sumsOf(rows);
   const fault = faults.join('；');
+  // without the units nobody can say what one of them holds
+  const isKnown = toldAt !== undefined && (curProjectId !== '' || !fault);
   return (
     <section className="tm-section hold-detail">
       <header>
@@ -35,7 +37,7 @@ export const HoldDetail = observer(function HoldDetail() {
       {fault && (
         <p className="fault" role="alert">
           {fault}
-          {toldAt !== undefined && '，以下为之前的数据'}
+          {isKnown && '，以下为之前的数据'}
         </p>
       )}
       {info.isFundEmpty ? (
@@ -57,12 +59,14 @@ export const HoldDetail = observer(function HoldDetail() {
               {rows.map((row) => (
                 <HoldDetailCard key={textOf(row['kid'])} data={row} />
               ))}
-              {!rows.length && toldAt !== undefined && <Empty title={text ? '没有找到匹配的结果' : '没有持仓'} />}
+              {!rows.length && isKnown && <Empty title={text ? '没有找到匹配的结果' : '没有持仓'} />}
             </div>
           )}
-          <footer>
-            共 {rows.length} 项 <span>市值 {shown(value)}</span> <span>浮动盈亏 {shown(profit)}</span>
-          </footer>
+          {isKnown && (
+            <footer>
+              共 {rows.length} 项 <span>市值 {shown(value)}</span> <span>浮动盈亏 {shown(profit)}</span>
+            </footer>
+          )}
         </>
       )}
     </section>

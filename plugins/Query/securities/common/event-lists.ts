@@ -14,8 +14,8 @@ import {
   type TradeRow,
 } from '@ob/trade';
 import { infoQueryRules } from '../../common/query-checks';
-import { askedQuery, choiceOf, datesFrom, type QueryValues } from '../../common/query-form';
-import { type InfoConditions, queryList, type SecuritiesHost, wholeList } from './security-queries';
+import { askedQuery, choiceOf, datesFrom, type QueryValues, securitiesOf } from '../../common/query-form';
+import { queryList, type SecuritiesHost, wholeList } from './security-queries';
 
 // What happens to securities on their days: issues, allotments, dividends, options of bonds. Each list is a row of the table
 // below: who tells it, what its columns show, and how accounts come into it.
@@ -194,18 +194,13 @@ export const marketsOf = (codes: readonly string[]) =>
 const DAYS = 30;
 
 /** What was chosen, as the firm is asked about it. */
-export function conditionsOf(
-  host: Pick<SecuritiesHost, 'assets'>,
-  { funds, related = true, market, input_stock, code = '' }: QueryValues,
-): Required<Pick<InfoConditions, 'isRelatedPosition' | 'projectids' | 'allAssetsLen' | 'stkcode'>> & {
-  market: string;
-} {
+export function conditionsOf(host: Pick<SecuritiesHost, 'assets'>, values: QueryValues) {
+  const { funds, related = true, code = '' } = values;
+  const { markets: market, stkcode } = securitiesOf(values);
   return {
     ...{ isRelatedPosition: related, allAssetsLen: host.assets().length },
     projectids: related ? accountsOf(funds, 'projectid', host.assets()) : [],
-    // a code alone may stand for others elsewhere
-    market: market.length ? market.join() : input_stock ? input_stock.market : '',
-    stkcode: input_stock ? input_stock.stkcode : code,
+    ...{ market, stkcode: stkcode || code },
   };
 }
 

@@ -12,6 +12,8 @@ import {
   marketType,
   PB_LBM,
   type SharedFilterKey,
+  type TradeRow,
+  textOf,
 } from '@ob/trade';
 import { infoQueryRules } from '../../common/query-checks';
 import { askedQuery, choiceOf, type QueryValues, wholeChoiceOf } from '../../common/query-form';
@@ -82,13 +84,18 @@ export function bondList(host: SecuritiesHost): List {
     ...askedQuery(host, {
       fields: [choiceOf('kinds', '债券类型', Dict.bondType), 'input_stock'],
       rules: [],
-      question: ({ kinds, input_stock }) =>
-        numberedPages(host, PB_LBM.BOND_INFO_OBOP, {
+      question: ({ kinds, input_stock }) => {
+        const ask = numberedPages(host, PB_LBM.BOND_INFO_OBOP, {
           ...{ querytype: 1, begin_date: 0, end_date: 0 },
-          bond_info_query_condition: {
-            ...{ markets: '', bondtype: kinds.join(), stkcode: input_stock ? input_stock.stkcode : '' },
-          },
-        }),
+          bond_info_query_condition: { markets: '', bondtype: kinds.join(), stkcode: codeOf(input_stock) },
+        });
+        // it goes by the code alone, and others have some of the same
+        const isMeant = (row: TradeRow) => !input_stock || textOf(row['market']) === input_stock.market;
+        return async (next?: number) => {
+          const page = await ask(next);
+          return { ...page, rows: page.rows.filter(isMeant) };
+        };
+      },
     }),
     columns: bondInfoColumns,
     values: bondInfoValues(host.dict),

@@ -43,10 +43,6 @@ export class StatementDesk {
     return this.host.kept.get();
   }
 
-  get hasUnderWay(): boolean {
-    return this.files.some(isUnderWay);
-  }
-
   /** How far those have come that are being made. Answers why that isn't known, or ''. */
   refresh(): Promise<string> {
     this.asking ??= this.askStates(this.files.filter(isUnderWay)).finally(() => {
@@ -79,7 +75,9 @@ export class StatementDesk {
         applyIds: asked.map(({ applyId }) => applyId),
       });
       if (!Array.isArray(told)) throw new Error('应答内容无法识别');
-      this.change(withStates(this.files, asked, told as TradeRow[]));
+      const files = withStates(this.files, asked, told as TradeRow[]);
+      // most looks find nothing new
+      if (JSON.stringify(files) !== JSON.stringify(this.files)) this.change(files);
       this.fault = '';
     } catch (error) {
       const fault = messageOf(error);
@@ -109,7 +107,7 @@ export class StatementDesk {
     try {
       const told = await this.host.askStatements(PB_LBM.STATEMENT_ACCOUNT_ASSET_CREATE_FILE, { ...key }, false);
       const applyId = textOf((Object(told) as TradeRow)['applyId']);
-      if (!applyId) throw new Error('应答中没有申请编号');
+      if (!applyId) throw new Error('应答中没有申请编号', { cause: TIMED_OUT });
       this.change(withFiles(this.files, [{ ...key, applyId, status: 'generating' }]));
       return { ...key, applyId, fault: '' };
     } catch (error) {

@@ -37,7 +37,14 @@ export default function StatementsPage({ isShown }: MenuPageProps) {
     if (!isShown) return;
     const redraw = () => page.rows.push(page.rows.value);
     const listening = desk.onChange(redraw);
-    const looking = setInterval(() => desk.hasUnderWay && void desk.refresh(), LOOKING);
+    let told = '';
+    const look = async () => {
+      const fault = await desk.refresh();
+      // once, not with every look
+      if (fault && fault !== told) queryHost.hint(`对账单生成状态查询失败，列表可能不是最新：${fault}`);
+      told = fault;
+    };
+    const looking = setInterval(() => void look(), LOOKING);
     redraw();
     return () => {
       listening.dispose();
