@@ -93,7 +93,7 @@ export const instrList: PopupLooks = {
 /** What an algorithm carries out, which stops and goes on as a whole. */
 export const algorithmList: PopupLooks = { ...instrList, isWhole: true };
 
-/** Orders at a counter outside of the firm, in whose records each field has another name. */
+/** Orders of simple trade, in the words of their counter (`asAtCounter`). Those that the query plugin takes back have a question there. */
 export const counterCancel: PopupLooks = {
   ...{ ...placed, flatten: true },
   columns: [

@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { OutsideCounter } from './outside-counters';
+import { type OutsideCounter, pastDayOf } from './outside-counters';
 
 // Takes back orders that stand at a counter outside of the firm. An order is named by its number, which has 64 bits: it stays
 // the text or number that the counter has told, and nobody counts with it.
@@ -38,6 +38,8 @@ const requests: Readonly<Record<OutsideCounter, (rows: readonly TradeRow[]) => T
 export interface CancelHost {
   /** The number of an account at its counter. */
   fundacct(projectid: unknown): string;
+  /** Users may leave a question open overnight. */
+  today(): string;
   /** Never rejects. */
   send(request: TradeRow): Promise<LbmAnswer>;
 }
@@ -49,12 +51,14 @@ export interface CancelHost {
 export async function cancelOutside(
   counter: OutsideCounter,
   rows: readonly TradeRow[],
-  { fundacct, send }: CancelHost,
+  { fundacct, today, send }: CancelHost,
   most = AT_ONCE,
 ): Promise<RowOutcome[]> {
   const outcomes: RowOutcome[] = [];
   let held = '';
   for (const group of byProject(rows, most)) {
+    const day = pastDayOf(group, today());
+    if (day !== undefined) held ||= `列表是${day}的委托，请重新查询`;
     if (held) {
       outcomes.push(...group.map((row): RowOutcome => ({ row, state: 'kept', reason: held })));
       continue;

@@ -13,7 +13,6 @@ import {
   type KeptAccount,
   type ListDescription,
   marketType,
-  numberOf,
   progressOf,
   type RowHost,
   type TradeRow,
@@ -41,7 +40,7 @@ const keys: Readonly<Record<AtpKind, readonly string[]>> = {
 };
 
 /** Asks for the rows behind a place. */
-export function htsPages(kind: AtpKind, account: KeptAccount, asked: HtsAsked, ask: Ask): AskPage<number> {
+export function htsPages(kind: AtpKind, account: KeptAccount, asked: HtsAsked, ask: Ask): AskPage<number | string> {
   const { market, stkcode, entrust_no: wth, isOpen, chosen } = asked;
   const { projectid, fundacct } = account;
   const question = {
@@ -64,7 +63,7 @@ export function htsPages(kind: AtpKind, account: KeptAccount, asked: HtsAsked, a
       ...{ ...row, projectid, fundacct },
       kid: keys[kind].map((name) => textOf(row[name])).join('-'),
     }));
-    return { rows, next: data.length === PAGE ? numberOf(data.at(-1)?.['browindex']) : undefined };
+    return { rows, next: data.length === PAGE ? textOf(data.at(-1)?.['browindex']) : undefined };
   };
 }
 

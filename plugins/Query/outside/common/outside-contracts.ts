@@ -15,14 +15,21 @@ import {
   htsContract,
   type KeptAccount,
   type ListDescription,
-  numberOf,
   type SharedFilterKey,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { askedQuery, choiceOf, datesFrom, type QueryValues } from '../../common/query-form';
 import { asking } from '../../common/query-pages';
-import { accountField, accountOf, type OutsideCounter, type OutsideHost, onlyOne } from './outside-counters';
+import {
+  accountField,
+  accountOf,
+  counted,
+  type OutsideCounter,
+  type OutsideHost,
+  onlyOne,
+  type Place,
+} from './outside-counters';
 
 // Contracts of credit accounts as their counter has them now.
 
@@ -47,7 +54,7 @@ const askedOf = ({ kinds, dates, input_stock }: QueryValues): ContractsAsked => 
   ...{ type: onlyOne(kinds), opened: dates, stkcode: input_stock ? input_stock.stkcode : '' },
 });
 
-function htsPages(host: OutsideHost, account: KeptAccount, values: QueryValues): AskPage<number> {
+function htsPages(host: OutsideHost, account: KeptAccount, values: QueryValues): AskPage<Place> {
   const { type, opened } = askedOf(values);
   const { market, stkcode } = values.input_stock || {};
   const question = {
@@ -60,13 +67,13 @@ function htsPages(host: OutsideHost, account: KeptAccount, values: QueryValues):
     const { errcode, errmsg, data } = await host.askOutside(counterFunction(account)!, params);
     if (errcode) throw new Error(errmsg || `错误码${errcode}`);
     const rows = data.map((row) => htsContract(row, account, Number(host.businessDate())));
-    return { rows, next: data.length === PAGE ? numberOf(data.at(-1)?.['browindex']) : undefined };
+    return { rows, next: data.length === PAGE ? textOf(data.at(-1)?.['browindex']) : undefined };
   };
 }
 
 /** Nothing can be done with them here, and no counter promises that their numbers are one of a kind. */
 const byPlace =
-  (ask: AskPage<number>): AskPage<number> =>
+  (ask: AskPage<Place>): AskPage<Place> =>
   async (from) => {
     const page = await ask(from);
     return { ...page, rows: page.rows.map(({ kid: _, ...row }) => row) };
@@ -77,7 +84,7 @@ export function outsideContracts(host: OutsideHost, counter: OutsideCounter): Li
   const { [F.FN_UNREPAID_CONTRACT_AMT]: unrepaid, ...values } = contractValues(host);
   return {
     name: `query.outside.${counter}.contracts`,
-    ...askedQuery<number>(host, {
+    ...askedQuery<Place>(host, {
       fields: [
         accountField(counter, true),
         choiceOf('kinds', '合约类型', { [financing]: names[financing]!, [securities]: names[securities]! }),
@@ -97,7 +104,7 @@ export function outsideContracts(host: OutsideHost, counter: OutsideCounter): Li
           const pages =
             counter === 'HTS'
               ? htsPages(host, account, values)
-              : atpContractPages(host.askOutside, account, askedOf(values));
+              : counted(atpContractPages(host.askOutside, account, askedOf(values)));
           return byPlace(pages);
         }),
     }),

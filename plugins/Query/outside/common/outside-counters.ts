@@ -33,6 +33,12 @@ export interface OutsideHost extends FlowHost {
 }
 
 export type OutsideCounter = 'ATP' | 'HTS';
+/** Where a page begins: ATP counts its rows, HTS tells a number that may have 64 bits. */
+export type Place = number | string;
+export const counted =
+  (ask: AskPage<number>): AskPage<Place> =>
+  (from) =>
+    ask(from === undefined ? from : Number(from));
 export const pathOf = { ATP: asset_path_type.ATP, HTS: asset_path_type.hts } as const;
 
 /** The account that is asked about, among those of a counter. */
@@ -76,7 +82,7 @@ export function outsideDay(
   actions: readonly ListAction[] = [],
 ): ListDescription<SharedFilterKey> {
   const looks = counter === 'ATP' ? atpLooks(kind, host) : htsLooks(kind, host);
-  const asked = askedQuery<number>(host, {
+  const asked = askedQuery<Place>(host, {
     fields: [
       accountField(counter),
       ...([marketField, 'input_stock', 'entrust_no'] as const),
@@ -102,7 +108,7 @@ export function outsideDay(
 type OfToday = QueryValues & { readonly today?: string };
 
 /** Counters may number their orders anew each day: rows of one day are never taken for those of another. */
-function ofItsDay(host: OutsideHost, { today }: OfToday, ask: AskPage<number>): AskPage<number> {
+function ofItsDay(host: OutsideHost, { today }: OfToday, ask: AskPage<Place>): AskPage<Place> {
   return async (from) => {
     if (today !== host.businessDate()) throw new Error(`${today}已经过去，请重新查询`);
     const page = await ask(from);
@@ -124,16 +130,16 @@ function arranged(columns: ListDescription['columns']): ListDescription['columns
   return [time!, ...others.toSorted((one, other) => rankOf(one.title) - rankOf(other.title))];
 }
 
-function dayPages(host: OutsideHost, counter: OutsideCounter, kind: AtpKind, values: QueryValues): AskPage<number> {
+function dayPages(host: OutsideHost, counter: OutsideCounter, kind: AtpKind, values: QueryValues): AskPage<Place> {
   const account = accountOf(host, values);
   const asked = askedOf(values);
   if (counter === 'HTS') return htsPages(kind, account, { ...asked, chosen: onlyOne(values.market) }, host.askOutside);
   const { projectid, fundacct } = account;
-  const pages = atpPages(kind, { projectid, fundacct: textOf(fundacct), ...asked }, host.askOutside);
+  const pages = counted(atpPages(kind, { projectid, fundacct: textOf(fundacct), ...asked }, host.askOutside));
   if (!asked.isOpen) return pages;
   // whoever takes all of them back has to see all of them
   const open = only(isOpen, pages, Number.POSITIVE_INFINITY);
-  return async (from?: number) => ({ ...(await open(from)), total: undefined });
+  return async (from) => ({ ...(await open(from)), total: undefined });
 }
 
 /** It can be taken back, as far as the counter knows. */

@@ -73,6 +73,7 @@ async function list(counter: OutsideCounter): Promise<TradeRow[]> {
 const cancel = (counter: OutsideCounter, rows: readonly TradeRow[]) =>
   cancelOutside(counter, rows, {
     fundacct: (projectid) => `88${projectid}0001`,
+    today: () => today,
     async send(request) {
       const { errcode, errmsg, results } = await trader.line.callBinary(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request);
       return { errcode, errmsg, results };
@@ -112,6 +113,8 @@ test('a list that was left open overnight is neither read on nor acted on', asyn
     today = asked.today;
   });
   expect(pastDayOf(rows, today)).toBe(asked.today);
+  // the question before it may have stood overnight, too
+  expect(await cancel('ATP', rows)).toMatchObject([{ state: 'kept', reason: /^列表是20240105的委托/ }]);
   const notes: string[] = [];
   const { source } = outsideDay(host, 'ATP', 'orders');
   const open = source.open({

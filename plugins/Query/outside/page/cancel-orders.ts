@@ -1,6 +1,7 @@
 import { api, CacheStore } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
+  inTheEnd,
   type ListAction,
   PB_LBM,
   PB_TradeRight,
@@ -48,6 +49,7 @@ async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload
   if (!(await confirmCancel(counter, open))) return undefined;
   const sent = cancelOutside(counter, open, {
     fundacct: (projectid) => textOf(CacheStore.asset(projectid)?.['fundacct']),
+    today: queryHost.businessDate,
     async send(request) {
       const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
       const { errcode, errmsg, jdata } = await api.callBizAsync(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request, limits);
@@ -59,6 +61,7 @@ async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload
   tellOutcomes('撤单', outcomes);
   // those that went through before a refusal have changed, too
   reload();
+  if (outcomes.some(({ later }) => later)) void Promise.all(outcomes.map(inTheEnd)).then(reload);
   // what is unknown mustn't go out again with the next press
   return outcomes.filter(isSettled).map(({ row }) => row);
 }

@@ -20,6 +20,10 @@ export const exportButton = (counter: OutsideCounter, list: OutsideList) => (pag
 
 function open({ asked }: ListPage, list: readonly [OutsideCounter, OutsideList]): void {
   if (!asked) return void toast({ type: 'warning', content: '请先查询，再导出查询的内容' });
+  const { today = queryHost.businessDate() } = questionOf(asked as Partial<QueryValues>);
+  // the firm would write what is there now
+  if (today !== queryHost.businessDate())
+    return void toast({ type: 'error', content: `列表是${today}的记录，请重新查询后再导出` });
   exportByFirm({
     message: exportMessage(list),
     async exportTask(choice) {
