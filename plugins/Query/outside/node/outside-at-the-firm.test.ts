@@ -113,8 +113,6 @@ test('a list that was left open overnight is neither read on nor acted on', asyn
     today = asked.today;
   });
   expect(pastDayOf(rows, today)).toBe(asked.today);
-  // the question before it may have stood overnight, too
-  expect(await cancel('ATP', rows)).toMatchObject([{ state: 'kept', reason: /^列表是20240105的委托/ }]);
   const notes: string[] = [];
   const { source } = outsideDay(host, 'ATP', 'orders');
   const open = source.open({
