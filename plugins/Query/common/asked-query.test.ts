@@ -2,7 +2,7 @@ import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { accountRules, type CheckHost, createValidator, dateRules, pickRules } from './query-checks';
 import { askedQuery, type QueryValues } from './query-form';
-import { INCREMENT_PAGESIZE, numberedPages, recordedPages } from './query-pages';
+import { INCREMENT_PAGESIZE, numberedPages, pageIn, recordedPages } from './query-pages';
 
 const host: CheckHost = {
   assets: () => [
@@ -71,6 +71,14 @@ test('pages go on while they are full, each in the way of its system', async () 
   expect(heard.at(-1)).toMatchObject({ position_str: '7', request_num: INCREMENT_PAGESIZE });
   expect((await recorded({})).note).toMatch('可能还有更多记录');
 });
+
+test.each<[string, TradeRow[][], TradeRow[]]>([
+  ['a record and rows', [[{ total_count: 1 }], [{ sno: 1 }]], [{ sno: 1 }]],
+  ['a record and an empty table', [[{ total_count: 0 }], []], []],
+  ['a record alone', [[{ current_page: 1, page_size: 300 }]], []],
+  ['rows alone', [[{ sno: 1 }]], [{ sno: 1 }]],
+  ['nothing', [], []],
+])('an answer with %s has no row that is none', (_, tables, rows) => expect(pageIn(tables).rows).toEqual(rows));
 
 test('what was asked of today is about that day still when another one has begun', async () => {
   let today = '20260105';

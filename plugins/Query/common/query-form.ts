@@ -173,10 +173,15 @@ export interface AskedQuery<Next> {
   readonly rules: readonly RuleKey[];
   /** Asks for one page after the other. Some systems want to know that all of them go into a file. */
   question(values: QueryValues, isForFile: boolean): AskPage<Next>;
+  /** Which day is told as today's, where that isn't always the one that it is. */
+  dayOfNow?(): string;
 }
 
 /** The form above a list and the source below it: a screen says only which fields, which rules and which pages. */
-export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question }: AskedQuery<Next>) {
+export function askedQuery<Next>(
+  host: QueryFormHost,
+  { fields, rules, question, dayOfNow = () => host.businessDate() }: AskedQuery<Next>,
+) {
   const known = fieldsOf(host);
   const checks = pickRules(rules);
   const validator = createValidator(checks, host);
@@ -194,7 +199,7 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     isMoving: (values) => !isOfThePast || values.intraday,
     question(values, isForFile) {
       const today = host.businessDate();
-      const asked = asOfThen(questionOf(values), today);
+      const asked = asOfThen(questionOf(values), dayOfNow());
       // accounts can go while their list stays, and the firm would take nobody for everybody
       const { funds } = accounts.getResult(asked);
       if (funds) return () => Promise.reject(new Error(funds));
@@ -212,7 +217,7 @@ export function askedQuery<Next>(host: QueryFormHost, { fields, rules, question 
     if (intraday) return `当日 ${today}`;
     return names.has('dates') ? `${dates.begin} - ${dates.end}` : names.has('date') ? date : '';
   };
-  const whatIsToday = (values: Partial<QueryValues>) => (values.intraday ? { today: host.businessDate() } : {});
+  const whatIsToday = (values: Partial<QueryValues>) => (values.intraday ? { today: dayOfNow() } : {});
   return {
     ...query,
     query: (ask: (values: object) => void) => query.query((values) => ask({ ...values, ...whatIsToday(values) })),

@@ -41,16 +41,25 @@ export function pageRecord(record: TradeRow | undefined): { size: number; total:
   };
 }
 
+/** What only the record of a page has. */
+const pageFields = ['current_page', 'page_size', 'total_count'];
+
 /**
- * By number, with what is asked in `conditions`. An answer begins with what is to be known of all pages; where it has one table,
- * these are the rows.
+ * Some answers begin with what is to be known of all pages, others have an only table with the rows. Where there are none, the
+ * record may have come alone: it is no row.
  */
+export function pageIn(tables: readonly (readonly TradeRow[])[]) {
+  const [first = []] = tables;
+  const hasRecord = tables.length > 1 || pageFields.some((field) => first[0]?.[field] !== undefined);
+  const rows = (hasRecord ? tables.slice(1).at(-1) : first) ?? [];
+  return { rows, ...pageRecord(hasRecord ? first[0] : undefined) };
+}
+
+/** By number, with what is asked in `conditions`. */
 export function detailPages(host: PagesHost, funcid: number, params: TradeRow, conditions: TradeRow): AskPage<number> {
   return async (current_page = 1) => {
     const asked = { ...params, conditions: { ...conditions, page_size: INCREMENT_PAGESIZE, current_page } };
-    const tables = await host.askTables(funcid, asked);
-    const rows = tables.at(-1) ?? [];
-    const { size, total } = pageRecord(tables.length > 1 ? tables[0]![0] : undefined);
+    const { rows, size, total } = pageIn(await host.askTables(funcid, asked));
     return { rows, total, next: rows.length < size ? undefined : current_page + 1 };
   };
 }

@@ -17,7 +17,7 @@ import {
 } from '@ob/trade';
 import { accountRules, dateRules } from '../../common/query-checks';
 import { askedQuery, type QueryFormHost, type QueryValues } from '../../common/query-form';
-import { INCREMENT_PAGESIZE, type PagesHost } from '../../common/query-pages';
+import { INCREMENT_PAGESIZE, type PagesHost, pageIn } from '../../common/query-pages';
 
 // What became of instructions on their way through the firm: each step with who took it.
 
@@ -52,7 +52,7 @@ const resultColours: Readonly<Record<string, string>> = { 通过: 'green', 拒�
 const colours = new Map(Object.values(businessProps).map(({ text, color }) => [text, color]));
 
 /** HHMMSSmmm without the zeros that it begins with. */
-const time = (field: string) => (row: TradeRow) => {
+export const timeIn = (field: string) => (row: TradeRow) => {
   const digits = textOf(row[field]);
   return digits && formatTimeOfDay(digits.padStart(9, '0'));
 };
@@ -66,9 +66,8 @@ export function queryInstrFlowLog(host: LogHost, values: QueryValues) {
     ...{ userinfo: username.trim(), pagesize: INCREMENT_PAGESIZE },
   };
   return async (currpage = 1) => {
-    // an only table has the rows
-    const rows = (await host.askTables(PB_LBM.INSTRFLOWLOG_QUERY, { ...params, currpage })).at(-1) ?? [];
-    return { rows, next: rows.length < INCREMENT_PAGESIZE ? undefined : currpage + 1 };
+    const { rows, size, total } = pageIn(await host.askTables(PB_LBM.INSTRFLOWLOG_QUERY, { ...params, currpage }));
+    return { rows, total, next: rows.length < size ? undefined : currpage + 1 };
   };
 }
 
@@ -90,12 +89,14 @@ export function flowLog(host: LogHost): ListDescription<SharedFilterKey> {
     columns,
     values: {
       ...accountValues(host),
-      ...{ opertime: time('opertime'), directtime: time('directtime') },
+      ...{ opertime: timeIn('opertime'), directtime: timeIn('directtime') },
       ...{ opertype: named('opertype'), instradetype: named('instradetype'), flowtype: named('flowtype') },
       ...{ instrtype_s: named('instropertype'), [F.FN_BSFLAG_S]: named(F.FN_BSFLAG, 'bsflags') },
       operstatus: (row) => results[textOf(row['operstatus'])] ?? textOf(row['operstatus']),
       usertype: (row) => captionText(Dict.postCn, post_val_to_const[textOf(row['usertype'])] ?? row['usertype']),
-      [F.FN_STKNAME]: (row) => host.stockName(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])),
+      // what isn't traded any more may have its name with it
+      [F.FN_STKNAME]: (row) =>
+        host.stockName(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) || textOf(row[F.FN_STKNAME]),
     },
     cellClass(field, row) {
       if (field === F.FN_STKNAME || field === F.FN_STKCODE) return 'yellow1 text-left';

@@ -39,6 +39,32 @@ test('a terminal that was left open overnight asks for the day that it is', asyn
   expect([await form.submit(), sent.length]).toEqual([true, 1]);
 });
 
+test('a log that was asked for before it was written stays that of the day before', async () => {
+  let now = new Date(2026, 0, 5, 9, 29);
+  const days: unknown[] = [];
+  const list = riskLog(
+    host({
+      firmTime: () => now,
+      async askTables(_, { risk_log_qry }) {
+        days.push((risk_log_qry as TradeRow)['begin_date']);
+        return [[{ total_count: 0 }]];
+      },
+    }),
+  );
+  let sent = {};
+  const form = list.query!((values) => {
+    sent = values;
+  });
+  form.set({ funds, intraday: true });
+  await form.submit();
+  expect(list.askedFor!(sent)).toBe('当日 20260102');
+  for (const minutes of [29, 31]) {
+    now = new Date(2026, 0, 5, 9, minutes);
+    for await (const _ of list.everyRow!(sent));
+  }
+  expect(days).toEqual([20260102, 20260102]);
+});
+
 test('only what was chosen is asked for, and an answer without tables is none', async () => {
   asked.length = 0;
   const values = questionOf({ funds, intraday: true, action: '3', orgid: '', risk_id: '' });

@@ -7,7 +7,6 @@ import {
   captionText,
   columnTable,
   PBDicts as F,
-  formatTimeOfDay,
   type ListDescription,
   PB_LBM,
   riskDetailAction,
@@ -18,7 +17,7 @@ import {
 import { accountRules, type RuleKey } from '../../common/query-checks';
 import { askedQuery, datesFrom, lastTradeDay, oneOf, type QueryValues } from '../../common/query-form';
 import { type PagesHost, pagesByNumber } from '../../common/query-pages';
-import type { LogHost } from './flow-log';
+import { type LogHost, timeIn } from './flow-log';
 
 // What the firm's risk rules have said of instructions: which passed, were warned of or forbidden.
 
@@ -98,7 +97,7 @@ const columns = columnTable([
   { label: '证券名称', title: F.FN_STKNAME, width: 100 },
   { label: '买卖方向', title: F.FN_BSFLAG, width: 88 },
   { label: '指令数量', title: F.FN_INSTRQTY, dataType: 'number', sortable, width: 96 },
-  { label: '指令金额(元)', title: F.FN_INSTRAMT, dataType: 'money', sortable, width: 120 },
+  { label: '指令金额', title: F.FN_INSTRAMT, dataType: 'money', sortable, width: 120 },
   { label: '计算值', title: 'calc_value', width: 84 },
   { label: '控制值', title: 'ctrl_value', width: 84 },
   { label: '计算类型', title: 'calc_type', width: 80 },
@@ -137,6 +136,7 @@ export function riskLog(host: RiskLogHost): ListDescription<SharedFilterKey> {
     ],
     rules: [...riskDateRules, ...accountRules],
     question: (values) => riskLogQuery(host, values),
+    dayOfNow: () => riskDay(host),
   });
   return {
     name: 'query.log.risk',
@@ -144,7 +144,7 @@ export function riskLog(host: RiskLogHost): ListDescription<SharedFilterKey> {
     columns,
     values: {
       ...accountValues(host),
-      opertime: (row) => formatTimeOfDay(textOf(row['opertime']).padStart(9, '0')),
+      opertime: timeIn('opertime'),
       action: (row) => captionText(actionNames, row['action']) || '-',
       calc_value: (row) => clearZero(textOf(row['calc_value'])),
       ctrl_value: (row) => clearZero(textOf(row['ctrl_value'])),
