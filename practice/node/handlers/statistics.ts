@@ -1,4 +1,4 @@
-import { add, div, round, sub } from '../../../base/core/common/decimal';
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import { DetailQueryType } from '../../../base/core/common/vocabulary/codes';
@@ -87,11 +87,13 @@ function told({ fee, ...sum }: TradeRow, exchange: Exchange): TradeRow {
   const [projectid, qty, amount] = [sum['projectid'], sum['matchqty'], sum['matchamt']].map(Number) as [
     ...[number, number, number],
   ];
+  const security = { market: textOf(sum['market']), stkcode: textOf(sum['stkcode']) };
   const isBought = dealOf(textOf(sum['bsflag_ret']))?.side === 'buy';
   const project = projectid ? exchange.account({ projectid }).project : undefined;
   return {
     ...{ ...sum, clearamt: isBought ? add(amount, Number(fee)) : sub(amount, Number(fee)) },
-    avgprice: qty ? round(div(amount, qty), 4) : 0,
+    // of one option, as its price is told, not of its contract
+    avgprice: qty ? round(div(amount, mul(qty, exchange.security(security).multiplier)), 4) : 0,
     ...(project && { fundid: project.fundid, custid: clientOf(project), fundacct: fundAccountOf(project) }),
   };
 }

@@ -8,7 +8,6 @@ import {
   columnTable,
   Dict,
   PBDicts as F,
-  formatTimeOfDay,
   type ListDescription,
   marketType,
   numberOf,
@@ -18,7 +17,16 @@ import {
   textOf,
 } from '@ob/trade';
 import { accountRules } from '../../common/query-checks';
-import { askedQuery, datesFrom, lastTradeDay, type QueryValues, wholeChoiceOf } from '../../common/query-form';
+import {
+  askedQuery,
+  datesFrom,
+  lastTradeDay,
+  type QueryValues,
+  securitiesOf,
+  wholeChoiceOf,
+} from '../../common/query-form';
+import { pageIn } from '../../common/query-pages';
+import { timeIn } from '../../logs/common/flow-log';
 import type { StatisticsHost } from './statistics';
 
 // What became of bonds that accounts wanted to put back to their issuers.
@@ -54,14 +62,12 @@ const columns = columnTable([
   { label: '资金账户', title: F.FN_EX_FUNDACCT, width: 110 },
 ]);
 
-export function putBackParams(
-  host: StatisticsHost,
-  { funds, dates, market, kinds, input_stock }: QueryValues,
-): TradeRow {
+export function putBackParams(host: StatisticsHost, { funds, dates, kinds, ...others }: QueryValues): TradeRow {
+  const { markets: market, stkcode } = securitiesOf(others);
   return {
     ...{ begindate: Number(dates.begin), enddate: Number(dates.end) },
     fundacct: accountsOf(funds, 'fundacct', host.assets()).join(),
-    ...{ stkcode: input_stock ? input_stock.stkcode : '', show_bsflag: kinds.join(), market: market.join() },
+    ...{ stkcode, show_bsflag: kinds.join(), market },
   };
 }
 
@@ -82,19 +88,17 @@ export function putBackResults(host: StatisticsHost): ListDescription<SharedFilt
         ...(['委托方向不为空', '市场范围不为空'] as const),
       ],
       question: (values) => async () => {
-        const rows =
-          (await host.askTables(PB_LBM.DETAIL_STATISTIC_STOCK_OPTION_OBOP_ZQHSJG, putBackParams(host, values))).at(
-            -1,
-          ) ?? [];
+        const asked = putBackParams(host, values);
+        const { rows } = pageIn(await host.askTables(PB_LBM.DETAIL_STATISTIC_STOCK_OPTION_OBOP_ZQHSJG, asked));
         const accounts = new Map(host.assets().map((account) => [textOf(account['fundacct']), account['projectid']]));
-        const known = rows.map((row) => ({ ...row, projectid: accounts.get(textOf(row[F.FN_FUNDACCT])) }));
+        const known = rows.map((row) => ({ projectid: accounts.get(textOf(row[F.FN_FUNDACCT])), ...row }));
         return { rows: known, total: known.length };
       },
     }),
     columns,
     values: {
       ...accountValues(host),
-      ordertime: (row) => formatTimeOfDay(textOf(row['ordertime']).padStart(9, '0')),
+      ordertime: timeIn('ordertime'),
       [F.FN_MARKET]: (row) => captionText(Dict.MarketCn, row[F.FN_MARKET]),
       show_bsflag: (row) => sides[textOf(row['show_bsflag'])] ?? textOf(row['show_bsflag']),
       td_successqty: (row) => (textOf(row['td_matchstat']) === DONE ? numberOf(row['td_cancelqty']) || '' : ''),

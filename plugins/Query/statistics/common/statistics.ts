@@ -19,7 +19,14 @@ import {
 } from '@ob/trade';
 import { amountSums } from '../../common/amount-sums';
 import { accountRules, dateRules } from '../../common/query-checks';
-import { askedQuery, oneOf, type QueryFormHost, type QueryValues, wholeChoiceOf } from '../../common/query-form';
+import {
+  askedQuery,
+  oneOf,
+  type QueryFormHost,
+  type QueryValues,
+  securitiesOf,
+  wholeChoiceOf,
+} from '../../common/query-form';
 import { type PagesHost, pagesByNumber } from '../../common/query-pages';
 
 // What accounts have traded in some days, summed up by security and side.
@@ -55,7 +62,7 @@ export function statisticPages(host: StatisticsHost, kind: Kind, values: QueryVa
   const accounts = accountsOf(funds, 'projectid', host.assets()).join();
   const [begin_date, end_date] = intraday ? [0, 0] : [Number(dates.begin), Number(dates.end)];
   const asked = {
-    ...{ markets: market.join(), stkcode: input_stock ? input_stock.stkcode : '', strategy_id: strategies.join() },
+    ...{ ...securitiesOf({ market, input_stock }), strategy_id: strategies.join() },
     ...{ sumtype: Number(sumtype), begin_date, end_date },
   };
   return pagesByNumber((page) =>
