@@ -51,7 +51,8 @@ export const queryHost: QueryHost = {
   async askTables(funcid, params) {
     // rows name their securities
     await CacheStore.getdebounceFreeze();
-    const options = { isQuery: true, keepDatasetWithEmpty: true, tryUpOneDataset: false };
+    // many accounts over many days take as long as they take
+    const options = { isQuery: true, keepDatasetWithEmpty: true, tryUpOneDataset: false, timeout: -1 };
     const { errcode, errmsg, data, req, jdata } = await api.callLBMAsync(funcid, params, options);
     if (errcode !== 0) {
       const reference = errcode === TIMED_OUT ? req?.msgID : jdata?.reqmsgid;
@@ -71,7 +72,9 @@ export const queryHost: QueryHost = {
     Object.fromEntries((systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => [subitem, subitemname])),
   askSystem: (request) => askQuerySystem(request),
   splitDate: () => textOf(CacheStore.sysParamValue(SYS_PARAMS.SPLIT_DATE)),
-  stockName: (market, stkcode) => CacheStore.stock(market, stkcode)?.name ?? '',
+  // options are known apart
+  stockName: (market, stkcode) =>
+    CacheStore.stock(market, stkcode)?.name ?? CacheStore.stockOption.get(market, stkcode)?.name ?? '',
   option: (market, stkcode) => CacheStore.stockOption.get(market, stkcode),
   loadOptions: checkStockOption,
   isCredit: (projectid) => CacheStore.asset(projectid)?.isCreditAsset() ?? false,

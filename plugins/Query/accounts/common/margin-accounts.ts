@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { accountRules } from '../../common/query-checks';
 import { askedQuery, type QueryFormHost } from '../../common/query-form';
-import type { PagesHost } from '../../common/query-pages';
+import { type PagesHost, pageIn } from '../../common/query-pages';
 
 // What accounts on credit have, owe, and may still borrow.
 
@@ -153,7 +153,8 @@ export function marginAccounts(
           async () => {
             const accounts = new Map(offered().map((account) => [textOf(account['fundacct']), account['projectid']]));
             const asked = accountsOf(funds, 'fundacct', offered());
-            const rows = (await host.askTables(PB_LBM.MARGIN_ACCOUNT_QUERY, { accounts: asked.join() })).at(-1) ?? [];
+            const tables = await host.askTables(PB_LBM.MARGIN_ACCOUNT_QUERY, { accounts: asked.join() });
+            const { rows } = pageIn(tables);
             const known = rows.map((row) => ({ ...row, projectid: accounts.get(textOf(row[F.FN_FUNDACCT])) }));
             return { rows: known, total: known.length };
           },

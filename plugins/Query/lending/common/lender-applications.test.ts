@@ -47,6 +47,19 @@ test('each client is asked about once, and one who is refused is named with the 
   expect(rows.map((row) => list.values['lastModifiedDate']!(row))).toEqual(['2026-01-05 10:00:00']);
 });
 
+test('a lender who gives fewer at a time than he is asked for is asked for the rest', async () => {
+  const all = Array.from({ length: 250 }, (_, id) => ({ id, clientId: 'A' }));
+  const list = extensionApplications(
+    hostWith(async ({ urlParams }) => {
+      const [page, size] = [Number(urlParams!['page']), 100];
+      return { code: 0, data: { content: all.slice(page * size, (page + 1) * size), totalElements: all.length } };
+    }),
+  );
+  const funds = { accountMode: 0, projectids: [1], custids: [] };
+  const { rows, note } = await answerTo(list, { funds, dates: { begin: '20260101', end: '20260106' } });
+  expect([rows.length, note]).toEqual([250, '']);
+});
+
 test('only what has succeeded shows what was confirmed', async () => {
   const told = { confirmDemandNum: '2000', confirmDurationNum: '7', confirmRate: '0.085', clientId: 'A' };
   const content = ['SUCCESS', 'PROCESSING', 'FAIL'].map((orderStatus, id) => ({ ...told, orderStatus, id }));

@@ -12,6 +12,7 @@ import {
   extensionLook,
   type ListDescription,
   marketsOfCounters,
+  numberOf,
   PB_LBM,
   type RowHost,
   reasonIn,
@@ -39,13 +40,19 @@ const SIZE = 1000;
 /** All that he has of one question. Throws what he says when he refuses. */
 async function askLender(host: LenderHost, interface_id: number, urlParams: TradeRow): Promise<TradeRow[]> {
   const request = { system_id: PB_LBM.SECURITIESLENDING_SYSTEM_ID, interface_id, method: 'GET' } as const;
+  let count = 0;
   const { rows, missing } = await allPages<number>(async (page = 0) => {
     const answer = await host.askSystem({ ...request, urlParams: { ...urlParams, page, size: SIZE } });
     if (Number(answer['code']) !== 0) throw new Error(textOf(answer['message']) || '应答内容无法识别');
     const { data } = answer;
     const content: unknown = Array.isArray(data) ? data : Object(data)['content'];
     if (!Array.isArray(content)) throw new Error('应答内容无法识别');
-    return { rows: content as TradeRow[], next: content.length < SIZE ? undefined : page + 1 };
+    count += content.length;
+    // he may give fewer at a time than he is asked for
+    const all = numberOf(Object(data)['totalElements'] ?? Number.NaN);
+    const isLast = !content.length || (all >= 0 ? count >= all : content.length < SIZE);
+    if (isLast && count < all) throw new Error(`共${all}条，只查询到${count}条`);
+    return { rows: content as TradeRow[], next: isLast ? undefined : page + 1 };
   });
   if (missing) throw new Error(reasonIn(missing));
   return rows;

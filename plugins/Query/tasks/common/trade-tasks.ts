@@ -205,6 +205,8 @@ function detailsQuery(host: TaskHost, question: 'execProgress' | 'trustHelper') 
       ],
     },
     refusal: (values) => ({ dates: judgeDate(values) }),
+    // tasks go on
+    isMoving: () => true,
     question({ task, dates, sumtype }): AskPage<never> {
       return async () => {
         if (!task) return { rows: [] };

@@ -42,7 +42,7 @@ export function PlanChart({ row }: { row: TradeRow }) {
       <ul>
         <li className="planned">计划数量</li>
         <li className="bid">竞价成交</li>
-        <li className="algorithm">算法成交</li>
+        <li className="by-algorithm">算法成交</li>
         <li className="block">大宗成交</li>
         <li className="line">任务完成率</li>
       </ul>
@@ -113,7 +113,7 @@ function Drawing({ steps, barMax, lineMax, width, height }: PlanProgress & { wid
 /** One on top of the other. */
 const stacked = ({ bid, algorithm, block }: PlanStep) => [
   { kind: 'bid', from: 0, qty: bid },
-  { kind: 'algorithm', from: bid, qty: algorithm },
+  { kind: 'by-algorithm', from: bid, qty: algorithm },
   { kind: 'block', from: bid + algorithm, qty: block },
 ];
 
