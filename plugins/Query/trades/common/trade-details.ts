@@ -143,8 +143,6 @@ export function detailQuery(
     rules: markets ? detailQueryChecks : detailQueryChecks.filter((rule) => rule !== '市场范围不为空'),
     question({ funds, dates, intraday, market, input_stock }) {
       const [ofShares, others] = functions[record];
-      // several markets have a security of the same code
-      const own = market.filter((one) => input_stock && one === input_stock.market);
       const ask = detailPages(
         ...([host, queried === type.stock ? ofShares : others] as const),
         {
