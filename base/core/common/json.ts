@@ -25,7 +25,8 @@ export function safeJSONParse(text: string): unknown {
   }
 }
 
-const LONG = /\d{16}/;
+/** Digits of texts stay as they are: only where a number may begin is there something to do. */
+const LONG = /(?:^|[:,[])\s*-?\d{16}/;
 const PARTS = /"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
 
 /** Whole numbers that JavaScript would round come as texts: numbers of orders have 64 bits. */

@@ -1,4 +1,5 @@
 import { fetchSigned } from '../../backend/node/file-service';
+import { processLog } from '../common/process-log';
 import { getMd5ByPlainObject, md5 } from './digest';
 import { writeNewFile, writeWholeFile } from './files';
 import { HttpClient } from './http-client';
@@ -33,6 +34,7 @@ const helpers = {
     try {
       return writeNewFile(folder, name, Buffer.from(base64, 'base64'), numbered);
     } catch (error) {
+      processLog.error('[writeNewFile] not written:', folder, name, error);
       throw new Error(writeFault(error));
     }
   },

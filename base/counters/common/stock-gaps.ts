@@ -42,15 +42,14 @@ export async function queryStockGaps<Asked extends KeptAccount>(
   accounts: readonly Asked[],
   gaps: (account: Asked) => Promise<SpecialGaps>,
 ) {
-  const rows: TradeRow[] = [];
-  const incomplete: KeptAccount[] = [];
-  const questions = accounts.map((account) => async () => {
-    const found = await gaps(account);
-    if (found.error) incomplete.push(account);
-    return found.rows.map((gap) => gapRow(gap, account));
-  });
-  for (const found of await concurrency(questions, AT_ONCE)) rows.push(...found);
-  return { rows, incomplete };
+  const found = await concurrency(
+    accounts.map((account) => () => gaps(account)),
+    AT_ONCE,
+  );
+  return {
+    rows: found.flatMap(({ rows }, at) => rows.map((gap) => gapRow(gap, accounts[at]!))),
+    incomplete: accounts.filter((_, at) => found[at]!.error),
+  };
 }
 
 export function stockGapList(host: RowHost, source: ListSource): ListDescription<'creditFunds' | 'stock'> {

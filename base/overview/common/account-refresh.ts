@@ -20,21 +20,28 @@ export class AccountRefresh {
     makeObservable(this, { waitTime: observable });
   }
 
-  async run(assets: readonly FundAccount[], refresh: () => void): Promise<void> {
-    if (this.waitTime) return;
+  /** Gives why a counter refused, or ''. */
+  async run(assets: readonly FundAccount[], refresh: () => void): Promise<string> {
+    if (this.waitTime) return '';
     const { clock, sync, serverGroupOf, user, refreshInterval } = this.host;
     this.countDown(clock.passed() + refreshInterval() * SECOND);
-    if (!isSynced(user())) return refresh();
+    if (!isSynced(user())) {
+      refresh();
+      return '';
+    }
     const late = clock.after(LONGEST, refresh);
     for (const { projectid, fundid, fundacct } of assets) {
       const servergroup = serverGroupOf(projectid);
       if (servergroup === undefined) continue;
       const { errcode, errmsg } = await sync({ fundid, fundacct, servergroup });
+      if (!errcode) continue;
       // the firm is asked all the same, when it is time
-      if (errcode) return processLog.warn('[AccountRefresh] not synchronised:', textOf(fundacct), errcode, errmsg);
+      processLog.warn('[AccountRefresh] not synchronised:', textOf(fundacct), errcode, errmsg);
+      return errmsg || `错误码${errcode}`;
     }
     late.dispose();
     clock.after(SETTLING, refresh);
+    return '';
   }
 
   private countDown(end: number): void {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { CSSProperties } from 'react';
 import { Button } from '../../ui/page/kit/button';
+import { toast } from '../../ui/page/kit/toast';
 import type { FundAccount } from '../common/fund-info';
 import { accountRefresh } from './stores';
 
@@ -16,8 +17,12 @@ export interface AccountRefreshButtonProps {
 export const AccountRefreshButton = observer(function AccountRefreshButton(props: AccountRefreshButtonProps) {
   const { refresh, assets, style } = props;
   const { waitTime } = accountRefresh;
+  const run = async () => {
+    const refusal = await accountRefresh.run(assets, refresh);
+    if (refusal) toast({ type: 'warning', content: `柜台未同步，资产可能不是最新：${refusal}` });
+  };
   return (
-    <Button size="s" style={style} disabled={waitTime > 0} onClick={() => void accountRefresh.run(assets, refresh)}>
+    <Button size="s" style={style} disabled={waitTime > 0} onClick={() => void run()}>
       {waitTime ? `${waitTime}S` : '刷新'}
     </Button>
   );

@@ -92,10 +92,8 @@ const queryRules = {
   日期范围不超过365天: ofDays(({ begin, end }) => Number(end) - Number(begin) > YEAR && '查询的日期范围不能超过365天'),
   结束日期不小于开始日期: ofDays(({ begin, end }) => end < begin && '结束日期应大于等于开始日期'),
   结束日期小于当天: ofDays(({ end }, host) => end >= host.businessDate() && '请输入小于当天的查询日期'),
-  区间日期格式: ofDays(({ begin, end }) => !(isDay(begin) && isDay(end)) && '请输入对应的查询日期区间'),
-  // a year later the same day has a number that is greater by so much
   日期区间不超过1年: ofDays(
-    ({ begin, end }) => Math.abs(Number(end) - Number(begin)) > 10_000 && '查询的数据日期范围不能超过1年',
+    ({ begin, end }) => Math.abs(Number(end) - Number(begin)) > YEAR && '查询的数据日期范围不能超过1年',
   ),
   账户不为空: { errorField: 'projectid', fault: ({ projectid }) => !textOf(projectid) && '请选择需查询的账户信息' },
   市场范围不为空: { errorField: 'market', fault: ({ market }) => !market.length && '请选择所需查询的市场范围' },

@@ -1,4 +1,13 @@
-import { errorOf, isRecord, type LbmAnswer, parseExactly, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import {
+  errorOf,
+  isRecord,
+  type LbmAnswer,
+  parseExactly,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+  unsentReason,
+} from '@ob/trade';
 
 // Other systems of the firm that the back end passes calls on to. They answer in JSON.
 
@@ -40,7 +49,8 @@ export function callQueryConnector(callConnector: CallConnector, request: QueryC
   return new Promise((resolve, reject) => {
     const answered = (_request: unknown, answer: LbmAnswer) => {
       const { errcode, errmsg } = errorOf(answer) ?? { errcode: 0, errmsg: '' };
-      if (errcode || !answer.data) return reject(new Error(errmsg || '服务没有应答', { cause: errcode || TIMED_OUT }));
+      const reason = answer.isUnsent ? unsentReason(errmsg) : errmsg;
+      if (errcode || !answer.data) return reject(new Error(reason || '服务没有应答', { cause: errcode || TIMED_OUT }));
       try {
         const text = isRecord(answer.data) ? textOf(answer.data['data']) : '';
         const told: unknown = text ? parseExactly(text) : {};

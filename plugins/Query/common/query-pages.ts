@@ -64,6 +64,9 @@ export function detailPages(host: PagesHost, funcid: number, params: TradeRow, c
   };
 }
 
+/** Of a full page that doesn't say how to go on. */
+export const NO_PLACE = '服务器未说明后续记录的位置，可能还有更多记录';
+
 /** By a record behind the rows, which goes back with the next question. An only table has the rows. */
 export function recordedPages(host: PagesHost, funcid: number, params: TradeRow): AskPage<TradeRow> {
   return pagesByRecord(params, async (asked) => {
@@ -80,7 +83,7 @@ export function pagesByRecord(
   return async (before = {}) => {
     const { rows, record: next } = await ask({ ...params, request_num: INCREMENT_PAGESIZE, ...before });
     if (rows.length < INCREMENT_PAGESIZE) return { rows };
-    return next ? { rows, next } : { rows, note: '服务器未说明后续记录的位置，可能还有更多记录' };
+    return next ? { rows, next } : { rows, note: NO_PLACE };
   };
 }
 
@@ -98,7 +101,7 @@ export function splitPages<Next>(
 /** More than fit on a screen: whoever has fewer can't scroll for others. */
 const SCREENFUL = 60;
 
-/** Some of the rows, `enough` at a time. Pages that have few of them are no end. */
+/** Some of the rows, `enough` at a time. Pages with few of them are no end, and nobody knows how many there are. */
 export const only =
   <Next>(isMeant: (row: TradeRow) => boolean, ask: AskPage<Next>, enough = SCREENFUL): AskPage<Next> =>
   async (first) => {
@@ -106,7 +109,9 @@ export const only =
     for (let next = first; ; ) {
       const page = await ask(next);
       rows.push(...page.rows.filter(isMeant));
-      if (rows.length >= enough || page.next === undefined) return { ...page, rows };
+      if (rows.length >= enough || page.next === undefined) return { ...page, rows, total: undefined };
+      // it would go on for ever
+      if (JSON.stringify(page.next) === JSON.stringify(next)) throw new Error('服务器重复返回同一页');
       next = page.next;
     }
   };

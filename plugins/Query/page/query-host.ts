@@ -10,6 +10,7 @@ import {
   type TradeRow,
   textOf,
   toldOf,
+  unsentReason,
 } from '@ob/trade';
 import { pageOf, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
@@ -18,8 +19,7 @@ import type { ContractHost } from '../contracts/common/contract-query';
 import type { SpecialFlowHost } from '../contracts/common/special-flows';
 import type { FlowHost } from '../flows/common/flow-pages';
 import type { HoldingHost } from '../holdings/common/holding-query';
-import type { RiskLogHost } from '../logs/common/risk-log';
-import { queryRiskRules } from '../logs/common/risk-log';
+import { queryRiskRules, type RiskLogHost } from '../logs/common/risk-log';
 import type { OutsideHost } from '../outside/common/outside-counters';
 import type { SecuritiesHost } from '../securities/common/security-queries';
 
@@ -56,7 +56,8 @@ export const queryHost: QueryHost = {
     const { errcode, errmsg, data, req, jdata } = await api.callLBMAsync(funcid, params, options);
     if (errcode !== 0) {
       const reference = errcode === TIMED_OUT ? req?.msgID : jdata?.reqmsgid;
-      throw new Error(errmsg || `错误码${errcode}`, { cause: { errcode, reference } });
+      const reason = jdata?.isUnsent ? unsentReason(errmsg) : errmsg;
+      throw new Error(reason || `错误码${errcode}`, { cause: { errcode, reference } });
     }
     return data as TradeRow[][];
   },

@@ -97,7 +97,7 @@ export function usePluginBar() {
   });
   // its script took longer than anybody waits
   const openLate = useEffectEvent(() => {
-    if (wasShown && !pending && !router.current.pluginId) void openFirst();
+    if (wasShown && !router.current.pluginId) void openFirst();
   });
   useEffect(() => {
     const loaded = pluginStore.onLoaded(() => openLate());
@@ -109,7 +109,7 @@ export function usePluginBar() {
   }, [hasLogin]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: an item came or went
   useEffect(() => {
-    if (wasShown && !pending) void openFirst();
+    if (wasShown) void openFirst();
   }, [ids]);
 
   return { hasLogin, items, current, click, open };

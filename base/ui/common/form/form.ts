@@ -147,8 +147,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   init(values: Partial<V> = {}): void {
     for (const field of this.fields) field.reset(values[field.name as keyof V]);
     this.hasSubmited = false;
-    this.message = '';
-    this.isMissed = false;
+    this.forgive();
   }
 
   reset(): void {
@@ -241,7 +240,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     });
   }
 
-  /** What was said of the whole form was said of other values. */
+  /** What was said of the whole form was said of other values. A key that sent nothing is told when the answer is there. */
   private forgive(): void {
     this.message = '';
     if (!this.isSubmitting) this.isMissed = false;

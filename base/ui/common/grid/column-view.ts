@@ -31,7 +31,7 @@ export function stillColumns(placed: readonly PlacedColumn[], room: number): num
   const last = placed.findLastIndex(({ column }) => column.brief);
   const most = room * KEPT;
   const beyond = placed.findIndex(({ left, width }, index) => left + width > most || (last >= 0 && index > last));
-  return beyond < 0 ? 0 : beyond;
+  return Math.max(0, beyond);
 }
 
 /**

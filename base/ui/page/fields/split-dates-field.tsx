@@ -39,7 +39,6 @@ export function SplitDateTip({ beginDate, endDate, splitDate, isDayPickerOpen }:
 
 function SplitDateRule({ splitDate }: Pick<SplitDateTipProps, 'splitDate'>) {
   const [before, after] = [shiftMonth(splitDate, -1), shiftMonth(splitDate, 1)];
-  const write = (day: Day) => writeDay(day);
   const examples = [
     [before, shiftDay(splitDate, -1), true],
     [splitDate, after, true],
@@ -47,12 +46,12 @@ function SplitDateRule({ splitDate }: Pick<SplitDateTipProps, 'splitDate'>) {
   ] as const;
   return (
     <div className="tm-split-rule">
-      仅支持单独筛选{write(splitDate)}之前的数据，
-      <br />或{write(splitDate)}之后的数据，不可跨度筛选。
+      仅支持单独筛选{writeDay(splitDate)}之前的数据，
+      <br />或{writeDay(splitDate)}之后的数据，不可跨度筛选。
       <ul>
         {examples.map(([begin, end, isAllowed]) => (
           <li key={begin + end} className={isAllowed ? 'allowed' : 'refused'}>
-            {write(begin)} - {write(end)} <b>{isAllowed ? '✓' : '✕'}</b>
+            {writeDay(begin)} - {writeDay(end)} <b>{isAllowed ? '✓' : '✕'}</b>
           </li>
         ))}
       </ul>

@@ -1,6 +1,5 @@
 import { CacheStore, vaildNextFlow } from '@ob/renderer';
-import type { RowOutcome } from '@ob/trade';
-import { formatQty, isReitsStkType, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { formatQty, isReitsStkType, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
 import {
   BondStockField,
   Button,

@@ -1,4 +1,3 @@
-import type { RowOutcome } from '@ob/trade';
 import {
   type Account,
   bsFlagConst,
@@ -11,6 +10,7 @@ import {
   numberOf,
   opTypeConst,
   PriceMode,
+  type RowOutcome,
   round,
   type StoreEvent,
   storeEvent,

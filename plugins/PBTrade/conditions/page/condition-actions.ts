@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { type ListAction, type TradeRow, textOf } from '@ob/trade';
+import { type ListAction, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { canDelete, canStart, isWaiting, templateColumns, templateRow } from '../common/condition-list';

@@ -1,5 +1,4 @@
-import type { Ask } from '@ob/trade';
-import { type Clock, type Disposable, processLog, textOf } from '@ob/trade';
+import { type Ask, type Clock, type Disposable, processLog, textOf } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
 
 // Has the firm fetch anew what an account may trade on credit. There is one of it in the window, so that all its buttons

@@ -1,5 +1,4 @@
-import type { Told } from '@ob/trade';
-import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
+import { Emitter, ManualClock, type Told, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { SubjectRecords } from './subject-records';
 import { failed, idle, running, SubjectSync, succeeded } from './subject-sync';

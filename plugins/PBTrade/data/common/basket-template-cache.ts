@@ -1,5 +1,14 @@
-import type { Ask, Told } from '@ob/trade';
-import { outcomeOf, PB_LBM, processLog, type RequestOutcome, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Ask,
+  outcomeOf,
+  PB_LBM,
+  processLog,
+  type RequestOutcome,
+  storeEvent,
+  type Told,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface BasketTemplateHost {

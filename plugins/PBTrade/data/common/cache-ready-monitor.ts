@@ -1,5 +1,4 @@
-import type { Told } from '@ob/trade';
-import { PB_LBM, processLog, type StoreEvent, storeEvent, type TradeRow } from '@ob/trade';
+import { PB_LBM, processLog, type StoreEvent, storeEvent, type Told, type TradeRow } from '@ob/trade';
 
 export interface CacheReadyHost {
   /** With this many milliseconds to answer. */

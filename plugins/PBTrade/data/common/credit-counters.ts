@@ -1,6 +1,6 @@
-import type { Ask } from '@ob/trade';
 import {
   type Account,
+  type Ask,
   add,
   allPages,
   asset_path_type,

@@ -1,5 +1,5 @@
-import type { Ask } from '@ob/trade';
 import {
+  type Ask,
   type Clock,
   ETF_TYPE,
   type EtfBase,

@@ -1,5 +1,14 @@
-import type { Ask } from '@ob/trade';
-import { isHKMarket, numberOf, PB_LBM, processLog, round, type TradeCache, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Ask,
+  isHKMarket,
+  numberOf,
+  PB_LBM,
+  processLog,
+  round,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { observable, runInAction } from 'mobx';
 
 /** Hong Kong's prices move in steps that grow with them: so many for each kind of security. */

@@ -1,4 +1,3 @@
-import type { Told } from '@ob/trade';
 import {
   FundAccountInfo,
   ManualClock,
@@ -7,6 +6,7 @@ import {
   type StoreEvent,
   SYS_PARAMS,
   storeEvent,
+  type Told,
   type TradeRow,
 } from '@ob/trade';
 import { expect, it, vi } from 'vitest';

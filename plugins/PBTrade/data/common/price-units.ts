@@ -1,5 +1,4 @@
-import type { Ask } from '@ob/trade';
-import { marketType, PB_LBM, precisionOf, processLog, type TradeRow, textOf } from '@ob/trade';
+import { type Ask, marketType, PB_LBM, precisionOf, processLog, type TradeRow, textOf } from '@ob/trade';
 
 /** The smallest step of a price on a fixed-income platform, with its decimals. */
 export interface PriceUnit extends TradeRow {

@@ -1,5 +1,5 @@
-import type { Callback } from '@ob/trade';
 import {
+  type Callback,
   type LbmAnswer,
   type LbmResult,
   ManualClock,

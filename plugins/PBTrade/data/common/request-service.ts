@@ -1,6 +1,6 @@
-import type { Callback } from '@ob/trade';
 import {
   add,
+  type Callback,
   Constants,
   type Disposable,
   errorOf,

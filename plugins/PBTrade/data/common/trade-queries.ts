@@ -1,8 +1,8 @@
-import type { Callback } from '@ob/trade';
 import {
   AgreementID,
   asset_path_type,
   bsFlagConst,
+  type Callback,
   CashType,
   type CounterQuestion,
   concurrency,

@@ -1,4 +1,3 @@
-import type { RowOutcome } from '@ob/trade';
 import {
   add,
   bsFlagConst,
@@ -8,6 +7,7 @@ import {
   isBondStkType,
   numberOf,
   opTypeConst,
+  type RowOutcome,
   sub,
   textOf,
   toDisposable,

@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
+import { type Callback, FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 
 import type { FileRecord, InstrData, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';

@@ -1,5 +1,4 @@
-import type { MenuPageProps } from '@ob/renderer';
-import { checkFutureInfo } from '@ob/renderer';
+import { checkFutureInfo, type MenuPageProps } from '@ob/renderer';
 import { accountBusiFlag, PB_MENU } from '@ob/trade';
 import { Button, type FormControls, Icon, Loader } from '@ob/ui';
 import { useEffect } from 'react';

@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { Constants, PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import { Constants, PBDicts as F, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import type { HedgeNode } from '../../data/common/hedge-index';
 import type { HedgeStrategies } from './hedge-strategy';
 

@@ -1,5 +1,4 @@
-import type { MenuPageProps } from '@ob/renderer';
-import { checkFutureInfo, PB_MENU } from '@ob/renderer';
+import { checkFutureInfo, type MenuPageProps, PB_MENU } from '@ob/renderer';
 import { Button, HGROUP, Loader, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';

@@ -19,7 +19,10 @@ export function HedgeStory({ uuid, projectid }: { uuid: string; projectid: unkno
         ...{ ...about, querynum: MOST, querystring: '' },
       });
       if (!isWanted) return;
-      setTold((before) => ({ rows: errcode ? (before?.rows ?? []) : data, fault: errcode ? errmsg : '' }));
+      setTold((before) => ({
+        rows: errcode ? (before?.rows ?? []) : data,
+        fault: errcode ? errmsg || `错误码${errcode}` : '',
+      }));
     };
     void load();
     // what is written down follows what happens to the instructions

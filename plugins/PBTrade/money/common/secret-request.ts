@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
+import { type Callback, type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AskOptions, isUnknown } from '../../data/common/requests';
 

@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import { IssueDesk, type IssueKind } from './issue-desk';

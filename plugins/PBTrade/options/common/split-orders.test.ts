@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { ManualClock, type TradeRow } from '@ob/trade';
+import { ManualClock, type RowOutcome, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { SplitOrderRunner, StockOptionSplitOrderSettings, withAccounts } from './split-orders';
 

@@ -1,5 +1,13 @@
-import type { RowOutcome } from '@ob/trade';
-import { type Clock, type Disposable, div, isRecord, numberOf, PriceMode, type TradeRow } from '@ob/trade';
+import {
+  type Clock,
+  type Disposable,
+  div,
+  isRecord,
+  numberOf,
+  PriceMode,
+  type RowOutcome,
+  type TradeRow,
+} from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 
 // Large orders go out in pieces, one after another. The user says how large these are, for each way of pricing.

@@ -1,5 +1,4 @@
-import type { MenuPageProps } from '@ob/renderer';
-import { checkStockOption, PB_MENU } from '@ob/renderer';
+import { checkStockOption, type MenuPageProps, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { useEffect } from 'react';

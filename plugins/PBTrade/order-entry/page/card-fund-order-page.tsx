@@ -1,5 +1,4 @@
-import type { MenuPageProps } from '@ob/renderer';
-import { WorkflowStore } from '@ob/renderer';
+import { type MenuPageProps, WorkflowStore } from '@ob/renderer';
 import { marketType, textOf } from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { tradeCacheStore } from '../../data/page/trade-data';

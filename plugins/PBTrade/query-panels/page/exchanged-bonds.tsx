@@ -18,7 +18,7 @@ export function ExchangedBonds({ instr }: { instr: TradeRow }) {
     if (!instrsno) return;
     let isWanted = true;
     void ask(PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, { instrsno, ordersno: '' }).then(({ errcode, errmsg, data }) => {
-      if (isWanted) setTold({ of: instrsno, bonds: errcode ? [] : data, fault: errcode ? errmsg : '' });
+      if (isWanted) setTold({ of: instrsno, bonds: data, fault: errcode ? errmsg || `错误码${errcode}` : '' });
     });
     return () => {
       isWanted = false;

@@ -1,4 +1,3 @@
-import type { Callback } from '@ob/trade';
 import {
   type Account,
   ANSWER_LIMIT,
@@ -6,6 +5,7 @@ import {
   answerTo,
   asset_path_type,
   atpMarkets,
+  type Callback,
   CashType,
   type CounterQuestion,
   counterFunction,
@@ -27,7 +27,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { HTS_DEBT, HTS_OWED } from '../../data/common/credit-counters';
-
 import type { AskOptions } from '../../data/common/requests';
 import type { CountedReturn, RulesCache } from './order-form';
 import { mainCardOf } from './seats';

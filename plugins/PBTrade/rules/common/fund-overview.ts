@@ -1,5 +1,12 @@
-import type { Callback } from '@ob/trade';
-import { errorOf, getFundStkTypeStr, type LbmAnswer, type SecurityKind, type TradeRow, textOf } from '@ob/trade';
+import {
+  type Callback,
+  errorOf,
+  getFundStkTypeStr,
+  type LbmAnswer,
+  type SecurityKind,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 // For the overview of what a product owns.
 

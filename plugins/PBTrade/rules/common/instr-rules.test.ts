@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { BusinessType, type LbmAnswer, PriceMode, PriceType, type TradeRow } from '@ob/trade';
+import { BusinessType, type Callback, type LbmAnswer, PriceMode, PriceType, type TradeRow } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 

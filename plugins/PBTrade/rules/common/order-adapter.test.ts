@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
+import { type Callback, type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test } from 'vitest';
 
 import { type AdapterHost, OrderAdapter } from './order-adapter';

@@ -1,7 +1,14 @@
-import type { Callback } from '@ob/trade';
-import { Asset, type HoldingPart, type LbmAnswer, type Security, type TradeRow, textOf, userPostsOf } from '@ob/trade';
+import {
+  Asset,
+  type Callback,
+  type HoldingPart,
+  type LbmAnswer,
+  type Security,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+} from '@ob/trade';
 import { dealtHolding } from '../../data/common/record-helpers';
-
 import type { RulesCache } from './order-form';
 import type { RulesHost } from './order-rules-base';
 import { createOrderRules } from './registry';

@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 
 interface Sent {
   readonly record: string;

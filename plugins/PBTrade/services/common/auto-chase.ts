@@ -1,6 +1,6 @@
-import type { Callback } from '@ob/trade';
 import {
   byInstruction,
+  type Callback,
   type Clock,
   Constants,
   type Disposable,

@@ -1,4 +1,3 @@
-import type { RowOutcome } from '@ob/trade';
 import {
   ANSWER_LIMIT,
   ApproveResult,
@@ -23,6 +22,7 @@ import {
   current_instr_oper_type_const as operation,
   PriceMode,
   processLog,
+  type RowOutcome,
   type Stock,
   type TradeRow,
   textOf,

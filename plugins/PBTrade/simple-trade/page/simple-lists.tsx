@@ -1,11 +1,11 @@
 import { host } from '@ob/renderer';
-import type { RowOutcome } from '@ob/trade';
 import {
   cancellableOrderStatuses,
   type ListAction,
   type ListDescription,
   PBDicts,
   processLog,
+  type RowOutcome,
   SYNC_ACCT_DATAFILTER,
   type TradeRow,
   textOf,

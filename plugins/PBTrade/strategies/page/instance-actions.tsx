@@ -1,5 +1,4 @@
-import type { ListAction, TradeRow } from '@ob/trade';
-import { textOf } from '@ob/trade';
+import { type ListAction, type TradeRow, textOf } from '@ob/trade';
 import { confirm, Popup, ShowMessageBox, toast } from '@ob/ui';
 import { type Operated, type Operation, operationResult, wordOf } from '../common/instances';
 import { strategyInstanceListStore as store } from './desk';

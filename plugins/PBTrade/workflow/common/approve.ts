@@ -1,5 +1,4 @@
-import type { RowOutcome } from '@ob/trade';
-import { ApproveResult, PBDicts as F, isHedge, type TradeRow } from '@ob/trade';
+import { ApproveResult, PBDicts as F, isHedge, type RowOutcome, type TradeRow } from '@ob/trade';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { ExecTerms } from './exec-form';
 import { type PassCheck, runChecks } from './pass-checks';

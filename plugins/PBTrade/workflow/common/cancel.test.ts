@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { Emitter, ManualClock, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type Callback, Emitter, ManualClock, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 
 import type { RulesHost } from '../../rules/common/order-rules-base';

@@ -1,5 +1,4 @@
-import type { Callback } from '@ob/trade';
-import { type LbmAnswer, type TradeRow, userPostsOf } from '@ob/trade';
+import { type Callback, type LbmAnswer, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { PublicCache } from '../../data/common/public-cache';
 

@@ -1,9 +1,9 @@
-import type { RowOutcome } from '@ob/trade';
 import {
   type Event,
   PBDicts as F,
   isFtMarket,
   LangUtil,
+  type RowOutcome,
   storeEvent,
   systemClock,
   type TradeRow,

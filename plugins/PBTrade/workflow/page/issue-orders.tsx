@@ -1,5 +1,4 @@
 import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
-import type { RowOutcome } from '@ob/trade';
 import {
   CLOSE_POSITION_AMOUNTTYPE,
   type Disposable,
@@ -8,6 +7,7 @@ import {
   isGroupRow,
   LangUtil,
   processLog,
+  type RowOutcome,
   type TradeRow,
   textOf,
 } from '@ob/trade';

@@ -1,5 +1,4 @@
-import type { ExportFileSpec, ListDescription, TradeRow } from '@ob/trade';
-import { ManualClock } from '@ob/trade';
+import { type ExportFileSpec, type ListDescription, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { askedQuery, type QueryValues } from '../../common/query-form';
 import { type ExportContent, ExportQueryStore, ExportStatus } from './export-run';

@@ -12,8 +12,10 @@ import {
   extensionLook,
   type ListDescription,
   marketsOfCounters,
+  noAccounts,
   numberOf,
   PB_LBM,
+  processLog,
   type RowHost,
   reasonIn,
   type SharedFilterKey,
@@ -95,7 +97,7 @@ function lenderQuery(
   const credit = { ...host, assets: () => host.assets().filter(isCredit) };
   return askedQuery<never>(credit, {
     fields: [
-      { name: 'funds', label: '账户', kind: 'selection', value: noneYet, props: { onFilter: isCredit } },
+      { name: 'funds', label: '账户', kind: 'selection', value: noAccounts, props: { onFilter: isCredit } },
       datesFrom(shiftDay(today, -MONTH), today),
       'intraday',
       choiceOf('kinds', '申请状态', Dict.applyDetailStatusCn),
@@ -115,8 +117,6 @@ function lenderQuery(
     },
   });
 }
-
-const noneYet = { accountMode: 0, projectids: [], custids: [] } as const;
 
 const { WAITING, DISPATCHING, SUCCESS, FAIL } = applyDetailStatus;
 /** Only these have a colour of their own. */
@@ -153,7 +153,10 @@ export function demandApplications(host: LenderHost): ListDescription<SharedFilt
     async () => {
       if (channels.size) return;
       // codes say enough where their names can't be had
-      const rows = await askLender(host, PB_LBM.SECURITIESLENDING_DICT, {}).catch((): TradeRow[] => []);
+      const rows = await askLender(host, PB_LBM.SECURITIESLENDING_DICT, {}).catch((error: unknown): TradeRow[] => {
+        processLog.warn('[demandApplications] the names of channels are not there', error);
+        return [];
+      });
       channels = new Map(rows.map(({ dictCode, dictName }) => [textOf(dictCode), textOf(dictName)]));
     },
   );

@@ -49,7 +49,8 @@ const columns = columnTable([
 
 const results: Readonly<Record<string, string>> = { 1: '通过', 2: '拒绝' };
 const resultColours: Readonly<Record<string, string>> = { 通过: 'green', 拒绝: 'red' };
-const colours = new Map(Object.values(businessProps).map(({ text, color }) => [text, color]));
+/** Of purchases and sales, by their names. */
+export const businessColours = new Map(Object.values(businessProps).map(({ text, color }) => [text, color]));
 
 /** HHMMSSmmm without the zeros that it begins with. */
 export const timeIn = (field: string) => (row: TradeRow) => {
@@ -102,7 +103,7 @@ export function flowLog(host: LogHost): ListDescription<SharedFilterKey> {
       if (field === F.FN_STKNAME || field === F.FN_STKCODE) return 'yellow1 text-left';
       if (field === F.FN_INSTRQTY) return 'white data';
       if (field === 'operstatus') return `${resultColours[textOf(row[field])] ?? 'white'} text-left`;
-      if (field === F.FN_BSFLAG_S) return `${colours.get(textOf(row[field])) ?? 'white'} text-left`;
+      if (field === F.FN_BSFLAG_S) return `${businessColours.get(textOf(row[field])) ?? 'white'} text-left`;
       return 'white text-left';
     },
     filters: [],

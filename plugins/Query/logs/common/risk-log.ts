@@ -17,7 +17,7 @@ import {
 import { accountRules, type RuleKey } from '../../common/query-checks';
 import { askedQuery, datesFrom, lastTradeDay, oneOf, type QueryValues } from '../../common/query-form';
 import { type PagesHost, pagesByNumber } from '../../common/query-pages';
-import { type LogHost, timeIn } from './flow-log';
+import { businessColours, type LogHost, timeIn } from './flow-log';
 
 // What the firm's risk rules have said of instructions: which passed, were warned of or forbidden.
 
@@ -36,7 +36,7 @@ const areas = { rules: 2, log: 3 } as const;
 
 /** The log is told by another function than the rules. */
 export const riskInfoQryApi = (host: PagesHost, params: TradeRow) =>
-  host.askTables(textOf(params['busi_type']) === '3' ? PB_LBM.RISKINFO_QUERY_OBOP : PB_LBM.RISKINFO_QUERY, params);
+  host.askTables(params['busi_type'] === areas.log ? PB_LBM.RISKINFO_QUERY_OBOP : PB_LBM.RISKINFO_QUERY, params);
 
 /** All rules by their ids. */
 export async function queryRiskRules(host: PagesHost): Promise<Record<string, string>> {
@@ -117,7 +117,6 @@ const ranges = { 1: '交易', 2: '指令', 3: '静态查询' };
 export const clearZero = (text: string): string =>
   /^[^.]*\.[^.]*$/.test(text) ? text.replace(/\.?0+(?=%?$)/, '') : text;
 
-const colours = new Map(Object.values(businessProps).map(({ text, color }) => [text, color]));
 const amounts = new Set<string>([F.FN_INSTRQTY, F.FN_INSTRAMT, 'calc_value', 'ctrl_value']);
 
 export function riskLog(host: RiskLogHost): ListDescription<SharedFilterKey> {
@@ -156,7 +155,7 @@ export function riskLog(host: RiskLogHost): ListDescription<SharedFilterKey> {
     cellClass(field, row) {
       if (field === F.FN_STKNAME || field === F.FN_STKCODE) return 'yellow1 text-left';
       if (field === 'action') return `${actionColours[textOf(row[field])] ?? 'white'} text-left`;
-      if (field === F.FN_BSFLAG) return `${colours.get(textOf(row[field])) ?? 'white'} text-left`;
+      if (field === F.FN_BSFLAG) return `${businessColours.get(textOf(row[field])) ?? 'white'} text-left`;
       return `white ${amounts.has(field) ? 'data' : 'text-left'}`;
     },
     filters: [],

@@ -72,7 +72,7 @@ export function askedOf({ market, input_stock, entrust_no = '', order_query_cond
   return { market: onlyOne(market) || ofStock, stkcode, entrust_no, isOpen: order_query_condition };
 }
 
-const texts = { orders: '委托', matches: '成交' } as const;
+export const texts = { orders: '委托', matches: '成交' } as const;
 
 /** Today's orders or trades. What can be done with orders is handed in. */
 export function outsideDay(

@@ -15,7 +15,8 @@ import {
 } from '@ob/trade';
 import { dataOf } from '../../common/query-connector';
 import { askedQuery, type QueryValues, splitDates } from '../../common/query-form';
-import { asking, INCREMENT_PAGESIZE, splitPages } from '../../common/query-pages';
+import { asking, INCREMENT_PAGESIZE, NO_PLACE, splitPages } from '../../common/query-pages';
+import { named } from '../../flows/common/flow-list';
 import { rowsIn } from '../../flows/common/flow-pages';
 import { statusColours } from './hts-day';
 import {
@@ -25,6 +26,7 @@ import {
   marketField,
   type OutsideCounter,
   type OutsideHost,
+  texts,
 } from './outside-counters';
 
 // Orders and trades of earlier days. Where they are kept follows from the days.
@@ -66,15 +68,14 @@ export function historyPages(
         ...{ request_num: INCREMENT_PAGESIZE, ...(position_str !== undefined && { position_str }) },
       });
       if (errcode) throw new Error(errmsg || `错误码${errcode}`);
-      return {
-        rows: ofAccount(data),
-        next: isFull(data) ? textOf(data.at(-1)?.['position_str']) || undefined : undefined,
-      };
+      const rows = ofAccount(data);
+      if (!isFull(rows)) return { rows };
+      const next = textOf(data.at(-1)?.['position_str']);
+      return next ? { rows, next } : { rows, note: NO_PLACE };
     },
   });
 }
 
-const texts = { orders: '委托', matches: '成交' } as const;
 const security: ListDescription['columns'] = [
   { title: F.FN_FUNDNAME_PROJECTNAME, label: '产品/账户', width: 180 },
   { title: 'fund_account', label: '资金账户', width: 110 },
@@ -115,8 +116,6 @@ export function outsideHistory(
   counter: OutsideCounter,
   kind: AtpKind,
 ): ListDescription<SharedFilterKey> {
-  const named = (dictionary: string, field: string) => (row: TradeRow) =>
-    host.dict(dictionary, textOf(row[field])) || textOf(row[field]);
   const time = (field: string) => (row: TradeRow) => formatMilliisecondToTime(textOf(row[field]));
   const numbers = new Set(
     columns[kind].filter(({ dataType }) => dataType !== 'date' && dataType).map((one) => one.title),
@@ -126,14 +125,14 @@ export function outsideHistory(
     name: `query.outside.${counter}.past.${kind}`,
     ...askedQuery<number | string>(host, {
       fields: [accountField(counter), splitDates(host), marketField, 'input_stock'],
-      rules: ['区间日期格式', '日期区间不超过1年', '起始日期不大于结束日期', '结束日期小于当天', '账户不为空'],
+      rules: ['日期区间有效', '日期区间不超过1年', '起始日期不大于结束日期', '结束日期小于当天', '账户不为空'],
       question: (values) => asking(() => historyPages(host, counter, kind, values)),
     }),
     columns: columns[kind],
     values: {
       ...{ entrust_time: time('entrust_time'), business_time: time('business_time') },
-      ...{ entrust_type_S: named('203002', 'entrust_type'), entrust_bs_S: named('203001', 'entrust_bs') },
-      entrust_status_S: named('203018', 'entrust_status'),
+      ...{ entrust_type_S: named(host, '203002', 'entrust_type'), entrust_bs_S: named(host, '203001', 'entrust_bs') },
+      entrust_status_S: named(host, '203018', 'entrust_status'),
       [F.FN_FUNDNAME_PROJECTNAME]: accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!,
     },
     cellClass(field, row) {

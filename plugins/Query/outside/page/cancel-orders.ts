@@ -8,6 +8,7 @@ import {
   type RowOutcome,
   type TradeRow,
   textOf,
+  unsentReason,
 } from '@ob/trade';
 import { followOutcomes, Popup, tellOutcomes, toast } from '@ob/ui';
 import { queryHost } from '../../page/query-host';
@@ -23,12 +24,7 @@ export const cancelOutsideOrders = (counter: OutsideCounter, reload: () => void)
   ...{ id: `cancel${counter}Orders`, action: 'cancel-order', caption: '撤单', needsTicks: true, isCounted: true },
   log: ['[CounterCancelFlow]', `[${counter}-撤单]`],
   async run(rows) {
-    if (!rows.length) return undefined;
-    const day = pastDayOf(rows, queryHost.businessDate());
-    if (day !== undefined) {
-      toast({ type: 'error', content: `列表是${day}的委托，请重新查询后再撤单，本次未发送` });
-      return undefined;
-    }
+    if (!rows.length || !areOfToday(rows)) return undefined;
     if (underWay.has(counter)) {
       toast({ type: 'warning', content: '上一次撤单还在等待应答，本次未发送' });
       return undefined;
@@ -42,17 +38,26 @@ export const cancelOutsideOrders = (counter: OutsideCounter, reload: () => void)
   },
 });
 
+function areOfToday(rows: readonly TradeRow[]): boolean {
+  const day = pastDayOf(rows, queryHost.businessDate());
+  if (day === undefined) return true;
+  toast({ type: 'error', content: `列表是${day}的委托，请重新查询后再撤单，本次未发送` });
+  return false;
+}
+
 async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload: () => void) {
   if (!(await mayCancel(counter, rows[0]!))) return undefined;
   const open = rows.filter(isOpen);
   if (!open.length) return void toast({ type: 'warning', content: '所选委托均已结束，没有可撤的委托' });
-  if (!(await confirmCancel(counter, open))) return undefined;
+  // the question may have stood there overnight
+  if (!(await confirmCancel(counter, open)) || !areOfToday(open)) return undefined;
   const sent = cancelOutside(counter, open, {
     fundacct: (projectid) => textOf(CacheStore.asset(projectid)?.['fundacct']),
     today: queryHost.businessDate,
     async send(request) {
       const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
       const { errcode, errmsg, jdata } = await api.callBizAsync(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request, limits);
+      if (jdata?.isUnsent) return { ...jdata, errmsg: unsentReason(errmsg) };
       return jdata ?? { errcode, errmsg };
     },
   });

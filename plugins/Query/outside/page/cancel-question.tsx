@@ -26,20 +26,21 @@ export async function confirmCancel(counter: OutsideCounter, rows: readonly Trad
   return idx === 0 || idx === 'enter';
 }
 
-const grids = {
-  ATP: extendConfig(confirmedOrders('ATP', queryHost).grid)(),
-  HTS: extendConfig(confirmedOrders('HTS', queryHost).grid)(),
-};
+function listOf(counter: OutsideCounter) {
+  const { columns, grid } = confirmedOrders(counter, queryHost);
+  return { columns, Grid: extendConfig(grid)() };
+}
+const lists = { ATP: listOf('ATP'), HTS: listOf('HTS') };
 
 function Question({ counter, rows }: { counter: OutsideCounter; rows: readonly TradeRow[] }) {
   const [isSilent, setSilent] = useState(false);
-  const Grid = grids[counter];
+  const { columns, Grid } = lists[counter];
   return (
     <>
       <PopupRows count={rows.length}>
         <Grid
           name={`${counter}CancelPopupGrid`}
-          headers={confirmedOrders(counter, queryHost).columns}
+          headers={columns}
           data={rows}
           {...{ flatten: true, sortable: true, selectable: true, keySupport: true, paginationVisible: false }}
         />

@@ -20,7 +20,8 @@ export const exportButton = (counter: OutsideCounter, list: OutsideList) => (pag
 
 function open({ asked }: ListPage, list: readonly [OutsideCounter, OutsideList]): void {
   if (!asked) return void toast({ type: 'warning', content: '请先查询，再导出查询的内容' });
-  const { today = queryHost.businessDate() } = questionOf(asked as Partial<QueryValues>);
+  const values = questionOf(asked as Partial<QueryValues>);
+  const { today = queryHost.businessDate() } = values;
   // the firm would write what is there now
   if (today !== queryHost.businessDate())
     return void toast({ type: 'error', content: `列表是${today}的记录，请重新查询后再导出` });
@@ -28,7 +29,7 @@ function open({ asked }: ListPage, list: readonly [OutsideCounter, OutsideList])
     message: exportMessage(list),
     async exportTask(choice) {
       try {
-        const request = exportRequest(queryHost, list, questionOf(asked as Partial<QueryValues>), choice);
+        const request = exportRequest(queryHost, list, values, choice);
         return exportAnswerOf(await askQuerySystem(request));
       } catch (error) {
         // whether the task was made can be seen there

@@ -3,6 +3,7 @@ import {
   accountsOf,
   accountValues,
   businessProps,
+  captionText,
   cellClassOf,
   columnTable,
   Dict,
@@ -47,9 +48,7 @@ const functions = {
 
 const { sz, sh, NT, ggt, szgt } = marketType;
 const markets = (codes: readonly string[]) =>
-  Object.fromEntries(
-    codes.map((market) => [market, (Dict.MarketCn as Readonly<Record<string, string>>)[market] ?? '']),
-  );
+  Object.fromEntries(codes.map((market) => [market, captionText(Dict.MarketCn, market)]));
 const marketsOf = { spot: markets([sh, sz, NT, ggt, szgt]), option: markets([sh, sz]) };
 
 const sumtypes = { 1: '按账户', 2: '按证券' } as const;
@@ -57,12 +56,12 @@ const sumtypes = { 1: '按账户', 2: '按证券' } as const;
 const BY_HAND = { 0: '非算法' } as const;
 
 export function statisticPages(host: StatisticsHost, kind: Kind, values: QueryValues): AskPage<number> {
-  const { funds, dates, intraday, market, strategies = [], sumtype, input_stock } = values;
+  const { funds, dates, intraday, strategies = [], sumtype } = values;
   const { funcid, querytype } = functions[kind];
   const accounts = accountsOf(funds, 'projectid', host.assets()).join();
   const [begin_date, end_date] = intraday ? [0, 0] : [Number(dates.begin), Number(dates.end)];
   const asked = {
-    ...{ ...securitiesOf({ market, input_stock }), strategy_id: strategies.join() },
+    ...{ ...securitiesOf(values), strategy_id: strategies.join() },
     ...{ sumtype: Number(sumtype), begin_date, end_date },
   };
   return pagesByNumber((page) =>

@@ -1,5 +1,6 @@
 import {
   type AskPage,
+  accountNameOf,
   add,
   buildStkid,
   type Clock,
@@ -76,7 +77,7 @@ const accountName = (host: TaskHost, field: string) => (row: TradeRow) => {
   const numbers = textOf(row[field] || row[F.FN_FUNDACCT]).split(',');
   const names = numbers.map((number) => {
     const account = host.accounts().find((one) => (one as TradeRow)['fundacct'] === number);
-    return account ? `${textOf(account.fundname)}/${textOf(account.projectname)}` : number;
+    return account ? accountNameOf(account) : number;
   });
   return names.join('；') || '-';
 };

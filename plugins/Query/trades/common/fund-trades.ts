@@ -36,7 +36,7 @@ type Look = Pick<ListDescription, 'columns' | 'widths' | 'values' | 'cellClass' 
 const dividendWays: Readonly<Record<string, string>> = { 0: '红利再投', 1: '现金分红' };
 
 /** Today is told as no day. */
-export const daysOf = ({ intraday, dates }: QueryValues) => ({
+export const daysOf = ({ intraday, dates }: Pick<QueryValues, 'intraday' | 'dates'>) => ({
   begin_date: intraday ? 0 : Number(dates.begin),
   end_date: intraday ? 0 : Number(dates.end),
 });

@@ -22,6 +22,8 @@ import { type CounterHost, chosenAccounts } from '../../common/counter-query';
 import { type Answered, everyAccount } from '../../common/every-account';
 import { detailQueryChecks } from '../../common/query-checks';
 import { askedQuery, type QueryValues, wholeChoiceOf } from '../../common/query-form';
+import { clientNumber } from '../../flows/common/flow-list';
+import { statusColours } from '../../outside/common/hts-day';
 
 // Orders and trades of quote repos, as the counters of accounts tell them. No function says all of a trade: each row is completed
 // from the others.
@@ -66,6 +68,9 @@ function reader({ ask }: QuoteRepoHost, account: KeptAccount, { input_stock }: Q
 const tradeOf = (row: TradeRow) =>
   ['init_date', 'fund_account', 'entrust_no'].map((field) => textOf(row[field])).join('-');
 
+const missingOf = (parts: readonly Pick<Answered, 'missing'>[]) =>
+  [...new Set(parts.map(({ missing }) => missing))].filter(Boolean).join('；');
+
 /** With fields of the first other row about the same order. */
 function completed({ rows, missing }: Answered, others: readonly Answered[], ...fields: readonly string[]): Answered {
   const known = new Map<string, TradeRow>();
@@ -78,13 +83,13 @@ function completed({ rows, missing }: Answered, others: readonly Answered[], ...
       const other = known.get(tradeOf(row));
       return other ? { ...row, ...Object.fromEntries(fields.map((field) => [field, other[field]])) } : row;
     }),
-    missing: [...new Set([missing, ...others.map((other) => other.missing)])].filter(Boolean).join('；'),
+    missing: missingOf([{ missing }, ...others]),
   };
 }
 
 const together = (...parts: readonly Answered[]): Answered => ({
   rows: parts.flatMap(({ rows }) => rows),
-  missing: [...new Set(parts.map(({ missing }) => missing))].filter(Boolean).join('；'),
+  missing: missingOf(parts),
 });
 
 type Read = (host: QuoteRepoHost, account: KeptAccount, values: QueryValues) => Promise<Answered>;
@@ -150,15 +155,9 @@ function valuesOf(host: QuoteRepoHost, time: string): Readonly<Record<string, Va
     postpone_flag: ({ postpone_flag }) => ({ 1: '是', 0: '否' })[textOf(postpone_flag)] ?? '-',
     end_date: ({ end_date }) => (numberOf(end_date) ? formartDate(textOf(end_date)) : ''),
     [F.FN_ENTRUST_NO]: ({ entrust_no }) => entrust_no,
-    [F.FN_CLIENTID_S]: ({ client_id }) => textOf(client_id).replace(/(.{4})(?=.)/g, '$1 '),
+    [F.FN_CLIENTID_S]: clientNumber,
   };
 }
-
-const colours = new Map(
-  Object.entries({ green: '2368SUVZG', yellow: '457ETC', red: 'D9FJ' }).flatMap(([colour, states]) =>
-    [...states].map((state) => [state, colour] as const),
-  ),
-);
 
 type Columns = ListDescription['columns'];
 
@@ -201,7 +200,8 @@ const listOf =
       values: valuesOf(host, time),
       cellClass(field, row) {
         if (field === 'stock_name') return 'yellow1 text-left';
-        if (field === 'entrust_status_S') return `${colours.get(textOf(row['entrust_status'])) ?? 'gray'} text-left`;
+        if (field === 'entrust_status_S')
+          return `${statusColours.get(textOf(row['entrust_status'])) ?? 'gray'} text-left`;
         return field === 'entrust_balance' || field === F.FN_ORDERQTY ? 'white data' : 'white text-left';
       },
       sums: { amount: amountOf },

@@ -46,7 +46,14 @@ import { accountRules, dateRules, detailQueryChecks } from '../../common/query-c
 import { askedQuery, securitiesOf, wholeChoiceOf } from '../../common/query-form';
 import { detailPages } from '../../common/query-pages';
 import { detailRecord } from './detail-records';
-import { type FundTradeHost, fundMatchLook, fundMatchPages, fundOrderLook, fundOrderPages } from './fund-trades';
+import {
+  daysOf,
+  type FundTradeHost,
+  fundMatchLook,
+  fundMatchPages,
+  fundOrderLook,
+  fundOrderPages,
+} from './fund-trades';
 
 // Instructions, orders and trades of any day, by kind of product: a row of the table for each screen, a list for each of its tabs.
 
@@ -149,11 +156,7 @@ export function detailQuery(
           ...{ instrsource: instrSource.ob, instrtype: DetailRecordType[record], querytype: queried },
           accounts: accountsOf(funds, 'projectid', host.assets()).join(),
         },
-        {
-          // today is told as no day
-          ...{ begin_date: intraday ? 0 : Number(dates.begin), end_date: intraday ? 0 : Number(dates.end) },
-          ...securitiesOf({ market, input_stock }),
-        },
+        { ...daysOf({ intraday, dates }), ...securitiesOf({ market, input_stock }) },
       );
       return async (next) => {
         const page = await ask(next);
