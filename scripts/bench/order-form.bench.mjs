@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { openOrderPage } from './terminal.mjs';
 
 const ROUNDS = 20;
 
@@ -18,10 +19,7 @@ export async function* figures() {
   const terminal = await startTerminal();
   try {
     const [login, main] = await Promise.all(['login', 'main'].map((name) => terminal.page(name)));
-    await login.getByLabel('账户').fill('100001');
-    await login.getByLabel('密码').fill('practice');
-    await login.getByLabel('已阅读并同意').check();
-    await login.getByLabel('密码').press('Enter');
+    await openOrderPage({ login, main });
     await main.locator('.accounts-panel .GridRow').first().waitFor();
     await main.locator('.accounts-panel th.check_box .label-ui').click();
     await answerQuestions(main);

@@ -1,13 +1,15 @@
 // From the Enter key in the confirmation of an order until the practice firm has it, against a bare socket of the same page
-// that sends such an order. Both ways take turns, so that a busy moment of the machine hits both.
+// that sends such an order at a key. Both ways take turns, so that a busy moment of the machine hits both.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { root } from '../setup.mjs';
 import { importModules } from './modules.mjs';
-import { openTerminal, typeLogin, until } from './terminal.mjs';
+import { openOrderPage, openTerminal, until } from './terminal.mjs';
 
 const ORDERS = 20;
 const INSTR_ORDER_MULTI = 30002;
+/** The terminal itself does nothing at it. */
+const BARE_KEY = 'ScrollLock';
 
 export async function* figures() {
   mkdirSync(join(root, '.run'), { recursive: true });
@@ -22,7 +24,7 @@ export async function* figures() {
     const arrivals = listen(practice.exchange);
     const frame = await orderFrame(tools, page);
     const { HOST, PORT } = practice.sites.northCentre[0];
-    await page.evaluate(openSocket, { url: `${HOST}:${PORT}/req`, frame });
+    await page.evaluate(openSocket, { url: `${HOST}:${PORT}/req`, frame, bareKey: BARE_KEY });
     const [ours, plain] = [[], []];
     for (let order = 0; order < ORDERS; order++) {
       await typeOrder(page, order);
@@ -30,7 +32,8 @@ export async function* figures() {
       await page.keyboard.press('Enter');
       ours.push((await arrived) - (await page.evaluate('pressedAt')));
       const bare = arrivals.next();
-      plain.push(-(await page.evaluate('sendBare()')) + (await bare));
+      await page.keyboard.press(BARE_KEY);
+      plain.push((await bare) - (await page.evaluate('pressedAt')));
     }
     const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
     yield ['orders: Enter in the confirmation until the firm has it, median', median(ours), 'ms'];
@@ -59,10 +62,9 @@ function listen(exchange) {
   };
 }
 
-async function logIn({ login, main }) {
-  await typeLogin(login);
-  await login.getByLabel('密码').press('Enter');
-  await main.getByLabel('证券代码').waitFor();
+async function logIn(terminal) {
+  const { main } = terminal;
+  await openOrderPage(terminal);
   await main.locator('.accounts-panel .GridRow', { hasText: '普通一号' }).first().locator('.check_box').click();
   // what the login has started is done by then
   await main.waitForTimeout(3000);
@@ -86,19 +88,15 @@ async function typeOrder(page, order) {
 }
 
 /** Runs in the page. */
-async function openSocket({ url, frame }) {
+async function openSocket({ url, frame, bareKey }) {
   const socket = new WebSocket(url, 'msg-novra');
   await new Promise((resolve) => socket.addEventListener('open', resolve));
   const data = new Uint8Array(frame);
-  const note = ({ timeStamp }) => {
+  const press = ({ timeStamp, key }) => {
+    if (key === bareKey) socket.send(data);
     window.pressedAt = performance.timeOrigin + timeStamp;
   };
-  addEventListener('keydown', note, true);
-  window.sendBare = () => {
-    const now = performance.timeOrigin + performance.now();
-    socket.send(data);
-    return now;
-  };
+  addEventListener('keydown', press, true);
 }
 
 async function orderFrame({ convertRequest, encodeRequest, systemClock }, page) {

@@ -38,6 +38,16 @@ export async function typeLogin(login) {
   await login.getByLabel('已阅读并同意').check();
 }
 
+/** From the login on. The firm may have the day begin on its home page. */
+export async function openOrderPage({ login, main }) {
+  await typeLogin(login);
+  await login.getByLabel('密码').press('Enter');
+  await until(() => login.isClosed());
+  await main.locator('.menu-pages, .home-page').first().waitFor();
+  await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.PBTrade))`);
+  await main.getByLabel('证券代码').waitFor();
+}
+
 export async function until(look, ms = 50_000) {
   for (const end = performance.now() + ms; performance.now() < end; ) {
     const found = await look();
