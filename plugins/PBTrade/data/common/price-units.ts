@@ -43,10 +43,14 @@ export class PriceUnits {
       const params = { market, stkcode: missing.join(), tradingtype };
       const { errcode, errmsg, data } = await this.ask(PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT, params);
       if (errcode) processLog.warn('[getBondTradeInfo]', market, missing, errcode, errmsg);
+      const [only, ...others] = missing;
       for (const row of data) {
+        // whose it is, is clear where one was asked about
+        const stkcode = textOf(row['stkcode']) || (others.length ? '' : only);
+        if (!stkcode) continue;
         const unit = row['priceunit'] || this.defaultOf(market, tradingtype).priceunit;
         const precision = precisionOf(Number(unit));
-        this.known.set(keyOf(textOf(row['stkcode']) || missing[0]), { ...row, priceunit: unit, precision });
+        this.known.set(keyOf(stkcode), { ...row, priceunit: unit, precision });
       }
     }
     return new Map(

@@ -127,7 +127,9 @@ export function withStates(
   return files.flatMap((file) => {
     if (!numbers.has(file.applyId)) return [file];
     const status = found.get(file.applyId);
-    return status && Object.hasOwn(states, status) ? [{ ...file, status: status as StatementFile['status'] }] : [];
+    if (!status) return [];
+    // whatever else became of it, it was applied for
+    return [Object.hasOwn(states, status) ? { ...file, status: status as StatementFile['status'] } : file];
   });
 }
 
