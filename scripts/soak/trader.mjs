@@ -101,7 +101,7 @@ export class Trader {
   async #getReady() {
     if (this.restarting) await this.restarting;
     const { main, terminal } = this;
-    const over = main.getByText('登录已失效').first();
+    const over = main.getByText('登录已失效').filter({ visible: true }).first();
     if (await over.isVisible().catch(() => false)) {
       this.tell('is told that his session is over');
       const told = main.locator('dialog[open]');
