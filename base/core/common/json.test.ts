@@ -30,3 +30,11 @@ it('keeps every digit of numbers that are too long for JavaScript', () => {
     ...{ text: '9223372036854775807,"9223372036854775807', large: Number('1234567890123456789e2') },
   });
 });
+
+it('reads a long number beside a file of many megabytes', () => {
+  const file = 'A'.repeat(12_000_000);
+  expect(parseExactly(`{"file":"${file}","order":9223372036854775807}`)).toEqual({
+    file,
+    order: '9223372036854775807',
+  });
+});

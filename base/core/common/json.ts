@@ -27,7 +27,8 @@ export function safeJSONParse(text: string): unknown {
 
 /** Digits of texts stay as they are: only where a number may begin is there something to do. */
 const LONG = /(?:^|[:,[])\s*-?\d{16}/;
-const PARTS = /"(?:[^"\\]|\\.)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
+/** Texts in a loop of their own: files come as texts of many megabytes, for which a choice at each letter is too much. */
+const PARTS = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\d.])-?\d{16,}(?![\d.eE])/g;
 
 /** Whole numbers that JavaScript would round come as texts: numbers of orders have 64 bits. */
 export function parseExactly(text: string): unknown {

@@ -247,4 +247,4 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   }
 }
 
-const MISSED = '上一笔处理期间的按键未提交';
+const MISSED = '上一笔处理期间再按的键未另外提交，请先核对上一笔';

@@ -142,7 +142,7 @@ describe('a key and Enter', () => {
     expect(trade.now.form.news).toBe('');
     trade.now.typeNum('200');
     trade.enter();
-    expect([sent().length, trade.now.form.news]).toEqual([1, '上一笔处理期间的按键未提交']);
+    expect([sent().length, trade.now.form.news]).toEqual([1, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
   });
 
   test('order what the trader wants, at the price that he wants, as far as the account can', async () => {

@@ -323,12 +323,15 @@ describe('sending', () => {
     answer(done());
     await first;
     clock.advance(5000);
-    expect([model.form.news, model.form.values.num]).toEqual(['上一笔处理期间的按键未提交', '500']);
+    expect([model.form.news, model.form.values.num]).toEqual([
+      '上一笔处理期间再按的键未另外提交，请先核对上一笔',
+      '500',
+    ]);
     void model.form.submit();
     expect([send.mock.calls.length, model.form.news]).toEqual([2, '']);
     // a button and a quick key say what they order
     await model.quickOrder({ betsValue: 'SaleOne', floatRateValue: 0, opType: 'Sale', numType: '1', num: 200 });
-    expect([send.mock.calls.length, model.form.news]).toEqual([2, '上一笔处理期间的按键未提交']);
+    expect([send.mock.calls.length, model.form.news]).toEqual([2, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
   });
 
   test.each([

@@ -133,13 +133,13 @@ function arranged(columns: ListDescription['columns']): ListDescription['columns
 function dayPages(host: OutsideHost, counter: OutsideCounter, kind: AtpKind, values: QueryValues): AskPage<Place> {
   const account = accountOf(host, values);
   const asked = askedOf(values);
-  if (counter === 'HTS') return htsPages(kind, account, { ...asked, chosen: onlyOne(values.market) }, host.askOutside);
   const { projectid, fundacct } = account;
-  const pages = counted(atpPages(kind, { projectid, fundacct: textOf(fundacct), ...asked }, host.askOutside));
-  if (!asked.isOpen) return pages;
+  const pages: AskPage<Place> =
+    counter === 'HTS'
+      ? htsPages(kind, account, { ...asked, chosen: onlyOne(values.market) }, host.askOutside)
+      : counted(atpPages(kind, { projectid, fundacct: textOf(fundacct), ...asked }, host.askOutside));
   // whoever takes all of them back has to see all of them
-  const open = only(isOpen, pages, Number.POSITIVE_INFINITY);
-  return async (from) => ({ ...(await open(from)), total: undefined });
+  return asked.isOpen ? only(isOpen, pages, Number.POSITIVE_INFINITY) : pages;
 }
 
 /** It can be taken back, as far as the counter knows. */

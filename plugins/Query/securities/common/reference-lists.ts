@@ -17,7 +17,7 @@ import {
 } from '@ob/trade';
 import { infoQueryRules } from '../../common/query-checks';
 import { askedQuery, choiceOf, type QueryValues, wholeChoiceOf } from '../../common/query-form';
-import { numberedPages } from '../../common/query-pages';
+import { numberedPages, only } from '../../common/query-pages';
 import { conditionsOf, exchanges, holderValues, marketsOf } from './event-lists';
 import {
   listParams,
@@ -91,10 +91,7 @@ export function bondList(host: SecuritiesHost): List {
         });
         // it goes by the code alone, and others have some of the same
         const isMeant = (row: TradeRow) => !input_stock || textOf(row['market']) === input_stock.market;
-        return async (next?: number) => {
-          const page = await ask(next);
-          return { ...page, rows: page.rows.filter(isMeant) };
-        };
+        return input_stock ? only(isMeant, ask) : ask;
       },
     }),
     columns: bondInfoColumns,
