@@ -1,5 +1,6 @@
 import type { LoginMenu } from '../../base/backend/common/login-answer';
 import { PB_MENU as M } from '../../base/core/common/vocabulary/menus';
+import { adminMenusWith } from './back-office/menus';
 import type { SeedUser } from './seed-users';
 import { menuSites, webMenuIds, webMenus } from './web-menus';
 
@@ -333,24 +334,27 @@ const handlers: Readonly<Record<number, RegExp>> = {
 };
 
 export function menusFor(
-  { extraMenus = [], posts = '' }: Pick<SeedUser, 'extraMenus' | 'posts'>,
+  { extraMenus = [], posts = '', isAdmin = false }: Pick<SeedUser, 'extraMenus' | 'posts' | 'isAdmin'>,
   origin = '',
+  described: Parameters<typeof adminMenusWith>[0] = [],
 ): LoginMenu[] {
   const isGranted = (id: number) =>
     (!special.includes(id) || extraMenus.includes(id)) && (handlers[id]?.test(posts) ?? true);
-  return place(menus, '').map((menu) => ({
+  const office = isAdmin ? adminMenusWith(described).flatMap(([letter, menu]) => placeAt(menu, letter)) : [];
+  const all = [...place(menus, ''), ...office];
+  return all.map((menu) => ({
     ...menu,
     targeturl: menuSites[menu.menuid] ? origin + menuSites[menu.menuid] : '',
     granted: isGranted(menu.menuid) ? '1' : '0',
   }));
 }
 
-function place(tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] {
-  return tree.flatMap(([menuid, menucaption, below = []], index) => {
-    const menupos = above + String.fromCharCode(97 + index);
-    const menutype = rights.includes(menuid) ? '3' : below.length ? '1' : '2';
-    const linkplugins = menuid === M.MUTI_INSTR ? '1' : '0';
-    const menu = { menuid, menucaption, menupos, menutype, linkplugins, libname: '', targeturl: '' };
-    return [menu, ...place(below, menupos)];
-  });
+const place = (tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] =>
+  tree.flatMap((menu, index) => placeAt(menu, above + String.fromCharCode(97 + index)));
+
+function placeAt([menuid, menucaption, below = []]: Tree[number], menupos: string): Omit<LoginMenu, 'granted'>[] {
+  const menutype = rights.includes(menuid) ? '3' : below.length ? '1' : '2';
+  const linkplugins = menuid === M.MUTI_INSTR ? '1' : '0';
+  const menu = { menuid, menucaption, menupos, menutype, linkplugins, libname: '', targeturl: '' };
+  return [menu, ...place(below, menupos)];
 }

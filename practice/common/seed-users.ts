@@ -33,6 +33,8 @@ export interface SeedUser {
   posts?: string;
   /** What colleagues see while no terminal is logged in for the user. */
   presence?: 'busy' | 'offline';
+  /** Works in the back office. */
+  isAdmin?: boolean;
   /** Menus that most users do not have. */
   extraMenus?: readonly number[];
 }
@@ -69,7 +71,36 @@ export const SEED_USERS: readonly SeedUser[] = [
   { ...trader, uid: 100102, account: '102000000001', name: '华南一号', centres: south, station: 'southCentre' },
   { ...trader, uid: 100103, account: '103000000001', name: '双中心一号', centres: both, station: 'select' },
   { ...trader, uid: 100104, account: '104000000001', name: '分区一号', centres: both, station: 'selectAtp' },
-  { ...trader, uid: 8888, account: '8888', name: '系统管理员', centres: both, projects: 300, roleids: '8888' },
+  {
+    ...trader,
+    uid: 8888,
+    account: '8888',
+    name: '系统管理员',
+    centres: both,
+    projects: 300,
+    roleids: '8888',
+    isAdmin: true,
+  },
+  {
+    ...colleague,
+    centres: both,
+    uid: 80012,
+    account: '80012',
+    name: '高明月',
+    posts: 'im',
+    roleids: '1',
+    isAdmin: true,
+  },
+  {
+    ...colleague,
+    centres: both,
+    uid: 80013,
+    account: '80013',
+    name: '严守一',
+    posts: 'im',
+    roleids: '1',
+    isAdmin: true,
+  },
 ];
 
 export const ORGANISATIONS = [

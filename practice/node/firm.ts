@@ -1,6 +1,8 @@
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
+import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
+import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import type { BusinessDay } from '../common/business-day';
@@ -53,6 +55,22 @@ export interface QuoteSite {
   HOST: string;
   PORT: string;
 }
+
+/** Who works at a terminal now. */
+const onlineUsers = (logins: Logins): Screen => ({
+  ...{ menuid: ADMIN_PAGE.ONLINE_USERS, title: '在线用户' },
+  fields: [
+    { name: 'userid', caption: '用户编号', type: 'I', isSearched: true },
+    { name: 'username', caption: '用户名称', isSearched: true },
+    { name: 'orgid', caption: '所属机构', dictitem: '@org', control: '3', isSearched: true },
+    { name: 'site', caption: '站点' },
+  ],
+  read: () =>
+    logins.all().flatMap(({ user, line }) => {
+      const { uid: userid, name: username, orgid } = user;
+      return line?.isOpen ? [{ userid, username, orgid, site: line.site }] : [];
+    }),
+});
 
 /** What all sites of the practice firm share. */
 export type Firm = Awaited<ReturnType<typeof createFirm>>;
@@ -181,6 +199,7 @@ export async function createFirm({
     statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
+    screens: new DescribedScreens(contacts, onlineUsers(logins)),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

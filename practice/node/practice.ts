@@ -18,6 +18,7 @@ import {
   practiceSites,
   quoteSites,
 } from '../common/addresses';
+import type { DescribedScreens } from '../common/back-office/screens';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DayRecords } from '../common/day-records';
@@ -92,6 +93,8 @@ export interface Practice extends PracticeAddresses {
   agreements: readonly { agree_id: string; signer: string; reserve: string }[];
   /** Forms that the firm describes, and may describe anew. */
   described: DescribedBusinesses;
+  /** Pages of the back office that the firm describes, with their records. */
+  screens: DescribedScreens;
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
   /** What happens to securities, and what users have written into it. */
@@ -179,6 +182,7 @@ export async function startPractice({
     agreements: firm.agreements,
     statements: firm.statements,
     described: firm.described,
+    screens: firm.screens,
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,

@@ -13,6 +13,8 @@ export interface Running {
   practice: Practice;
   /** The firm's. */
   folder: string;
+  /** A terminal is one or the other from its start. */
+  isBackOffice: boolean;
 }
 
 export interface Left extends Pick<Running, 'terminal'> {
@@ -32,11 +34,12 @@ export async function leave(running: Running): Promise<void> {
 }
 
 /** Ends the firm, too, whose addresses are free then. */
-export async function takeLeft(): Promise<Left | undefined> {
+export async function takeLeft(isBackOffice: boolean): Promise<Left | undefined> {
   const left = worker.leftTerminal;
   worker.leftTerminal = undefined;
   process.off('SIGTERM', endWithWorker);
   if (!left) return;
+  if (left.isBackOffice !== isBackOffice) return void (await end(left));
   await end({ practice: left.practice, folder: left.folder });
   return { terminal: left.terminal, places: left.practice.places };
 }

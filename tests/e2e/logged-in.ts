@@ -23,6 +23,8 @@ interface Beginning {
   projects?: number;
   /** How many securities of each series it has: 1200 unless told. */
   securities?: number;
+  /** The terminal is the firm's back office. */
+  isBackOffice?: boolean;
   /** Brings the terminal to where any test of the file can begin. */
   prepare?: () => unknown;
 }
@@ -33,14 +35,14 @@ interface Beginning {
  * Half of a start are the terminal's programs: the next file of the same worker has them again, without any settings, and
  * with its own firm at the old one's addresses.
  */
-export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}): LoggedIn {
+export function logInFirst(account: number, { prepare, isBackOffice = false, ...firm }: Beginning = {}): LoggedIn {
   const running = { restart } as LoggedIn;
   /** What is there of it: a start may end in the middle. */
   let own: Partial<Running> = {};
   let isReady = false;
   async function begin(userData: string): Promise<void> {
     const { origin, sites } = practice;
-    const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
+    const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }), NOVRA_BACK_OFFICE: isBackOffice ? '1' : '' };
     own.terminal = await startTerminal({ userData, env });
   }
   async function enter(prepare?: () => unknown): Promise<void> {
@@ -55,7 +57,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
     await enter();
   }
   async function start(left?: Left): Promise<void> {
-    own = { ...(left && { terminal: left.terminal }), folder: mkdtempSync(join(tmpdir(), 'logged-in-')) };
+    own = { isBackOffice, ...(left && { terminal: left.terminal }), folder: mkdtempSync(join(tmpdir(), 'logged-in-')) };
     const places = left?.places;
     own.practice = practice = await startPractice({ securities: 1200, ...firm, folder: own.folder!, places });
     await (left ? beginAnew(left.terminal) : begin(mkdtempSync(join(tmpdir(), 'ombrel-'))));
@@ -63,7 +65,7 @@ export function logInFirst(account: number, { prepare, ...firm }: Beginning = {}
   }
   /** What was left may be of no use, as when somebody else has taken its firm's address: that is no fault of the test. */
   async function startSomehow(): Promise<void> {
-    const left = await takeLeft();
+    const left = await takeLeft(isBackOffice);
     if (!left) return start();
     await start(left).catch(async (error) => {
       console.warn('The terminal that was left is of no use:', error);

@@ -3,6 +3,7 @@ import type { Clock } from '../../core/common/clock';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { AppConstants } from '../../core/common/vocabulary/app-constants';
 import { statusMapping } from '../../core/common/vocabulary/base-cache';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import type { TradeSites } from '../../core/common/vocabulary/trade-sites';
@@ -25,6 +26,8 @@ export interface LoginFlowHost {
   readonly futuresQuotes: Pick<FuturesQuoteConnectionProxy, 'initConnection'>;
   readonly api: Pick<Api, 'callLBMAsync' | 'loginParams' | 'doRegister'>;
   readonly messages: MsgManager;
+  /** The firm tells its back office apart from those who trade. */
+  readonly appType?: string;
   readonly baseInfo: Pick<CacheStore, 'onPreLoginCallback' | 'onLogin' | 'loadBaseInfo'>;
   /** Makes the user's own settings readable. */
   loadSettings(uid: number): Promise<unknown>;
@@ -141,7 +144,7 @@ export class LoginFlow implements Disposable {
     const { jdata } = await step(this.call(PB_LBM.USER_LOGIN, params));
     const answer = readLoginAnswer(jdata!);
     messages.user.PB_LOGIN_CALLBACK = jdata!;
-    bindSession(messages, answer);
+    bindSession(messages, answer, this.appType);
     const menus = answer.menus.filter(({ granted }) => granted === '1').map(({ menuid }) => String(menuid));
     this.host.saveStationMatch(userId, { orgid: textOf(answer.user.orgid), menus });
     this.tell(progress.loggedIn);
@@ -177,7 +180,7 @@ export class LoginFlow implements Disposable {
   /** The user's modes. An account that the firm does not know yet is registered first. */
   private async check(request: LoginRequest, params: LoginParams, step: Step): Promise<TradeRow[]> {
     const { api, channel, clock } = this.host;
-    const ask = () => api.callLBMAsync(PB_LBM.USER_PRE_LOGIN_CHECK, params, { ...limits, isQuery: true });
+    const ask = () => api.callLBMAsync(PB_LBM.USER_PRE_LOGIN_CHECK, params, { ...this.limits, isQuery: true });
     let result = await step(ask());
     if (result.errcode === LoginErrno.NOT_REGISTERED) {
       channel.post({ action: 'SetRegistering', param: { showRegisterMsg: false } });
@@ -193,7 +196,7 @@ export class LoginFlow implements Disposable {
   }
 
   private async call(funcid: number, params: object): Promise<LbmResult> {
-    return accepted(await this.host.api.callLBMAsync(funcid, params, { ...limits, formatData: false }));
+    return accepted(await this.host.api.callLBMAsync(funcid, params, { ...this.limits, formatData: false }));
   }
 
   /** Nothing else may be done before the user has a new password. */
@@ -229,6 +232,14 @@ export class LoginFlow implements Disposable {
     this.tell(progress.loaded);
   }
 
+  private get limits() {
+    return { timeout: patience, gparams: { ...beforeLogin, g_apptype: this.appType } };
+  }
+
+  private get appType(): string {
+    return this.host.appType ?? AppConstants.APP_TYPE.INVEST;
+  }
+
   private async load(): Promise<void> {
     const { baseInfo, clock } = this.host;
     this.loads = 0;
@@ -257,7 +268,6 @@ export class LoginFlow implements Disposable {
 type NewPassword = { oldpwd: string; newpwd: string };
 type Step = <T>(work: Promise<T>) => Promise<T>;
 
-const limits = { timeout: patience, gparams: beforeLogin };
 const replaced = new Error('another login has begun');
 
 /** Why the login ends, as the user reads it; "" when that was told already. */
@@ -277,10 +287,10 @@ function faultOf({ errcode, errmsg }: LbmResult): string {
 }
 
 /** What the login told, for all who ask about the user. */
-function bindSession(messages: MsgManager, answer: LoginAnswer): void {
+function bindSession(messages: MsgManager, answer: LoginAnswer, g_apptype: string): void {
   const { session, user, menus, rights, projects, serverGroups, status, organisations, lastLogin } = answer;
   messages.bindUserinfo(user);
-  messages.bindPBGParams({ ...session, lastloginfo: lastLogin ?? null });
+  messages.bindPBGParams({ ...session, lastloginfo: lastLogin ?? null, g_apptype });
   messages.bindAllMenu(menusOf(menus));
   messages.bindUserMenu(menusOf(menus.filter(({ granted }) => granted === '1')));
   messages.user.PB_USERRIGHT = rights.map(({ rightid }) => rightid);

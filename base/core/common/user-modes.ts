@@ -5,6 +5,10 @@ import { PB_MENU, PRELOAD_MENU_SET } from './vocabulary/menus';
 /** Reads a private setting of the user, whose settings are loaded by then. */
 export type ReadPrivate = (key: string) => unknown;
 
+/** Whether the terminal is the firm's back office: it was started so. */
+export const isBackOffice = (env: Readonly<Record<string, string | undefined>>): boolean =>
+  env['NOVRA_BACK_OFFICE'] === '1';
+
 /** 1 when the user may trade files in speed mode and chose to. */
 export function getMiniMode(uid: string | number, isSpeedModeAuth: boolean, read: ReadPrivate): 0 | 1 {
   if (!uid || !isSpeedModeAuth) return 0;

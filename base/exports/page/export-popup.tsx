@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useState } from 'react';
+import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
 import { formatQty } from '../../core/common/format';
 import { host } from '../../host/page/host';
 import { Checkbox, RadioGroup } from '../../ui/page/kit/checks';
@@ -17,6 +17,8 @@ export interface ExportFormProps {
   /** What an archive of the files is called: like the first file unless given. */
   zipName?: string;
   fileNameJoinTime?: boolean;
+  /** Below what is asked: what the files will have, say. */
+  children?: ReactNode;
 }
 
 export interface ExportPopupProps extends ExportFormProps {
@@ -62,7 +64,7 @@ interface Props extends ExportFormProps {
   onError: ExportPopupProps['onError'];
 }
 
-function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref }: Props) {
+function ExportForm({ files, zipName, fileNameJoinTime, children, onSuccess, onError, ref }: Props) {
   const [folder, setFolder] = useState(exportFolder);
   const [fileType, setFileType] = useState<ExportType>('xlsx');
   const [isPacked, setPacked] = useState(false);
@@ -115,6 +117,7 @@ function ExportForm({ files, zipName, fileNameJoinTime, onSuccess, onError, ref 
           已导出 {formatQty(progress.written ?? 0)} 条
         </div>
       )}
+      {children}
     </div>
   );
 }

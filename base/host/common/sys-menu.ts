@@ -20,6 +20,7 @@ export interface SysMenuHost {
   user(): Pick<SessionRecord, 'PB_USERINFO' | 'PB_USERMENU' | 'ALL_MENU'>;
   /** The bar's entries for this login; the list may shrink. */
   readonly entries: SysMenuEntry[];
+  readonly isBackOffice?: boolean;
   /** Whether the page can load this plugin. */
   hasPlugin(id: string): boolean;
   isCalendarEnabled(): boolean;
@@ -145,13 +146,15 @@ export class SysMenuUtil {
   }
 
   private attach(): void {
-    const { entries } = this.host;
+    const { entries, isBackOffice } = this.host;
     for (const root of this.roots) {
       const entry = entries.find(({ id, menuId }) => id === `${root.menuid}-${root.menupos}` || menuId === root.menuid);
       if (entry) entry.raw = root;
     }
-    const kept = entries.filter(({ pluginId }) => pluginId !== 'QXPBAdmin');
-    entries.splice(0, entries.length, ...kept);
+    if (!isBackOffice) {
+      const kept = entries.filter(({ pluginId }) => pluginId !== 'QXPBAdmin');
+      entries.splice(0, entries.length, ...kept);
+    }
     processLog.info('[initSysMenu]', this.roots.length);
   }
 }

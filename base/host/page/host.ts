@@ -5,7 +5,7 @@ import type { MsgManager } from '../../backend/common/msg-manager';
 import type { SessionRecord } from '../../backend/common/session-record';
 import { systemClock } from '../../core/common/clock';
 import { AppDispatcher } from '../../core/common/vocabulary/dispatcher';
-import { PB_MENU, SYS_MENU } from '../../core/common/vocabulary/menus';
+import { ADMIN_SYS_MENU, PB_MENU, SYS_MENU } from '../../core/common/vocabulary/menus';
 import { setZoomFactor } from '../../core/page/root';
 import type { IconName } from '../../ui/page/kit/icons';
 import { PageHistory } from '../common/history';
@@ -52,6 +52,8 @@ export interface HostParts {
   readonly manifest: PluginManifest;
   readonly user: SessionRecord;
   readonly messages: MsgManager;
+  /** The terminal is the firm's back office: it has other pages. */
+  readonly isBackOffice?: boolean;
   showError(text: string): void;
   /** Stands for parts of plugins that are not loaded. */
   readonly placeholder: unknown;
@@ -68,15 +70,15 @@ export function installHost(parts: HostParts): Host {
   return host;
 }
 
-function createHost({ bridge, manifest, user, messages, showError, placeholder }: HostParts) {
+function createHost({ bridge, manifest, user, messages, isBackOffice = false, showError, placeholder }: HostParts) {
   const { ipc, config, place } = bridge;
   const clock = systemClock;
   const isMainWindow = bridge.is.mainRenderer;
 
   const storage = new SettingsStorage(config);
-  const entries: SysMenuEntry[] = [...SYS_MENU];
+  const entries: SysMenuEntry[] = [...(isBackOffice ? ADMIN_SYS_MENU : SYS_MENU)];
   const menus = new SysMenuUtil({
-    entries,
+    ...{ entries, isBackOffice },
     user: () => user,
     hasPlugin: (id) => filesOf(manifest, id) !== undefined,
     isCalendarEnabled: () => user.hasMenu(PB_MENU.INVESTMENT_CALENDAR),

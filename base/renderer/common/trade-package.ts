@@ -4,6 +4,7 @@
 
 export type { Packed } from '../../../shell/common/packed';
 export type { Port } from '../../../shell/common/types';
+export type { LbmOptions } from '../../backend/common/api';
 export { type Ask, type Told, toldOf } from '../../backend/common/ask';
 export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
 export type { Stock } from '../../backend/common/base-info/records';
@@ -214,9 +215,17 @@ export * from '../../outcomes/common/outcomes';
 export * from '../../outcomes/common/summary';
 export { type AccountChoice, pathTexts } from '../../ui/common/form/account-choices';
 export * from '../../ui/common/form/account-selection';
-export { type DescribedField, describeForm, shownValue } from '../../ui/common/form/described';
+export {
+  type DescribedField,
+  type DescribedKind,
+  describedFault,
+  describedProps,
+  describeForm,
+  shownValue,
+} from '../../ui/common/form/described';
 export { Field, type FieldSpec, type SpecOf } from '../../ui/common/form/field';
 export { Form, type FormObserver, type FormSpec } from '../../ui/common/form/form';
 export { GridSelected } from '../../ui/common/grid/selected';
+export type { GridColumn } from '../../ui/common/grid/types';
 export { type SeenRecord, ShownOnce } from '../../ui/common/shown-once';
 export * from '../../workers/common/worker-events';

@@ -21,7 +21,8 @@ import { IPC_EVENTS, RECEIVE_EVENTS } from '../../core/common/ipc-events';
 import { type CLogger, TRACE_CHANNEL, type Trace } from '../../core/common/log/logger';
 import { processLog } from '../../core/common/process-log';
 import { isRecord } from '../../core/common/trade/row';
-import { getMiniMode } from '../../core/common/user-modes';
+import { getMiniMode, isBackOffice } from '../../core/common/user-modes';
+import { AppConstants } from '../../core/common/vocabulary/app-constants';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
 import { XCServerManager } from '../../host/common/server-switch';
 import { saveStationMatch } from '../common/login/content';
@@ -149,6 +150,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
+    appType: isBackOffice(env) ? AppConstants.APP_TYPE.MANAGER : AppConstants.APP_TYPE.INVEST,
     futuresQuotes: info.futuresQuotes,
     async findUpdate() {
       try {

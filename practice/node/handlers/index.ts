@@ -1,6 +1,7 @@
 import type { Handlers, OpenHandlers } from '../calls';
 import { accountDataHandlers } from './account-data';
 import { agreementHandlers } from './agreements';
+import { backOfficeHandlers } from './back-office';
 import { baseInfoHandlers } from './base-info';
 import { bondHandlers } from './bonds';
 import { clientHandlers } from './client';
@@ -72,4 +73,5 @@ export const handlers: Handlers = {
   ...statisticsHandlers,
   ...tradeTaskHandlers,
   ...windowHandlers,
+  ...backOfficeHandlers,
 };

@@ -92,7 +92,7 @@ function preLoginRow(user: SeedUser): PreLoginRow {
   };
 }
 
-function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sites }: Firm): LoginAnswer {
+function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sites, screens }: Firm): LoginAnswer {
   const before = new Date(clock.now() - 24 * 3600 * 1000);
   const pids = projectIds(user.projects);
   return {
@@ -114,7 +114,7 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
       pwdmustmod: logins.mustChangePassword(user) ? '1' : '0',
       pwdmodrule: '',
     },
-    menus: menusFor(user, sites),
+    menus: menusFor(user, sites, screens.menus),
     rights: [],
     projects: pids.map((pid) => ({ pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),

@@ -36,3 +36,12 @@ export function calcIncludeTradeDate(
   for (let left = days; left > 0 && result; left--) result = findNextTradeDay(calendar, result, markets);
   return result;
 }
+
+/** The first one before a day; "" before what is none. */
+export function findLastTradeDay(calendar: TradeCalendar, day: Day, markets?: readonly string[]): Day {
+  for (let days = 1; isDay(day) && days <= 60; days++) {
+    const before = shiftDay(day, -days);
+    if (isTradeDay(calendar, before, markets)) return before;
+  }
+  return '';
+}

@@ -1,6 +1,7 @@
 // The shared language of pages, workers and servers. Code tables are members of `Constants`, and come one by one from
 // './codes'.
 
+export * from './admin-function-ids';
 export * from './app-constants';
 export * from './base-cache';
 export * from './business-props';

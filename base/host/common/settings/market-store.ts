@@ -1,4 +1,4 @@
-import { MENU_PLUGINS_ID, SYS_MENU } from '../../../core/common/vocabulary/menus';
+import { MENU_PLUGINS_ID } from '../../../core/common/vocabulary/menus';
 import type { SysMenuEntry, SysMenuHost } from '../sys-menu';
 
 type MarketHost = Pick<SysMenuHost, 'user' | 'entries'> & { isPlugin(id: string): boolean };
@@ -39,15 +39,15 @@ export class MarketStore {
   }
 
   isPBTradeTab(id: string): boolean {
-    return isTabOf(id, MENU_PLUGINS_ID.PBTrade, tradeTabs);
+    return this.isTabOf(id, MENU_PLUGINS_ID.PBTrade, tradeTabs);
   }
 
   isPBAdminTab(id: string): boolean {
-    return isTabOf(id, MENU_PLUGINS_ID.ADMIN, new Set(['Admin']));
+    return this.isTabOf(id, MENU_PLUGINS_ID.ADMIN, new Set(['Admin']));
   }
-}
 
-function isTabOf(id: string, pluginId: string, others: ReadonlySet<string>): boolean {
-  const entry = SYS_MENU.find((one) => one.id === id);
-  return entry ? entry.pluginId === pluginId : others.has(id);
+  private isTabOf(id: string, pluginId: string, others: ReadonlySet<string>): boolean {
+    const entry = this.getMeta(id);
+    return entry ? entry.pluginId === pluginId : others.has(id);
+  }
 }

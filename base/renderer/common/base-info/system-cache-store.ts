@@ -1,4 +1,5 @@
 import type { CallLbm } from '../../../backend/common/base-info/host';
+import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
 import { type TradeRow, textOf } from '../../../core/common/trade/row';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
@@ -10,6 +11,10 @@ export class SystemCacheStore implements SystemCaches {
   private starting: Promise<boolean> | undefined;
   private readonly loaded = new Map<string, Promise<readonly TradeRow[] | undefined>>();
   private readonly data: Record<string, readonly TradeRow[]> = {};
+
+  private readonly changed = new Emitter<readonly string[]>();
+  /** Tables were loaded anew: their names. */
+  readonly onChange = this.changed.event;
 
   constructor(private readonly callLBM: CallLbm) {}
 
@@ -32,7 +37,9 @@ export class SystemCacheStore implements SystemCaches {
 
   async getCacheConfigData(names: readonly string[], force = false): Promise<Record<string, readonly TradeRow[]>> {
     const found = await Promise.all(names.map(async (name) => [name, await this.rowsOf(name, force)] as const));
-    return Object.fromEntries(found.flatMap(([name, rows]) => (rows ? [[name, rows]] : [])));
+    const loaded = found.flatMap(([name, rows]) => (rows ? [[name, rows] as const] : []));
+    if (force && loaded.length) this.changed.fire(loaded.map(([name]) => name));
+    return Object.fromEntries(loaded);
   }
 
   /** What was loaded so far. */

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { api } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
 import { Panel } from '../../../core/page/panel';
@@ -38,13 +38,15 @@ export interface MenuPagesProps {
   only?: MenuNode | undefined;
   /** Whoever has the menu above them has these, too. */
   free?: readonly number[];
+  /** At the right end of the tabs. */
+  tools?: ReactNode;
 }
 
 /** Which menu was last open below each, for as long as the window lives. */
 const remembered = new Map<number, number>();
 
 /** One tab for each menu of the user. What was opened lives on behind the tab that is seen. */
-export function MenuPages({ top, pages, route, isShown, tab, only, free = [] }: MenuPagesProps) {
+export function MenuPages({ top, pages, route, isShown, tab, only, free = [], tools }: MenuPagesProps) {
   const [opened, setOpened] = useState<readonly MenuNode[]>([]);
   const menus = only ? [only] : menusBelow(top, pages, free);
   const level = (top?.menupos.length ?? 1) + 1;
@@ -75,7 +77,9 @@ export function MenuPages({ top, pages, route, isShown, tab, only, free = [] }: 
             void open(next, top);
             sensorsStat.trackMenuClick(next);
           }}
-        />
+        >
+          {tools}
+        </MenuTabs>
       )}
       {/* the page of another plugin's menu is still being fetched */}
       {!current && <Loader className="menu-page-loader" tip="加载中..." />}

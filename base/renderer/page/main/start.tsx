@@ -15,10 +15,11 @@ import { HeartbeatTimer } from '../../../core/common/heartbeat-timer';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { Emitter } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import { needPreload } from '../../../core/common/user-modes';
+import { isBackOffice, needPreload } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { CenterName } from '../../../core/common/vocabulary/enums';
+import { MENU_PLUGINS_ID } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
@@ -69,7 +70,7 @@ const session = startSession(bridge, client, {
 });
 const { user, messages, pool, pushSides } = session.backend;
 const host = installHost({
-  ...{ bridge, manifest, user, messages, placeholder: LoadingPage },
+  ...{ bridge, manifest, user, messages, placeholder: LoadingPage, isBackOffice: isBackOffice(env) },
   showError: (text) => toast({ type: 'error', content: text, duration: 5000 }),
 });
 host.views.init();
@@ -146,7 +147,10 @@ fetchHomePage(manifest);
 async function fillManifest(): Promise<void> {
   try {
     const answer = await fetch('/ob/plugins.json');
-    Object.assign(manifest, (await answer.json()) as PluginManifest);
+    const built = (await answer.json()) as PluginManifest;
+    // one script serves both names under which the back office knows its operations
+    const operations = built[MENU_PLUGINS_ID.OpManager];
+    Object.assign(manifest, built, operations && { [MENU_PLUGINS_ID.ADMIN]: operations });
   } catch (error) {
     processLog.error('[plugins] the list of plugins could not be read', error);
   }

@@ -18,7 +18,7 @@ export interface DescribedField
   readonly props?: object;
 }
 
-export type DescribedKind = 'price' | 'quantity' | 'select';
+export type DescribedKind = keyof typeof kinds;
 
 interface Kind {
   props?(field: DescribedField): object;
@@ -26,7 +26,7 @@ interface Kind {
   faultOf?(value: unknown, field: DescribedField): string;
 }
 
-const kinds: Readonly<Record<DescribedKind, Kind>> = {
+const kinds = {
   price: { faultOf: (value, { label }) => (Number(value) >= 0 ? '' : `请输入正确的${label}`) },
   quantity: {
     props: () => ({ decimals: 0, unit: '' }),
@@ -37,20 +37,41 @@ const kinds: Readonly<Record<DescribedKind, Kind>> = {
     faultOf: (value, { options = [], label }) =>
       options.some((option) => option.value === value) ? '' : `请选择${label}`,
   },
-};
+  choices: {
+    props: ({ options = [], placeholder }) => ({ options, placeholder: placeholder || '请选择' }),
+    faultOf: (value, { options = [], label }) =>
+      [value].flat().every((one) => options.some((option) => option.value === one)) ? '' : `请选择${label}`,
+  },
+  number: { faultOf: (value, { label }) => (Number.isFinite(Number(value)) ? '' : `请输入正确的${label}`) },
+  text: {},
+  textarea: {},
+  date: {},
+  check: {},
+  security: {},
+} satisfies Readonly<Record<string, Kind>>;
+
+const kindOf = ({ kind }: Pick<DescribedField, 'kind'>): Kind => kinds[kind];
+
+/** What the control of a field is told, by what the description says of it now. */
+export const describedProps = (field: DescribedField): object => ({
+  ...(field.placeholder && { placeholder: field.placeholder }),
+  ...kindOf(field).props?.(field),
+  ...field.props,
+});
 
 /** What a description lists is to be filled in, unless it says otherwise. */
 function specOf(field: DescribedField): FieldSpec<unknown, Form> {
-  const { label, kind, placeholder, options, props, required = true, ...said } = field;
+  const { label, kind, placeholder: _, options, props: __, required = true, ...said } = field;
   return {
     ...{ ...said, label, kind, required: required === true && options ? `请选择${label}` : required },
-    props: { ...(placeholder && { placeholder }), ...kinds[kind].props?.(field), ...props },
-    validators: [(value) => faultOf(value, field)],
+    props: describedProps(field),
+    validators: [(value) => describedFault(value, field)],
   };
 }
 
-const faultOf = (value: unknown, field: DescribedField): string =>
-  value === '' ? '' : (kinds[field.kind].faultOf?.(value, field) ?? '');
+/** Why such a field can't hold what was filled in, or ''. */
+export const describedFault = (value: unknown, field: DescribedField): string =>
+  value === '' || value === undefined ? '' : (kindOf(field).faultOf?.(value, field) ?? '');
 
 /**
  * Gives a form the fields of a description in place of those of the one before. What was filled in stays where it still
@@ -67,7 +88,7 @@ export function describeForm(
     form.add(...next.map(specOf));
     for (const [old, value] of values) {
       const field = next.find(({ name, kind, label }) => name === old.name && kind === old.kind && label === old.label);
-      const isSame = field && shownValue(field, value) === shownValue(old, value) && !faultOf(value, field);
+      const isSame = field && shownValue(field, value) === shownValue(old, value) && !describedFault(value, field);
       if (isSame) form.$(field.name).value = value;
     }
   });

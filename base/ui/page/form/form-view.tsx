@@ -17,6 +17,8 @@ export type FormLine<V extends object, O = V> =
       note?(form: Form<V, O>): ReactNode;
       /** Over so many columns. */
       span?: number;
+      /** Where it stands, when somebody else has laid the form out: lines of the grid, as CSS has them. */
+      place?: Pick<CSSProperties, 'gridColumn' | 'gridRow'>;
     }
   | { content(form: Form<V, O>): ReactNode; span?: number };
 
@@ -116,7 +118,7 @@ interface LineProps {
 
 const Line = observer(function Line({ form, line, controls, oneMessage }: LineProps) {
   const id = useId();
-  const style = line.span ? { gridColumn: `span ${line.span}` } : undefined;
+  const style = 'place' in line ? line.place : line.span ? { gridColumn: `span ${line.span}` } : undefined;
   if ('content' in line) return <div style={style}>{line.content(form)}</div>;
   const fields = line.fields.filter((name) => form.has(name)).map((name) => form.$(name));
   const shown = fields.filter((field) => !field.hidden);

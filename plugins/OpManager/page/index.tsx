@@ -1,0 +1,19 @@
+// The operations of the back office. Each of its entries in the plugin bar has a component of its own; that for risks is also
+// known as "Admin".
+import { host, MenuPages, type MenuPageTable, type PluginPage } from '@ob/renderer';
+import { MENU_PLUGINS_ID } from '@ob/trade';
+
+/** The screen of each of its menus. */
+const menuPages: MenuPageTable = {};
+
+const own: readonly string[] = [MENU_PLUGINS_ID.OpManager, MENU_PLUGINS_ID.ADMIN];
+
+for (const { id, title, menuId, pluginId } of host.market.getPlugins()) {
+  if (!own.includes(pluginId) || !menuId) continue;
+  const OpManagerIndex: PluginPage = ({ route, isShown }) => (
+    <MenuPages top={host.menus.find(menuId)} pages={menuPages} {...{ route, isShown }} />
+  );
+  host.pluginStore.register({ id: `${pluginId}:${id}`, title }, OpManagerIndex);
+  host.router.addRoutes([{ moduleId: id, pluginId, menuid: menuId }]);
+}
+for (const pluginId of own) host.router.setReady(pluginId);

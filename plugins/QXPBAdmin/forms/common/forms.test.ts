@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest';
+import { Dictionaries } from '../../common/dictionaries';
+import { transValueByLbmout } from './columns';
+import { formatCtrlStyles } from './ctrl-styles';
+import type { LbminField, LbmoutField } from './definitions';
+import { formDefinitionOf, formFieldInfoOf } from './definitions';
+import { FormBox } from './form-box';
+import { formConfigOf } from './form-config';
+import { placesOf } from './layout';
+
+const tables = {
+  '@org': [
+    { orgid: '1001', orgname: '上海' },
+    { orgid: '2001', orgname: '深圳' },
+  ],
+  '@fund': [
+    { fundid: 1, fundname: '一号', orgid: '1001' },
+    { fundid: 2, fundname: '二号', orgid: '2001' },
+  ],
+};
+const dicts = new Dictionaries({
+  items: (name) => (name === '50078' ? [{ subitem: '1', subitemname: '正常' }] : []),
+  rows: (name) => tables[name as keyof typeof tables],
+  stock: () => ({ name: '浦东银行' }),
+});
+const boxOf = (lbmin: LbminField[], initFormData = {}, actiontype = '4') =>
+  new FormBox({ lbmin, initFormData, actiontype, dicts });
+
+const share: LbminField = {
+  ...{ paramname: 'share', caption: '费率', ctrltype: '2', paramtype: 'F', datalen: 8, declen: 4 },
+  ctrlstyle: 'scale=2',
+};
+
+test.each(['0.05', '5', '0.0005', '0'])('a stored share of %s is sent as it came when nobody touched it', (stored) => {
+  expect(boxOf([share], { share: stored }).getFormParams()).toEqual({ share: stored });
+});
+
+test('percents are read and typed, fractions are sent', () => {
+  const box = boxOf([share], { share: '0.05' });
+  expect(box.valueOf('share')).toBe('5');
+  box.form.$('share').edit('12.5');
+  expect(box.getFormParams()).toEqual({ share: '0.125' });
+});
+
+const org: LbminField = {
+  ...{ paramname: 'orgid', caption: '机构', ctrltype: '5', paramtype: 'S', dictitem: '@org' },
+  valuelist: '<D>fundid&>:0|FilterText=orgid={*orgid}#?|FilterText=',
+};
+const fund: LbminField = { paramname: 'fundid', caption: '产品', ctrltype: '3', paramtype: 'S', dictitem: '@fund' };
+
+test('choosing an organisation offers its products, and empties what was chosen of another', () => {
+  const box = boxOf([org, fund], { orgid: '1001', fundid: 1 });
+  const offered = () => box.optionsOf(fund).map(({ value }) => value);
+  expect([box.valueOf('fundid'), offered()]).toEqual(['1', ['1']]);
+  box.form.$('orgid').edit(['2001']);
+  expect([box.valueOf('fundid'), offered()]).toEqual(['', ['2']]);
+  box.form.$('orgid').edit(['1001', '2001']);
+  expect(offered()).toEqual(['1', '2']);
+  box.form.$('orgid').edit([]);
+  expect(offered()).toEqual(['1', '2']);
+});
+
+test('values that a page puts in change nothing else', () => {
+  const box = boxOf([org, fund], {});
+  box.updateFormData({ orgid: '2001', fundid: 2 });
+  expect(box.getFormParams()).toEqual({ orgid: '2001', fundid: '2' });
+});
+
+test('all that can be chosen is no limit in a question, and a list elsewhere', () => {
+  const all = { orgid: '2001,1001' };
+  expect(boxOf([org], all, '1').getFormParams()).toEqual({ orgid: '' });
+  expect(boxOf([org], all, '3').getFormParams()).toEqual({ orgid: '1001,2001' });
+});
+
+const text = (paramname: string, more = {}): LbminField => ({ paramname, caption: '名称', paramtype: 'S', ...more });
+
+test('what is missing goes out as the firm wants it, but not in questions', () => {
+  const fields = [text('a', { paramtype: 'I' }), text('b', { datalen: 1 }), text('c'), text('d', { paramtype: 'D' })];
+  expect(boxOf(fields, {}, '3').getFormParams()).toEqual({ a: '0', b: ' ', c: '', d: '0' });
+  expect(boxOf(fields, {}, '1').getFormParams()).toEqual({ a: '', b: '', c: '', d: '' });
+});
+
+test.each([
+  ['an empty one', text('a', { allownull: '0' }), '', '【名称】不能为空'],
+  ['one that its style wants', text('a', { ctrlstyle: 'nullable=false' }), '', '【名称】不能为空'],
+  ['0 where a number is needed', text('a', { allownull: 0, paramtype: 'I' }), '0', '【名称】不能为零'],
+  ['too long a text', text('a', { datalen: 3 }), '测试', '[名称]长度4超过限制长度(最大为3)'],
+  ['less than the least', text('a', { paramtype: 'I', ctrlstyle: 'min=10' }), '5', '【名称】不能小于10'],
+])('%s is refused, and said at its field', (_, field, value, fault) => {
+  const box = boxOf([field], { a: value });
+  expect([box.formVerify(), box.form.$('a').error]).toEqual([false, fault]);
+});
+
+test('what the firm says of a control is read in any case', () => {
+  expect(formatCtrlStyles('Max=100;NULLABLE=False;topitemtext=*|全部')).toMatchObject({
+    ...{ max: '100', maxvalue: '100', nullable: false, topitem: { value: '*', label: '* - 全部' } },
+  });
+});
+
+test.each([
+  [{ datatype: 'F', displayformat: '#,##0.00%', scale: 2 }, { v: 0.125 }, '12.50%'],
+  [{ datatype: 'S', displayformat: 'HMS' }, { v: 93000 }, '09:30:00'],
+  [{ datatype: 'S', displayformat: 'Y-M-D' }, { v: '20260105' }, '2026-01-05'],
+  [{ datatype: 'S', dictitem: '@org' }, { v: '2001' }, '深圳'],
+  [{ datatype: 'S', dictitem: '@org' }, { v: '1001,2001' }, '上海, 深圳'],
+  [{ datatype: 'S', dictitem: '50078' }, { v: '9' }, '9'],
+  [{ datatype: 'S', dictitem: '50078' }, { v: '@' }, '全部'],
+  [{ datatype: 'S', dictitem: '@if' }, { v: 0 }, '是'],
+  [{ datatype: 'S', dictitem: '@if' }, { v: '0' }, '否'],
+  [{ datatype: 'S', dictitem: '@stock' }, { v: '', market: '1', stkcode: '600000' }, '浦东银行'],
+])('a cell of %j says what its column means', (column, row, said) => {
+  expect(transValueByLbmout(row, { fieldname: 'v', ...column } as LbmoutField, dicts)).toBe(said);
+});
+
+test('fields without places follow each other, and places that begin at 0 move by one', () => {
+  const five = Array.from({ length: 5 }, (_, at) => text(String(at)));
+  expect(placesOf(five, 3).map(({ gridRow, gridColumn }) => gridRow + gridColumn)).toEqual([
+    '11',
+    '12',
+    '13',
+    '21',
+    '22',
+  ]);
+  const [place] = placesOf([text('a', { begincol: 1, endcol: 2, beginrow: 1, endrow: 2 })]);
+  expect(place).toEqual({ gridColumn: '1 / 3', gridRow: '1 / 2' });
+});
+
+test('pages and actions of menus that the user lacks are not there, and defaults reach their actions', () => {
+  const action = (actionid: number, actiontype: string, more = {}) => ({
+    ...{ actionid, actiontype, pageid: 1, callid: 7, actionname: '增加(&A)', ...more },
+  });
+  const pages = [
+    { formid: 5, pageid: 1, authorityid: '0' },
+    { formid: 5, pageid: 2, authorityid: 99 },
+  ];
+  const actions = [action(1001, '3'), action(1002, '4'), action(1003, '2', { authorityid: 99 })];
+  const definition = formDefinitionOf({ errcode: 0, data: [[{ formid: 5 }], pages, [], actions] });
+  const field = { lbmid: 7, paramname: 'action', defaultvalue: '1001=A;1002=B' };
+  const config = formConfigOf(definition, formFieldInfoOf({ errcode: 0, data: [[field]] }), {
+    hasMenu: () => false,
+    getSysVarValue: (word) => word,
+  });
+  expect(config.formpageList.map(({ key }) => key)).toEqual(['5-1']);
+  expect(config.formpageList[0]?.formaction).toMatchObject([
+    { actionnameShow: '增加(A)', defaultParams: { action: 'A' } },
+    { actionid: 1002, defaultParams: { action: 'B' } },
+  ]);
+});

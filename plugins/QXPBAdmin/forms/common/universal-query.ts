@@ -1,0 +1,230 @@
+import { type Clock, TIMED_OUT, type TradeRow, textOf, toldAt } from '@ob/trade';
+import { action, makeObservable, observableRef, runInAction } from 'mobx';
+import type { FormAction, LbmoutField } from './definitions';
+import { type ActionConfig, type FormPageConfig, getFormConfigByFormaction } from './form-config';
+
+// One page of a form: what was asked, what came, and what is done with a record.
+
+export interface ActionAnswer {
+  readonly errcode: number;
+  readonly errmsg: string;
+  readonly data: readonly (readonly TradeRow[])[];
+}
+
+export interface UniversalHost {
+  readonly clock: Pick<Clock, 'now'>;
+  /** Answers the firm's datasets. It never rejects. */
+  call(funcid: number, params: TradeRow): Promise<ActionAnswer>;
+}
+
+const PAGE_SIZE = 30;
+
+/** What an action is done with, or why it isn't. */
+export type ActionParams = { readonly params: TradeRow } | { readonly refusal: string };
+
+export class UniversalQueryStore {
+  rows: readonly TradeRow[] = [];
+  total = 0;
+  /** All rows are here, and the grid pages them. */
+  isFrontPage = true;
+  isLoading = false;
+  /** Why the rows aren't those that were asked for last. */
+  fault = '';
+  queryData: TradeRow = { current_page: 1, page_size: PAGE_SIZE };
+  private asked = 0;
+  private at = 0;
+  /** The question that the rows answer. */
+  private answered = '';
+
+  constructor(
+    readonly config: FormPageConfig,
+    private readonly host: UniversalHost,
+  ) {
+    makeObservable(this, {
+      ...{ rows: observableRef, total: observableRef, isFrontPage: observableRef, isLoading: observableRef },
+      ...{ fault: observableRef, queryData: observableRef, updataQueryData: action, updateData: action },
+    });
+  }
+
+  /** The first one that asks and is shown: its fields are the search box. */
+  get searchAction(): FormAction | undefined {
+    return this.config.formaction.find((one) => one.actiontype === '1' && textOf(one['isshow']) !== '0');
+  }
+
+  get search(): ActionConfig | undefined {
+    return this.searchAction && this.configOf(this.searchAction);
+  }
+
+  get columns(): readonly LbmoutField[] {
+    return this.config.lbmout['1'] ?? [];
+  }
+
+  configOf(given: FormAction | string | number): ActionConfig {
+    return getFormConfigByFormaction(given, this.config);
+  }
+
+  actionOf(id: unknown): FormAction | undefined {
+    return Number(id) ? this.config.formaction.find(({ actionid }) => Number(actionid) === Number(id)) : undefined;
+  }
+
+  /** Those that stand as buttons beside the search. */
+  get buttons(): readonly FormAction[] {
+    return this.config.formaction.filter(
+      (one) => one !== this.searchAction && !['0', '2'].includes(textOf(one['isshow'])),
+    );
+  }
+
+  /** What the page begins with: questions only. */
+  get defaults(): readonly FormAction[] {
+    return textOf(this.config.formpage['defexecactid'])
+      .split(/[,;]/)
+      .flatMap((id) => this.actionOf(id) ?? [])
+      .filter(({ actiontype }) => actiontype === '1');
+  }
+
+  updataQueryData(changes: TradeRow): void {
+    this.queryData = { ...this.queryData, ...changes };
+  }
+
+  /** Somebody has asked for something else since the rows came. */
+  checkIsParamsChanged(): boolean {
+    return this.answered !== JSON.stringify(this.queryData);
+  }
+
+  /**
+   * Calls the action's function. `isNew` begins at the first page. Of several questions the latest counts, whichever answer comes
+   * last; one that fails leaves the rows, which say how old they are.
+   */
+  async doFormAction(one: FormAction, params: TradeRow = {}, isNew = true): Promise<ActionAnswer> {
+    const isQuestion = one.actiontype === '1';
+    const sent = { ...one.defaultParams, ...withLengths(one, params) };
+    if (!isQuestion) return this.change(one, sent);
+    if (isNew) this.updataQueryData({ ...sent, current_page: 1 });
+    const question = { ...sent, ...this.queryData };
+    const turn = ++this.asked;
+    runInAction(() => {
+      this.isLoading = true;
+    });
+    const answer = await this.host.call(Number(one.callid), question);
+    if (turn !== this.asked) return answer;
+    runInAction(() => {
+      this.isLoading = false;
+      if (answer.errcode) {
+        const since = this.at ? `，为${toldAt(this.at, this.host.clock.now())}的记录` : '';
+        this.fault = `查询失败：${answer.errmsg || `错误码${answer.errcode}`}${since}`;
+        return;
+      }
+      this.answered = JSON.stringify(this.queryData);
+      this.take(answer);
+    });
+    return answer;
+  }
+
+  private async change(one: FormAction, params: TradeRow): Promise<ActionAnswer> {
+    const answer = await this.host.call(Number(one.callid), params);
+    if (one.actiontype === '2' && !answer.errcode && answer.data.flat().length) {
+      this.asked++;
+      runInAction(() => this.take(answer));
+    }
+    return answer;
+  }
+
+  /** Of two sets the rows come first, and what is said of the pages second. */
+  private take({ data }: ActionAnswer): void {
+    const [rows = [], [paging] = []] = data;
+    const total = Number(paging?.['total_count'] || paging?.['totalCount'] || paging?.['total'] || 0);
+    this.at = this.host.clock.now();
+    this.fault = '';
+    this.isFrontPage = !total;
+    this.total = total || rows.length;
+    const from = (Number(this.queryData['current_page']) - 1) * Number(this.queryData['page_size']);
+    this.rows = rows.map((row, index) => ({ ...row, kid: textOf(row['kid']) || `row-${from + index}` }));
+  }
+
+  /** A record that was changed, in its place. */
+  updateData(kid: string, changes: TradeRow): void {
+    const { action: _, ...values } = changes;
+    this.rows = this.rows.map((row) => (row['kid'] === kid ? { ...row, ...values, kid } : row));
+  }
+
+  /** With what an action is sent: its defaults, and what it takes from the row that is chosen. */
+  getFormactionReParams(one: FormAction, row: TradeRow | undefined): ActionParams {
+    const { lbmin, lbmout } = this.configOf(one);
+    const must = Number(one['mustparamvalue'] || 0);
+    const missing = { refusal: '需先选中一行数据' };
+    if (must === 3) return { refusal: 'TODO: 需要从界面组件中读取 - mustparamvalue' };
+    let params: TradeRow = { ...one.defaultParams };
+    if (must && !row) return missing;
+    if (must === 1)
+      Object.assign(
+        params,
+        lbmout.length
+          ? taken(
+              row!,
+              lbmout.map(({ fieldname }) => fieldname),
+            )
+          : row,
+      );
+    if (must === 2) {
+      if (lbmin.length)
+        Object.assign(
+          params,
+          taken(
+            row!,
+            lbmin.map(({ paramname }) => paramname),
+          ),
+        );
+      else params = { ...this.queryData };
+    }
+    const giver = Number(one['paramvalueactid']) > 10 ? this.actionOf(one['paramvalueactid']) : undefined;
+    if (giver) {
+      if (!row) return missing;
+      Object.assign(
+        params,
+        taken(
+          row,
+          this.configOf(giver).lbmout.map(({ fieldname }) => fieldname),
+        ),
+      );
+    }
+    return { params };
+  }
+}
+
+/** What a row doesn't say is left as it is. */
+const taken = (row: TradeRow, names: readonly string[]): TradeRow =>
+  Object.fromEntries(names.flatMap((name) => (row[name] === undefined ? [] : [[name, row[name]]])));
+
+/** Two functions want more than is filled in. */
+function withLengths({ actionid }: FormAction, params: TradeRow): TradeRow {
+  if (Number(actionid) === 9801042) return { ...params, transfer_count: 0, transfer_data: '' };
+  if (Number(actionid) !== 980103) return params;
+  const lengths = ['fundid', 'orgid', 'projectid'].map((name) => [`${name}len`, textOf(params[name]).length]);
+  return { ...params, ...Object.fromEntries(lengths) };
+}
+
+/** What became of a change, for who has asked for it: '' when it was done. */
+export function refusalOf({ errcode, errmsg }: Pick<ActionAnswer, 'errcode' | 'errmsg'>): string {
+  if (!errcode) return '';
+  if (errcode === TIMED_OUT) return '没有收到应答，结果未知：请先查询核对，再决定是否重试';
+  return errmsg || `未能完成，错误码${errcode}`;
+}
+
+/** Keys of the tree at the left, and its branches from the rows that are there. */
+export interface TreeBranch {
+  readonly key: string;
+  readonly title: string;
+}
+
+export function branchesOf(
+  rows: readonly TradeRow[],
+  keyfields: readonly string[],
+  titleOf: (row: TradeRow) => string,
+): TreeBranch[] {
+  const branches = new Map<string, TreeBranch>();
+  for (const row of rows) {
+    const key = keyfields.map((name) => textOf(row[name])).join(';');
+    if (!branches.has(key)) branches.set(key, { key, title: titleOf(row) });
+  }
+  return [...branches.values()];
+}

@@ -1,0 +1,113 @@
+import type { TradeRow } from '@ob/trade';
+import { confirm, Popup } from '@ob/ui';
+import { useState } from 'react';
+import type { FormAction, LbminField } from '../common/definitions';
+import type { FormBox } from '../common/form-box';
+import { type ActionAnswer, refusalOf } from '../common/universal-query';
+import { ConfigableFormBox } from './configable-form-box';
+
+export interface AskedAction {
+  readonly action: FormAction;
+  readonly fields: readonly LbminField[];
+  /** What it is sent with, unless the user says otherwise. */
+  readonly params: TradeRow;
+  /** The record that it is about. */
+  readonly row: TradeRow | undefined;
+  /** What the list calls it. */
+  readonly subject: string;
+  send(params: TradeRow): Promise<ActionAnswer>;
+}
+
+/** Fields that a user sees and can fill in. */
+const isFilledIn = ({ paramtype, ctrlstyles }: LbminField) => paramtype !== 'U' && ctrlstyles?.visible !== false;
+
+/**
+ * Lets the user fill in what an action needs, or asks whether he means it, and sends it. A refusal leaves everything as it was
+ * typed. Answers what was sent, or nothing.
+ */
+export function askForAction({
+  action,
+  fields,
+  params,
+  row,
+  subject,
+  send,
+}: AskedAction): Promise<TradeRow | undefined> {
+  const title = action.actionnameShow;
+  if (!fields.some(isFilledIn)) return askWhether(title, subject, params, send);
+  let sent: TradeRow | undefined;
+  let isSending = false;
+  return new Promise((resolve) => {
+    let tell = (_fault: string) => {};
+    Popup.show<FormBox>({
+      title,
+      className: 'Standard admin-form-popup',
+      buttons: ['确定', '取消'],
+      content: (
+        <ActionForm
+          {...{ action, fields }}
+          initial={{ ...params, ...(action.actiontype === '4' ? row : {}) }}
+          onTell={(told) => {
+            tell = told;
+          }}
+        />
+      ),
+      async onBtnClick(press, box) {
+        if (press === 1) return true;
+        // what can be chosen is still on its way
+        if (!(box && 'formVerify' in box)) return false;
+        tell('');
+        if (!box.formVerify()) return false;
+        const filled = { ...params, ...box.getFormParams() };
+        isSending = true;
+        const refusal = refusalOf(await send(filled));
+        isSending = false;
+        tell(refusal);
+        if (refusal) return false;
+        sent = filled;
+        return true;
+      },
+      // who leaves while it is on its way would take it for given up
+      popupClosing: () => isSending,
+      popupWillClose: () => resolve(sent),
+    });
+  });
+}
+
+async function askWhether(
+  title: string,
+  subject: string,
+  params: TradeRow,
+  send: AskedAction['send'],
+): Promise<TradeRow | undefined> {
+  if (!(await confirm({ title, message: `确定${title}${subject && `“${subject}”`}？` }))) return undefined;
+  const refusal = refusalOf(await send(params));
+  if (!refusal) return params;
+  await confirm({ title, message: refusal, cancelText: '' });
+  return undefined;
+}
+
+interface ActionFormProps extends Pick<AskedAction, 'action' | 'fields'> {
+  initial: TradeRow;
+  onTell(tell: (fault: string) => void): void;
+  ref?: React.Ref<FormBox>;
+}
+
+function ActionForm({ action, fields, initial, onTell, ref }: ActionFormProps) {
+  const [fault, setFault] = useState('');
+  onTell(setFault);
+  return (
+    <>
+      <ConfigableFormBox
+        ref={ref}
+        lbmin={fields}
+        actiontype={action.actiontype}
+        initFormData={initial}
+        className="popup-box col-2"
+      />
+      <p className="form-box-fault" role="alert">
+        {fault}
+      </p>
+    </>
+  );
+}

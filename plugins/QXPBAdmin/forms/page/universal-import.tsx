@@ -1,0 +1,75 @@
+import { api } from '@ob/renderer';
+import { ADMIN_LBM, IMPORT_STATE, processLog, type TradeRow, textOf } from '@ob/trade';
+import { confirm, ImportPanel, openImport, Popup, ShowMessageBox } from '@ob/ui';
+import { cachesOf } from '../../common/dictionaries';
+import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
+import { type FormPageConfig, getImportExportConfigCode } from '../common/form-config';
+import { type ImportSettings, importOf } from '../common/import-records';
+
+const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
+
+/** Records of a file for a page that the firm describes. It also says which columns the file has, and what takes them. */
+export class UniversalImport {
+  private static instance: UniversalImport | undefined;
+  static getInstance(): UniversalImport {
+    UniversalImport.instance ??= new UniversalImport();
+    return UniversalImport.instance;
+  }
+
+  async show(page: FormPageConfig): Promise<void> {
+    const code = getImportExportConfigCode(page);
+    processLog.info(`[QXPBAdmin][UniversalImport][导入弹窗][open][code:${code}]`);
+    const config = await this.getBizConfig(code);
+    if (!config) return;
+    const [settings, fields] = config;
+    if (!settings || !fields.length) return void ShowMessageBox('提示', `<${code}> 没有定义完整`);
+    await PBACacheStore.getCacheConfigData(cachesOf(fields.map(({ dictitem }) => dictitem)));
+    this.showPopup(settings, fields, code);
+  }
+
+  /** Nothing when the firm refused to say it, which the user has read by then. */
+  async getBizConfig(code: number): Promise<readonly [ImportSettings | undefined, readonly TradeRow[]] | undefined> {
+    const params = { code, sno: '0' };
+    const { errcode, data } = await formDefinitionApi.callLBMAsync(ADMIN_LBM.EXPORT_CONFIG_QUERY, params, whole);
+    if (errcode) return undefined;
+    const [[settings] = [], fields = []] = data as TradeRow[][];
+    return [settings as ImportSettings | undefined, fields];
+  }
+
+  showPopup(settings: ImportSettings, fields: readonly TradeRow[], code: number): void {
+    const title = textOf(settings.caption) || '导入';
+    const spec = importOf(`admin-${code}`, settings, fields, {
+      dicts: dictionaries,
+      async call(funcid, params) {
+        const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, whole);
+        return { errcode, errmsg, data: data as TradeRow[][] };
+      },
+    });
+    const open = openImport(spec, { hasNoButton: true });
+    const isUploading = () => open.rows.rows.some((row) => row[IMPORT_STATE] === 'sending');
+    let mayLeave = false;
+    Popup.show({
+      title,
+      className: 'Standard admin-import',
+      resizable: { defaultSize: { width: 860, height: 560 } },
+      buttons: ['确定', '取消'],
+      content: <ImportPanel spec={open} supportType={['csv', 'xls', 'xlsx']} />,
+      async onBtnClick(press) {
+        if (press === 1) {
+          mayLeave = !isUploading() || (await confirm({ title, message: '数据上传中, 是否退出？' }));
+          return mayLeave;
+        }
+        if (!open.rows.rows.length) return true;
+        if (isUploading()) {
+          ShowMessageBox(title, '请等待数据上传完毕');
+          return false;
+        }
+        await open.rows.send([]);
+        const hasFailed = open.rows.rows.some((row) => row[IMPORT_STATE] !== 'done');
+        if (hasFailed) ShowMessageBox(title, `${title}出现错误, 请查看操作信息`);
+        return false;
+      },
+      popupClosing: () => isUploading() && !mayLeave,
+    });
+  }
+}

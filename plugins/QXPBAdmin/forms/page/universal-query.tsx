@@ -1,0 +1,253 @@
+import { agCacheStore, api, CacheStore, useShortcuts } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
+import { Button, type ButtonProps, ResizePanel, ShowMessageBox, toast } from '@ob/ui';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { cachesOf } from '../../common/dictionaries';
+import { dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
+import { getTableColumns, transValueByLbmout } from '../common/columns';
+import type { FormAction } from '../common/definitions';
+import type { FormPageConfig } from '../common/form-config';
+import { type ActionAnswer, branchesOf, UniversalQueryStore } from '../common/universal-query';
+import { askForAction } from './action-popup';
+import { ConfigableFormBox } from './configable-form-box';
+import { exportWithPreview } from './export-preview';
+import { type FocusRow, PagedGrid, type PagedGridHandle } from './paged-grid';
+import { UniversalImport } from './universal-import';
+
+/** What a page has found stays while others are looked at. */
+const stores = new Map<string, UniversalQueryStore>();
+
+const call = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
+  const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
+  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
+  return { errcode, errmsg, data: data as TradeRow[][] };
+};
+
+function storeOf(config: FormPageConfig): UniversalQueryStore {
+  const known = stores.get(config.key);
+  if (known && known.config === config) return known;
+  const store = new UniversalQueryStore(config, { clock: { now: firmNow }, call });
+  stores.set(config.key, store);
+  return store;
+}
+
+const exportBit = 8;
+const importBit = 16;
+
+/** A page that the firm describes: its search, its actions and its rows. Nobody has programmed it. */
+export const UniversalQuery = observer(function UniversalQuery({ config }: { config: FormPageConfig }) {
+  const [store] = useState(() => storeOf(config));
+  const [branch, setBranch] = useState('');
+  const [isActing, setActing] = useState(false);
+  const grid = useRef<PagedGridHandle>(null);
+  const { formpage } = config;
+  const caption = textOf(formpage['caption']);
+  const { search, searchAction } = store;
+  const isBusy = store.isLoading || isActing;
+
+  const begin = useEffectEvent(() => {
+    for (const one of store.defaults) void run(one, getPDC(config.key) ?? one.defaultParams);
+  });
+  useEffect(() => {
+    if (!store.rows.length || store.checkIsParamsChanged()) void ready(config).then(begin);
+  }, [store, config]);
+
+  async function run(one: FormAction, params: TradeRow): Promise<void> {
+    if (one.actiontype === '1') updatePDC(config.key, params);
+    await store.doFormAction(one, params);
+  }
+
+  /** From a button, a key or a double click. */
+  async function start(one: FormAction): Promise<void> {
+    if (isBusy) return;
+    const focus = grid.current?.getFocusRow();
+    const asked = store.getFormactionReParams(one, focus?.row);
+    if ('refusal' in asked) return void ShowMessageBox(textOf(one['describe']) || one.actionnameShow, asked.refusal);
+    if (one.actiontype === '1') return run(one, asked.params);
+    setActing(true);
+    try {
+      const send = (params: TradeRow) => store.doFormAction(one, params);
+      const done = await askForAction({
+        action: one,
+        fields: store.configOf(one).lbmin,
+        ...asked,
+        row: focus?.row,
+        subject: focus && Number(one['mustparamvalue']) ? subjectOf(focus.row) : '',
+        send,
+      });
+      if (!done) return;
+      toast({ type: 'success', content: `${one.actionnameShow}成功` });
+      await follow(one, focus, done);
+    } finally {
+      setActing(false);
+    }
+  }
+
+  /** What its first columns say. */
+  const subjectOf = (row: TradeRow) =>
+    store.columns
+      .filter(({ visible }) => textOf(visible) !== '0')
+      .slice(0, 4)
+      .map((one) => textOf(transValueByLbmout(row, one, dictionaries)))
+      .filter(Boolean)
+      .join(' ');
+
+  /** What the firm wants done afterwards. A record that was changed is shown so in its place. */
+  async function follow(one: FormAction, focus: FocusRow | undefined, sent: TradeRow): Promise<void> {
+    const next = store.actionOf(one['afterexecactid']);
+    if (!next) return;
+    if (next.actiontype === '1' && one.actiontype === '4' && focus) return store.updateData(focus.kid, sent);
+    // what was asked for stays what is asked for
+    await store.doFormAction(next, next.actiontype === '1' ? store.queryData : {}, next.actiontype !== '4');
+  }
+
+  const keys = Object.fromEntries(
+    config.formaction.flatMap((one) => {
+      const key = textOf(one['shortcut']).toLowerCase().replace(/^@/, '');
+      return key ? [[key, () => void start(one)]] : [];
+    }),
+  );
+  useShortcuts(keys);
+  const opened = config.formaction.find((one) => textOf(one['shortcut']).startsWith('@'));
+
+  const tree = search?.linkctrl?.['j']?.attrs;
+  const keyfields = (tree?.['keyfield'] ?? '').split(';').filter(Boolean);
+  const titleField = store.columns.find(
+    ({ fieldname }) => fieldname === (tree?.['displayfield'] ?? (keyfields.length === 1 ? keyfields[0] : '')),
+  );
+  const branches = titleField
+    ? branchesOf(store.rows, keyfields, (row) => textOf(transValueByLbmout(row, titleField, dictionaries)))
+    : [];
+  const rows = branch
+    ? store.rows.filter((row) => keyfields.map((name) => textOf(row[name])).join(';') === branch)
+    : store.rows;
+  const columns = getTableColumns(store.columns);
+  const viewOf = (row: TradeRow): TradeRow =>
+    Object.fromEntries(store.columns.map((one) => [one.fieldname, transValueByLbmout(row, one, dictionaries)]));
+  const buttons = Number(formpage['defcreateact'] || 0);
+
+  const actions = store.buttons.map((one) => (
+    <Button key={textOf(one.actionid)} {...lookOf(one)} disabled={isBusy} onClick={() => void start(one)}>
+      {one.actionname.replace('&', '')}
+    </Button>
+  ));
+  const defaults = (
+    <>
+      {Boolean(buttons & importBit) && (
+        <Button kind="main" disabled={isBusy} onClick={() => void UniversalImport.getInstance().show(config)}>
+          导入
+        </Button>
+      )}
+      {Boolean(buttons & exportBit) && (
+        <Button
+          disabled={isBusy}
+          onClick={() => exportWithPreview({ title: caption, keyId: config.key, headers: columns, data: rows, viewOf })}
+        >
+          导出
+        </Button>
+      )}
+    </>
+  );
+  return (
+    <div className="universal-query">
+      {tree && (
+        <ResizePanel width={200} minWidth={120} maxWidth={480} className="universal-tree">
+          <ul role="tree" aria-label={tree['displaytopname'] ?? caption}>
+            <Branch title={tree['displaytopname'] || '全部'} isOn={!branch} depth={0} onPick={() => setBranch('')} />
+            {branches.map(({ key, title }) => (
+              <Branch key={key} title={title} isOn={key === branch} depth={1} onPick={() => setBranch(key)} />
+            ))}
+          </ul>
+        </ResizePanel>
+      )}
+      <div className="universal-page">
+        {searchAction && search ? (
+          <ConfigableFormBox
+            className="search-box col-4"
+            lbmin={search.lbmin}
+            actiontype="1"
+            isShowBtn
+            btnText={searchAction.actionnameShow || '查询'}
+            isLoading={isBusy}
+            initFormData={{ ...searchAction.defaultParams, ...getPDC(config.key) }}
+            onBtnClick={(params) => {
+              setBranch('');
+              return run(searchAction, params);
+            }}
+            leftBtns={actions}
+            defaultBtns={defaults}
+          />
+        ) : (
+          actions.length > 0 && <div className="universal-actions">{actions}</div>
+        )}
+        <PagedGrid
+          ref={grid}
+          keyId={config.key}
+          headers={columns}
+          data={rows}
+          isDataPaged={!store.isFrontPage}
+          total={store.isFrontPage ? undefined : store.total}
+          currentPage={store.isFrontPage ? undefined : Number(store.queryData['current_page'])}
+          currentPageSize={Number(store.queryData['page_size'])}
+          isLoading={store.isLoading}
+          stale={
+            store.fault && (
+              <>
+                {store.fault}
+                {searchAction && (
+                  <Button size="s" onClick={() => void store.doFormAction(searchAction, {}, false)}>
+                    重试
+                  </Button>
+                )}
+              </>
+            )
+          }
+          gridConfig={{ dataForRow: viewOf }}
+          gridProps={opened ? { onDblClick: () => void start(opened) } : {}}
+          onPageChange={(current_page, page_size) => {
+            store.updataQueryData({ current_page, page_size });
+            if (searchAction) void store.doFormAction(searchAction, {}, false);
+          }}
+        />
+      </div>
+    </div>
+  );
+});
+
+interface BranchProps {
+  title: string;
+  isOn: boolean;
+  depth: number;
+  onPick(): void;
+}
+
+const Branch = ({ title, isOn, depth, onPick }: BranchProps) => (
+  <li role="none">
+    <button
+      type="button"
+      role="treeitem"
+      aria-selected={isOn}
+      className="bare branch"
+      style={{ paddingLeft: 10 + depth * 18 }}
+      onClick={onPick}
+    >
+      {title}
+    </button>
+  </li>
+);
+
+/** Red is the one to think about, green adds, the others are blue, unless the firm says otherwise. */
+function lookOf({ actiontype, statusctrl }: FormAction): Pick<ButtonProps, 'kind' | 'className'> {
+  const [, colour] = /backcolor\w*=(\w+)/i.exec(textOf(statusctrl)) ?? [];
+  const usual: Readonly<Record<string, string>> = { '2': 'red', '3': 'green' };
+  const name = colour ?? usual[actiontype] ?? 'blue';
+  return { kind: 'quiet', className: `bg-${name}` };
+}
+
+/** Tables that its rows name have to be there before they can be read, and the names of securities. */
+async function ready(config: FormPageConfig): Promise<void> {
+  const fields = Object.values(config.lbmout).flat();
+  await agCacheStore.getCacheConfigData(cachesOf(fields.map(({ dictitem }) => dictitem)));
+  if (fields.some(({ dictitem }) => textOf(dictitem).startsWith('@stock'))) await CacheStore.getdebounceFreeze();
+}

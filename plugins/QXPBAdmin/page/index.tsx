@@ -1,0 +1,19 @@
+// The administration of the back office. Each of its entries in the plugin bar has a component of its own.
+import { host, MenuPages, type PluginPage, SystemCacheTools } from '@ob/renderer';
+import { Empty } from '@ob/ui';
+import { pagesOf } from './menu-pages';
+
+const pluginId = 'QXPBAdmin';
+
+for (const { id, title, menuId, ...entry } of host.market.getPlugins()) {
+  if (entry.pluginId !== pluginId || !menuId) continue;
+  const pages = () => pagesOf(host.menus.find(menuId));
+  const AdminPage: PluginPage = ({ route, isShown }) => {
+    const top = host.menus.find(menuId);
+    if (!Object.keys(pages()).length) return <Empty title="没有子菜单权限" />;
+    return <MenuPages {...{ top, route, isShown }} pages={pages()} tools={<SystemCacheTools />} />;
+  };
+  host.pluginStore.register({ id: `${pluginId}:${id}`, title }, AdminPage);
+  host.router.addRoutes([{ moduleId: id, pluginId, menuid: menuId }]);
+}
+host.router.setReady(pluginId);

@@ -1,0 +1,15 @@
+import { type MenuNode, type MenuPageTable, pagesBelow } from '@ob/renderer';
+
+/** The screens that are written for one thing. All others are forms that the firm describes. */
+const menuPages: MenuPageTable = {};
+
+const describedPage = () => import('../forms/page/described-page');
+
+/** What stands below an entry of the plugin bar. */
+export const pagesOf = (top: MenuNode | undefined): MenuPageTable => ({
+  ...Object.fromEntries(leavesBelow(top).map(({ menuid }) => [menuid, describedPage])),
+  ...menuPages,
+});
+
+const leavesBelow = (menu: MenuNode | undefined): MenuNode[] =>
+  pagesBelow(menu).flatMap((below) => (pagesBelow(below).length ? leavesBelow(below) : [below]));

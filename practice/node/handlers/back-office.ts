@@ -1,0 +1,35 @@
+import { textOf } from '../../../base/core/common/trade/row';
+import { ADMIN_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
+import { type Answered, type Call, type Handlers, refuse } from '../calls';
+import type { Firm } from '../firm';
+import type { Session } from '../logins';
+
+// What only administrators may do.
+
+type AdminCall = Call & { session: Session };
+type Handler = (call: AdminCall, firm: Firm) => Answered;
+
+/** Refuses everybody else. */
+export const forAdmins =
+  (handle: Handler): Handler =>
+  (call, firm) =>
+    call.session.user.isAdmin ? handle(call, firm) : refuse(-1, '您没有此功能的权限');
+
+/** How many screens there may be: each has functions of its own. */
+const MOST_SCREENS = 30;
+const screenFunctions = Array.from({ length: MOST_SCREENS * 10 }, (_, at) => 108_500 + at);
+
+const screens: Handler = ({ funcid, params }, firm) => {
+  const { refusal, sets = [] } = firm.screens.call(funcid, params);
+  return refusal ? refuse(-1, refusal) : { sets };
+};
+
+export const backOfficeHandlers: Handlers = {
+  [ADMIN_LBM.QUERY_FORM_DEFINE]: forAdmins(({ params }, { screens }) => ({
+    sets: screens.describe(Number(params['formid']), Number(params['flag'])),
+  })),
+  [ADMIN_LBM.EXPORT_CONFIG_QUERY]: forAdmins(({ params }, { screens }) => ({
+    sets: screens.importOf(Number(textOf(params['code']))),
+  })),
+  ...Object.fromEntries(screenFunctions.map((funcid) => [funcid, forAdmins(screens)])),
+};

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import type { Screen } from '../../practice/common/back-office/screens';
+import { logInFirst, main, practice } from './logged-in';
+import { press } from './terminal';
+
+const app = logInFirst(80012, { projects: 60, isBackOffice: true });
+
+const CONTACTS = 20080000;
+const records = (menuid = CONTACTS) => practice.screens.rowsOf(menuid);
+const open = (menuid: number) =>
+  main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
+const page = (menuid = CONTACTS) => main.locator(`[data-menu="${menuid}"]`);
+const dialog = () => main.getByRole('dialog');
+
+test('a screen that the firm describes adds, changes and removes records, and says what is refused', async () => {
+  await open(CONTACTS);
+  await page().getByText('江澄').waitFor();
+
+  // saved untouched, a record stays as it was
+  const before = { ...records()[0] };
+  await page().getByText('江澄').dblclick();
+  await expect.poll(() => dialog().getByLabel('费用分摊').inputValue()).toBe('5');
+  await press(main, 'Enter');
+  await expect.poll(() => dialog().count()).toBe(0);
+  expect(Object.entries(records()[0]!).filter(([name, value]) => String(value) !== String(before[name]))).toEqual([]);
+
+  await page().getByRole('button', { name: '新增' }).click();
+  await dialog().getByLabel('编号').fill('1');
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('【产品】不能为空').waitFor();
+  await dialog().getByLabel('所属机构').click();
+  await main.getByRole('option', { name: /1001/ }).click();
+  await dialog().getByLabel('产品', { exact: true }).click();
+  await main.getByRole('option', { name: /502/ }).click();
+  await dialog().getByLabel('联系人').fill('苏合');
+  await dialog().getByLabel('费用分摊').fill('12.5');
+  await main.waitForTimeout(1100);
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('编号1已存在').waitFor();
+  await dialog().getByLabel('编号').fill('9');
+  await main.waitForTimeout(1100);
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await page().getByText('苏合').waitFor();
+  expect(records().at(-1)).toMatchObject({ contactid: '9', fundid: '502', share: '0.125' });
+
+  await page().getByText('苏合').click();
+  await page().getByRole('button', { name: '删除' }).click();
+  await dialog().getByText('苏合').waitFor();
+  await dialog().getByRole('button', { name: '确认' }).click();
+  await expect.poll(() => page().getByText('苏合').count()).toBe(0);
+  expect(records()).toHaveLength(5);
+});
+
+test('a page that only the firm knows is there with the next login', async () => {
+  const visitors: Screen = {
+    ...{ menuid: 13090000, title: '访客登记', key: 'id' },
+    fields: [
+      { name: 'id', caption: '编号', type: 'I', control: '2', isRequired: true },
+      { name: 'name', caption: '访客', length: 20, isRequired: true, isSearched: true },
+    ],
+    rows: [{ id: 1, name: '来客一' }],
+  };
+  practice.screens.add(visitors);
+  await app.restart();
+  await open(visitors.menuid);
+  await page(visitors.menuid).getByText('来客一').waitFor();
+  await page(visitors.menuid).getByRole('button', { name: '新增' }).click();
+  await dialog().getByLabel('编号').fill('2');
+  await dialog().getByLabel('访客').fill('来客二');
+  await press(main, 'Enter');
+  await page(visitors.menuid).getByText('来客二').waitFor();
+  expect(records(visitors.menuid)).toHaveLength(2);
+});
