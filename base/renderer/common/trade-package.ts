@@ -135,6 +135,8 @@ export * from '../../counters/common/pledged-bonds';
 export * from '../../counters/common/special-contracts';
 export * from '../../counters/common/special-gaps';
 export * from '../../counters/common/stock-gaps';
+export * from '../../etf/common/arbitrage-funds';
+export * from '../../etf/common/bridge';
 export { formatExportData } from '../../exports/common/cells';
 export type {
   ExportFileSpec,

@@ -1,0 +1,84 @@
+import type { TradeRow } from '../../core/common/trade/row';
+
+// What the window of ETF arbitrage and the trading window tell each other. The first never sends an order: it says what its user
+// wants, and the trading window confirms and sends it.
+
+/** What the arbitrage window asks for, by topic. */
+export const etfRequests = {
+  pbCacheStore: 'callPBCacheEvent',
+  doTrade: 'doTrade',
+  saleStkhold: 'saleStkhold',
+  makeUpToTargetqty: 'makeUpToTargetqty',
+  queryBasketInfo: 'queryBasketInfo',
+  onWorkflowChange: 'workflowChange',
+  operateInstr: 'operateInstr',
+  subscribeStock: 'subscribeStock',
+  ubSubscribeStock: 'unSubscribeStock',
+  subscribeMenu: 'subscribeMenu',
+  unsubscribeMenu: 'unsubscribeMenu',
+  getPaginationConfig: 'getPaginationConfig',
+  getPrefStore: 'getPrefStore',
+  savePrefStore: 'savePrefStore',
+  tradeQueryOrSaveClientSetting: 'queryOrSaveClientSetting',
+} as const;
+
+/** What the trading window tells by itself. */
+export const etfEvents = [
+  'ETFDoOrderError',
+  'ETFDoOrderCallBack',
+  'CacheStockChange',
+  'NoticeChange',
+  'WorkflowChange',
+  'PaginationConfig',
+  'CacheAssetInfoChange',
+  'ETFIOPVChange',
+  'RECONNECTED',
+  // worked out by the firm for its whole organisation
+  'ETFArbitrageProfitChange',
+  'TradeMessageClick',
+] as const;
+export type EtfEvent = (typeof etfEvents)[number];
+
+/** One security for one account, as `doTrade` has it. */
+export interface EtfOrder extends TradeRow {
+  readonly projectid: string | number;
+  readonly market: string;
+  readonly stkcode: string;
+  readonly bsflag: string;
+  /** Texts, as they were typed. */
+  readonly price: string;
+  readonly num: string;
+  /** The ETF whose panel was in front, and the number of the profit that was shown for it. */
+  readonly etfcode: string;
+  readonly profit_sno: string;
+}
+
+/** A constituent of a basket that is bought or sold, priced as it was shown. */
+export interface EtfBasketRow extends TradeRow {
+  readonly market: string;
+  readonly stkcode: string;
+  readonly qty: number;
+  readonly price: number;
+}
+
+/** All constituents of so many creation units (`makeUpToTargetqty` buys them, `saleStkhold` sells them), or the ETF itself. */
+export interface EtfBasketOrder extends TradeRow {
+  readonly projectid: string | number;
+  readonly side: 'buy' | 'sell';
+  /** "etf" creates or redeems the ETF. */
+  readonly kind: 'basket' | 'etf';
+  readonly market: string;
+  readonly ofcode: string;
+  readonly etfcode: string;
+  readonly profit_sno: string;
+  /** In creation units. */
+  readonly count: string;
+  readonly rows: readonly EtfBasketRow[];
+}
+
+/** What is done with instructions that are there. */
+export interface InstrOperation extends TradeRow {
+  readonly operation: 'cancelInstr' | 'addInstr' | 'issueOrders';
+  readonly dataList: readonly TradeRow[];
+  readonly noLongerRemind?: unknown;
+}
