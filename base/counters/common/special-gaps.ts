@@ -11,6 +11,7 @@ import { counterFunction, counterParams, type KeptAccount } from './counters';
 const BUSINESS = 525594;
 const PAGE = 50;
 const MOST_ROWS = 10_000;
+const NO_PLACE = '柜台未说明其后是否还有记录，可能不完整';
 const fields = [
   ...['stock_code', 'stock_name', 'exchange_type', 'due_amount', 'slo_enable_quota', 'short_amount'],
   ...['sipf_current_amount', 'position_str'],
@@ -57,12 +58,13 @@ export async function getPrivateContractInfo(
     const asked = { ...question, request_num: size, position_str: position };
     const { errcode, errmsg, data } = await ask(funcid, asked);
     if (errcode !== 0) throw new Error(errmsg || String(errcode));
-    const next = data.length < size ? undefined : textOf(data.at(-1)?.['position_str']) || undefined;
+    const isFull = data.length >= size;
+    const next = isFull ? textOf(data.at(-1)?.['position_str']) || undefined : undefined;
     size = PAGE;
-    return { rows: data, next };
+    return { rows: data, next, ...(isFull && !next && { note: NO_PLACE }) };
   };
-  const { rows, missing } = await allPages(readPage, { from: position_str, most: count + 1 });
-  return { rows, error: missing };
+  const { rows, missing, notes } = await allPages(readPage, { from: position_str, most: count + 1 });
+  return { rows, error: [missing, ...notes].filter(Boolean).join('；') };
 }
 
 /** One answer an account, in their order. */

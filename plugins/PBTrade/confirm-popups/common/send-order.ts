@@ -37,6 +37,8 @@ export interface SendOrderHost {
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
   /** What is chosen in the confirmation itself, instead of in a form before it. */
   algorithm?(): AlgoSelection | undefined;
+  /** What the confirmation would have said, for who has turned it off. */
+  hint?(text: string): void;
   /** Some of it went out. */
   sent(): void;
 }
@@ -94,6 +96,8 @@ export async function orderConfirm(
     const unfit = rows.filter(({ isHasError }) => isHasError);
     const fit = rows.filter((row) => !unfit.includes(row));
     // nobody sees them in a confirmation
+    const unsaid = [tips, ...leftOut(empty).map(({ label, value }) => `${label}${value}`)].filter(Boolean).join('；');
+    if (unsaid) host.hint?.(unsaid);
     const refused = unfit.map((row) => ({ row, state: 'refused', reason: textOf(row['remark']) }) as const);
     return [...empty, ...refused, ...(fit.length ? await confirmed(fit, '') : [])];
   }

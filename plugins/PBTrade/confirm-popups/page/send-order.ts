@@ -1,5 +1,6 @@
 import { AppDispatcher, api, CacheStore } from '@ob/renderer';
 import { ActionTypes, LangUtil, systemClock } from '@ob/trade';
+import { toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -51,6 +52,7 @@ export const orderHost: SendOrderHost = {
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
+  hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction(shown));

@@ -19,19 +19,32 @@ export function inOrder(rows: readonly TradeRow[], shown: readonly string[]): re
 
 const instrOf = (row: TradeRow) => textOf(row[F.FN_INSTRKID]) || textOf(row[F.FN_KID]);
 
-/** One: the selected order, or else the first. With `byBatch` all others that went out with it come along. */
+export interface ChosenCancels {
+  readonly orders: readonly TradeRow[];
+  /** How many orders were meant too, and stay: one that is locked went out with them. */
+  readonly left: number;
+}
+
+/**
+ * One: the selected order, or else the first that isn't locked. With `byBatch` all others that went out with it come along. No
+ * order takes the place of one that stays.
+ */
 export function chooseCancels(
   { rows, selected, isLocked }: OpenOrders,
   mode: 'one' | 'all',
   byBatch: boolean,
-): readonly TradeRow[] {
+): ChosenCancels {
   // the firm takes back whole instructions, with all that is still open of them
-  const kept = new Set(rows.filter((row) => isLocked(textOf(row[F.FN_KID]))).map(instrOf));
-  const free = rows.filter((row) => !kept.has(instrOf(row)));
-  if (mode === 'all') return free;
-  const chosen = rows.find((one) => textOf(one[F.FN_KID]) === selected);
-  const row = chosen ?? free[0];
-  if (!row || !free.includes(row)) return [];
+  const isOpen = (row: TradeRow) => !isLocked(textOf(row[F.FN_KID]));
+  const kept = new Set(rows.filter((row) => !isOpen(row)).map(instrOf));
+  const split = (meant: readonly TradeRow[]): ChosenCancels => {
+    const orders = meant.filter((row) => !kept.has(instrOf(row)));
+    return { orders, left: meant.length - orders.length };
+  };
+  const open = rows.filter(isOpen);
+  if (mode === 'all') return split(open);
+  const row = rows.find((one) => textOf(one[F.FN_KID]) === selected) ?? open[0];
+  if (!row || !isOpen(row)) return { orders: [], left: 0 };
   const batch = byBatch && textOf(row[F.T0_BATCH_SNO]);
-  return batch ? free.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row];
+  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row]);
 }

@@ -561,7 +561,7 @@ test('a cancel takes the chosen order or the first, never a locked one, and its 
     ...{ [F.FN_KID]: kid, [F.T0_BATCH_SNO]: batch },
   }));
   const cancelled = (selected: string | null, mode: 'one' | 'all', byBatch = false) =>
-    chooseCancels({ rows, selected, isLocked: (kid) => kid === '1' || kid === '4' }, mode, byBatch).map(
+    chooseCancels({ rows, selected, isLocked: (kid) => kid === '1' || kid === '4' }, mode, byBatch).orders.map(
       (row) => (row as Record<string, unknown>)[F.FN_KID],
     );
   expect(cancelled(null, 'one')).toEqual(['2']);
@@ -575,12 +575,13 @@ test('a cancel key leaves an instruction alone of which another order is locked'
   const order = (kid: string, instr: string) => ({ [F.FN_KID]: kid, [F.FN_INSTRKID]: instr });
   const rows = [order('slice', 'large'), order('locked slice', 'large'), order('other', 'small')];
   const cancelled = (selected: string | null, mode: 'one' | 'all') =>
-    chooseCancels({ rows, selected, isLocked: (kid) => kid === 'locked slice' }, mode, false).map(
+    chooseCancels({ rows, selected, isLocked: (kid) => kid === 'locked slice' }, mode, false).orders.map(
       (row) => (row as Record<string, unknown>)[F.FN_KID],
     );
   expect([cancelled('slice', 'one'), cancelled(null, 'one'), cancelled(null, 'all')]).toEqual([
     [],
-    ['other'],
+    // no other order takes its place
+    [],
     ['other'],
   ]);
 });

@@ -35,11 +35,12 @@ export class FastCancel {
     const { ticks, desk, rows } = this;
     const { reorder } = desk.trade;
     const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid) };
-    const orders = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
+    const { orders, left } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
     if (!orders.length) {
       toast({ type: 'info', content: rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托' });
       return;
     }
+    if (left) toast({ type: 'warning', content: `${left}笔委托与已锁定的委托属于同一指令，未撤单` });
     const kids = orders.map((row) => textOf(row[F.FN_KID]));
     const instrs = new Map(
       orders.map((row) => [row[F.FN_INSTRKID], tradeCacheStore.getInstr(textOf(row[F.FN_INSTRKID]))]),

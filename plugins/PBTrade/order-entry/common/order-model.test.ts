@@ -416,6 +416,16 @@ describe('a quick key', () => {
     expect(model.form.values.price).toBe('11.00');
   });
 
+  test('that bounces orders once, though the price has moved meanwhile', async () => {
+    const model = open(starMarket);
+    model.form.set({ stock: star });
+    tell(quoteOf(star, { saleprice1: 10 }));
+    await model.quickOrder(key);
+    tell(quoteOf(star, { saleprice1: 10.1 }));
+    await model.quickOrder(key);
+    expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
+  });
+
   test.each<[string, (model: OrderModel) => void]>([
     ['nobody offers at that level', () => tell(quoteOf(bank, { saleprice1: 0 }))],
     ['the quotes are old', () => fail('行情中断')],

@@ -47,6 +47,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
+  private quickKey: { readonly key: string; readonly until: number } | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -250,15 +251,20 @@ export class OrderModel extends PricedOrder implements BookTarget {
   // Sending
 
   /** Fills the form from the quote and sends it, or says why it doesn't. */
-  async quickOrder({ betsValue, floatRateValue, opType, numType, num }: QuickOrder): Promise<boolean> {
-    const { form, quote } = this;
+  async quickOrder(wanted: QuickOrder): Promise<boolean> {
+    const { betsValue, floatRateValue, opType, numType, num } = wanted;
+    const { form, quote, host } = this;
     if (this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
     if (form.isSubmitting) {
       form.miss();
       return false;
     }
+    // its price may have moved since the same key came, which is no other order
+    const key = JSON.stringify([wanted, this.stock?.market, this.stock?.stkcode, this.projectids]);
+    const isSame = this.quickKey?.key === key && host.clock.passed() < this.quickKey.until;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
+      (isSame && '与刚下达的委托相同，重复按键未再次下单') ||
       (!this.stock && '请选择证券代码') ||
       (this.quoteFault && '行情中断，快捷下单未执行') ||
       (this.isPriceLocked && '价格已锁定，快捷下单未执行') ||
@@ -275,7 +281,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
       form.invalidate('此处不能按快捷键所设的数量类型下单，快捷下单未执行');
       return false;
     }
-    return form.submit();
+    const { sent } = this;
+    const isDone = await form.submit();
+    if (this.sent !== sent) this.quickKey = { key, until: host.clock.passed() + SAME_PRESS };
+    return isDone;
   }
 
   /** One of several buttons: its side is ordered. */

@@ -123,7 +123,10 @@ export class BasketRules {
     }
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {
-      const available = amountOf(held, F.FN_T0STKAVL);
+      // what waits to be sold may still be counted as available
+      const leaving = this.underWay.get(partOf(held))?.sold ?? 0;
+      const left = sub(amountOf(held, F.FN_STKHOLDQTY), leaving);
+      const available = Math.min(amountOf(held, F.FN_T0STKAVL), left);
       const isOther = !wanted.has(getStkid(held)) && schemes.has(schemeOf(held));
       // a basket names no shareholder card: its orders deal with the main one
       const isDealt = quantities.heldIn(held) === held;

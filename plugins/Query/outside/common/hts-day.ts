@@ -63,7 +63,9 @@ export function htsPages(kind: AtpKind, account: KeptAccount, asked: HtsAsked, a
       ...{ ...row, projectid, fundacct },
       kid: keys[kind].map((name) => textOf(row[name])).join('-'),
     }));
-    return { rows, next: data.length === PAGE ? textOf(data.at(-1)?.['browindex']) : undefined };
+    if (data.length < PAGE) return { rows };
+    const next = textOf(data.at(-1)?.['browindex']);
+    return next ? { rows, next } : { rows, note: '柜台未说明其后是否还有记录，可能不完整' };
   };
 }
 

@@ -5,6 +5,7 @@ import {
   PBDicts as F,
   type ListDescription,
   numberOf,
+  order_status_const,
   orderCellClass,
   orderColumnsWithCancel,
   orderValues,
@@ -21,8 +22,11 @@ const ways: Readonly<Record<string, readonly [text: string, colour: string]>> = 
   [bsFlagConst.YZZR]: ['银证转入', 'red'],
   [bsFlagConst.YZZC]: ['银证转出', 'green'],
 };
+const { wasteOrder, completeRevoke } = order_status_const;
+/** What was refused or taken back has moved no money. */
+const isMoved = (row: TradeRow) => ![wasteOrder, completeRevoke].includes(textOf(row[F.FN_ORDERSTATUS]) as never);
 const amountOf = (way: string) => (row: TradeRow) =>
-  textOf(row[F.FN_BSFLAG]) === way ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
+  textOf(row[F.FN_BSFLAG]) === way && isMoved(row) ? numberOf(row[F.FN_ORDERAMT]) || 0 : 0;
 const wayOf = (row: TradeRow) => ways[textOf(row[F.FN_BSFLAG])];
 
 const columns = columnsOf(

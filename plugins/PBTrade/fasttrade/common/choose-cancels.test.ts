@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { chooseCancels } from './choose-cancels';
+
+/** Two orders of one instruction, and one of another. */
+const rows = [
+  { kid: 'a1', instrkid: 'a', t0_batchsno: '7' },
+  { kid: 'a2', instrkid: 'a', t0_batchsno: '7' },
+  { kid: 'b', instrkid: 'b', t0_batchsno: '7' },
+];
+
+// what else a cancel key takes is tried with the desk
+test.each([
+  ['no other in the place of one that stays with a locked one', 'one', null, 'a2', false, '', 1],
+  ['all that went out with it, but for what is locked', 'one', 'b', 'a1', true, 'b', 1],
+  ['all but those with a locked one', 'all', null, 'a1', false, 'b', 1],
+] as const)('a cancel key takes back %s', (_, mode, selected, locked, byBatch, kids, left) => {
+  const isLocked = (kid: string) => locked.split(' ').includes(kid);
+  const chosen = chooseCancels({ rows, selected, isLocked }, mode, byBatch);
+  expect([chosen.orders.map(({ kid }) => kid).join(' '), chosen.left]).toEqual([kids, left]);
+});
