@@ -215,6 +215,8 @@ export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
 export * from '../../outcomes/common/outcomes';
 export * from '../../outcomes/common/summary';
+export * from '../../risk/common/risk-request';
+export * from '../../risk/common/rule';
 export { type AccountChoice, pathTexts } from '../../ui/common/form/account-choices';
 export * from '../../ui/common/form/account-selection';
 export {

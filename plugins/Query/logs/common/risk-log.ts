@@ -8,8 +8,11 @@ import {
   columnTable,
   PBDicts as F,
   type ListDescription,
-  PB_LBM,
+  RiskApi,
+  riskAction,
+  riskBusiness,
   riskDetailAction,
+  riskQuestion,
   type SharedFilterKey,
   type TradeRow,
   textOf,
@@ -30,18 +33,13 @@ export interface RiskLogHost extends LogHost {
   firmTime(): Date;
 }
 
-const QUERY = 81;
-/** What a request is about, as `busi_type` names it. */
-const areas = { rules: 2, log: 3 } as const;
-
-/** The log is told by another function than the rules. */
-export const riskInfoQryApi = (host: PagesHost, params: TradeRow) =>
-  host.askTables(params['busi_type'] === areas.log ? PB_LBM.RISKINFO_QUERY_OBOP : PB_LBM.RISKINFO_QUERY, params);
+const riskApi = (host: PagesHost) => new RiskApi((funcid, params) => host.askTables(funcid, params));
 
 /** All rules by their ids. */
 export async function queryRiskRules(host: PagesHost): Promise<Record<string, string>> {
-  const risk_info_qry = { query_type: 0, risk_id: 0 };
-  const [rows = []] = await riskInfoQryApi(host, { busi_type: areas.rules, action_type: QUERY, risk_info_qry });
+  const risk_info_qry = { query_type: riskQuestion.list, risk_id: 0 };
+  const asked = { busi_type: riskBusiness.rules, action_type: riskAction.Query, risk_info_qry };
+  const [rows = []] = await riskApi(host).riskInfoQryApi(asked);
   return Object.fromEntries(
     rows.map(({ risk_id, summary }) => [textOf(risk_id), `${textOf(risk_id)} ${textOf(summary)}`]),
   );
@@ -78,7 +76,8 @@ export function riskLogQuery(host: RiskLogHost, values: QueryValues): AskPage<nu
   };
   return pagesByNumber(async (page) => {
     const risk_log_qry = { ...conditions, ...page };
-    const tables = await riskInfoQryApi(host, { busi_type: areas.log, action_type: QUERY, risk_log_qry });
+    const asked = { busi_type: riskBusiness.log, action_type: riskAction.Query, risk_log_qry };
+    const tables = await riskApi(host).riskInfoQryApi(asked);
     if (!tables.length) throw new Error('风控日志查询返回的数据结构错误');
     return tables;
   });
