@@ -105,6 +105,16 @@ export class FormBox {
     return filtered(offered, textOf(styles['filtertext']), textOf(styles['filterdisabletext']));
   }
 
+  /** The days from which and up to which something is asked for: by their names, or one behind the other. */
+  get datePair(): readonly [begin: string, end: string] | undefined {
+    const days = this.fields.filter(({ ctrltype }) => ctrltype === 'b').map(({ paramname }) => paramname);
+    const end = days.findLast((name) => /end/i.test(name));
+    const begin = end?.replace('end', 'start').replace('End', 'Start');
+    if (end && begin && begin !== end && days.includes(begin)) return [begin, end];
+    const [first, second] = days;
+    return first && second ? [first, second] : undefined;
+  }
+
   /** What the user has in front of him, of one field. */
   valueOf(name: string): unknown {
     return this.form.has(name) ? this.form.$(name).value : undefined;

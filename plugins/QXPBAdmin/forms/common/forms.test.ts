@@ -66,6 +66,21 @@ test('values that a page puts in change nothing else', () => {
   expect(box.getFormParams()).toEqual({ orgid: '2001', fundid: '2' });
 });
 
+test.each([
+  [
+    ['begin', 'enddate', 'startdate'],
+    ['startdate', 'enddate'],
+  ],
+  [
+    ['openday', 'closeday'],
+    ['openday', 'closeday'],
+  ],
+  [['openday'], undefined],
+])('days of %s are asked for from one to the other', (names, pair) => {
+  const days = names.map((paramname) => ({ paramname, ctrltype: 'b' }));
+  expect(boxOf(days).datePair).toEqual(pair);
+});
+
 test('all that can be chosen is no limit in a question, and a list elsewhere', () => {
   const all = { orgid: '2001,1001' };
   expect(boxOf([org], all, '1').getFormParams()).toEqual({ orgid: '' });

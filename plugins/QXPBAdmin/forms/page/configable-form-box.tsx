@@ -1,10 +1,10 @@
 import { agCacheStore } from '@ob/renderer';
 import { textOf } from '@ob/trade';
-import { Button, classes, type FormLine, FormView, Loader, SubmitButton } from '@ob/ui';
+import { Button, Checkbox, classes, type FormLine, FormView, Loader, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { asyncDictitem, cachesOf } from '../../common/dictionaries';
-import { dictionaries, formDefinitionApi } from '../../page/admin-host';
+import { dictionaries, formDefinitionApi, getBusidate } from '../../page/admin-host';
 import type { LbminField, SelectOption } from '../common/definitions';
 import { FormBox, type FormBoxOptions } from '../common/form-box';
 import { columnsOf, placesOf } from '../common/layout';
@@ -153,10 +153,24 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
               </SubmitButton>
             )}
             {leftBtns}
+            {isShowBtn && box.datePair && <Today box={box} pair={box.datePair} />}
             {defaultBtns && <span className="defaults">{defaultBtns}</span>}
           </>
         )}
       </FormView>
     </div>
+  );
+});
+
+/** Asks for the day on which people work now. Another day that is chosen takes the tick away. */
+const Today = observer(function Today({ box, pair }: { box: FormBox; pair: readonly [string, string] }) {
+  const today = getBusidate();
+  const isToday = pair.every((name) => box.valueOf(name) === today);
+  const choose = (isChosen: boolean) =>
+    box.updateFormData(Object.fromEntries(pair.map((name) => [name, isChosen ? today : ''])));
+  return (
+    <Checkbox checked={isToday} onChange={choose}>
+      查询当日
+    </Checkbox>
   );
 });
