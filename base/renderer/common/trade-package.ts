@@ -29,9 +29,12 @@ export {
   type WorkerStart,
 } from '../../backend/common/envelope';
 export { readFirmSettings } from '../../backend/common/firm-settings';
+export * from '../../backend/common/quote/cached-quote';
 export type { OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from '../../backend/common/quote/engine';
 export * from '../../backend/common/quote/live-quote';
+export * from '../../backend/common/quote/order-quote';
 export type * from '../../backend/common/quote/quote-record';
+export * from '../../backend/common/quote/quote-table';
 export * from '../../backend/common/quote/quote-values';
 export { chooseSite } from '../../backend/common/site-choice';
 export { type LinkHost, SiteLink } from '../../backend/common/site-link';
@@ -148,6 +151,9 @@ export type {
 export { exportAnswerOf } from '../../exports/common/export-records';
 export { safeFileName } from '../../exports/common/names';
 export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
+export * from '../../holdings/common/bond-prices';
+export * from '../../holdings/common/hold-data';
+export * from '../../holdings/common/holding-values';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';
 export {
@@ -174,6 +180,7 @@ export * from '../../lists/common/account-filters';
 export * from '../../lists/common/agreed-rates';
 export * from '../../lists/common/atp-day';
 export * from '../../lists/common/bond-info';
+export * from '../../lists/common/chase-items';
 export {
   columnsOf,
   columnTable,
@@ -189,6 +196,7 @@ export * from '../../lists/common/fund-info';
 export * from '../../lists/common/hold-columns';
 export * from '../../lists/common/incomplete-note';
 export * from '../../lists/common/instr-columns';
+export * from '../../lists/common/instr-facts';
 export * from '../../lists/common/instr-kinds';
 export * from '../../lists/common/instr-rows';
 export * from '../../lists/common/list';
@@ -213,6 +221,8 @@ export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';
 export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
+export * from '../../lists/common/top-info';
+export * from '../../order-book/common/book-clicks';
 export * from '../../outcomes/common/outcomes';
 export * from '../../outcomes/common/summary';
 export * from '../../risk/common/risk-request';

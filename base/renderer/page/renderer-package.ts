@@ -56,6 +56,8 @@ export { messageHub, type PageChannel } from '../../host/page/message-hub';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
+export { type BookLinks, openLinkSettings, stockLinks } from '../../order-book/page/link-settings';
+export { type BookSource, OrderBook, type OrderBookProps } from '../../order-book/page/order-book';
 export * from '../../workflow/page';
 export { type CacheEntry, CacheUpdate, type SystemCaches } from '../common/base-info/cache-update';
 export { storeData } from '../common/base-info/login-flags';

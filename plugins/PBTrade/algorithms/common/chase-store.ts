@@ -1,9 +1,8 @@
-import { marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import { chaseItems, marketType, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import type { PriceSettings } from '../../query-panels/common/setting-stores';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import { marketPriceType } from '../../rules/common/order-rows';
-import { chaseItems } from './chase-items';
 import { type ChaseOptions, createAutoOrderHandicap } from './chase-options';
 
 // How an instruction is chased automatically: what is left of it is ordered anew so many times, each time at a price that

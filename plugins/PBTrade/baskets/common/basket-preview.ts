@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   type Account,
   bsFlagConst,
@@ -6,6 +7,7 @@ import {
   type Disposable,
   DisposableStore,
   PBDicts as F,
+  lastPrice,
   mul,
   numberOf,
   opTypeConst,
@@ -21,7 +23,6 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate } from '../../order-entry/common/code-templates';
 import type { OrderModel } from '../../order-entry/common/order-model';
 import { type MembersHost, TemplateMembers } from '../../order-entry/common/template-members';
@@ -31,7 +32,6 @@ import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
-import { lastPrice } from '../../rules/common/order-quote';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 import { accountRows, heldRows, type PreviewTab } from './account-rows';
 import { type BasketValues, flagOf, hasSchemes, isByScheme, isTransfer, priceOf, rightTypeOf } from './basket-choice';

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   type Account,
   bsFlagConst,
@@ -14,7 +15,6 @@ import {
   textOf,
   uderlying,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { isBaseKnown } from '../../rules/common/basket-money';
 import { amountOf, flagOf, sideOf } from '../../rules/common/basket-quantities';
 import { ON_TARGET_SOON } from '../../rules/common/under-way';

@@ -1,9 +1,8 @@
-import { checkBondInfo, type MenuPageProps } from '@ob/renderer';
+import { checkBondInfo, type MenuPageProps, OrderBook } from '@ob/renderer';
 import { BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { ToldCode } from '../../order-entry/page/order-controls';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { type TradeRules, TradeRulesButton } from '../../order-entry/page/trade-rules';

@@ -1,11 +1,10 @@
-import { processLog, toFixed } from '@ob/trade';
+import { lastPrice, processLog, toFixed } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { lastPrice } from '../../rules/common/order-quote';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { exchanges, type RepoTerm, repoTerms } from '../common/repo-terms';
 import './repo-rates.css';

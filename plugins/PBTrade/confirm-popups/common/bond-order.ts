@@ -1,4 +1,5 @@
 import {
+  dirtyPrice,
   div,
   PBDicts as F,
   isBlankValue,
@@ -10,7 +11,6 @@ import {
   textOf,
   toFixed,
 } from '@ob/trade';
-import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { RulesCache } from '../../rules/common/order-form';
 import { typedOrder } from './other-orders';
 import type { CellPart, PopupLooks } from './popup-config';

@@ -1,5 +1,14 @@
-import { PBDicts as F, formatIntToTime, numberOf, PriceMode, type TradeCache, type TradeRow, textOf } from '@ob/trade';
-import { type CachedQuote, momentOf } from '../../data/common/cached-quote';
+import {
+  type CachedQuote,
+  PBDicts as F,
+  formatIntToTime,
+  momentOf,
+  numberOf,
+  PriceMode,
+  type TradeCache,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { namesPrice } from '../../rules/common/make-up';
 import { calcInstrPrice } from './price-params';
 

@@ -1,5 +1,7 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   Constants,
+  followedPrice,
   isBondStkType,
   isHKMarket,
   marketType,
@@ -10,11 +12,10 @@ import {
   type TradeCache,
   type TradeRow,
   textOf,
+  withinLimits,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { RulesCache } from '../../rules/common/order-form';
-import { followedPrice, withinLimits } from '../../rules/common/order-quote';
 import type { PopupKey } from './popup-keys';
 
 // How the rows of a confirmation are priced when they become orders, and what is told of each way.

@@ -1,4 +1,5 @@
 import { WorkflowButton, WorkflowStore } from '@ob/renderer';
+import type { TopInfo } from '@ob/trade';
 import { PBDicts, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Button, PopupRows, TextField } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -9,7 +10,6 @@ import type { Confirmation, ConfirmLine } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
 import { accountNames } from '../common/row-values';
 import { firstRemark, starTip } from '../common/tips';
-import type { TopInfo } from '../common/top-info';
 import { ConfirmGrid, remarkOf } from './confirm-grid';
 import { NeverAgain } from './never-again';
 import { RequestStatusTip } from './request-status-tip';

@@ -1,7 +1,7 @@
 import { systemDict } from '@ob/renderer';
 import type { TradeRow } from '@ob/trade';
+import { instrTopInfo, type TopInfo } from '@ob/trade';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
-import { instrTopInfo, type TopInfo } from '../common/top-info';
 
 /** What holds for all rows of a confirmation, six in a line. What has no value takes no place. */
 export function TopInfoTable({ dataSource }: { dataSource: TopInfo }) {

@@ -4,17 +4,18 @@ import {
   contractOrders,
   contractValues,
   PBDicts as F,
+  HoldingValues,
   type ListDescription,
   liabilityOf,
   numberOf,
   storeEvent,
   type TradeRow,
   textOf,
+  valuedSource,
 } from '@ob/trade';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { cacheRecords, rowHost } from '../../lists/page/list-host';
-import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
 import { valueSources } from '../../query-panels/page/holding-lists';
 import { isPushed } from '../common/pushed-debts';
 import { extendAction } from './extend-contracts';

@@ -1,5 +1,12 @@
-import { type Clock, type Disposable, numberOf, type TradeRow, toDisposable } from '@ob/trade';
-import { type CachedQuote, withTime } from './cached-quote';
+import {
+  type CachedQuote,
+  type Clock,
+  type Disposable,
+  numberOf,
+  type TradeRow,
+  toDisposable,
+  withTime,
+} from '@ob/trade';
 
 export interface FuturesMarketsHost {
   readonly clock: Clock;

@@ -1,7 +1,6 @@
-import { ManualClock, type QuoteRecord, type TradeRow } from '@ob/trade';
+import type { CachedQuote } from '@ob/trade';
+import { ManualClock, type QuoteRecord, QuoteTable, type TradeRow } from '@ob/trade';
 import { expect, it, vi } from 'vitest';
-import type { CachedQuote } from './cached-quote';
-import { QuoteTable } from './quote-table';
 import { QuoteWatch } from './quote-watch';
 
 const [SH, SZ, HK] = ['1', '0', '8'];

@@ -1,8 +1,12 @@
+import type { QuoteCallback, QuoteTable } from '@ob/trade';
 import {
+  type CachedQuote,
   type Clock,
+  cachedQuoteOf,
   type Disposable,
   DisposableStore,
   Emitter,
+  factsOf,
   isFtMarket,
   marketType,
   processLog,
@@ -15,9 +19,7 @@ import {
 } from '@ob/trade';
 import { quoteOfBook } from '../../level2/common/book-quote';
 import type { Level2BookSnapshot } from '../../level2/common/types';
-import { type CachedQuote, cachedQuoteOf, factsOf } from './cached-quote';
 import type { FuturesMarkets } from './futures-markets';
-import type { QuoteCallback, QuoteTable } from './quote-table';
 
 export interface Watched {
   market: string;

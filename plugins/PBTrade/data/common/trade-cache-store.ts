@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   add,
   type Bond,
@@ -17,6 +18,7 @@ import {
   type OptionContract,
   PBDicts,
   type Quote,
+  QuoteTable,
   type Stock,
   SYS_PARAMS,
   storeEvent,
@@ -25,11 +27,9 @@ import {
   textOf,
 } from '@ob/trade';
 import { Asset } from './account';
-import type { CachedQuote } from './cached-quote';
 import { FundLists } from './fund-lists';
 import { futuresWithLimits } from './futures';
 import { type Quotas, quotasOf } from './quotas';
-import { QuoteTable } from './quote-table';
 import { dealtHolding } from './record-helpers';
 import { TradeRecords } from './trade-records';
 

@@ -1,9 +1,12 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   add,
   bsFlagConst,
   calcBuyAvl,
   type Disposable,
   DisposableStore,
+  dirtyPrice,
+  followedPrice,
   isBondStkType,
   numberOf,
   opTypeConst,
@@ -12,17 +15,15 @@ import {
   textOf,
   toDisposable,
   toFixed,
+  withinLimits,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CreditDesk } from '../../order-entry/common/contract-orders';
 import type { OrderSide } from '../../order-entry/common/order-business';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { dirtyPrice } from '../../rules/common/bond-prices';
 import type { MaxOrder } from '../../rules/common/counter-queries';
 import type { OrderRow } from '../../rules/common/order-form';
-import { followedPrice, withinLimits } from '../../rules/common/order-quote';
 import type { OrderRulesBase } from '../../rules/common/order-rules-base';
 import { businessOf, FINANCED_AND_OWN, isReturn, offersKind, type Side } from './fast-business';
 import type { FastSettings } from './fast-settings';

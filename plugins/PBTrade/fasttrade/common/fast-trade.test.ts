@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   Asset,
   accountBusiFlag,
@@ -12,7 +13,6 @@ import {
 } from '@ob/trade';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { createOrderRules } from '../../rules/common/registry';
 import type { OrderEnd } from './cancel-reorder';

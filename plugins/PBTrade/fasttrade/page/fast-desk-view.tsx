@@ -1,4 +1,4 @@
-import { AppDispatcher, BASE_LAYER, Events, sensorsStat, shortcutUtil, useShortcuts } from '@ob/renderer';
+import { AppDispatcher, BASE_LAYER, Events, OrderBook, sensorsStat, shortcutUtil, useShortcuts } from '@ob/renderer';
 import {
   accountNameOf,
   DisposableStore,
@@ -14,7 +14,6 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { syncAccounts } from '../../data/page/sync-accounts';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { menuCaption, useUser } from '../../data/page/user';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { STOCK_FIELD, useCodeField } from '../../order-entry/page/code-field';
 import type { Side } from '../common/fast-business';
 import type { KeyAction } from '../common/settings-fields';

@@ -1,5 +1,5 @@
+import type { CachedQuote } from '@ob/trade';
 import { type Disposable, type TradeRow, toDisposable } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { riseOf } from './futures-book';
 
 interface Listed {

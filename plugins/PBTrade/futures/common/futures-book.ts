@@ -1,3 +1,4 @@
+import type { BookTarget, CachedQuote, LinkSettings } from '@ob/trade';
 import {
   add,
   Deci,
@@ -6,16 +7,14 @@ import {
   ftDirection,
   futures_price_click,
   getFtBuySellAndDirection,
+  levels,
   mul,
   numberOf,
   opTypeConst,
   round,
   sub,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
-import type { BookTarget, LinkSettings } from '../../order-entry/common/book-clicks';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { levels } from '../../rules/common/order-quote';
 import { futuresFlagOf, isFourkey } from './futures-form';
 
 // The book of a futures contract. Exchanges tell the best price of either side only: the levels behind it are the next

@@ -1,5 +1,7 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   PBDicts as F,
+  followedPrice,
   ftBuySellFlag,
   ftHedgeFlag,
   getFtBuySellAndDirection,
@@ -15,9 +17,7 @@ import {
 } from '@ob/trade';
 import type { RowTerms } from '../../confirm-popups/common/confirmation';
 import { oldQuoteWarning } from '../../confirm-popups/common/price-terms';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { RulesCache } from '../../rules/common/order-form';
-import { followedPrice } from '../../rules/common/order-quote';
 import { closableParts, closeFlagOf } from './futures-form';
 
 /** The best price of the other side, or the last one where nobody offers. */

@@ -1,6 +1,9 @@
+import type { CachedQuote } from '@ob/trade';
 import {
+  BookClicks,
   bsFlagConst as f,
   futures_price_click,
+  type LinkSettings,
   ManualClock,
   marketFt,
   opTypeConst,
@@ -12,8 +15,6 @@ import {
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { contractsOf } from '../../confirm-popups/common/confirmation';
-import type { CachedQuote } from '../../data/common/cached-quote';
-import { BookClicks, type LinkSettings } from '../../order-entry/common/book-clicks';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';

@@ -1,12 +1,11 @@
-import { formatMoneyDefault, LangUtil, numberOf, textOf } from '@ob/trade';
+import type { BookLinks } from '@ob/renderer';
+import { type BookSource, OrderBook } from '@ob/renderer';
+import type { CachedQuote } from '@ob/trade';
+import { formatMoneyDefault, LangUtil, linkSettingsOf, numberOf, textOf } from '@ob/trade';
 import { classes, priceLook } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
-import type { CachedQuote } from '../../data/common/cached-quote';
-import { linkSettingsOf } from '../../order-entry/common/book-clicks';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import type { BookLinks } from '../../order-entry/page/book/link-settings';
-import { type BookSource, OrderBook } from '../../order-entry/page/book/order-book';
 import { configHelper } from '../../query-panels/page/setting-stores';
 import { futuresClicks, futuresTarget, riseOf, withLevels } from '../common/futures-book';
 import { userId } from './futures-settings';

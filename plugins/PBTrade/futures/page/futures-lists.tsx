@@ -1,6 +1,7 @@
 import { CacheStore } from '@ob/renderer';
 import {
   PBDicts as F,
+  HoldingValues,
   isFtMarket,
   type ListAction,
   type LiveRecords,
@@ -8,6 +9,7 @@ import {
   systemClock,
   type TradeRow,
   textOf,
+  valuedSource,
 } from '@ob/trade';
 import { toast } from '@ob/ui';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
@@ -17,7 +19,6 @@ import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf } from '../../data/page/user';
 import { listHost, matchesHost } from '../../lists/page/list-host';
 import { futuresHoldings } from '../../query-panels/common/holdings/futures-holdings';
-import { HoldingValues, valuedSource } from '../../query-panels/common/holdings/holding-values';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import {
   type HoldingList,

@@ -1,6 +1,6 @@
+import type { CachedQuote } from '@ob/trade';
 import { ManualClock, toDisposable } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { BasisSeries } from './basis-series';
 
 test('a basis that holds no more is not shown as the last one', () => {

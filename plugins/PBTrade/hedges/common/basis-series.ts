@@ -1,5 +1,5 @@
+import type { CachedQuote } from '@ob/trade';
 import { type Clock, type Disposable, DisposableStore, Emitter, numberOf, textOf } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { QuoteWatch } from '../../data/common/quote-watch';
 
 export interface BasisPoint {

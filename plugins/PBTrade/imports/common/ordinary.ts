@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   bsFlagConst,
   businessProps,
@@ -14,7 +15,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { stockName } from '../../confirm-popups/common/row-values';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { algoTypeOf } from '../../rules/common/algorithm-checks';
 import type { AlgoSupport, ImportRow, ImportRules } from '../../rules/common/instr-import';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';

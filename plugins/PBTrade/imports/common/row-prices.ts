@@ -1,3 +1,4 @@
+import type { QuoteTable } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -7,7 +8,6 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import type { QuoteTable } from '../../data/common/quote-table';
 import type { QuoteWatch } from '../../data/common/quote-watch';
 import { lastPriceOf } from './ordinary';
 

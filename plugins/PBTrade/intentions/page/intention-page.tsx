@@ -1,4 +1,4 @@
-import { api, host, type MenuPageProps, PB_MENU, useShortcuts } from '@ob/renderer';
+import { api, host, type MenuPageProps, OrderBook, PB_MENU, useShortcuts } from '@ob/renderer';
 import type { ListDescription } from '@ob/trade';
 import { Button, HGROUP, ListPanel, toast, VGROUP, View } from '@ob/ui';
 import { reaction } from 'mobx';
@@ -9,7 +9,6 @@ import type { SearchFilterKey } from '../../lists/common/filters';
 import { setAdviceNumber } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
 import { areChosen, contractsOf } from '../../order-entry/common/contract-orders';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { ACCOUNTS_KEY } from '../../order-entry/page/code-field';
 import { ContractPicker } from '../../order-entry/page/contract-picker';
 import { monitorTab } from '../../query-panels/page/account-monitor';

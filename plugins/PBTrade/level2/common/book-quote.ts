@@ -1,5 +1,5 @@
+import type { CachedQuote } from '@ob/trade';
 import { formatDate, numberOf, prepRate } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { type PlainBook, type PlainLevel, plainBook } from './plain-book';
 import type { Level2BookSnapshot } from './types';
 

@@ -1,6 +1,6 @@
+import type { CachedQuote } from '@ob/trade';
 import { ManualClock } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { watchBook } from './follow-book';
 import { TestLevel2Hub } from './hub.testing';
 

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -7,7 +8,6 @@ import {
   processLog,
   toDisposable,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteOfBook } from './book-quote';
 import type { Level2Hub, Level2SubRequest } from './types';
 

@@ -1,6 +1,6 @@
+import type { CachedQuote } from '@ob/trade';
 import { ManualClock, type Security } from '@ob/trade';
 import { expect, test } from 'vitest';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { TestLevel2Hub } from './hub.testing';
 import { bookScreens, panelSettings } from './panel-settings';
 import { type KnownPicture, Level2PanelStore } from './panel-store';

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -14,7 +15,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { bookOfQuote, withChanges } from './book-quote';
 import type { BookScreen, PanelSettings } from './panel-settings';
 import { type PlainBook, plainBook } from './plain-book';

@@ -1,7 +1,15 @@
 import { api, CacheStore, host, StockRealtime, serverClock } from '@ob/renderer';
-import { ActionTypes, fixMarket, isRecord, marketType, type QuoteRecord, systemClock, type TradeRow } from '@ob/trade';
+import {
+  ActionTypes,
+  cachedQuoteOf,
+  fixMarket,
+  isRecord,
+  marketType,
+  type QuoteRecord,
+  systemClock,
+  type TradeRow,
+} from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { cachedQuoteOf } from '../../data/common/cached-quote';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { type BookScreen, bookScreens, type PanelSettings, panelSettings } from '../common/panel-settings';

@@ -1,4 +1,4 @@
-import { type MenuPageProps, PB_MENU, User } from '@ob/renderer';
+import { type MenuPageProps, OrderBook, PB_MENU, User } from '@ob/renderer';
 import { BusinessType } from '@ob/trade';
 import { FormView, HGROUP, SubmitButton, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -6,7 +6,6 @@ import { conditionDesk } from '../../conditions/page/condition-desk';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useUser } from '../../data/page/user';
 import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { useQuote } from '../../workflow/page/instr-detail';

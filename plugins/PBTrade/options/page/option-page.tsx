@@ -1,10 +1,9 @@
-import { checkStockOption, type MenuPageProps, PB_MENU } from '@ob/renderer';
+import { checkStockOption, type MenuPageProps, OrderBook, PB_MENU } from '@ob/renderer';
 import { accountBusiFlag, BusinessCatalog } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { useEffect } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
 import type { OrderModel } from '../../order-entry/common/order-model';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { optionExercise } from '../common/option-exercise';
 import { optionTrade } from '../common/option-trade';

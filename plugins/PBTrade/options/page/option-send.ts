@@ -1,8 +1,7 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { optionTopInfo, type TradeRow, textOf } from '@ob/trade';
 import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
-import { optionTopInfo } from '../../confirm-popups/common/top-info';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';

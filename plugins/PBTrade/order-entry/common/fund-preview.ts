@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   add,
   businessProps,
@@ -17,7 +18,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { OrderRow } from '../../rules/common/order-form';
 import { basketOf, hasBasket, wayOf } from './fund-issue';
 import type { OrderModel } from './order-model';

@@ -1,5 +1,7 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   Asset,
+  BookClicks,
   Emitter,
   fundMode,
   ManualClock,
@@ -13,11 +15,9 @@ import {
 import { observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { optionTrade } from '../../options/common/option-trade';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
-import { BookClicks } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { collateral, margin } from './credit-orders';
 import { hongKong } from './hong-kong-orders';

@@ -1,8 +1,11 @@
+import type { BookTarget } from '@ob/trade';
 import {
   Dict,
   type ExchangeRate,
+  floatedPrice,
   fundMode,
   isBuyBackStkType,
+  namedPrice,
   numberOf,
   numTypeConst,
   opTypeConst,
@@ -15,10 +18,8 @@ import {
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
-import { floatedPrice, namedPrice } from '../../rules/common/order-quote';
 import { unitOf } from '../../rules/common/order-remarks';
 import { tickKeyOf } from './account-ticks';
-import type { BookTarget } from './book-clicks';
 import type { RowOutcome } from './contracts';
 import { marketFields, type OrderBusiness, type OrderValues } from './order-business';
 import { type OrderHost, PricedOrder } from './order-price';

@@ -1,10 +1,14 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   type Clock,
   Dict,
   type Disposable,
   DisposableStore,
+  dependsOnSide,
   Form,
+  followedPrice,
   formatDate,
+  lastPrice,
   numberOf,
   PriceMode,
   PriceType,
@@ -17,9 +21,7 @@ import {
   untilKnown,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from '../../rules/common/order-form';
-import { dependsOnSide, followedPrice, lastPrice } from '../../rules/common/order-quote';
 import { checkPriceCage, type PriceCage } from '../../rules/common/price-cage';
 import type { OrderRulesRegistry } from '../../rules/common/registry';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';

@@ -1,6 +1,6 @@
+import type { CachedQuote } from '@ob/trade';
 import { type Disposable, DisposableStore, PBDicts as F, type TradeRow, textOf, toDisposable } from '@ob/trade';
 import { compareShallow, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { CodeTemplate, TemplateKind } from './code-templates';
 
 // What a chosen basket, fund or holding consists of, with live quotes of all of it while somebody looks.

@@ -1,8 +1,7 @@
-import { div, numberOf, opTypeConst, PriceMode, price_diff_type, type TradeRow, textOf } from '@ob/trade';
+import type { CachedQuote } from '@ob/trade';
+import { div, lastPrice, numberOf, opTypeConst, PriceMode, price_diff_type, type TradeRow, textOf } from '@ob/trade';
 import { type ChosenPrice, pricedRow } from '../../confirm-popups/common/price-terms';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { RulesCache } from '../../rules/common/order-form';
-import { lastPrice } from '../../rules/common/order-quote';
 import { offsetPrice } from '../../rules/common/price-offset';
 
 /** How the securities of a basket are priced: all alike, each at its own quote. */

@@ -1,10 +1,9 @@
 import { WatchedForm, WorkflowButton } from '@ob/renderer';
-import { formatMoneyDefault, mul, numberOf, toFixed } from '@ob/trade';
+import { dirtyPrice, formatMoneyDefault, mul, nextInterest, numberOf, toFixed } from '@ob/trade';
 import { type ControlProps, classes, type FormControls, FormView, Icon, QuantityField, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { useLacksRecords } from '../../data/page/records-note';
-import { dirtyPrice, nextInterest } from '../../rules/common/bond-prices';
 import { BondQuantityInput, BondShares } from '../../rules/page/bond-quantity';
 import type { DeclaredBusiness, DeclaredOrder, Figure } from '../common/declared-order';
 import { Available, CodeField, PriceBox } from './order-controls';

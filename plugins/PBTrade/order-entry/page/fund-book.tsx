@@ -1,5 +1,5 @@
+import { OrderBook } from '@ob/renderer';
 import type { OrderModel } from '../common/order-model';
-import { OrderBook } from './book/order-book';
 
 /** An issuer makes the price himself: none is clicked into a request to him. */
 export function FundBook({ order }: { order: OrderModel }) {

@@ -1,4 +1,4 @@
-import { api, host, Panel, User, useRouterChange } from '@ob/renderer';
+import { api, host, OrderBook, Panel, User, useRouterChange } from '@ob/renderer';
 import { type BusinessType, isBondStkType } from '@ob/trade';
 import { type FormControls, HGROUP, TabStrip, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -15,7 +15,6 @@ import type { OrderHost } from '../common/order-price';
 import { type OrderTab, OrderTabStore } from '../common/order-tabs';
 import { AccountsPanel } from './accounts/accounts-panel';
 import { TradeAccounts, type TradeAccountsOptions } from './accounts/trade-accounts';
-import { OrderBook } from './book/order-book';
 import { createOrderHost } from './order-host';
 import { OrderPanel } from './order-panel';
 import './order-page.css';

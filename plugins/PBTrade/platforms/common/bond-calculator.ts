@@ -4,7 +4,10 @@ import {
   type Disposable,
   Form,
   isBlankValue,
+  isCleanQuoted,
+  lastPrice,
   netpriceflag,
+  nextInterest,
   numberOf,
   PB_LBM,
   sub,
@@ -15,8 +18,6 @@ import {
 } from '@ob/trade';
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
-import { isCleanQuoted, nextInterest } from '../../rules/common/bond-prices';
-import { lastPrice } from '../../rules/common/order-quote';
 
 // What a bond costs at a yield, reckoned by the firm. It follows the bond of the form beside it, and its price goes there.
 

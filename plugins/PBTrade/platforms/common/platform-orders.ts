@@ -10,6 +10,7 @@ import {
   isBondStkType,
   marketType,
   mul,
+  nextInterest,
   numberOf,
   opTypeConst,
   PB_MENU,
@@ -29,7 +30,6 @@ import {
   declaredFields,
 } from '../../order-entry/common/declared-order';
 import type { OrderField } from '../../order-entry/common/order-business';
-import { nextInterest } from '../../rules/common/bond-prices';
 
 // Bonds on the exchanges' fixed-income platforms: agreed with a partner, or offered to all at a firm price. One table says
 // what differs between the platforms.

@@ -1,4 +1,4 @@
-import { type MenuPageProps, User } from '@ob/renderer';
+import { type MenuPageProps, OrderBook, User } from '@ob/renderer';
 import {
   accountBusiFlag,
   accountNameOf,
@@ -24,7 +24,6 @@ import { createCatalog } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
 import { canTrade } from '../../order-entry/common/account-ticks';
 import { type DeclaredOrder, declared } from '../../order-entry/common/declared-order';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { followedSource } from '../../order-entry/page/followed-rows';

@@ -4,6 +4,8 @@ import {
   Exchange,
   fixMarket,
   getPrivateContractInfo,
+  HoldingValues,
+  type HoldingValuesHost,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -18,12 +20,12 @@ import {
   type TradeRow,
   textOf,
   transMarket,
+  valuedSource,
 } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
-import { HoldingValues, type HoldingValuesHost, valuedSource } from '../common/holdings/holding-values';
 import { allHoldings, type HoldingsHost, schemeHoldings, shortHoldings } from '../common/holdings/holdings';
 import { ShortPositions } from '../common/holdings/short-positions';
 import { holdingActions, schemeActions, shortActions, takeIntoForm } from './holding-actions';

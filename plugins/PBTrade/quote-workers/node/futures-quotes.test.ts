@@ -1,13 +1,13 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { CachedQuote } from '@ob/trade';
 import { type Clock, Emitter, isRecord, ManualClock, type Port, type TradeRow, textOf } from '@ob/trade';
 import { openSocket } from '@ob/workers';
 import { expect, it, vi } from 'vitest';
 import { FuturesQuoteConnectionProxy } from '../../../../base/backend/common/quote/futures-quote-proxy';
 import { Securities } from '../../../../practice/common/securities';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { FuturesMarkets } from '../../data/common/futures-markets';
 import { runFuturesWorker } from '../common/futures-worker';
 

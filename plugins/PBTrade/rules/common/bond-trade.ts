@@ -4,12 +4,15 @@ import {
   calcMinUtil,
   calcSaleAvl,
   Deci,
+  dirtyPrice,
   formatMoneyDefault,
   formatNumWithUnit,
   getAccruedInterest,
+  isCleanQuoted,
   moneyForBuying,
   mul,
   netpriceflag,
+  nextInterest,
   numberOf,
   numTypeConst,
   opTypeConst,
@@ -17,7 +20,6 @@ import {
   sub,
 } from '@ob/trade';
 import { faceOf } from './bond-face';
-import { dirtyPrice, isCleanQuoted, nextInterest } from './bond-prices';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
 import type { Business, RulesHost } from './order-rules-base';

@@ -9,6 +9,7 @@ import {
   contractStatus,
   contractType,
   Deci,
+  dirtyPrice,
   div,
   PBDicts as F,
   feq,
@@ -24,7 +25,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { dirtyPrice } from './bond-prices';
 import type { RulesCache } from './order-form';
 
 // What a credit account may borrow, and what it owes.

@@ -6,6 +6,7 @@ import {
   calcBuyAvlMoney,
   calcMinUtil,
   calcSaleAvl,
+  dirtyPrice,
   div,
   PBDicts as F,
   isBlankValue,
@@ -22,7 +23,6 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { dirtyPrice } from './bond-prices';
 import {
   borrowable,
   type CreditLimits,

@@ -3,6 +3,7 @@ import {
   Bond_Investor_Type,
   bsFlagConst,
   businessProps,
+  dirtyPrice,
   PBDicts as F,
   FixedIncomeTradingType,
   formatNumWithUnit,
@@ -23,7 +24,6 @@ import {
   type Validator,
 } from '@ob/trade';
 import { BOND_FACE } from './bond-face';
-import { dirtyPrice } from './bond-prices';
 import { amountOf, type BondHost, missingOf } from './declarations';
 import type { OrderRulesBase } from './order-rules-base';
 import { seatOf } from './seats';

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   bsFlagConst,
   businessProps,
@@ -5,6 +6,7 @@ import {
   errorOf,
   PBDicts as F,
   FTQXAlgoTypeList,
+  followedPrice,
   formatDataset,
   HXQXAlgoTypeList,
   instr_sub_type_const,
@@ -16,6 +18,7 @@ import {
   isRecord,
   KFQXAlgoTypeList,
   type LbmAnswer,
+  lastPrice,
   limitPriceFlag,
   mul,
   type Numeric,
@@ -32,7 +35,6 @@ import {
   type ValidationSummary,
   type Validator,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { mustSignAgain } from './agreements';
 import {
   algorithmChecks,
@@ -44,7 +46,6 @@ import {
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import { type AlgoSelection, type InputResult, type OrderInput, rowResultOf } from './order-form';
 import { orderMoney } from './order-money';
-import { followedPrice, lastPrice } from './order-quote';
 import { sharedConditions } from './order-remarks';
 import { marketPriceType } from './order-rows';
 import { OrderRulesBase } from './order-rules-base';

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   add,
   bsFlagConst,
@@ -9,6 +10,7 @@ import {
   getStkid,
   isBondStkType,
   isBuyBackStkType,
+  lastPrice,
   mul,
   numberOf,
   numTypeConst,
@@ -20,10 +22,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { type InstrCache, returnKey, returnsUnderWay } from './credit-calc';
 import type { RulesCache } from './order-form';
-import { lastPrice } from './order-quote';
 
 // What ended too early, or is owed, is ordered anew: instructions that are made up, and short positions that are closed.
 

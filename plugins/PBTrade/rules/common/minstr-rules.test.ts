@@ -1,8 +1,7 @@
-import { bsFlagConst, numTypeConst, opTypeConst, right_type_val, type TradeRow } from '@ob/trade';
+import { bsFlagConst, dealHoldData, numTypeConst, opTypeConst, right_type_val, type TradeRow } from '@ob/trade';
 import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
-import { dealHoldData } from './hold-data';
 import { TestAccount, testRules } from './rules.testing';
 
 const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE, TARGET_NUM_RATIO_TYPE } = numTypeConst;

@@ -1,6 +1,7 @@
 import {
   bsFlagConst,
   businessProps,
+  dirtyPrice,
   getAvailableQuantity,
   isBlankValue,
   type LbmAnswer,
@@ -14,7 +15,6 @@ import {
   textOf,
   type ValidationSummary,
 } from '@ob/trade';
-import { dirtyPrice } from './bond-prices';
 import { amountOf, missingOf } from './declarations';
 import { filledIn } from './fixed-income';
 import type { OrderRulesBase, RulesHost } from './order-rules-base';

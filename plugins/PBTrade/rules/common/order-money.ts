@@ -1,5 +1,6 @@
 import {
   calcMoneyDepositRate,
+  dirtyPrice,
   isBondStkType,
   isBuyBackStkType,
   isConvertibleBond,
@@ -10,7 +11,6 @@ import {
   round,
   textOf,
 } from '@ob/trade';
-import { dirtyPrice } from './bond-prices';
 import type { RulesCache } from './order-form';
 
 export type MoneyCache = Pick<RulesCache, 'stock' | 'bond' | 'futures' | 'getHKExchangeRate'>;

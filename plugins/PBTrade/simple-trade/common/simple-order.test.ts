@@ -1,7 +1,7 @@
+import type { CachedQuote } from '@ob/trade';
 import { ManualClock, type Security, textOf, toDisposable } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { refusalOf, type SimpleHost, SimpleOrder, simpleRequest } from './simple-order';
 
 const share = { market: '1', stkcode: '600000', minbuyqty: 100, buyunit: 100 } as Security;

@@ -1,3 +1,4 @@
+import type { BookTarget } from '@ob/trade';
 import {
   avlcheckflag,
   instrSource,
@@ -13,7 +14,6 @@ import {
   type Security,
   type TradeRow,
 } from '@ob/trade';
-import type { BookTarget } from '../../order-entry/common/book-clicks';
 import { margin } from '../../order-entry/common/credit-orders';
 import {
   type OrderBusiness,

@@ -1,4 +1,4 @@
-import { checkBondInfo, focusToEnd, type MenuPageProps, useActions, useShortcuts } from '@ob/renderer';
+import { checkBondInfo, focusToEnd, type MenuPageProps, OrderBook, useActions, useShortcuts } from '@ob/renderer';
 import {
   ActionTypes,
   accountBusiFlag,
@@ -19,7 +19,6 @@ import { useLoaded } from '../../data/page/use-loaded';
 import { useUser } from '../../data/page/user';
 import { useFigures } from '../../fasttrade/page/account-figures';
 import { worthOf } from '../../fasttrade/page/fast-lists';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { ACCOUNTS_KEY, STOCK_FIELD, useCodeField } from '../../order-entry/page/code-field';
 import { OrderForm, tellHoldingRefusal } from '../../order-entry/page/order-form';
 import type { SimpleOrder } from '../common/simple-order';

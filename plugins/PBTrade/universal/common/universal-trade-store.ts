@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   businessProps,
   type Clock,
@@ -18,7 +19,6 @@ import {
   toFixed,
 } from '@ob/trade';
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import type { AccountSelection, RowOutcome } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { SelectedAccount } from '../../rules/common/order-form';

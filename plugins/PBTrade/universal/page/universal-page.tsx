@@ -1,10 +1,9 @@
-import { type MenuPageProps, PB_MENU } from '@ob/renderer';
+import { type MenuPageProps, OrderBook, PB_MENU } from '@ob/renderer';
 import { HGROUP, RadioGroup, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { useUser } from '../../data/page/user';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
-import { OrderBook } from '../../order-entry/page/book/order-book';
 import { OrderPage, type OrderPageParts } from '../../order-entry/page/order-page';
 import { type UniversalType, universalDesks } from './universal-desks';
 import { UniversalTradeForm } from './universal-form';

@@ -6,6 +6,7 @@ import {
   formatQty,
   isHedge,
   type ListDescription,
+  levels,
   marketType,
   numberOf,
   priceDecimals,
@@ -22,7 +23,6 @@ import { useBasket } from '../../data/page/use-instructions';
 import { todayMatches } from '../../lists/common/today-matches';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, matchesHost } from '../../lists/page/list-host';
-import { levels } from '../../rules/common/order-quote';
 import type { Answer } from '../common/approve';
 import { InstrExecForm, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';

@@ -1,6 +1,8 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
   calcMinUtil,
+  chasedItems,
   PBDicts as F,
   formatQty,
   isHedge,
@@ -17,8 +19,6 @@ import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
-import { chasedItems } from '../../confirm-popups/common/top-info';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
 import { counterparty } from '../../platforms/page/counterparty';

@@ -1,3 +1,4 @@
+import type { CachedQuote } from '@ob/trade';
 import {
   ApproveResult,
   PBDicts as F,
@@ -6,6 +7,7 @@ import {
   formatQty,
   getBsflagName,
   instrColor,
+  instrFacts,
   instrValues,
   isHedge,
   numberOf,
@@ -16,7 +18,6 @@ import {
 } from '@ob/trade';
 import { Button, formatWithDatatype } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import type { CachedQuote } from '../../data/common/cached-quote';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
@@ -25,7 +26,6 @@ import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
 import { kindLook } from '../common/approval-lists';
 import { execFieldsOf } from '../common/exec-types';
-import { instrFacts } from '../common/instr-facts';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';

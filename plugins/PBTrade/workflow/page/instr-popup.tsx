@@ -1,6 +1,7 @@
 import { host, User } from '@ob/renderer';
 import {
   ApproveResult,
+  instrFacts,
   type ListDescription,
   PBDicts,
   storeEvent,
@@ -19,7 +20,6 @@ import { cacheSource, listHost, rowHost } from '../../lists/page/list-host';
 import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { planCancel } from '../common/cancel';
-import { instrFacts } from '../common/instr-facts';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { DesignatedContracts } from './designated-contracts';
 import { actionIn, cancelInstructions, cancellingIn, orderActions } from './list-actions';

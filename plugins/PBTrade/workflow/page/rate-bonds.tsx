@@ -1,5 +1,6 @@
 import { User } from '@ob/renderer';
 import {
+  dirtyPrice,
   PBDicts as F,
   formatMoneyDefault,
   getBsflagName,
@@ -15,7 +16,6 @@ import {
 import { confirm } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { bothWays } from '../../rules/common/bond-face';
-import { dirtyPrice } from '../../rules/common/bond-prices';
 import { execFieldsOf } from '../common/exec-types';
 import type { PassCheck } from '../common/pass-checks';
 import './approve-instructions.css';

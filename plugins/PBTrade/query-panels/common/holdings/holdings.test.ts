@@ -1,7 +1,6 @@
-import { bsFlagConst, PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
+import { bsFlagConst, PBDicts as F, holdingWorth, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { Confirmation } from '../../../confirm-popups/common/confirmation';
-import { holdingWorth } from '../../../rules/common/hold-data';
 import type { RulesCache } from '../../../rules/common/order-form';
 import { futuresHoldings } from './futures-holdings';
 import { type HoldingDeal, holdingOrderRequest, holdingOrderRows, quantityRemark } from './holding-orders';

@@ -7,6 +7,7 @@ import {
   PBDicts as F,
   formatPercent,
   getStkName,
+  type HoldingWorth,
   holdCellClass,
   holdColumns,
   isFtMarket,
@@ -15,7 +16,9 @@ import {
   type ListSource,
   marketType,
   nameOrder,
+  profitRateOf,
   type RowHost,
+  ratioOf,
   round,
   type Security,
   schemeOrder,
@@ -28,7 +31,6 @@ import {
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../../lists/common/filters';
 import { hidden } from '../../../lists/common/today-orders';
-import { type HoldingWorth, profitRateOf, ratioOf } from '../../../rules/common/hold-data';
 import { holdingTest } from './holding-test';
 
 export interface HoldingsHost extends RowHost {

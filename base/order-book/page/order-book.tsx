@@ -1,21 +1,17 @@
-import {
-  DETAIL_KEY,
-  formatMoneyDefault,
-  KCBGrowthLabel,
-  numberOf,
-  openStockDetail,
-  quotedStock,
-  type Security,
-  systemClock,
-  textOf,
-  volumeOf,
-} from '@ob/trade';
-import { classes, PriceLevels, priceLook } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useMemo } from 'react';
-import type { CachedQuote } from '../../../data/common/cached-quote';
-import { levels } from '../../../rules/common/order-quote';
-import { against, BookClicks, type BookTarget } from '../../common/book-clicks';
+import type { CachedQuote } from '../../backend/common/quote/cached-quote';
+import { levels } from '../../backend/common/quote/order-quote';
+import { volumeOf } from '../../backend/common/quote/quote-values';
+import { systemClock } from '../../core/common/clock';
+import { formatMoneyDefault } from '../../core/common/format';
+import type { Security } from '../../core/common/trade/cache';
+import { DETAIL_KEY, openStockDetail, quotedStock } from '../../core/common/trade/quoted-stock';
+import { numberOf, textOf } from '../../core/common/trade/row';
+import { KCBGrowthLabel } from '../../core/common/vocabulary/enums';
+import { PriceLevels, priceLook } from '../../ui/page/display/price-levels';
+import { classes } from '../../ui/page/kit/classes';
+import { against, BookClicks, type BookTarget } from '../common/book-clicks';
 import { type BookLinks, openLinkSettings, stockLinks } from './link-settings';
 import './order-book.css';
 

@@ -1,7 +1,9 @@
-import { host } from '@ob/renderer';
-import { Form, futures_price_click } from '@ob/trade';
-import { FormView, Popup } from '@ob/ui';
-import { type LinkSettings, linkSettingsOf } from '../../common/book-clicks';
+import { futures_price_click } from '../../core/common/vocabulary/codes/futures';
+import { host } from '../../host/page/host';
+import { Form } from '../../ui/common/form/form';
+import { FormView } from '../../ui/page/form/form-view';
+import { Popup } from '../../ui/page/popup/popup';
+import { type LinkSettings, linkSettingsOf } from '../common/book-clicks';
 
 // What a click on a price of an order book does besides taking it: the user's choice.
 

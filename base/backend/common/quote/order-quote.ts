@@ -1,5 +1,7 @@
-import { Deci, numberOf, PriceType, smaller, toFixed } from '@ob/trade';
-import type { CachedQuote } from '../../data/common/cached-quote';
+import { Deci, smaller, toFixed } from '../../../core/common/decimal';
+import { numberOf } from '../../../core/common/trade/row';
+import { PriceType } from '../../../core/common/vocabulary/codes/orders';
+import type { CachedQuote } from './cached-quote';
 
 // The prices that orders take from a quote. Nothing here is a price that nobody named: 0 is none.
 

@@ -1,5 +1,7 @@
-import { Emitter, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
+import { Emitter } from '../../core/common/lifecycle';
+import type { TradeRow } from '../../core/common/trade/row';
 import { HoldingValues } from './holding-values';
 
 const row = { kid: '1', projectid: 1, market: '1', stkcode: '600000', stktype: '0', stkholdqty: 100, costprice: 10 };

@@ -1,13 +1,9 @@
-import {
-  PBDicts as F,
-  instrGroupValues,
-  type ListDescription,
-  numberOf,
-  type RowHost,
-  type TradeRow,
-  textOf,
-  viewOf,
-} from '@ob/trade';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { instrGroupValues } from './instr-rows';
+import type { ListDescription } from './list';
+import { viewOf } from './list-look';
+import type { RowHost } from './row-host';
 
 // An instruction, or a whole basket, as one who reads its details sees it.
 

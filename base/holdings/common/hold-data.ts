@@ -1,31 +1,24 @@
+import { add, div, mul, type Numeric, sub } from '../../core/common/decimal';
+import type { ExchangeRate, Security, TradeCache } from '../../core/common/trade/cache';
+import { isFtMarket } from '../../core/common/trade/markets';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import {
-  add,
-  div,
-  PBDicts as F,
   isBondStkType,
   isConvertibleBond,
-  isFtMarket,
   isGpStkType,
   isHKMarket,
   isStockOptionStkType,
-  marketType,
-  mul,
-  type Numeric,
-  numberOf,
-  type Security,
-  StockOptionHoldDirection,
-  StockTradeType,
   standardBonds,
-  sub,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+} from '../../core/common/trade/security-kinds';
+import { marketType, StockOptionHoldDirection, StockTradeType } from '../../core/common/vocabulary/codes/markets';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { isCleanQuoted } from './bond-prices';
-import type { RulesCache } from './order-form';
 
 // Holdings as lists show them: what they cost, what they are worth, and what they have earned.
 
-export type HoldCache = Pick<RulesCache, 'asset' | 'stock' | 'quote' | 'bond' | 'getHKExchangeRate'>;
+export interface HoldCache extends Pick<TradeCache, 'asset' | 'stock' | 'quote' | 'bond'> {
+  getHKExchangeRate(market?: string): ExchangeRate;
+}
 
 const FACE = 100;
 const NO_CHANGE = '0.00%';

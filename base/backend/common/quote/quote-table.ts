@@ -1,4 +1,6 @@
-import { Emitter, marketType, numberOf, type TradeRow } from '@ob/trade';
+import { Emitter } from '../../../core/common/lifecycle';
+import { numberOf, type TradeRow } from '../../../core/common/trade/row';
+import { marketType } from '../../../core/common/vocabulary/codes/markets';
 import { type CachedQuote, momentOf, withTime } from './cached-quote';
 
 export type QuoteCallback = (quote: CachedQuote | undefined, isPushed?: boolean) => void;

@@ -1,4 +1,8 @@
-import { add, isBlankValue, type Numeric, netpriceflag, numberOf, type TradeCache, textOf } from '@ob/trade';
+import { add, type Numeric } from '../../core/common/decimal';
+import type { TradeCache } from '../../core/common/trade/cache';
+import { numberOf, textOf } from '../../core/common/trade/row';
+import { isBlankValue } from '../../core/common/trade/validation';
+import { netpriceflag } from '../../core/common/vocabulary/codes/bonds';
 
 /** What a bond costs: who pays for a clean quote pays the interest that has accrued as well. */
 export function dirtyPrice(cache: Pick<TradeCache, 'bond'>, market: string, stkcode: string, price: Numeric): number {

@@ -1,4 +1,9 @@
-import { type Clock, type Disposable, futures_price_click, isRecord, opTypeConst, processLog } from '@ob/trade';
+import type { Clock } from '../../core/common/clock';
+import type { Disposable } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { isRecord } from '../../core/common/trade/row';
+import { futures_price_click } from '../../core/common/vocabulary/codes/futures';
+import { opTypeConst } from '../../core/common/vocabulary/codes/orders';
 
 // What a click on a price of an order book does. The price is in the form at once; whether its side follows and the order
 // goes out depends on the user's settings, and on whether a second click comes.

@@ -1,21 +1,14 @@
-import {
-  type Clock,
-  type Disposable,
-  DisposableStore,
-  Emitter,
-  formatDate,
-  isBondStkType,
-  isFtMarket,
-  type ListSource,
-  type LiveRecords,
-  liveSource,
-  PBDicts,
-  processLog,
-  type TradeRow,
-  textOf,
-  toDisposable,
-} from '@ob/trade';
-import { type HoldCache, type HoldingWorth, holdingWorth } from '../../../rules/common/hold-data';
+import type { Clock } from '../../core/common/clock';
+import { formatDate } from '../../core/common/date';
+import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../core/common/lifecycle';
+import { processLog } from '../../core/common/process-log';
+import { isFtMarket } from '../../core/common/trade/markets';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { isBondStkType } from '../../core/common/trade/security-kinds';
+import { PBDicts } from '../../core/common/vocabulary/pbdicts';
+import type { ListSource } from '../../lists/common/list';
+import { type LiveRecords, liveSource } from '../../lists/common/live-rows';
+import { type HoldCache, type HoldingWorth, holdingWorth } from './hold-data';
 
 interface Listed {
   readonly market: string;

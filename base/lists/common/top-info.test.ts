@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RulesCache } from '../../rules/common/order-form';
+import type { RulesCache } from '../../../plugins/PBTrade/rules/common/order-form';
 import { instrTopInfo, optionTopInfo, type TopInfo } from './top-info';
 
 const host = {

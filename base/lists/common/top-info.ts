@@ -1,22 +1,16 @@
-import {
-  bsFlagConst,
-  businessProps,
-  common_val,
-  Dict,
-  PBDicts as F,
-  getInstrKeyID,
-  instr_sub_type_const,
-  isAlgoInstr,
-  isRecord,
-  LangUtil,
-  PriceMode,
-  safeJSONParse,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
-import { chaseItems } from '../../algorithms/common/chase-items';
-import type { RulesCache } from '../../rules/common/order-form';
-import { schemeName } from './row-values';
+import { safeJSONParse } from '../../core/common/json';
+import { LangUtil } from '../../core/common/lang';
+import type { OptionContract, TradeCache } from '../../core/common/trade/cache';
+import { isAlgoInstr } from '../../core/common/trade/instr-source';
+import { getInstrKeyID } from '../../core/common/trade/record-keys';
+import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
+import { businessProps } from '../../core/common/vocabulary/business-props';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { instr_sub_type_const } from '../../core/common/vocabulary/codes/instructions';
+import { common_val, PriceMode } from '../../core/common/vocabulary/codes/orders';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { bsFlagConst } from '../../core/common/vocabulary/trade-types';
+import { chaseItems } from './chase-items';
 
 // What holds for all rows of a confirmation stands above them: what a basket is called, what its algorithm was told.
 
@@ -59,7 +53,7 @@ function basketItems(rows: readonly TradeRow[]): TopInfoItem[] {
     },
     { label: '代码', value: textOf(first[F.FN_BASTKETID] || first[F.FN_LOCAL_GROUP_NO]) },
     { label: '代码名称', value: textOf(first[F.FN_BASTKETNAME] || first[F.FN_LOCAL_GROUP_NAME]) },
-    { label: '组合名称', value: schemeName(first) },
+    { label: '组合名称', value: textOf(first['schemename']) || '无组合' },
     { label: '价格盘口', value: textOf(first[F.FN_EX_PRICETYPE_S]) || (types[textOf(first[F.FN_PRICETYPE])] ?? '') },
   ];
   return items.filter(({ value }) => value);
@@ -87,8 +81,12 @@ export function chasedItems(instr: TradeRow): readonly TopInfoItem[] {
 
 const locks = new Set<string>([bsFlagConst.ZQSD, bsFlagConst.ZQJS]);
 
+interface OptionNames extends Pick<TradeCache, 'stock'> {
+  getStockOption(market: string, stkcode: string): OptionContract | undefined;
+}
+
 /** Of an order in options: the contract, how the order is chased, and how it is split. */
-export function optionTopInfo(cache: Pick<RulesCache, 'stock' | 'getStockOption'>, order: TradeRow): TopInfo {
+export function optionTopInfo(cache: OptionNames, order: TradeRow): TopInfo {
   const [market, stkcode, bsflag] = ['market', 'stkcode', 'bsflag'].map((name) => textOf(order[name]));
   const contract = cache.getStockOption(market!, stkcode!) as TradeRow | undefined;
   // what is locked for a covered call is the share itself

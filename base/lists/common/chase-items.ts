@@ -1,4 +1,6 @@
-import { Dict, numberOf, offsetType, PriceMode, textOf } from '@ob/trade';
+import { numberOf, textOf } from '../../core/common/trade/row';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { offsetType, PriceMode } from '../../core/common/vocabulary/codes/orders';
 
 /** How something is chased, by whatever names it was told. */
 export interface ChaseTerms {

@@ -1,4 +1,6 @@
-import { numberOf, type Quote, type QuoteRecord, type TradeRow, textOf } from '@ob/trade';
+import type { Quote } from '../../../core/common/trade/cache';
+import { numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import type { QuoteRecord } from './quote-record';
 
 /**
  * The last quote of a security as the trade reads it: plain numbers under the names of the firm's own quotes. Live quotes
