@@ -208,6 +208,7 @@ export * from '../../lists/common/list-page';
 export * from '../../lists/common/live-rows';
 export * from '../../lists/common/match-columns';
 export * from '../../lists/common/match-rows';
+export * from '../../lists/common/message-list';
 export * from '../../lists/common/order-columns';
 export * from '../../lists/common/order-kinds';
 export * from '../../lists/common/order-rows';

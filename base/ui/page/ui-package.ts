@@ -12,6 +12,7 @@ export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../list
 export { listPages, newList, pageOf, storedChoices } from '../../lists/page/list-pages';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
+export { showMessageDetail } from '../../lists/page/message-detail';
 export {
   type CancelOptions,
   cancelActions,

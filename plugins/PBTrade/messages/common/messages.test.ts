@@ -1,6 +1,6 @@
+import { messageLines } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { Notices } from '../../data/common/notices';
-import { messageLines } from './message-list';
 
 const host = { account: (id: unknown) => (id === 1 ? { fundname: '云舟', projectname: '一号' } : undefined) };
 const notice = { NOTICE_DATE: '20261231093005', notice_remark: '成交300' };

@@ -1,9 +1,17 @@
-import { type ListAction, liveSource, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { ListPanel, listPages, newList, Popup, TextHighlighter } from '@ob/ui';
+import {
+  type ListAction,
+  liveSource,
+  messageLines,
+  messageList,
+  PBDicts,
+  storeEvent,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { ListPanel, listPages, newList, Popup, showMessageDetail, TextHighlighter } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
 import { rowHost } from '../../lists/page/list-host';
-import { messageLines, messageList } from '../common/message-list';
 import './messages.css';
 
 const source = liveSource({
@@ -59,19 +67,7 @@ function remarkWith(row: TradeRow, searched: string) {
 /** One message, which is read by that. */
 export function showMessage(row: TradeRow): void {
   tradeCacheStore.notices.read([textOf(row[PBDicts.FN_KID])]);
-  Popup.show({
-    ...{ title: '消息', className: 'MsgQryDetail', style: { width: 460 }, buttons: ['关闭'], onBtnClick: () => true },
-    content: (
-      <dl>
-        {messageLines(rowHost, row).map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
-    ),
-  });
+  showMessageDetail(rowHost, row);
 }
 
 /** So many are drawn at once: the list has them all. */

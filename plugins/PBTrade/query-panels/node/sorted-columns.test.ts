@@ -1,11 +1,10 @@
 import { readFileSync } from 'node:fs';
-import { gridConfigOf, type ListDescription } from '@ob/trade';
+import { gridConfigOf, type ListDescription, messageList } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
 import { todayInstructions } from '../../lists/common/today-instructions';
 import { type TodayMatchesHost, todayMatches } from '../../lists/common/today-matches';
 import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
-import { messageList } from '../../messages/common/message-list';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { futuresHoldings } from '../common/holdings/futures-holdings';
 import { allHoldings, type HoldingsHost, schemeHoldings } from '../common/holdings/holdings';

@@ -1,27 +1,22 @@
+import { formatTimeOfDay } from '../../core/common/date';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { Dict } from '../../core/common/vocabulary/captions';
 import {
-  accountNameOf,
-  accountOrders,
-  Dict,
-  PBDicts as F,
-  formatTimeOfDay,
-  type ListAction,
-  type ListDescription,
-  type ListSource,
   notice_level_Color,
   notice_sub_type_to_type,
   notice_type_level,
-  type RowHost,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
-import type { SearchFilterKey } from '../../lists/common/filters';
+} from '../../core/common/vocabulary/codes/notices';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import type { ListAction, ListDescription, ListSource } from './list';
+import { accountNameOf, accountOrders, type RowHost } from './row-host';
 
 // The notices that the firm and the terminal send to the user.
 
 type Table = Readonly<Record<string, unknown>>;
-const typeOf = (row: TradeRow) => textOf((notice_sub_type_to_type as Table)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
-const levelOf = (row: TradeRow) => textOf((notice_type_level as Table)[typeOf(row)]);
-const colourOf = (row: TradeRow) => textOf((notice_level_Color as Table)[levelOf(row)]) || 'white';
+export const messageTypeOf = (row: TradeRow) =>
+  textOf((notice_sub_type_to_type as Table)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
+export const messageLevelOf = (row: TradeRow) => textOf((notice_type_level as Table)[messageTypeOf(row)]);
+const colourOf = (row: TradeRow) => textOf((notice_level_Color as Table)[messageLevelOf(row)]) || 'white';
 
 const columns: ListDescription['columns'] = [
   { title: F.FN_NOTICE_DATE, label: '时间', dataType: 'time', width: 138, sortable: true },
@@ -42,9 +37,10 @@ export function messageValues(host: Pick<RowHost, 'account'>) {
       const account = host.account(row[F.FN_PROJECTID]);
       return account ? accountNameOf(account) : '';
     },
-    [F.FN_NOTICE_TYPE_S]: (row: TradeRow) => (Dict.notice_type as Readonly<Record<string, string>>)[typeOf(row)] ?? '',
+    [F.FN_NOTICE_TYPE_S]: (row: TradeRow) =>
+      (Dict.notice_type as Readonly<Record<string, string>>)[messageTypeOf(row)] ?? '',
     [F.FN_NOTICE_LEVEL_S]: (row: TradeRow) =>
-      (Dict.notice_level as Readonly<Record<string, string>>)[levelOf(row)] ?? '',
+      (Dict.notice_level as Readonly<Record<string, string>>)[messageLevelOf(row)] ?? '',
     [F.FN_REMARK]: (row: TradeRow) => textOf(row[F.FN_NOTICE_REMARK]),
   } satisfies ListDescription['values'];
 }
@@ -57,15 +53,17 @@ export interface MessageHost extends RowHost {
   readonly actions: readonly ListAction[];
 }
 
-export function messageList(host: MessageHost): ListDescription<SearchFilterKey> {
+export type MessageFilterKey = 'noticeType' | 'noticeLevel' | 'noticeRemark';
+
+export function messageList(host: MessageHost): ListDescription<MessageFilterKey> {
   return {
     name: `msg.query.${host.place}`,
     ...{ source: host.source, values: messageValues(host), actions: host.actions },
     columns: host.isNarrow ? narrow : columns,
     orders: {
       ...accountOrders(host),
-      [F.FN_NOTICE_TYPE_S]: (row) => Number(typeOf(row)),
-      [F.FN_NOTICE_LEVEL_S]: (row) => Number(levelOf(row)),
+      [F.FN_NOTICE_TYPE_S]: (row) => Number(messageTypeOf(row)),
+      [F.FN_NOTICE_LEVEL_S]: (row) => Number(messageLevelOf(row)),
     },
     cellClass(field, row) {
       if (field === F.FN_NOTICE_LEVEL_S) return `${colourOf(row)} text-left`;

@@ -1,0 +1,142 @@
+import { type EtfOrder, type KeptAccount, marketType, PriceMode, type Told, type TradeRow } from '@ob/trade';
+import { expect, it } from 'vitest';
+import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { type ChosenStock, type QuickOrderHost, QuickOrderStore } from './quick-order';
+
+const stock = (own: object): ChosenStock => ({ ...securityOf(own), name: '某证券', ...own }) as ChosenStock;
+const etf = stock({ market: '1', stkcode: '510050', stktype: 'E', buyunit: 100, precision: 3, priceunit: 0.001 });
+const share = stock({ market: '0', stkcode: '000001', stktype: '0', buyunit: 100 });
+const star = stock({ market: '1', stkcode: '688981', stktype: '0', buyunit: 1, isSTI: () => true });
+const repo = stock({ market: '1', stkcode: '204001', stktype: 'G' });
+const panel = { projectid: 1001, count: '1', etfcode: '510050', market: '1', profitSno: '7' };
+
+function deskOf(own: Partial<QuickOrderHost> = {}) {
+  const sent: EtfOrder[] = [];
+  const account = { projectid: 1001, pathtype: 'm', exfundacct: '88', isCreditAsset: () => false } as KeptAccount;
+  const store = new QuickOrderStore({
+    ...{ ask: async () => ({ errcode: -1, errmsg: '', data: [], more: [] }), account: () => account },
+    ...{ money: () => 100_000, creationUnit: (_market, code) => (code === '510050' ? 900_000 : 0) },
+    ...{ isRegistration: () => true, setting: () => false, doTrade: (order) => void sent.push(order) },
+    ...own,
+  });
+  store.initData(panel);
+  return { store, sent };
+}
+const quote = { market: '1', stkcode: '510050', lastprice: 2.936, maxrisevalue: 3.23, maxdownvalue: 2.642 };
+
+it('a click in the book orders what was clicked, whatever the form says by then', () => {
+  const { store, sent } = deskOf();
+  store.onStockChange(etf);
+  store.onNumChange('900000');
+  store.onPriceTypeSave({ priceMode: PriceMode.MARKET_PRICE });
+  const clicked = { stock: etf, price: '2.935' };
+  expect(store.buySale(1001, 'Sale', { sno: '7', clicked })).toBe('');
+  expect(sent[0]).toMatchObject({
+    ...{ stkcode: '510050', price: '2.935', priceMode: PriceMode.LIMIT_PRICE, opType: 'Sale', bsflag: '0S' },
+    ...{ tradeType: 'fund', etfcode: '510050', profit_sno: '7', num: '900000' },
+  });
+});
+
+interface Filled {
+  projectid?: string;
+  price?: string;
+  num?: string;
+  isMissing?: boolean;
+}
+
+it.each<[string, Filled, string]>([
+  ['no account', { projectid: '' }, '请选择交易账户'],
+  ['no code', { isMissing: true }, '请输入正确的代码'],
+  ['no quantity, and no price either', { num: '0', price: '0' }, '请输入正确的数量'],
+  ['a limit price of 0', { price: '0' }, '请输入正确的价格'],
+])('refuses %s, and sends nothing', (_what, { projectid = '1001', price = '2.9', num = '100', isMissing }, refusal) => {
+  const { store, sent } = deskOf();
+  store.onStockChange(isMissing ? undefined : etf);
+  store.onPriceChange(price);
+  store.onNumChange(num);
+  expect(store.buySale(projectid, 'Buy')).toBe(refusal);
+  expect(sent).toEqual([]);
+});
+
+it('a repo is bought and sold by names of its own', () => {
+  const { store, sent } = deskOf();
+  store.onStockChange(repo);
+  store.onPriceChange('1.5');
+  store.onNumChange('10');
+  store.buySale(1001, 'Buy');
+  store.buySale(1001, 'Sale');
+  expect(sent.map(({ bsflag, opType }) => [bsflag, opType])).toEqual([
+    ['0R', 'BondSellRepo'],
+    ['0Q', 'BondAntiRepo'],
+  ]);
+});
+
+it.each([
+  ['Shenzhen’s goes out at the worst price of the day', share, '8.10'],
+  ['the STAR market’s keeps the typed one', star, '10'],
+])('a market order: %s', (_what, security, price) => {
+  const { store, sent } = deskOf();
+  store.onStockChange(security);
+  store.onPriceTypeSave({ priceMode: PriceMode.MARKET_PRICE });
+  store.onPriceChange('10');
+  store.onNumChange('200');
+  const { market, stkcode } = security;
+  store.onQuote({ market, stkcode, lastprice: 9, maxrisevalue: 9.9, maxdownvalue: 8.1 });
+  store.buySale(1001, 'Sale');
+  expect(Number(sent[0]?.price)).toBe(Number(price));
+});
+
+it.each([
+  ['an ETF in whole units', etf, 100_000, '2.936', '34000'],
+  ['199 of the STAR market are none', star, 19_900, '100', '0'],
+  ['but 200 are', star, 20_000, '100', '200'],
+  ['nothing without a price', share, 100_000, '0', ''],
+])('money buys %s', (_what, security, money, price, most) => {
+  const { store } = deskOf({ money: () => money });
+  store.onStockChange(security);
+  store.onPriceChange(price);
+  expect(store.canBuyNum).toBe(most);
+});
+
+it('steps an ETF by what is created at once, the STAR market by one and others by their lot', () => {
+  const { store } = deskOf();
+  const steps = [etf, star, share].map((security) => {
+    store.onStockChange(security);
+    return store.numStep;
+  });
+  expect(steps).toEqual([900_000, 1, 100]);
+});
+
+it('what can be sold belongs to the security that stands there, however late the counter answers', async () => {
+  const answers: ((row: TradeRow) => void)[] = [];
+  const ask = () =>
+    new Promise<Told>((resolve) => {
+      answers.push((row) => resolve({ errcode: 0, errmsg: '', data: [row], more: [] }));
+    });
+  const { store } = deskOf({ ask });
+  const known = () => [store.canSaleNum, store.discountedHold, store.stockGap];
+  store.onStockChange(etf);
+  const first = store.refreshData();
+  answers[0]!({ enable_amount: '300000' });
+  answers[1]!({ enable_amount: '200000' });
+  await first;
+  expect(known()).toEqual(['300000', '200000', '700000']);
+  const late = store.refreshData();
+  store.onStockChange(share);
+  expect(known()).toEqual(['', '', '']);
+  for (const answer of answers.slice(2)) answer({ enable_amount: '5' });
+  await late;
+  expect(known()).toEqual(['', '', '']);
+});
+
+it('a security begins with its last price, and keeps what was typed', () => {
+  const { store } = deskOf();
+  store.onStockChange(etf);
+  store.onQuote({ ...quote, market: marketType.sz });
+  expect(store.price).toBe('0');
+  store.onQuote(quote);
+  store.onQuote({ ...quote, lastprice: 3 });
+  expect(store.price).toBe('2.936');
+  store.onStockChange(share);
+  expect(store.price).toBe('0');
+});
