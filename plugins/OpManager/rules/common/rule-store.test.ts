@@ -1,0 +1,174 @@
+import { type RiskRule, riskAction, riskQuestion, type TradeRow } from '@ob/trade';
+import { beforeEach, expect, test } from 'vitest';
+import { FactorCatalog } from './factors';
+import { emptyRule, withInfo } from './rule-edits';
+import { type RiskReply, RiskRuleStore, UNSAVED } from './rule-store';
+import { readIndicator, readParameter } from './tables';
+
+// A firm with three rules. It answers at once unless a test holds it back.
+
+const own = { risk_form: 1, toolbar_type: 0, detail_type: 'hold', risk_type: 'A' };
+const parameters = [{ ...own, param_id: 'A10000', paramname: '因子指标', defaultvalue: 'hold', status: '0' }];
+const step = { compare_direction: 1, ctrl_value: 0.05, action: 3, ctrl_name: '' };
+const ruleOf = (risk_id: number): RiskRule => ({
+  ...withInfo(emptyRule({ summary: `规则${risk_id}`, ctrl_fund_pro: '5,12', status: '0' }, '1001'), {
+    ...{ risk_type: 'A', risk_form: 1 },
+  }),
+  ...{ risk_id, risk_ctrl: [step] },
+  risk_param: [{ risk_factor_param: [{ factor_key: 'A10000', factor_value: 'hold' }] }],
+});
+
+let rules: Map<number, RiskRule>;
+let sent: TradeRow[];
+let asked: string[];
+let told: string[];
+let agrees: boolean;
+let answers: (request: TradeRow) => RiskReply | undefined | Promise<undefined>;
+let store: RiskRuleStore;
+
+const ok = (...results: TradeRow[][]): RiskReply => ({ errcode: 0, errmsg: '', results });
+
+function answer({ action_type, risk_info_qry, risk_info_upd, risk_statusmodify_list }: TradeRow): RiskReply {
+  if (action_type === riskAction.Query) {
+    const { query_type, risk_id } = risk_info_qry as { query_type: number; risk_id: number };
+    if (query_type === riskQuestion.factors) return ok([{ ...own, detail_name: '持仓市值' }], parameters);
+    if (query_type === riskQuestion.related) return ok([{ risk_id_1: 1, risk_id_2: 2 }]);
+    if (query_type === riskQuestion.detail) return ok([{ ...rules.get(risk_id) }]);
+    const rowOf = ({ risk_id, risk_info, risk_account_ctrl_param: account }: RiskRule) => ({
+      ...{ risk_id, ...risk_info, ctrl_fund_pro: account.ctrl_fund_pro, is_edit: '1' },
+    });
+    return ok([...rules.values()].map(rowOf));
+  }
+  if (action_type === riskAction.UpdateRiskEnableStatus) {
+    for (const { risk_id, status } of risk_statusmodify_list as { risk_id: number; status: number }[]) {
+      rules.set(risk_id, withInfo(rules.get(risk_id)!, { status: String.fromCharCode(status) }));
+    }
+    return ok([]);
+  }
+  const rule = risk_info_upd as RiskRule;
+  // others have saved rules meanwhile: the greatest number isn't this one's
+  const risk_id = rule.risk_id || 40;
+  rules.set(risk_id, { ...rule, risk_id });
+  if (!rule.risk_id) rules.set(41, ruleOf(41));
+  return ok([{ risk_id }]);
+}
+
+beforeEach(async () => {
+  rules = new Map([1, 2, 3].map((risk_id) => [risk_id, ruleOf(risk_id)]));
+  [sent, asked, told, agrees] = [[], [], [], false];
+  answers = () => undefined;
+  store = new RiskRuleStore({
+    async riskInfoQryApi(request) {
+      const held = await answers(request);
+      if (request['action_type'] !== riskAction.Query) sent.push(request);
+      return held ?? answer(request);
+    },
+    catalog: (indicators, given) =>
+      new FactorCatalog({
+        ...{ indicators: indicators.map(readIndicator), parameters: given.map(readParameter) },
+        ...{ dictionary: () => [], classes: () => [] },
+      }),
+    ask: async (message) => {
+      asked.push(message);
+      return agrees;
+    },
+    tell: (_title, message) => void told.push(message),
+  });
+  await store.initRiskData('5');
+  await store.select(3);
+});
+
+const rename = (summary: string) => store.edit((rule) => withInfo(rule, { summary }));
+const name = () => store.currRiskDetailInfo?.risk_info.summary;
+
+test('a rule that was only opened is unchanged, and is left without a question', async () => {
+  expect(store.isUnsaved).toBe(false);
+  expect(store.changes?.count).toBe(0);
+  await store.select(2);
+  expect([name(), asked]).toEqual(['规则2', []]);
+});
+
+test('what is not saved goes only if the user wants it to', async () => {
+  rename('改过');
+  await store.select(2);
+  await store.changeProduct('12');
+  await store.changeCategory('F');
+  expect([name(), store.fundid, store.btnValue]).toEqual(['改过', '5', 'A']);
+  expect(asked).toEqual([UNSAVED, UNSAVED, UNSAVED]);
+  agrees = true;
+  await store.select(2);
+  expect(name()).toBe('规则2');
+});
+
+test('neither a switch nor what somebody else saves takes away what is being edited', async () => {
+  rename('改过');
+  await store.onRollChange({ risk_id: 3, status: '0' });
+  expect([name(), store.currRiskDetailInfo?.risk_info.status, store.changes?.count]).toEqual(['改过', '1', 1]);
+  answers = ({ action_type }) =>
+    action_type === riskAction.UpdateRiskEnableStatus ? { errcode: 1, errmsg: '没有权限', results: [] } : undefined;
+  await store.onRollChange({ risk_id: 3, status: '1' });
+  expect([name(), told]).toEqual(['改过', ['没有权限']]);
+  answers = () => undefined;
+
+  rules.set(3, withInfo(rules.get(3)!, { summary: '他人所改' }));
+  await store.refreshRiskList();
+  expect([name(), store.foreign]).toMatchObject(['改过', { risk_info: { summary: '他人所改' } }]);
+  expect(await store.save()).toBe(false);
+  expect(rules.get(3)?.risk_info.summary).toBe('他人所改');
+  store.restore();
+  expect([name(), store.isUnsaved]).toEqual(['他人所改', false]);
+  // without changes of his own, the user sees what the firm has
+  rules.delete(3);
+  await store.refreshRiskList();
+  expect(store.currRiskDetailInfo).toBeUndefined();
+});
+
+test('rules of a pair go on and off together, if the user wants that', async () => {
+  await store.onRollChange({ risk_id: 2, status: '0' });
+  expect(sent).toEqual([]);
+  agrees = true;
+  await store.onRollChange({ risk_id: 2, status: '0' });
+  const off = (risk_id: number) => ({ risk_id, status: 49 });
+  expect(sent).toMatchObject([{ risk_statusmodify_list: [off(1), off(2)] }]);
+});
+
+test('a new rule is row 0, and after it was saved the one that the firm names', async () => {
+  store.add({ summary: '新规则', ctrl_fund_pro: '12,7', status: '0' }, '1001');
+  expect([store.fundid, store.riskList[0]?.risk_id, store.isUnsaved]).toEqual(['7', 0, true]);
+  expect(await store.save()).toBe(false);
+  expect([told, sent]).toEqual([['请先新增因子指标'], []]);
+  store.edit((rule) => ({ ...ruleOf(0), risk_info: { ...ruleOf(0).risk_info, summary: rule.risk_info.summary } }));
+  expect(await store.save()).toBe(true);
+  expect([store.currRiskDetailInfo?.risk_id, name(), store.isUnsaved]).toEqual([40, '新规则', false]);
+  expect(sent).toMatchObject([{ action_type: riskAction.Add, risk_info_upd: { risk_ctrl: [{ ctrl_value: 0.05 }] } }]);
+});
+
+test('what the firm refuses stays as it was typed', async () => {
+  rename('改过');
+  answers = ({ action_type }) =>
+    action_type === riskAction.Update ? { errcode: 1, errmsg: '名称已存在', results: [] } : undefined;
+  expect(await store.save()).toBe(false);
+  expect([name(), store.isUnsaved, store.isBusy, told]).toEqual(['改过', true, false, ['名称已存在']]);
+});
+
+test('of two rules that are asked for the later one is shown, whichever answer comes last', async () => {
+  let release = () => {};
+  answers = ({ risk_info_qry }) =>
+    (risk_info_qry as TradeRow)['risk_id'] === 1
+      ? new Promise((resolve) => {
+          release = () => resolve(undefined);
+        })
+      : undefined;
+  const first = store.select(1);
+  await store.select(2);
+  release();
+  await first;
+  expect([name(), store.isBusy]).toEqual(['规则2', false]);
+});
+
+test('a rule of factors that the firm does not know any more is not opened', async () => {
+  const risk_param = [{ risk_factor_param: [{ factor_key: 'A10000', factor_value: 'gone' }] }];
+  rules.set(2, { ...ruleOf(2), risk_param });
+  await store.select(2);
+  expect([name(), told]).toEqual(['规则3', ['无法获取因子(gone)信息，请联系运营人员']]);
+});
