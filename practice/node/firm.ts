@@ -9,6 +9,7 @@ import type { BusinessDay } from '../common/business-day';
 import { ConditionOrders } from '../common/condition-orders';
 import { DayRecords } from '../common/day-records';
 import { DescribedBusinesses } from '../common/described-businesses';
+import { EtfArbitrage } from '../common/etf-arbitrage';
 import { Exchange } from '../common/exchange/exchange';
 import { MoneyDesk } from '../common/exchange/money-desk';
 import { noticeOf } from '../common/exchange/notices';
@@ -190,6 +191,7 @@ export async function createFirm({
     exportTasks,
     strategies,
     fileService: content.origin,
+    etfArbitrage: new EtfArbitrage({ clock, prices, securities }),
     ...{ money, overview, past, dayRecords, logs, tradeTasks },
     ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
     files,

@@ -23,6 +23,7 @@ import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DayRecords } from '../common/day-records';
 import type { DescribedBusinesses } from '../common/described-businesses';
+import type { EtfArbitrage } from '../common/etf-arbitrage';
 import type { Exchange } from '../common/exchange/exchange';
 import type { MoneyDesk } from '../common/exchange/money-desk';
 import { Faults } from '../common/faults';
@@ -30,8 +31,10 @@ import type { InvestmentCalendar } from '../common/investment-calendar';
 import type { News } from '../common/news';
 import type { Overview } from '../common/overview';
 import type { Past } from '../common/past';
+import type { Prices } from '../common/prices';
 import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
+import type { Securities } from '../common/securities';
 import type { Statements } from '../common/statements';
 import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
@@ -69,6 +72,11 @@ export interface Practice extends PracticeAddresses {
   faults: Faults;
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
+  /** What is traded, and at which prices now. */
+  securities: Pick<Securities, 'get'>;
+  prices: Pick<Prices, 'quote'>;
+  /** What there is to gain between ETFs and their baskets. */
+  etfArbitrage: Pick<EtfArbitrage, 'profits' | 'values'>;
   /** Orders that wait for a price. */
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
@@ -171,6 +179,7 @@ export async function startPractice({
     day,
     endDay: firm.endDay,
     exchange: firm.exchange,
+    ...{ securities: firm.securities, prices: firm.prices, etfArbitrage: firm.etfArbitrage },
     timerStrategies: firm.timerStrategies,
     strategies: firm.strategies,
     receipts: firm.receipts,

@@ -13,8 +13,8 @@ import { answer, type Received, readCall, readFrame } from './answering';
 import { type Line, type Reply, refuse, texts } from './calls';
 import type { ContentServer } from './content-server';
 import type { Firm } from './firm';
-import { FuturesPushes } from './futures-pushes';
 import { readBody, sendJson } from './http';
+import { TopicPushes } from './topic-pushes';
 
 const PROTOCOL = 'msg-novra';
 const LARGEST_MESSAGE = 64 * 1024 * 1024;
@@ -35,7 +35,7 @@ export async function openTradeSite(
     if (request.method === 'GET') void content.serve(request, response);
     else void loginCentre(request, response, firm);
   });
-  const futures = new FuturesPushes(firm, site.quotesEvery);
+  const topics = new TopicPushes(firm, site.quotesEvery);
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LARGEST_MESSAGE,
@@ -64,7 +64,7 @@ export async function openTradeSite(
       drop: () => ws.terminate(),
     };
     ws.on('error', () => ws.terminate());
-    ws.on('close', () => futures.forget(line));
+    ws.on('close', () => topics.forget(line));
     ws.on('message', (data, isBinary) => {
       if (faults.isOn('silent', site.name)) return;
       try {
@@ -83,8 +83,8 @@ export async function openTradeSite(
     else if (message?.topic === 'sys.hb') line.send('{"topic":"sys.hb","data":{"method":"pong"}}');
     else if (message?.topic === 'qxpb.heartbeat.req') {
       line.send(JSON.stringify({ topic: 'server.heartbeat', msgid: message.msgid, data: { method: 'pong' } }));
-    } else if (message?.topic === 'qxpb.sub') futures.subscribe(line, textOf(message.data?.topic));
-    else if (message?.topic === 'qxpb.unsub') futures.unsubscribe(line, textOf(message.data?.topic));
+    } else if (message?.topic === 'qxpb.sub') topics.subscribe(line, textOf(message.data?.topic));
+    else if (message?.topic === 'qxpb.unsub') topics.unsubscribe(line, textOf(message.data?.topic));
     else console.error(`${site.name}: unknown topic ${message?.topic}`);
   }
 
@@ -120,7 +120,7 @@ export async function openTradeSite(
     port: (server.address() as AddressInfo).port,
     stop() {
       dropping.dispose();
-      futures.dispose();
+      topics.dispose();
       for (const ws of sockets.clients) ws.terminate();
       server.closeAllConnections();
       return new Promise((resolve) => server.close(() => resolve()));

@@ -2,9 +2,8 @@ import { formatDate } from '../../../base/core/common/date';
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType, isLofStkType } from '../../../base/core/common/trade/security-kinds';
-import { ETF_TYPE, replaceflagConst } from '../../../base/core/common/vocabulary/codes';
+import { replaceflagConst } from '../../../base/core/common/vocabulary/codes';
 import {
-  BASKET_UNITS,
   cashComponentOf,
   constituentsOf,
   etfTypeOf,
@@ -12,7 +11,10 @@ import {
   LEAST_AMOUNT,
   LEAST_UNITS,
   offerOf,
+  sharesAbroadOf,
+  unitsOf,
   waysOf,
+  yuanOf,
 } from '../funds';
 import type { Securities, Security } from '../securities';
 
@@ -43,12 +45,17 @@ export function etfRows(securities: Securities, now: number): TradeRow[] {
     .of((fund) => isListedFund(fund) && isETFStkType(fund.stktype))
     .flatMap((fund) => {
       const { market, code, name, close } = fund;
+      const recordnum = String(constituentsOf(securities, fund).length);
       const row = {
         ...{ market, ofcode: code, ofname: name, etfcode0: code, etfcode1: code, etfcode3: code, stkcode: code },
         ...{ etftype: etfTypeOf(fund), tradestate: stateOf(offerOf(fund)), tradingday, pretradingday },
-        ...{ tradeunit: String(BASKET_UNITS), iopv: String(close), nav: String(close), maxcashratio: '0.5' },
-        ...{ totalrecordnum: '5', recordnum: '4', creationlimit: '100000000', redemptionlimit: '100000000' },
-        ...{ cashcomponent: '0', updatedate: tradingday, ofstkid: buildStkid(market, code) },
+        ...{ tradeunit: String(unitsOf(fund)), iopv: String(close), nav: String(close), maxcashratio: '0.5' },
+        ...{ totalrecordnum: recordnum, recordnum, creationlimit: '100000000', redemptionlimit: '100000000' },
+        ...{
+          cashcomponent: cashComponentOf(securities, fund).toFixed(2),
+          updatedate: tradingday,
+          ofstkid: buildStkid(market, code),
+        },
         // exchanges don't take what the counter wouldn't
         ...{ ex_tradestate: stateOf(offerOf(fund)), ext_etftype: sharesAbroadOf(fund) },
       };
@@ -56,15 +63,11 @@ export function etfRows(securities: Securities, now: number): TradeRow[] {
     });
 }
 
-/** Whose shares a fund across borders has: 1 is Hong Kong. */
-const sharesAbroadOf = (fund: Security) =>
-  etfTypeOf(fund) === ETF_TYPE.KJ ? (Number(fund.code) % 2 ? '2' : '1') : '0';
-
 const PREMIUM = 0.1;
 
 export function constituentRows(securities: Securities, fund: Security, chaneltype: string): TradeRow[] {
   const shares = constituentsOf(securities, fund, chaneltype).map(({ security, amount, flag }) => {
-    const worth = (security.close * amount).toFixed(2);
+    const worth = (yuanOf(security) * amount).toFixed(2);
     const isPaid = flag === replaceflagConst.MustCashRepl;
     return {
       ...{ ofcode: fund.code, chaneltype, market: security.market, stkmic: security.market, stkcode: security.code },

@@ -18,7 +18,7 @@ import { optionMargin, type Securities, type Security, standardOf } from '../sec
 import type { Project } from '../seed-projects';
 import { isUnderlying, lockedOf } from './covers';
 import { yuanRate } from './currency';
-import { type Deal, isLong } from './deals';
+import { type Deal, isLong, isOfIssuer } from './deals';
 import { closesEarlier, isOfFutures, lotsOf, type Part } from './futures';
 import { REPO_FACE } from './instr-notes';
 import type { HoldingRow } from './rows';
@@ -73,6 +73,14 @@ export class Account {
       : available;
   }
 
+  /** How much can go to an issuer, as a part of a basket or for one: what was bought today, too. */
+  deliverable(security: Security, part: Part = {}): number {
+    const holding = this.holdings.get(this.keysOf(security, ftPositionType.Long, part).kid);
+    if (!holding) return 0;
+    const { sellable, settling, received, instrfrozen_qty, orderfrozen_qty, locked } = holding;
+    return Math.max(0, sub(add(sellable, settling), received, instrfrozen_qty, orderfrozen_qty, locked));
+  }
+
   /** What changes with a deal: the account's whole holding, and the part of it that belongs to a scheme. */
   holdingsOf(security: Security, direction: string, part: Part): HoldingRow[] {
     const whole = this.holding(security, direction, { ...part, schemeid: 0 });
@@ -101,6 +109,8 @@ export class Account {
         stkholdqty: 0,
         sellable: 0,
         settling: 0,
+        redeeming: 0,
+        received: 0,
         locked: 0,
         covering: 0,
         earlier: 0,
@@ -177,7 +187,8 @@ export class Account {
       holding.costprice = round(div(cost, all), 4);
     }
     holding.stkholdqty = all;
-    holding.sellable = add(holding.sellable, qty);
+    if (qty > 0) takeIn(holding, qty);
+    else giveOut(holding, -qty);
     this.cash = money(sub(this.cash, mul(security.close, qty)));
   }
 
@@ -299,9 +310,19 @@ export class Account {
     const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const { sellable: _, settling: __, locked, covering, earlier: ___, earlierfrozen: ____, putback, ...row } = holding;
+    const {
+      sellable: _,
+      settling: __,
+      redeeming: _1,
+      received: _2,
+      earlier: ___,
+      earlierfrozen: ____,
+      ...known
+    } = holding;
+    const { locked, covering, putback, ...row } = known;
     const t0stkavl = availableOf(holding);
-    const more = isETFStkType(security.stktype) ? { etf_avl: t0stkavl, etf_avl_crossmarket: t0stkavl } : {};
+    const etf_avl = this.deliverable(security, holding);
+    const more = isETFStkType(security.stktype) ? { etf_avl, etf_avl_crossmarket: etf_avl } : {};
     return {
       ...row,
       ...more,
@@ -405,11 +426,16 @@ function bookInto(
     holding.costprice = round(div(cost, all), 4);
     holding.stkholdqty = all;
     const from = security.sameDay ? 'sellable' : 'settling';
-    holding[from] = add(holding[from], qty);
+    if (isOfIssuer(deal, security)) takeIn(holding, qty);
+    else holding[from] = add(holding[from], qty);
   } else {
     const gain = mul(isLong(deal.direction) ? sub(price, holding.costprice) : sub(holding.costprice, price), qty);
     holding.stkholdqty = sub(holding.stkholdqty, qty);
-    holding.sellable = sub(holding.sellable, qty);
+    if (isOfIssuer(deal, security)) giveOut(holding, qty);
+    else {
+      holding.sellable = sub(holding.sellable, qty);
+      holding.received = Math.max(0, sub(holding.received, qty));
+    }
     holding.lastprofit = money(add(holding.lastprofit, money(mul(gain, security.multiplier))));
   }
   const [count, total] = deal.side === 'buy' ? (['buyqty', 'buybal'] as const) : (['saleqty', 'salebal'] as const);
@@ -417,8 +443,21 @@ function bookInto(
   holding[total] = money(add(holding[total], amount));
 }
 
-function availableOf({ sellable, instrfrozen_qty, orderfrozen_qty, locked }: HoldingRow): number {
-  return sub(sellable, instrfrozen_qty, orderfrozen_qty, locked);
+function takeIn(holding: HoldingRow, qty: number): void {
+  holding.sellable = add(holding.sellable, qty);
+  holding.received = add(holding.received, qty);
+}
+
+/** What was bought today goes first: nothing else can be done with it before tomorrow. */
+function giveOut(holding: HoldingRow, qty: number): void {
+  const ofToday = Math.min(holding.settling, qty);
+  holding.settling = sub(holding.settling, ofToday);
+  holding.sellable = sub(holding.sellable, sub(qty, ofToday));
+}
+
+function availableOf({ sellable, settling, redeeming, instrfrozen_qty, orderfrozen_qty, locked }: HoldingRow): number {
+  const frozen = sub(add(instrfrozen_qty, orderfrozen_qty), Math.min(redeeming, settling));
+  return sub(sellable, frozen, locked);
 }
 
 /** Of futures: the lots of earlier days, and what the exchange keeps for all. */

@@ -11,7 +11,7 @@ import type { Project } from '../seed-projects';
 import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books, ExchangeHost } from './books';
 import { isLocking } from './covers';
-import { type Deal, dealOf, isExercise, isOfHolding, isOptionFlag, isRepayment } from './deals';
+import { type Deal, dealOf, isExercise, isOfHolding, isOfIssuer, isOptionFlag, isRepayment } from './deals';
 import { fundRefusal, lackingShares } from './fund-shares';
 import { futuresRefusal } from './futures';
 import { pick } from './instr-notes';
@@ -122,7 +122,10 @@ export class Admission {
     const { schemeid = 0 } = line;
     if (schemeid && !account.schemes.has(schemeid)) return refuse('组合不存在');
     const meant = { schemeid, hedgeflag: line.hedgeflag, td_close: more['td_close'], secuid: more['secuid'] };
-    const available = isOfHolding(deal) ? account.sellable(heldFor(deal, security), deal.direction, meant) : qty;
+    const free = isOfIssuer(deal, security)
+      ? account.deliverable(security, meant)
+      : account.sellable(heldFor(deal, security), deal.direction, meant);
+    const available = isOfHolding(deal) ? free : qty;
     if (available < qty)
       return refuse(deal.kind === 'repo' ? `标准券不足，最多可正回购${available}张` : '可用数量不足');
     return { error: undefined, account, security, deal, qty, price };

@@ -4,11 +4,13 @@ import {
   isPreferredStockAssign,
   isRepoTrade,
 } from '../../../base/core/common/trade/flags';
+import { isETFStkType } from '../../../base/core/common/trade/security-kinds';
 import { businessProps } from '../../../base/core/common/vocabulary/business-props';
 import { ftPositionType, StockOptionHoldDirection } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst as f } from '../../../base/core/common/vocabulary/trade-types';
 import { isOfContracts } from '../agreements/declared';
 import { describedFlags } from '../described-businesses';
+import type { Security } from '../securities';
 
 /** What a business flag does to money and holdings. */
 export interface Deal {
@@ -32,6 +34,9 @@ const { right, duty, cover } = StockOptionHoldDirection;
 /** Gives of a holding, which is kept for it meanwhile. */
 export const isOfHolding = ({ opens, kind }: Deal): boolean =>
   !opens && ['trade', 'agreed', 'repo', 'fund', 'exercise'].includes(kind);
+
+/** An ETF that is made of a basket, or becomes one. */
+export const isOfIssuer = ({ kind }: Deal, { stktype }: Security): boolean => kind === 'fund' && isETFStkType(stktype);
 
 /** What is held, and not owed. */
 export const isLong = (direction: string): boolean => direction === Long || direction === right;

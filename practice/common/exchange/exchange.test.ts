@@ -437,8 +437,8 @@ describe('shares of funds come from their issuers and go back to them', () => {
     expect(before[0] - cash()).toBeCloseTo(worth * 1.0003 - given, 1);
 
     expect(ask(etf, '02', { qty: 100_000 }).errmsg).toBe('');
-    // until it is done nobody can sell them
-    expect(holding(etf)).toMatchObject({ t0stkavl: 200_000, orderfrozen_qty: 100_000 });
+    // what goes back can't be sold any more, what was made today can
+    expect(holding(etf)).toMatchObject({ t0stkavl: 300_000, orderfrozen_qty: 100_000 });
     clock.advance(500);
     expect([held(etf), held(kept)]).toEqual([before[1], before[2]]);
     // what came from the basket may be sold today

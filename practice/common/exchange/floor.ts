@@ -17,7 +17,7 @@ import { isListedFund, offerOf } from '../funds';
 import type { Security } from '../securities';
 import type { Books, ExchangeHost } from './books';
 import type { Contract } from './credit';
-import { type Deal, dealOf, isOfHolding } from './deals';
+import { type Deal, dealOf, isOfHolding, isOfIssuer } from './deals';
 import { exchangeBasket, lackingShares } from './fund-shares';
 import { closesEarlier } from './futures';
 import { agreedTermsOf, money, pick } from './instr-notes';
@@ -352,6 +352,7 @@ export class Floor {
     const more = sub(qty, instr.instrfrozen_qty);
     for (const holding of account.holdingsOf(heldFor(deal, security), deal.direction, instr)) {
       holding.instrfrozen_qty = add(holding.instrfrozen_qty, more);
+      if (isOfIssuer(deal, security)) holding.redeeming = add(holding.redeeming, more);
       if (closesEarlier(security.market, instr)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }
     instr.instrfrozen_qty = qty;
@@ -367,6 +368,7 @@ export class Floor {
     if (!isOfHolding(deal)) return;
     for (const holding of account.holdingsOf(heldFor(deal, security), deal.direction, order)) {
       holding.orderfrozen_qty = add(holding.orderfrozen_qty, more);
+      if (isOfIssuer(deal, security)) holding.redeeming = add(holding.redeeming, more);
       if (closesEarlier(security.market, order)) holding.earlierfrozen = add(holding.earlierfrozen, more);
     }
   }

@@ -2,7 +2,7 @@ import { mul } from '../../../base/core/common/decimal';
 import { isETFStkType } from '../../../base/core/common/trade/security-kinds';
 import { accountBusiFlag, marketType, replaceflagConst } from '../../../base/core/common/vocabulary/codes';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
-import { BASKET_UNITS, constituentsOf, isListedFund, LEAST_AMOUNT, LEAST_UNITS, offerOf, waysOf } from '../funds';
+import { constituentsOf, isListedFund, LEAST_AMOUNT, LEAST_UNITS, offerOf, unitsOf, waysOf } from '../funds';
 import type { Securities, Security } from '../securities';
 import type { Account } from './account';
 import type { Asked } from './admission';
@@ -27,7 +27,8 @@ export function fundRefusal({ line, project, security }: Asked): string {
   if (isSubscription(bsflag)) return isIssued ? '基金不在认购期' : '';
   if (!isIssued) return '基金尚在认购期，不能申购赎回';
   if (!(deal.opens ? canBuy : canRedeem)) return deal.opens ? '基金暂停申购' : '基金暂停赎回';
-  if (isEtf) return qty > 0 && qty % BASKET_UNITS === 0 ? '' : `申赎份额须为最小申赎单位${BASKET_UNITS}的整数倍`;
+  const units = unitsOf(security);
+  if (isEtf) return qty > 0 && qty % units === 0 ? '' : `申赎份额须为最小申赎单位${units}的整数倍`;
   if (deal.opens) return qty > 0 ? '请填写申购金额' : amount < LEAST_AMOUNT ? `申购金额不能少于${LEAST_AMOUNT}元` : '';
   return qty < LEAST_UNITS ? `赎回份额不能少于${LEAST_UNITS}份` : '';
 }
@@ -40,10 +41,10 @@ export function lackingShares(
   { bsflag, qty, way }: { bsflag: string; qty: number; way: unknown },
 ): string {
   if (bsflag !== bsFlagConst.ETFSG) return '';
-  const baskets = qty / BASKET_UNITS;
+  const baskets = qty / unitsOf(fund);
   const lacking = constituentsOf(securities, fund, way).find(
     ({ security, amount, flag }) =>
-      flag === replaceflagConst.BanCashRepl && account.sellable(security, 'B') < mul(amount, baskets),
+      flag === replaceflagConst.BanCashRepl && account.deliverable(security) < mul(amount, baskets),
   );
   return lacking ? `成份股${lacking.security.code}数量不足，且不能以现金替代` : '';
 }
@@ -58,11 +59,11 @@ export function exchangeBasket(
   fund: Security,
   { isCreation, qty, way }: { isCreation: boolean; qty: number; way: unknown },
 ): Security[] {
-  const baskets = qty / BASKET_UNITS;
+  const baskets = qty / unitsOf(fund);
   return constituentsOf(securities, fund, way).flatMap(({ security, amount, flag }) => {
     if (flag === replaceflagConst.MustCashRepl) return [];
     const wanted = mul(amount, baskets);
-    const moved = isCreation ? -Math.min(wanted, account.sellable(security, 'B')) : wanted;
+    const moved = isCreation ? -Math.min(wanted, account.deliverable(security)) : wanted;
     if (moved) account.exchange(security, moved);
     return moved ? [security] : [];
   });

@@ -43,7 +43,7 @@ export function carryOver(account: Account, day: NextDay): void {
 function begin(holding: HoldingRow, { close, multiplier }: Security): void {
   const { stkholdqty, settling } = holding;
   Object.assign(holding, {
-    ...{ sellable: add(holding.sellable, settling), settling: 0, earlier: stkholdqty, earlierfrozen: 0 },
+    ...{ sellable: add(holding.sellable, settling), settling: 0, received: 0, earlier: stkholdqty, earlierfrozen: 0 },
     ...{ baseqty: stkholdqty, basecost: money(mul(stkholdqty, close, multiplier)), lastprofit: 0 },
     ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0 },
   });

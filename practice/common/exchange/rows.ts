@@ -59,6 +59,10 @@ export interface HoldingRow extends TradeRow {
   sellable: number;
   /** Bought today, and can be sold from the next day on. */
   settling: number;
+  /** Of ETFs: frozen to go back to the issuer, which takes what was bought today first. */
+  redeeming: number;
+  /** Came from an issuer today: it can be sold, but not go back there. */
+  received: number;
   /** Of shares below options: kept for calls, and of that what calls stand for by now. */
   locked: number;
   covering: number;

@@ -199,7 +199,7 @@ export class MarketData {
   }
 
   /** About the same, and known at once: adding up the minutes of thousands takes seconds. */
-  roughTotal({ security }: Listed): Minute {
+  roughTotal({ security }: Pick<Listed, 'security'>): Minute {
     const now = this.clock.now();
     const day = startOfDay(now);
     const [open, close] = [this.prices.last(security, day), this.prices.last(security, now)];

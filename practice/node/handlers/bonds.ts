@@ -24,8 +24,11 @@ export type CounterAnswer = (projectid: number, firm: Firm, asked: TradeRow) => 
 
 const MERGE_QUOTES = 332629;
 const PLEDGED = 333115;
-/** Of the standard bonds of an exchange: how many can be borrowed on, and how much of them is used. */
+/** How much of a security can be sold, given back to an ETF's issuer, or of standard bonds borrowed on. */
 const ENABLE_AMOUNT = 333000;
+const TRADED = '0';
+const TO_ISSUER = 'N';
+/** How much of the standard bonds of an exchange is used. */
 const USE_RATIO = 333641;
 const ratioFields: Readonly<Record<string, string>> = {
   [marketType.sh]: 'sh_use_ratio',
@@ -42,7 +45,14 @@ export const bondQuestions: Readonly<Record<number, CounterAnswer>> = {
   },
   [ENABLE_AMOUNT](projectid, firm, asked) {
     const standard = standardIn(projectid, firm, asked);
-    return standard ? [{ enable_amount: standard.sellable }] : [];
+    if (standard) return [{ enable_amount: standard.sellable }];
+    const { entrust_prop, exchange_type, stock_code } = asked;
+    const security = firm.securities.get(marketsOfCounters.get(textOf(exchange_type)) ?? '', textOf(stock_code));
+    const account = firm.exchange.accounts.get(projectid)!;
+    if (!security || ![TRADED, TO_ISSUER].includes(textOf(entrust_prop))) return [];
+    const isToIssuer = textOf(entrust_prop) === TO_ISSUER;
+    const amount = isToIssuer ? account.deliverable(security) : account.sellable(security, ftPositionType.Long);
+    return [{ enable_amount: String(amount) }];
   },
   [USE_RATIO](projectid, firm, asked) {
     const standard = standardIn(projectid, firm, asked);

@@ -16,7 +16,7 @@ import { lendableOf } from '../../common/base-info/account-data';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { keptKey } from '../../common/exchange/credit';
 import { creditMoneyRow } from '../../common/exchange/credit-money';
-import { dealOf } from '../../common/exchange/deals';
+import { dealOf, isOfIssuer } from '../../common/exchange/deals';
 import { heldFor } from '../../common/exchange/standard-bonds';
 import { quoteRepoQuestions } from '../../common/quote-repos';
 import type { Security } from '../../common/securities';
@@ -26,6 +26,7 @@ import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { atpDay } from './atp-day';
 import { bondQuestions, type CounterAnswer } from './bonds';
+import { basketQuestions } from './etf-arbitrage';
 import { htsDay } from './hts-day';
 
 // Questions to the counters that keep the accounts. They answer from the same books as everything else, in columns and
@@ -41,6 +42,7 @@ const markets: Readonly<Record<string, string>> = { [marketType.sh]: '101', [mar
 const quantities: Readonly<Record<number, readonly string[]>> = {
   335001: ['enable_buy_amount'],
   400610: ['theoretical_order_qty', 'max_order_qty'],
+  400616: ['theoretical_order_qty', 'max_order_qty'],
   611004: ['max_order_qty'],
 };
 /** And those that tell the account's money. */
@@ -144,6 +146,8 @@ const counter = ofAccount((params, projectid, firm) => {
   if (businessid === HTS_CONTRACTS) return htsContracts(params, asked, projectid, firm);
   const rows = debtQuestions[businessid] ?? bondQuestions[businessid];
   if (rows) return { sets: [pageOf(params, rows(projectid, firm, pairs(params['gw_param_list'])))] };
+  const basket = basketQuestions[businessid];
+  if (basket) return basket(projectid, firm, asked);
   const account = firm.exchange.accounts.get(projectid)!;
   const repos = quoteRepoQuestions[businessid];
   if (repos) {
@@ -346,6 +350,7 @@ export function mostOf(
   if (bsflag === ZXRQMC) return exchange.credit.reserved.get(keptKey(projectid, security))?.enable_qty ?? 0;
   const deal = dealOf(bsflag);
   if (!deal) return 0;
+  if (!deal.opens && isOfIssuer(deal, security)) return account.deliverable(security);
   if (!deal.opens) return account.sellable(heldFor(deal, security), deal.direction);
   const unit = account.costOf(deal, security, security.unit, price);
   return unit > 0 ? mul(Math.floor(account.available / unit), security.unit) : 0;

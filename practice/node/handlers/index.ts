@@ -10,6 +10,7 @@ import { conditionHandlers } from './conditions';
 import { confirmationHandlers } from './confirmations';
 import { counterHandlers } from './counters';
 import { detailHandlers } from './details';
+import { etfArbitrageHandlers } from './etf-arbitrage';
 import { exportHandlers } from './exports';
 import { extensionHandlers } from './extensions';
 import { fileTextHandlers } from './file-texts';
@@ -52,6 +53,7 @@ export const handlers: Handlers = {
   ...counterHandlers,
   ...optionHandlers,
   ...outsideOrderHandlers,
+  ...etfArbitrageHandlers,
   ...newsHandlers,
   ...extensionHandlers,
   ...exportHandlers,

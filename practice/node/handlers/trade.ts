@@ -23,6 +23,7 @@ import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { mostOf } from './counters';
+import { profitRefusal } from './etf-arbitrage';
 
 export type UserCall = Call & { session: Session };
 
@@ -402,11 +403,8 @@ export function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply
   return { ...(failed && refuse(-1, rows[0]!.errmsg)), sets: [rows] };
 }
 
-function linesOf(
-  params: TradeRow,
-  session: Session,
-  { workflows, exchange, described }: Pick<Firm, 'workflows' | 'exchange' | 'described'>,
-): { line: InstrLine; errmsg: string }[] {
+function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrLine; errmsg: string }[] {
+  const { workflows, exchange, described } = firm;
   const madeUp = list(params.chased_instr_list).map((row) => ({
     instrsno: numberOf(row.instrsno),
     stkid: textOf(row.stkid),
@@ -460,7 +458,7 @@ function linesOf(
       : isShut(session, exchange.accounts.get(projectid))
         ? NO_PASSWORD
         : '';
-    const errmsg = barred || (mayPlace() ? described.refusal(row, params) : NOT_FIRST);
+    const errmsg = barred || (mayPlace() ? described.refusal(row, params) || profitRefusal(row, firm) : NOT_FIRST);
     return { line, errmsg };
   });
 }

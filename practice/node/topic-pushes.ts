@@ -2,6 +2,7 @@ import { sub } from '../../base/core/common/decimal';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
 import { isFtMarket } from '../../base/core/common/trade/markets';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { ETFIopv } from '../../base/core/common/vocabulary/codes';
 import { quoteRow } from '../common/base-info/account-data';
 import { futuresIndices } from '../common/quotes/listing';
 import type { Security } from '../common/securities';
@@ -13,16 +14,16 @@ const EVERY = 500;
 type PushedLine = Pick<Line, 'send'>;
 
 /**
- * Quotes of futures by market, and by how much contracts on an index lie above it. Whoever subscribes gets all contracts
- * at once, from then on those whose prices have changed.
+ * Quotes of futures by market, by how much contracts on an index lie above it, and what an organisation can gain with ETFs.
+ * Whoever subscribes gets all of it at once, from then on what has changed.
  */
-export class FuturesPushes implements Disposable {
+export class TopicPushes implements Disposable {
   private readonly topics = new Map<string, { lines: Set<PushedLine>; last: Map<string, string> }>();
   private readonly contracts = new Map<string, readonly Security[]>();
   private readonly owned = new DisposableStore();
 
   constructor(
-    private readonly firm: Pick<Firm, 'clock' | 'prices' | 'securities'>,
+    private readonly firm: Pick<Firm, 'clock' | 'prices' | 'securities' | 'etfArbitrage'>,
     every = EVERY,
   ) {
     this.owned.add(
@@ -54,21 +55,38 @@ export class FuturesPushes implements Disposable {
   }
 
   private push(topic: string, lines: Iterable<PushedLine>, last: Map<string, string>): void {
-    const [, kind, market] = /^(quote\.realtime|quote\.basis)\.mkt\.(.)$/.exec(topic) ?? [];
-    if (!kind || !market || !isFtMarket(market)) return;
-    const contracts = this.contracts.get(market) ?? this.firm.securities.of((one) => one.market === market);
-    this.contracts.set(market, contracts);
-    const rows = contracts
-      .flatMap((security) => (kind === 'quote.basis' ? this.basis(security) : this.quote(security)))
-      .filter((row) => {
-        const state = `${row['lastprice']}:${row['basis']}`;
-        const isNew = last.get(String(row['stkcode'])) !== state;
-        last.set(String(row['stkcode']), state);
+    for (const [kind, all] of this.rowsOf(topic)) {
+      const rows = all.filter((row) => {
+        const key = `${kind}:${row['market']}:${row['stkcode'] ?? row['ofcode']}`;
+        const state = `${row['lastprice'] ?? row['sno'] ?? row['etf_iopv']}:${row['basis']}`;
+        const isNew = last.get(key) !== state;
+        last.set(key, state);
         return isNew;
       });
-    if (!rows.length) return;
-    const message = JSON.stringify({ topic: 'qxpb.pub', data: { topic: kind, data: rows } });
-    for (const line of lines) line.send(message);
+      if (!rows.length) continue;
+      const message = JSON.stringify({ topic: 'qxpb.pub', data: { topic: kind, data: rows } });
+      for (const line of lines) line.send(message);
+    }
+  }
+
+  /** What a topic tells, each kind of records under a name of its own. */
+  private rowsOf(topic: string): (readonly [string, readonly TradeRow[]])[] {
+    const { etfArbitrage, securities } = this.firm;
+    const [, orgid] = /^etf\.gid\.(\w+)$/.exec(topic) ?? [];
+    if (orgid && etfArbitrage.followers.has(orgid)) {
+      const profits = etfArbitrage.profits.map((row): TradeRow => ({ orgid, ...row }));
+      return [
+        ['etf.arbitrage', profits],
+        [ETFIopv, etfArbitrage.values],
+      ];
+    }
+    const [, kind, market] = /^(quote\.realtime|quote\.basis)\.mkt\.(.)$/.exec(topic) ?? [];
+    if (!kind || !market || !isFtMarket(market)) return [];
+    const contracts = this.contracts.get(market) ?? securities.of((one) => one.market === market);
+    this.contracts.set(market, contracts);
+    return [
+      [kind, contracts.flatMap((security) => (kind === 'quote.basis' ? this.basis(security) : this.quote(security)))],
+    ];
   }
 
   private quote(security: Security): TradeRow[] {
