@@ -26,6 +26,10 @@ export interface FirmWorkflow {
   isExempt: boolean;
   /** Ids of the users of each node, from those who place instructions to those who carry them out. */
   nodes: readonly (readonly number[])[];
+  /** Of each node, who gets instructions before the others. 0 for nobody. */
+  heads?: readonly number[];
+  /** What happens at each node while its users are away. */
+  offline?: readonly string[];
 }
 
 /** An instruction on its way. */
@@ -79,18 +83,25 @@ export class FirmWorkflows {
     this.products.set(workflow.projectid, [...others, workflow]);
   }
 
-  /** One that is made for such instructions of this user goes before the default. */
-  find({ projectid, bsflag, market, uid }: OnItsWay): FirmWorkflow {
+  remove(projectid: number, sno: number): void {
+    this.products.set(
+      projectid,
+      this.of(projectid).filter((one) => one.sno !== sno),
+    );
+  }
+
+  /** One that is made for such instructions of this user goes before the default. An account may have none. */
+  find({ projectid, bsflag, market, uid }: OnItsWay): FirmWorkflow | undefined {
     const all = this.of(projectid);
     const own = all.find(
       ({ sno, nodes, bsflags, markets }) =>
         sno !== 0 && nodes[0]!.includes(uid) && covers(bsflags, bsflag) && covers(markets, market),
     );
-    return own ?? all.find(({ sno }) => sno === 0)!;
+    return own ?? all.find(({ sno }) => sno === 0);
   }
 
   mayPlace(instr: OnItsWay): boolean {
-    return this.find(instr).nodes[0]!.includes(instr.uid);
+    return this.find(instr)?.nodes[0]?.includes(instr.uid) ?? false;
   }
 
   /**
@@ -98,7 +109,9 @@ export class FirmWorkflows {
    * those who come next, and 0 stands for the first of them.
    */
   next(instr: OnItsWay, location: number, wanted: number): Step | { errmsg: string } | undefined {
-    const { nodes, mode } = this.find(instr);
+    const workflow = this.find(instr);
+    if (!workflow) return { errmsg: '该账户未设置工作流' };
+    const { nodes, mode, heads = [] } = workflow;
     const index = location > LAST_LOCATION - 1 ? nodes.length : location + 1;
     const users = nodes[index];
     if (!users) return undefined;
@@ -106,18 +119,27 @@ export class FirmWorkflows {
       return { errmsg: `分发用户${wanted}不在下一节点中` };
     }
     const chosen =
-      mode === WorkflowMode.disperse ? users : [mode === WorkflowMode.manual && wanted ? wanted : users[0]!];
+      mode === WorkflowMode.disperse
+        ? users
+        : [mode === WorkflowMode.manual && wanted ? wanted : this.firstOf(users, heads[index])];
     return {
       users: chosen.map((userid) => ({ userid, username: nameOf(userid) })),
       transfer_location: index === nodes.length - 1 ? LAST_LOCATION : index,
     };
   }
 
+  /** Who is preferred, unless he takes nothing now and somebody else does. */
+  private firstOf(users: readonly number[], head = 0): number {
+    if (!head) return users[0]!;
+    const isTaking = (uid: number) => this.takingOf(uid).startsWith('1');
+    return isTaking(head) ? head : (users.find(isTaking) ?? head);
+  }
+
   /** As terminals load them: the users of each node, and where in it the user stands who asks. */
   rowsFor(projects: readonly Project[], uid: number, isThere: (uid: number) => boolean): [TradeRow[], TradeRow[]] {
     const [nodeRows, locations]: [TradeRow[], TradeRow[]] = [[], []];
     for (const workflow of projects.flatMap(({ projectid }) => this.of(projectid))) {
-      const { nodes, mode, isExempt, ...fields } = workflow;
+      const { nodes, mode, isExempt, heads: _, offline: __, ...fields } = workflow;
       const common = { ...fields, firstuser: nodes[0]!.join() };
       const placeOf = (index: number) => (index > 0 && index === nodes.length - 1 ? LAST_NODE : index);
       const more = { instradetype: mode, exemptiontype: isExempt ? '1' : '0' };

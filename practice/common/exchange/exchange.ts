@@ -400,8 +400,10 @@ export class Exchange extends Books implements Disposable {
     const holding = account.keysOf(security, deal.direction, { hedgeflag, secuid: line.more['secuid'] });
     const { fundid, projectid, stkid, direction } = holding;
     const { schemeid = 0, isToTarget } = line;
-    const { flowtype, sno: flowsno, nodes } = this.host.workflows.find(way);
     if (step && 'errmsg' in step) return step;
+    const workflow = this.host.workflows.find(way);
+    if (!workflow) return { errmsg: '该账户未设置工作流' };
+    const { flowtype, sno: flowsno, nodes } = workflow;
     const instr: InstrRow = {
       ...common,
       ...line.more,

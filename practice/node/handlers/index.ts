@@ -35,6 +35,7 @@ import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 import { tradeTaskHandlers } from './trade-tasks';
 import { windowHandlers } from './window';
+import { workflowDeskHandlers } from './workflow-desk';
 
 export const openHandlers: OpenHandlers = openLoginHandlers;
 
@@ -76,4 +77,5 @@ export const handlers: Handlers = {
   ...tradeTaskHandlers,
   ...windowHandlers,
   ...backOfficeHandlers,
+  ...workflowDeskHandlers,
 };
