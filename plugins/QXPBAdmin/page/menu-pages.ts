@@ -1,7 +1,10 @@
 import { type MenuNode, type MenuPageTable, pagesBelow } from '@ob/renderer';
+import { ADMIN_PAGE } from '@ob/trade';
 
 /** The screens that are written for one thing. All others are forms that the firm describes. */
-const menuPages: MenuPageTable = {};
+const menuPages: MenuPageTable = {
+  [ADMIN_PAGE.WORKFLOWS]: () => import('../workflows/page/workflow-settings'),
+};
 
 const describedPage = () => import('../forms/page/described-page');
 

@@ -68,6 +68,15 @@ export function assetRow(project: Project): TradeRow {
   };
 }
 
+/** As the counter keeps them, and which of them an account's money is on. */
+export const fundAccountRow = (project: Project): TradeRow => ({
+  ...{ fundacct: fundAccountOf(project), exfundacct: fundAccountOf(project), fundacctname: project.projectname },
+  ...{ custid: clientOf(project), orgid: '1001', pathtype: project.pathtype },
+});
+export const fundAccountLink = (project: Project): TradeRow => ({
+  ...{ projectid: project.projectid, fundid: project.fundid, fundacct: fundAccountOf(project) },
+});
+
 export function fundRows(projects: readonly Project[]): TradeRow[] {
   const funds = new Map(projects.map(({ fundid, fundname }) => [fundid, fundname]));
   return [...funds].map(([fundid, fundname]) => ({

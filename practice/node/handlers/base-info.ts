@@ -4,7 +4,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
-import { assetRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
+import { assetRow, fundAccountLink, fundAccountRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
 import { businessErrorRows, monitoredRows, reitsRows, secretaryRows, watchedRows } from '../../common/base-info/lists';
 import {
   algorithmRows,
@@ -68,6 +68,8 @@ export const baseInfoHandlers: Handlers = {
       '@org': ['机构', () => ORGANISATIONS],
       '@fund': ['产品', () => fundRows(projects)],
       '@asset': ['资产单元', () => projects.map(assetRow)],
+      '@fundacct': ['资金账户', () => projects.map(fundAccountRow)],
+      '@fundacctlink': ['资产单元与资金账户', () => projects.map(fundAccountLink)],
       '@user': ['用户', () => SEED_USERS.map(({ uid, name, orgid }) => ({ userid: uid, username: name, orgid }))],
     };
     const name = textOf(params['cachename']);

@@ -1,0 +1,136 @@
+import { type TradeRow, textOf } from '@ob/trade';
+import { confirm, FormRow, Loader, Popup, RadioGroup, TreeField } from '@ob/ui';
+import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { changeNode } from '../common/workflow-checks';
+import { workflowFormToRequest, workflowRowToForm } from '../common/workflow-form';
+import {
+  allowsExemption,
+  bsflagOptions,
+  getPostUserLists,
+  marketOptions,
+  type PostUsers,
+  queryMiddle,
+  setUpWorkflow,
+} from './workflow-desk';
+import './workflows.css';
+
+// Users who come into a node of several ways at once, or leave it.
+
+interface Handle {
+  submit(): Promise<boolean>;
+}
+
+/** Answers whether the firm has anything else now. */
+export function openNodeChange(rows: readonly TradeRow[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    let isDone = false;
+    let isSaving = false;
+    Popup.show<Handle>({
+      title: '产品流程设置',
+      className: 'Standard workflow-popup',
+      buttons: ['保存', '取消'],
+      content: <NodeChangeForm rows={rows} />,
+      async onBtnClick(press, form) {
+        if (press === 1) return true;
+        if (!('submit' in form)) return false;
+        isSaving = true;
+        const isClosed = await form.submit().finally(() => {
+          isSaving = false;
+        });
+        isDone ||= isClosed;
+        return isClosed;
+      },
+      popupClosing: () => isSaving,
+      popupWillClose: () => resolve(isDone),
+    });
+  });
+}
+
+const nodes = [
+  { value: 'first', label: '首节点' },
+  { value: 'last', label: '末节点' },
+] as const;
+
+function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Handle> }) {
+  const [users, setUsers] = useState<PostUsers>();
+  const [node, setNode] = useState<'first' | 'last'>('last');
+  const [added, setAdded] = useState<readonly string[]>([]);
+  const [removed, setRemoved] = useState<readonly string[]>([]);
+  const [fault, setFault] = useState('');
+  const orgid = textOf(rows[0]?.['orgid']);
+  const flowtype = textOf(rows[0]?.['flowtype']);
+  useEffect(() => {
+    getPostUserLists(orgid).then(setUsers, (error: Error) => setFault(`用户加载失败，暂不能修改：${error.message}`));
+  }, [orgid]);
+  const post =
+    node === 'first'
+      ? flowtype >= '3' && !['5', '6'].includes(flowtype)
+        ? '1'
+        : '2'
+      : ['2', '4', '5', '7'].includes(flowtype)
+        ? '3'
+        : '4';
+
+  useImperativeHandle(ref, () => ({
+    async submit() {
+      if (!users) return false;
+      if (!added.length && !removed.length) {
+        setFault('请选择要新增或删除的用户');
+        return false;
+      }
+      const choices = { markets: marketOptions(), bsflags: bsflagOptions() };
+      const planned: { row: TradeRow; request: TradeRow }[] = [];
+      const unfit: string[] = [];
+      for (const row of rows) {
+        const isDefault = Number(row['sno']) === 0;
+        const about = { ...choices, row, isAdd: false, isDefault };
+        const form = workflowRowToForm({ ...about, middle: await queryMiddle(row) });
+        const changed = changeNode(form, { node, added, removed });
+        if ('fault' in changed) unfit.push(`${textOf(row['projectname_dict'])}：${changed.fault}`);
+        else {
+          const request = workflowFormToRequest({ ...about, form: changed, isCanExemption: allowsExemption(flowtype) });
+          planned.push({ row, request: { ...request, action: 'U' } });
+        }
+      }
+      const message = `以下${unfit.length}个产品工作流修改存在用户冲突，是否确认继续？${unfit.slice(0, 5).join('；')}`;
+      if (unfit.length && !(planned.length && (await confirm({ message })))) {
+        if (!planned.length) setFault(unfit[0]!);
+        return false;
+      }
+      const refused: string[] = [];
+      for (const { row, request } of planned) {
+        const reason = await setUpWorkflow(request);
+        if (reason) refused.push(`${textOf(row['projectname_dict'])}：${reason}`);
+      }
+      if (!refused.length) return true;
+      await confirm({
+        message: `已修改${planned.length - refused.length}个，未修改${refused.length}个：${refused.join('；')}`,
+        cancelText: '',
+      });
+      return refused.length < planned.length;
+    },
+  }));
+
+  if (!users) return fault ? <p className="form-box-fault">{fault}</p> : <Loader tip="加载中..." />;
+  const options = users[post] ?? [];
+  return (
+    <section className="workflow-editor">
+      <p className="about">已选{rows.length}个工作流。所选节点的用户一并修改，其他节点不变。</p>
+      <div className="fields">
+        <FormRow label="节点" group>
+          <RadioGroup label="节点" options={nodes} value={node} onChange={setNode} />
+        </FormRow>
+        <span />
+        <FormRow label="新增用户">
+          <TreeField several options={options} value={added} placeholder="请选择用户" onChange={setAdded} />
+        </FormRow>
+        <FormRow label="删除用户">
+          <TreeField several options={options} value={removed} placeholder="请选择用户" onChange={setRemoved} />
+        </FormRow>
+      </div>
+      <p className="form-box-fault" role="alert">
+        {fault}
+      </p>
+    </section>
+  );
+}
