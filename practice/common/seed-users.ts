@@ -45,6 +45,9 @@ const both = [...north, ...south];
 const colleague = { centres: north, orgid: '1001', projects: 300 };
 const trader = { centres: north, orgid: '1001', projects: 12 };
 
+/** Who keeps the firm's records places no instructions. */
+const office = { ...colleague, centres: both, posts: 'oa', roleids: '1', isAdmin: true };
+
 const { FAST_INST, SIMPLE_TRADE, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN } = PB_MENU;
 const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId, ...webMenuIds];
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
@@ -81,26 +84,8 @@ export const SEED_USERS: readonly SeedUser[] = [
     roleids: '8888',
     isAdmin: true,
   },
-  {
-    ...colleague,
-    centres: both,
-    uid: 80012,
-    account: '80012',
-    name: '高明月',
-    posts: 'im',
-    roleids: '1',
-    isAdmin: true,
-  },
-  {
-    ...colleague,
-    centres: both,
-    uid: 80013,
-    account: '80013',
-    name: '严守一',
-    posts: 'im',
-    roleids: '1',
-    isAdmin: true,
-  },
+  { ...office, uid: 80012, account: '80012', name: '高明月' },
+  { ...office, uid: 80013, account: '80013', name: '严守一' },
 ];
 
 export const ORGANISATIONS = [

@@ -42,6 +42,7 @@ export function askForAction({
     Popup.show<FormBox>({
       title,
       className: 'Standard admin-form-popup',
+      style: { width: 640 },
       buttons: ['确定', '取消'],
       content: (
         <ActionForm

@@ -28,6 +28,7 @@ export function openNodeChange(rows: readonly TradeRow[]): Promise<boolean> {
     Popup.show<Handle>({
       title: '产品流程设置',
       className: 'Standard workflow-popup',
+      style: { width: 700 },
       buttons: ['保存', '取消'],
       content: <NodeChangeForm rows={rows} />,
       async onBtnClick(press, form) {

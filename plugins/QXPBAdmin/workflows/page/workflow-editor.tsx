@@ -41,6 +41,7 @@ export function openWorkflowEditor(row: TradeRow, isAdd: boolean): Promise<boole
     Popup.show<EditorHandle>({
       title: isAdd ? '新增工作流设置' : '产品流程设置',
       className: 'Standard workflow-popup',
+      style: { width: 700 },
       buttons: ['保存', '取消'],
       content: <WorkflowSetupPopup row={row} isAdd={isAdd} />,
       async onBtnClick(press, editor) {

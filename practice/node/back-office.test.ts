@@ -1,0 +1,62 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { numberOf, type TradeRow } from '../../base/core/common/trade/row';
+import { ADMIN_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { type Practice, startPractice } from './practice';
+import { connectApi } from './test-api';
+
+const folder = mkdtempSync(join(tmpdir(), 'back-office-'));
+let practice: Practice;
+let admin: Awaited<ReturnType<typeof connectApi>>;
+let manager: typeof admin;
+
+beforeAll(async () => {
+  practice = await startPractice({ folder, projects: 24, securities: 1200 });
+  admin = await connectApi(practice, '80012');
+  manager = await connectApi(practice, '100001');
+});
+afterAll(async () => {
+  admin.close();
+  manager.close();
+  await practice.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const whole = { tryUpOneDataset: false };
+const ask = async (who: typeof admin, funcid: number, params: object) => {
+  const { errcode, errmsg, data } = await who.api.callLBMAsync(funcid, params, whole);
+  return { errcode, errmsg, rows: (data[0] ?? []) as TradeRow[] };
+};
+
+test('only administrators have the functions of the back office', async () => {
+  const answers = [ADMIN_LBM.PRO_WORKFLOW, ADMIN_LBM.QUERY_FORM_DEFINE].map((funcid) => ask(manager, funcid, {}));
+  expect((await Promise.all(answers)).map(({ errmsg }) => errmsg)).toEqual([
+    '您没有此功能的权限',
+    '您没有此功能的权限',
+  ]);
+});
+
+test('a way that is changed holds for whoever asks next', async () => {
+  const projectid = 1001;
+  const [way] = (await ask(admin, ADMIN_LBM.PRO_WORKFLOW, { projectid })).rows;
+  const others = { operatetype: '0', flowtype: '2', trader: '100009', transfer_count: 0, transfer_data: '' };
+  const changed = { ...way, ...others, defaultflow: '1', action: 'U' };
+  expect(await ask(admin, ADMIN_LBM.PRO_WORKFLOW_SETUP, changed)).toMatchObject({ errcode: 0 });
+  const nodes = (await ask(manager, PB_LBM.QUERY_WORK_FLOW_ONLINE, {})).rows.filter(
+    (row) => numberOf(row['projectid']) === projectid && numberOf(row['userid']) === 100009,
+  );
+  expect(nodes).toMatchObject([{ flowtype: '2', trans_order: -1 }]);
+});
+
+test.each([
+  ['a node without anybody', { trader: '' }, '流程内的节点用户至少为一个'],
+  ['somebody who is not there', { trader: '7' }, '用户7不存在'],
+  ['a second default', { action: 'A' }, '该资产单元已有默认工作流'],
+])('the firm refuses %s', async (_, wrong, reason) => {
+  const [way] = (await ask(admin, ADMIN_LBM.PRO_WORKFLOW, { projectid: 1009 })).rows;
+  const changed = { ...way, transfer_count: 0, transfer_data: '', defaultflow: '1', action: 'U', ...wrong };
+  expect(await ask(admin, ADMIN_LBM.PRO_WORKFLOW_SETUP, changed)).toMatchObject({ errmsg: reason });
+});
