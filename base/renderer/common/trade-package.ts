@@ -153,7 +153,9 @@ export { safeFileName } from '../../exports/common/names';
 export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
 export * from '../../holdings/common/bond-prices';
 export * from '../../holdings/common/hold-data';
+export * from '../../holdings/common/holding-test';
 export * from '../../holdings/common/holding-values';
+export * from '../../holdings/common/holdings';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';
 export {

@@ -40,6 +40,7 @@ export {
   exportMethod,
   transformExportFileName,
 } from '../../exports/page/export-method';
+export { lookAtPrices } from '../../holdings/page/live-prices';
 export { isLight } from '../../host/common/colors';
 export { EventBus, globalEventBus } from '../../host/common/event-bus';
 export type { Params } from '../../host/common/history';

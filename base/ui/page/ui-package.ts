@@ -5,6 +5,8 @@ export { ExportButton, type ExportButtonProps } from '../../exports/page/export-
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
 export { exportByFirm, type FirmExport } from '../../exports/page/firm-exports';
 export { openFiles, openFolderOf } from '../../exports/page/open-files';
+export { type AskProps, askInPopup, notice } from '../../holdings/page/popup-question';
+export { type SchemeHost, schemeActionsOf } from '../../holdings/page/scheme-actions';
 export { importDesk } from '../../imports/page/import-desk';
 export { ImportPanel, type ImportPanelProps, type OpenImport, openImport } from '../../imports/page/import-panel';
 export { ImportTips, TemplateLink, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';

@@ -11,7 +11,7 @@ import {
   textOf,
   valuedSource,
 } from '@ob/trade';
-import { toast } from '@ob/ui';
+import { notice, toast } from '@ob/ui';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
@@ -27,7 +27,6 @@ import {
   refreshed,
   valueSources,
 } from '../../query-panels/page/holding-lists';
-import { notice } from '../../query-panels/page/holding-popups';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { SamePress } from '../../rules/common/same-press';

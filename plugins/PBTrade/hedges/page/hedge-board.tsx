@@ -1,6 +1,7 @@
 import { Panel, useActions } from '@ob/renderer';
 import {
   ActionTypes,
+  allHoldings,
   PBDicts as F,
   GridSelected,
   getInstrKeyID,
@@ -22,7 +23,6 @@ import { narrowed } from '../../lists/common/narrowed';
 import { LISTS_KEY, listHost, matchesHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { Messages } from '../../messages/page/messages';
-import { allHoldings } from '../../query-panels/common/holdings/holdings';
 import { refreshHoldings, valuedHoldings } from '../../query-panels/page/holding-lists';
 import { dayLists, drawnInstructions, instructions, matches, orders } from '../../query-panels/page/query-tabs';
 import { cancelAs, chaseInstructions, orderActions } from '../../workflow/page/list-actions';

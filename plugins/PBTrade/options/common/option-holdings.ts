@@ -1,29 +1,27 @@
 import {
   accountValues,
+  allHoldings,
   codeOrder,
   columnsOf,
   PBDicts as F,
+  type HoldingsHost,
   holdCellClass,
   holdColumns,
   isStockOptionStkType,
+  isSumKnown,
   type ListDescription,
   numberOf,
   type OptionContract,
+  priceCounts,
   StockOptionHoldDirection,
   stockOptionHoldClass,
   stockOptionHoldColumns,
   stockOptionHoldValues,
   type TradeRow,
   textOf,
+  UNPRICED,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import {
-  allHoldings,
-  type HoldingsHost,
-  isSumKnown,
-  priceCounts,
-  UNKNOWN,
-} from '../../query-panels/common/holdings/holdings';
 
 // What accounts have of options, and of the funds and shares below them.
 
@@ -73,8 +71,8 @@ export function optionHoldings(host: OptionHoldingsHost): ListDescription<Search
     },
     groupValues: ([first = {}], { value = 0, margin = 0, profit = 0, earned = 0, ...counts }) => ({
       ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
-      ...{ [F.FN_STKMKTVALUE_S]: isSumKnown(counts) ? value : UNKNOWN, [F.FN_QQ_MARGIN]: margin },
-      [F.FN_EX_FLOATPROFIT_S]: isSumKnown(counts) ? profit : UNKNOWN,
+      ...{ [F.FN_STKMKTVALUE_S]: isSumKnown(counts) ? value : UNPRICED, [F.FN_QQ_MARGIN]: margin },
+      [F.FN_EX_FLOATPROFIT_S]: isSumKnown(counts) ? profit : UNPRICED,
       [F.FN_INCOME_BALANCE_STOCK_OPTION_HOLD]: earned,
     }),
     totals: [

@@ -1,4 +1,14 @@
-import { add, HoldingValues, isFtMarket, ManualClock, round, storeEvent, type TradeRow, valuedSource } from '@ob/trade';
+import {
+  add,
+  HoldingValues,
+  holdingTest,
+  isFtMarket,
+  ManualClock,
+  round,
+  storeEvent,
+  type TradeRow,
+  valuedSource,
+} from '@ob/trade';
 import { expect, test } from 'vitest';
 import { valuationOf } from '../../../../practice/common/bonds/terms';
 import { Exchange } from '../../../../practice/common/exchange/exchange';
@@ -8,7 +18,6 @@ import { seedProjects } from '../../../../practice/common/seed-projects';
 import { FirmWorkflows } from '../../../../practice/common/workflows';
 import { CalcFlow } from '../../data/common/calc-flow';
 import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
-import { holdingTest } from '../common/holdings/holding-test';
 
 // What lists say that holdings are worth, against the exchange's books, while prices move and others trade.
 

@@ -1,5 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { gridConfigOf, type ListDescription, messageList } from '@ob/trade';
+import {
+  allHoldings,
+  gridConfigOf,
+  type HoldingsHost,
+  type ListDescription,
+  messageList,
+  schemeHoldings,
+} from '@ob/trade';
 import { expect, it } from 'vitest';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../../futures/common/futures-lists';
 import { todayInstructions } from '../../lists/common/today-instructions';
@@ -7,7 +14,6 @@ import { type TodayMatchesHost, todayMatches } from '../../lists/common/today-ma
 import { type TodayListHost, todayOrders } from '../../lists/common/today-orders';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { futuresHoldings } from '../common/holdings/futures-holdings';
-import { allHoldings, type HoldingsHost, schemeHoldings } from '../common/holdings/holdings';
 
 const pushed = readFileSync('base/schema/node/messages/PushEnvelope.proto', 'utf8');
 /** The fields that the firm's records have, and those that are worked out when one comes. */

@@ -4,8 +4,6 @@ import {
   calcExportBasketData,
   exportBasket,
   PBDicts as F,
-  filterNoFinalStatusScheme,
-  formatDate,
   HoldingOperationType,
   isGroupRow,
   isHKMarket,
@@ -14,13 +12,12 @@ import {
   type ListAction,
   numberOf,
   processLog,
-  SchemeManageAction,
-  SchemeStatus,
   standardBonds,
   storeEvent,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { notice, schemeActionsOf } from '@ob/ui';
 import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
@@ -44,7 +41,7 @@ import {
   quantityRemark,
 } from '../common/holdings/holding-orders';
 import { ReduceHoldRatioStore, ReduceTerms } from '../common/holdings/reduce-ratio';
-import { askForBasket, askSchemeName, askToRemove, notice } from './holding-popups';
+import { askForBasket } from './holding-popups';
 import { ReduceHoldRatioSelect } from './reduce-ratio';
 
 // What can be done with ticked holdings.
@@ -176,60 +173,12 @@ const toBasket: ListAction = {
   },
 };
 
-// Schemes
-
-/** The schemes of the ticked holdings, one record each. Says so when they are none, or too many. */
-function schemesIn(datas: readonly TradeRow[], title: string, isSeveral: boolean): TradeRow[] {
-  const schemes = new Map(datas.map((row) => [`${row[F.FN_PROJECTID]}_${row[F.FN_SCHEMEID]}`, row]));
-  const fault = !schemes.size ? '请选择一条母单进行' : schemes.size > 1 && !isSeveral ? '一次只能选择一条母单' : '';
-  if (fault) notice(title, fault);
-  return fault ? [] : [...schemes.values()];
-}
-
-function manageScheme(action: SchemeManageAction, scheme: TradeRow): Promise<unknown> {
-  const schemeInfo = { ...scheme, [F.FN_SCHEME_MODIFY_DATE]: Number(formatDate('yyyyMMdd', new Date())) };
-  // the notice centre tells what became of it
-  const failed = (error: unknown) => processLog.warn('[managerSchemeInfo]', error);
-  return orderRulesRegistry.futures.managerSchemeInfo({ action, schemeInfo }).catch(failed);
-}
-
-const rename: ListAction = {
-  ...{ id: 'renameGroup', action: 'rename-scheme', caption: '重命名', isShown: mayPlace },
-  log: ['[HoldQueryPanel.renameGroup]', '[持仓-重命名组合]'],
-  async run(datas) {
-    const [scheme] = schemesIn(datas, '重命名组合', false);
-    const name = scheme && (await askSchemeName(scheme));
-    if (!name) return [];
-    const change = { [F.FN_SCHEMENAME]: name.trim(), [F.FN_SCHEME_ORIGIN_NAME]: scheme[F.FN_SCHEMENAME] };
-    await manageScheme(SchemeManageAction.MTL_SCHEME_MOD, {
-      ...{ [F.FN_PROJECTID]: scheme[F.FN_PROJECTID], [F.FN_SCHEMEID]: Number(scheme[F.FN_SCHEMEID]) },
-      ...change,
-    });
-    return [];
-  },
-};
-
-const remove: ListAction = {
-  ...{ id: 'removeGroup', action: 'remove-scheme', caption: '删除组合', isShown: mayPlace },
-  log: ['[HoldQueryPanel.removeGroup]', '[持仓-删除组合]'],
-  async run(datas) {
-    const named = schemesIn(datas, '删除组合', true).map((scheme) => {
-      const account = cache.asset(scheme[F.FN_PROJECTID]) as TradeRow | undefined;
-      return {
-        ...{ [F.FN_PROJECTID]: scheme[F.FN_PROJECTID], [F.FN_SCHEMEID]: scheme[F.FN_SCHEMEID] },
-        ...{ [F.FN_SCHEMENAME]: scheme[F.FN_SCHEMENAME], [F.FN_FUNDNAME]: account?.[F.FN_FUNDNAME] },
-        [F.FN_PROJECTNAME]: account?.[F.FN_PROJECTNAME],
-      };
-    });
-    const schemes = filterNoFinalStatusScheme(named, cache.getInstr().values());
-    if (!schemes.length || !(await askToRemove(schemes))) return [];
-    const ended = { [F.FN_SCHEME_STATUS]: SchemeStatus.Delete };
-    await Promise.all(
-      schemes.map((scheme) => manageScheme(SchemeManageAction.MTL_SCHEME_DEL, { ...scheme, ...ended })),
-    );
-    return [];
-  },
-};
+const { rename, remove } = schemeActionsOf({
+  account: (projectid) => cache.asset(projectid) as TradeRow | undefined,
+  instructions: async () => cache.getInstr().values(),
+  manage: (action, schemeInfo) => orderRulesRegistry.futures.managerSchemeInfo({ action, schemeInfo }),
+  isShown: mayPlace,
+});
 
 const close: ListAction = {
   ...{ id: 'closePositions', action: 'close-positions', caption: '平仓', isShown: mayPlace },

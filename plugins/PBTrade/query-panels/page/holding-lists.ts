@@ -1,96 +1,45 @@
-import { api, CacheStore, firmToday, StockRealtime } from '@ob/renderer';
+import { api, CacheStore, firmToday, lookAtPrices } from '@ob/renderer';
 import {
+  allHoldings,
   asset_path_type,
-  Exchange,
-  fixMarket,
   getPrivateContractInfo,
+  type HoldingsHost,
   HoldingValues,
   type HoldingValuesHost,
   type ListAction,
   type ListDescription,
   type ListSource,
-  marketType,
   numberOf,
   PBDicts,
   processLog,
-  type QuoteRecord,
   SYS_PARAMS,
+  schemeHoldings,
+  shortHoldings,
   storeEvent,
   systemClock,
   type TradeRow,
   textOf,
-  transMarket,
   valuedSource,
 } from '@ob/trade';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { cacheRecords, rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
-import { allHoldings, type HoldingsHost, schemeHoldings, shortHoldings } from '../common/holdings/holdings';
 import { ShortPositions } from '../common/holdings/short-positions';
 import { holdingActions, schemeActions, shortActions, takeIntoForm } from './holding-actions';
 
 // Holdings with what they are worth now, as the lists of this window show them.
 
 const { CalcStkholdChange, CalcCreditContractChange, CalcInstrChange, StockChange } = storeEvent;
-const quoted = new Set<string>([marketType.sh, marketType.sz, marketType.ggt, marketType.szgt, marketType.NT]);
-/** Securities of one request, and how long its answer may take. */
-const BATCH = 500;
-const PATIENCE = 8000;
-
-const optionExchanges: Readonly<Record<string, number>> = {
-  [marketType.sh]: Exchange.SSEOPT,
-  [marketType.sz]: Exchange.SZEOPT,
-};
-
-type Listed = Parameters<HoldingValuesHost['look']>[0][number];
-
 /** Where values of holdings come from, for lists of some of them. */
 export const valueSources: Omit<HoldingValuesHost, 'records'> = {
   ...{ clock: systemClock, cache: tradeCacheStore },
   onQuote: (listener) => tradeCacheStore.on<TradeRow>(StockChange, listener),
-  async look(securities) {
-    const wanted = securities.filter(({ market }) => quoted.has(market));
-    const batches = Array.from({ length: Math.ceil(wanted.length / BATCH) }, (_, at) =>
-      lookAt(wanted.slice(at * BATCH, (at + 1) * BATCH)),
-    );
-    const answers = await Promise.all(batches);
-    return answers.some((answer) => !answer) ? undefined : answers.flatMap((answer) => answer ?? []);
-  },
+  look: lookAtPrices,
   query: (projects) => api.queryHoldQryQuote(projects as readonly number[]),
   loadBonds: (bonds) => CacheStore.querySimpleBondInfoBatch(bonds),
   loadFutures: () => CacheStore.queryFuturesInfoAll(false, 5000),
 };
-
-/** One look at the live prices of a list. Nothing when no answer comes. */
-function lookAt(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
-  const ids = securities.map(({ market, stkcode }) => {
-    const isOption = CacheStore.stockOption.has(market, stkcode);
-    const exchange = isOption ? optionExchanges[market]! : transMarket(fixMarket(market));
-    return { market: fixMarket(market), code: stkcode, exchange };
-  });
-  const byId = new Map(ids.map(({ exchange, code }, at) => [`${exchange}:${code}`, securities[at]!]));
-  const watch = new StockRealtime('RTBatch', ids);
-  return new Promise((resolve) => {
-    const end = (quotes?: readonly TradeRow[]) => {
-      patience.dispose();
-      watch.dispose();
-      resolve(quotes);
-    };
-    const patience = systemClock.after(PATIENCE, () => end());
-    watch.onFailure(() => end());
-    watch.onUpdate((quotes) => end([quotes].flat().flatMap((quote) => pricesOf(byId, quote))));
-    watch.set(ids[0]!.market, ids[0]!.code);
-  });
-}
-
-function pricesOf(byId: ReadonlyMap<string, Listed>, quote: QuoteRecord): TradeRow[] {
-  const security = byId.get(`${quote.exchange}:${quote.code}`);
-  if (!security) return [];
-  // what is not traded today is worth what it was
-  const lastprice = quote.now.value || quote.closeprice.value;
-  return [{ ...security, lastprice, roc: quote.risepercent.display }];
-}
 
 export const holdings = cacheRecords(() => tradeCacheStore.getStkhold(), CalcStkholdChange);
 /** What all holdings are worth, while somebody looks. */

@@ -1,22 +1,24 @@
 import {
+  allHoldings,
   codeOrder,
   columnsOf,
   PBDicts as F,
   futuresHoldClass,
   futuresHoldColumns,
   futuresHoldValues,
+  type HoldingsHost,
   holdColumns,
+  holdingTest,
   isFtMarket,
   type ListDescription,
   marketValueOrder,
   numberOf,
+  schemeHoldings,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../../lists/common/filters';
 import { hidden } from '../../../lists/common/today-orders';
-import { holdingTest } from './holding-test';
-import { allHoldings, type HoldingsHost, schemeHoldings } from './holdings';
 
 /** Contracts that are held, of either side. With `isCombine` those of schemes. */
 export function futuresHoldings(host: HoldingsHost, isCombine = false): ListDescription<SearchFilterKey> {

@@ -1,11 +1,17 @@
-import { bsFlagConst, PBDicts as F, holdingWorth, ManualClock, type TradeRow } from '@ob/trade';
+import {
+  allHoldings,
+  bsFlagConst,
+  PBDicts as F,
+  holdingTest,
+  holdingWorth,
+  ManualClock,
+  type TradeRow,
+} from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { Confirmation } from '../../../confirm-popups/common/confirmation';
 import type { RulesCache } from '../../../rules/common/order-form';
 import { futuresHoldings } from './futures-holdings';
 import { type HoldingDeal, holdingOrderRequest, holdingOrderRows, quantityRemark } from './holding-orders';
-import { holdingTest } from './holding-test';
-import { allHoldings } from './holdings';
 import { OTHER, ReduceHoldRatioStore, ReduceTerms, reducedQuantity } from './reduce-ratio';
 import { ShortPositions } from './short-positions';
 

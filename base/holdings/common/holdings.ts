@@ -1,37 +1,24 @@
-import {
-  accountOrders,
-  accountValues,
-  codeOrder,
-  columnsOf,
-  Dict,
-  PBDicts as F,
-  formatPercent,
-  getStkName,
-  type HoldingWorth,
-  holdCellClass,
-  holdColumns,
-  isFtMarket,
-  type ListAction,
-  type ListDescription,
-  type ListSource,
-  marketType,
-  nameOrder,
-  profitRateOf,
-  type RowHost,
-  ratioOf,
-  round,
-  type Security,
-  schemeOrder,
-  shortColumns,
-  standardBonds,
-  stock_info_stopFlag,
-  type TradeRow,
-  targetOrder,
-  textOf,
-} from '@ob/trade';
-import type { SearchFilterKey } from '../../../lists/common/filters';
-import { hidden } from '../../../lists/common/today-orders';
+import { round } from '../../core/common/decimal';
+import { formatPercent } from '../../core/common/format';
+import type { Security } from '../../core/common/trade/cache';
+import { isFtMarket } from '../../core/common/trade/markets';
+import { getStkName } from '../../core/common/trade/record-display';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { standardBonds } from '../../core/common/trade/security-kinds';
+import { Dict } from '../../core/common/vocabulary/captions';
+import { marketType, stock_info_stopFlag } from '../../core/common/vocabulary/codes/markets';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { columnsOf } from '../../lists/common/column-table';
+import { holdCellClass, holdColumns, shortColumns } from '../../lists/common/hold-columns';
+import type { ListAction, ListDescription, ListSource } from '../../lists/common/list';
+import { codeOrder, nameOrder, schemeOrder, targetOrder } from '../../lists/common/list-orders';
+import { accountOrders, accountValues, type RowHost } from '../../lists/common/row-host';
+import { type HoldingWorth, profitRateOf, ratioOf } from './hold-data';
 import { holdingTest } from './holding-test';
+
+// What accounts hold, and what that is worth, as lists.
+
+export type HoldingFilterKey = 'stFunds' | 'stkType' | 'stock' | 'schemeInputName';
 
 export interface HoldingsHost extends RowHost {
   stock(market: string, stkcode: string): Security | undefined;
@@ -48,6 +35,7 @@ export interface HoldingsHost extends RowHost {
 const isOfStocks = (row: TradeRow) =>
   !isFtMarket(textOf(row[F.FN_MARKET])) && textOf(row[F.FN_MARKET]) !== marketType.CW;
 
+const hidden = (title: string) => ({ title, hide: true });
 const quantities = [
   { title: F.FN_STKHOLDQTY, width: 92, minWidth: 78 },
   { title: F.FN_T0STKAVL, width: 92, minWidth: 78 },
@@ -79,7 +67,7 @@ const byAccount = { sortKey: F.FN_PROJECTID, leafSortKey: F.FN_STKCODE, asc: fal
 const ratioIn = (host: HoldingsHost) => (row: TradeRow) => ratioOf(host.worth(row), host.netAsset(row[F.FN_PROJECTID]));
 
 /** Stands for what isn't known before there is a price. */
-export const UNKNOWN = '--';
+export const UNPRICED = '--';
 
 /** For sums of what holdings are worth: how many have a price, and how many may still get one. */
 export const priceCounts = ({ worth }: Pick<HoldingsHost, 'worth'>) => ({
@@ -95,7 +83,7 @@ export function holdingValues(host: HoldingsHost) {
   const { worth } = host;
   const priced = (value: (worth: HoldingWorth, row: TradeRow) => unknown) => (row: TradeRow) => {
     const known = worth(row);
-    return known.isPriced ? value(known, row) : UNKNOWN;
+    return known.isPriced ? value(known, row) : UNPRICED;
   };
   const ratio = ratioIn(host);
   return {
@@ -104,8 +92,8 @@ export function holdingValues(host: HoldingsHost) {
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
     [F.FN_COSTPRICE_S]: (row: TradeRow) => worth(row).costPrice,
     // bonds that an office values are worth something before they have a price
-    [F.FN_LASTPRICE]: priced(({ last }) => last || UNKNOWN),
-    [F.FN_RISEDOWNRATE]: priced(({ last, change }) => (last ? change : UNKNOWN)),
+    [F.FN_LASTPRICE]: priced(({ last }) => last || UNPRICED),
+    [F.FN_RISEDOWNRATE]: priced(({ last, change }) => (last ? change : UNPRICED)),
     [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
     [F.FN_STKMKTVALUE_S]: priced(({ value }) => value),
     [F.FN_EX_FLOATPROFIT_S]: priced(({ profit }) => profit),
@@ -171,9 +159,9 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       return {
         ...Object.fromEntries(keys.map((key) => [key, first[key]])),
         ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost },
-        [F.FN_STKMKTVALUE_S]: isKnown ? value : UNKNOWN,
-        [F.FN_EX_FLOATPROFIT_S]: isKnown ? profit : UNKNOWN,
-        [F.FN_EX_HOLDQRY_RATIO_S]: isKnown ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNKNOWN,
+        [F.FN_STKMKTVALUE_S]: isKnown ? value : UNPRICED,
+        [F.FN_EX_FLOATPROFIT_S]: isKnown ? profit : UNPRICED,
+        [F.FN_EX_HOLDQRY_RATIO_S]: isKnown ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNPRICED,
       };
     },
     totals: [
@@ -183,17 +171,17 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
     ],
     actions: host.actions,
     open: (row) => host.open(row),
-  } satisfies Partial<ListDescription<SearchFilterKey>>;
+  } satisfies Partial<ListDescription<HoldingFilterKey>>;
 }
 
 /** What credit accounts have sold without having it. */
-export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+export function shortHoldings(host: HoldingsHost): ListDescription<HoldingFilterKey> {
   const { worth } = host;
   const ratio = ratioIn(host);
   const names = accountValues(host)[F.FN_FUNDNAME_PROJECTNAME]!;
   const shown = {
-    [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => (worth(row).isPriced ? round(worth(row).value, 2) : UNKNOWN),
-    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => (worth(row).isPriced ? percent(ratio(row)) : UNKNOWN),
+    [F.FN_EX_SHORT_STKMKTVALUE]: (row: TradeRow) => (worth(row).isPriced ? round(worth(row).value, 2) : UNPRICED),
+    [F.FN_EX_SHOTR_HOLDQRY_RATIO_S]: (row: TradeRow) => (worth(row).isPriced ? percent(ratio(row)) : UNPRICED),
   };
   return {
     name: 'hold.query.InstrHoldQry_short',
@@ -222,7 +210,7 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
     sums: { value: (row) => worth(row).value, ...priceCounts(host) },
     groupValues: ([first = {}], { value = 0, ...counts }) => ({
       ...{ [F.FN_PROJECTID]: first[F.FN_PROJECTID], [F.FN_FUNDNAME_PROJECTNAME]: names(first) },
-      [F.FN_EX_SHORT_STKMKTVALUE]: isSumKnown(counts) ? round(value, 2) : UNKNOWN,
+      [F.FN_EX_SHORT_STKMKTVALUE]: isSumKnown(counts) ? round(value, 2) : UNPRICED,
     }),
     totals: [{ label: '空头市值', sum: 'value', decimals: 2, awaited: 'awaited' }],
     actions: host.actions,
@@ -232,7 +220,7 @@ export function shortHoldings(host: HoldingsHost): ListDescription<SearchFilterK
 }
 
 /** All that each account has. */
-export function allHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+export function allHoldings(host: HoldingsHost): ListDescription<HoldingFilterKey> {
   return {
     ...holdings(host, false),
     name: 'hold.query.InstrHoldQry_all',
@@ -249,7 +237,7 @@ export function allHoldings(host: HoldingsHost): ListDescription<SearchFilterKey
  * What of it belongs to schemes. Each scheme is a group, also where an account has several: a group is what is renamed and
  * deleted.
  */
-export function schemeHoldings(host: HoldingsHost): ListDescription<SearchFilterKey> {
+export function schemeHoldings(host: HoldingsHost): ListDescription<HoldingFilterKey> {
   return {
     ...holdings(host, true),
     name: 'hold.query.InstrHoldQry_combine',

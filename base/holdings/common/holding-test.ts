@@ -1,13 +1,9 @@
-import {
-  isStockOptionStkType,
-  numberOf,
-  PBDicts,
-  type RowTest,
-  type Security,
-  StockTradeType,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import type { Security } from '../../core/common/trade/cache';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isStockOptionStkType } from '../../core/common/trade/security-kinds';
+import { StockTradeType } from '../../core/common/vocabulary/codes/markets';
+import { PBDicts } from '../../core/common/vocabulary/pbdicts';
+import type { RowTest } from '../../lists/common/list-filter';
 
 const DELETED = '9';
 
