@@ -1,5 +1,6 @@
-import type { TradeRow } from '../../base/core/common/trade/row';
-import { textOf } from '../../base/core/common/trade/row';
+import { parseStkid } from '../../base/core/common/trade/markets';
+import { getStkid } from '../../base/core/common/trade/record-keys';
+import { type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { stkType_const } from '../../base/core/common/vocabulary/codes';
 import type { Securities } from './securities';
 
@@ -57,14 +58,19 @@ export class BasketTemplates {
     return isSeen ? (this.members.get(indexid) ?? []) : undefined;
   }
 
-  /** Makes (A), changes (M) or deletes (D) one of the user's own. */
-  manage({ action, indexid, indexname, righttype }: TradeRow, user: number): { error: string; indexid: string } {
+  /** Makes (A), changes (M, U) or deletes (D) one of the user's own; administrators have everybody's, too. */
+  manage(
+    { action, indexid, indexname, righttype, sharetype, remark }: TradeRow,
+    user: number,
+    isAdmin = false,
+  ): { error: string; indexid: string } {
     const id = textOf(indexid);
     const known = this.templates.get(id);
     const refuse = (error: string) => ({ error, indexid: id });
-    if (!['A', 'M', 'D'].includes(textOf(action))) return refuse('篮子操作类型不正确');
+    if (!['A', 'M', 'U', 'D'].includes(textOf(action))) return refuse('篮子操作类型不正确');
     if (action === 'A' ? id : !known) return refuse(action === 'A' ? '新篮子不能有编号' : '篮子不存在');
-    if (known && known.createoperid !== user) return refuse('没有权限修改该篮子');
+    const isOwn = known?.createoperid === user || (isAdmin && known?.sharetype === PUBLIC);
+    if (known && !isOwn) return refuse('没有权限修改该篮子');
     if (action === 'D') {
       this.templates.delete(id);
       return refuse('');
@@ -75,8 +81,13 @@ export class BasketTemplates {
     if (this.of(user).some((other) => other.indexname === name && other.indexid !== id)) {
       return refuse(`篮子名称已存在：${name}`);
     }
-    if (known) Object.assign(known, { indexname: name, righttype });
-    return { error: '', indexid: known ? id : this.add({ indexname: name, righttype, sharetype: OWN }, user).indexid };
+    const shared = isAdmin && textOf(sharetype) === PUBLIC ? PUBLIC : OWN;
+    const more = { ...(isAdmin && { sharetype: shared }), ...(remark !== undefined && { remark }) };
+    if (known) Object.assign(known, { indexname: name, righttype, ...more });
+    return {
+      error: '',
+      indexid: known ? id : this.add({ indexname: name, righttype, sharetype: OWN, ...more }, user).indexid,
+    };
   }
 
   /** All that is in one of the user's own, each security with what its kind says: a quantity, a weight or an amount. */
@@ -100,6 +111,31 @@ export class BasketTemplates {
     const error = this.setMembers(indexid, rows, user, securities);
     if (error) this.templates.delete(indexid);
     return error;
+  }
+
+  /** One security comes into a basket, changes there or leaves it. Answers what is wrong, or ''. */
+  changeMember(params: TradeRow, user: number, isAdmin: boolean, securities: Securities): string {
+    const { action, indexid, oristkid, stkid, qty, rightrate, stkamt, reptype, remark } = params;
+    const id = textOf(indexid);
+    const template = this.templates.get(id);
+    if (!template) return '篮子不存在';
+    if (template.createoperid !== user && !(isAdmin && template.sharetype === PUBLIC)) return '没有权限修改该篮子';
+    const rows = [...(this.members.get(id) ?? [])];
+    const placeOf = (wanted: unknown) => rows.findIndex((row) => getStkid(row) === textOf(wanted));
+    const at = placeOf(oristkid);
+    if (action !== 'A' && at < 0) return '该成分证券不存在，可能已被删除';
+    if (action === 'D') rows.splice(at, 1);
+    else {
+      const { market = '', stkcode = '' } = parseStkid(textOf(stkid)) ?? {};
+      if (!securities.get(market, stkcode)) return `证券代码不存在：${textOf(stkid)}`;
+      const other = placeOf(stkid);
+      if (other >= 0 && (action === 'A' || other !== at)) return '篮子成分重复';
+      const member = { indexid: id, market, stkcode, qty, rightrate, stkamt, reptype, remark };
+      if (action === 'A') rows.push(member);
+      else rows[at] = member;
+    }
+    this.members.set(id, rows);
+    return '';
   }
 
   setMembers(indexid: string, rows: readonly TradeRow[], user: number, securities: Securities): string {

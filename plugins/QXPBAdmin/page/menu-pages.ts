@@ -3,6 +3,7 @@ import { ADMIN_PAGE } from '@ob/trade';
 
 /** The screens that are written for one thing. All others are forms that the firm describes. */
 const menuPages: MenuPageTable = {
+  [ADMIN_PAGE.INDEXES]: () => import('../baskets/page/basket-management'),
   [ADMIN_PAGE.WORKFLOWS]: () => import('../workflows/page/workflow-settings'),
 };
 

@@ -1,3 +1,4 @@
+import { getStkid } from '../../../base/core/common/trade/record-keys';
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBuyBackStkType, isETFStkType } from '../../../base/core/common/trade/security-kinds';
 import {
@@ -148,10 +149,10 @@ export const accountDataHandlers: Handlers = {
   }),
   [PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE]({ params, session }, { baskets }) {
     const members = baskets.membersOf(textOf(params.indexid), session.user.uid);
-    return members ? { sets: [members] } : refuse(-1, '篮子不存在');
+    return members ? { sets: [members.map((row) => ({ ...row, stkid: getStkid(row) }))] } : refuse(-1, '篮子不存在');
   },
   [PB_LBM.CREATE_INDEX_INFO]({ params, session }, { baskets }) {
-    const { error, indexid } = baskets.manage(params, session.user.uid);
+    const { error, indexid } = baskets.manage(params, session.user.uid, session.user.isAdmin);
     return error ? refuse(-1, error) : { sets: [[{ indexid }]] };
   },
   /** Tells how far it is. */
@@ -167,7 +168,10 @@ export const accountDataHandlers: Handlers = {
     return error ? refuse(-1, error) : {};
   },
   [PB_LBM.CREATE_INDEX_DETAIL_INFO]({ params, session }, { baskets, securities }) {
-    const error = baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), session.user.uid, securities);
+    const { uid, isAdmin = false } = session.user;
+    const error = params['action']
+      ? baskets.changeMember(params, uid, isAdmin, securities)
+      : baskets.setMembers(textOf(params.indexid), rowsToObjects(params.data), uid, securities);
     return error ? refuse(-1, error) : {};
   },
   [PB_LBM.QUERY_PUT_BACK_INFO]: (_call, { securities, clock }) => ({ sets: [putBackRows(securities, clock.now())] }),

@@ -18,6 +18,8 @@ export interface FormAction extends TradeRow {
   readonly actionnameShow: string;
   /** What it is sent with, whatever is filled in. */
   defaultParams: TradeRow;
+  /** Pages that are written for one thing make of what was filled in what is sent; a text refuses it. */
+  prepare?(params: TradeRow, row: TradeRow | undefined): TradeRow | string;
 }
 
 /** A field to fill in. */

@@ -31,6 +31,8 @@ export class UniversalQueryStore {
   /** Why the rows aren't those that were asked for last. */
   fault = '';
   queryData: TradeRow = { current_page: 1, page_size: PAGE_SIZE };
+  /** What every question and change is about besides: the record of another list that it belongs to. */
+  about: TradeRow = {};
   private asked = 0;
   private at = 0;
   /** The question that the rows answer. */
@@ -42,7 +44,13 @@ export class UniversalQueryStore {
   ) {
     makeObservable(this, {
       ...{ rows: observableRef, total: observableRef, isFrontPage: observableRef, isLoading: observableRef },
-      ...{ fault: observableRef, queryData: observableRef, updataQueryData: action, updateData: action },
+      ...{
+        fault: observableRef,
+        queryData: observableRef,
+        updataQueryData: action,
+        updateData: action,
+        belongTo: action,
+      },
     });
   }
 
@@ -97,7 +105,7 @@ export class UniversalQueryStore {
    */
   async doFormAction(one: FormAction, params: TradeRow = {}, isNew = true): Promise<ActionAnswer> {
     const isQuestion = one.actiontype === '1';
-    const sent = { ...one.defaultParams, ...withLengths(one, params) };
+    const sent = { ...one.defaultParams, ...withLengths(one, params), ...this.about };
     if (!isQuestion) return this.change(one, sent);
     if (isNew) this.updataQueryData({ ...sent, current_page: 1 });
     const question = { ...sent, ...this.queryData };
@@ -139,6 +147,17 @@ export class UniversalQueryStore {
     this.total = total || rows.length;
     const from = (Number(this.queryData['current_page']) - 1) * Number(this.queryData['page_size']);
     this.rows = rows.map((row, index) => ({ ...row, kid: textOf(row['kid']) || `row-${from + index}` }));
+  }
+
+  /** Belongs to another record from now on: what is there was another's. */
+  belongTo(about: TradeRow): void {
+    this.about = about;
+    this.asked++;
+    this.rows = [];
+    this.total = 0;
+    this.isLoading = false;
+    this.fault = '';
+    this.answered = '';
   }
 
   /** A record that was changed, in its place. */

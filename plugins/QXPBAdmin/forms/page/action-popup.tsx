@@ -34,7 +34,12 @@ export function askForAction({
   send,
 }: AskedAction): Promise<TradeRow | undefined> {
   const title = action.actionnameShow;
-  if (!fields.some(isFilledIn)) return askWhether(title, subject, params, send);
+  if (!fields.some(isFilledIn)) {
+    const prepared = action.prepare?.(params, row) ?? params;
+    return typeof prepared === 'string'
+      ? confirm({ title, message: prepared, cancelText: '' }).then(() => undefined)
+      : askWhether(title, subject, prepared, send);
+  }
   let sent: TradeRow | undefined;
   let isSending = false;
   return new Promise((resolve) => {
@@ -59,7 +64,12 @@ export function askForAction({
         if (!(box && 'formVerify' in box)) return false;
         tell('');
         if (!box.formVerify()) return false;
-        const filled = { ...params, ...box.getFormParams() };
+        const typed = { ...params, ...box.getFormParams() };
+        const filled = action.prepare?.(typed, row) ?? typed;
+        if (typeof filled === 'string') {
+          tell(filled);
+          return false;
+        }
         isSending = true;
         const refusal = refusalOf(await send(filled));
         isSending = false;

@@ -35,8 +35,16 @@ function storeOf(config: FormPageConfig): UniversalQueryStore {
 const exportBit = 8;
 const importBit = 16;
 
+export interface UniversalQueryProps {
+  config: FormPageConfig;
+  /** The record of another list that its own belong to: part of all that is asked and sent. */
+  about?: TradeRow | undefined;
+  /** The record that the user looks at. */
+  onFocus?(row: TradeRow): void;
+}
+
 /** A page that the firm describes: its search, its actions and its rows. Nobody has programmed it. */
-export const UniversalQuery = observer(function UniversalQuery({ config }: { config: FormPageConfig }) {
+export const UniversalQuery = observer(function UniversalQuery({ config, about, onFocus }: UniversalQueryProps) {
   const [store] = useState(() => storeOf(config));
   const [branch, setBranch] = useState('');
   const [isActing, setActing] = useState(false);
@@ -49,9 +57,11 @@ export const UniversalQuery = observer(function UniversalQuery({ config }: { con
   const begin = useEffectEvent(() => {
     for (const one of store.defaults) void run(one, getPDC(config.key) ?? one.defaultParams);
   });
+  const owner = JSON.stringify(about ?? {});
   useEffect(() => {
+    if (JSON.stringify(store.about) !== owner) store.belongTo(JSON.parse(owner) as TradeRow);
     if (!store.rows.length || store.checkIsParamsChanged()) void ready(config).then(begin);
-  }, [store, config]);
+  }, [store, config, owner]);
 
   async function run(one: FormAction, params: TradeRow): Promise<void> {
     if (one.actiontype === '1') updatePDC(config.key, params);
@@ -204,7 +214,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config }: { con
             )
           }
           gridConfig={{ dataForRow: viewOf }}
-          gridProps={opened ? { onDblClick: () => void start(opened) } : {}}
+          gridProps={{
+            ...(opened && { onDblClick: () => void start(opened) }),
+            ...(onFocus && { onSelect: (_at, row) => onFocus(row) }),
+          }}
           onPageChange={(current_page, page_size) => {
             store.updataQueryData({ current_page, page_size });
             if (searchAction) void store.doFormAction(searchAction, {}, false);

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { UniversalQueryStore } from '../../forms/common/universal-query';
+import { constituentPage, constituentParams } from './basket-pages';
+
+test.each([
+  ['1', { stkid: '600000ss', qty: '100' }, { stkid: '600000SS', market: '1', stkcode: '600000', oristkid: '600000SS' }],
+  ['1', { stkid: '600000SS', qty: '0' }, '数量不能为零！'],
+  ['2', { stkid: '600000SS', qty: '100' }, '权重不能为零！'],
+  ['1', { stkid: '600000', qty: '100' }, '请输入正确的证券代码，如 600000SS'],
+])('a constituent of a basket of kind %s is sent by its figure', (righttype, typed, sent) => {
+  const params = constituentParams({ righttype }, typed, undefined);
+  if (typeof sent === 'string') expect(params).toBe(sent);
+  else expect(params).toMatchObject(sent);
+});
+
+test('all that is asked and sent of a list is about the record that it belongs to', async () => {
+  const sent: object[] = [];
+  const call = async (_funcid: number, params: object) => {
+    sent.push(params);
+    return { errcode: 0, errmsg: '', data: [[{ stkid: '600000SS' }]] };
+  };
+  const store = new UniversalQueryStore(constituentPage({ indexid: '7', righttype: '1' }), {
+    clock: { now: () => 0 },
+    call,
+  });
+  store.belongTo({ indexid: '7' });
+  const [query, add] = store.config.formaction;
+  await store.doFormAction(query!);
+  await store.doFormAction(add!, { stkid: '600004SS', action: 'A' });
+  expect(sent).toMatchObject([
+    { indexid: '7', current_page: 1 },
+    { indexid: '7', action: 'A' },
+  ]);
+  expect(store.rows).toHaveLength(1);
+  store.belongTo({ indexid: '8' });
+  expect(store.rows).toHaveLength(0);
+});
