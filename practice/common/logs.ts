@@ -4,7 +4,7 @@ import { riskDetailAction } from '../../base/core/common/vocabulary/codes';
 import type { DayRecords, RecordsAsked } from './day-records';
 import type { Exchange } from './exchange/exchange';
 import type { FlowStep } from './exchange/instr-notes';
-import { riskRules } from './exchange/risk';
+import type { RuleResult } from './risk/risk-desk';
 
 // What the firm has written down of instructions: who did what with them, and what its risk rules said. Before the firm began
 // each was placed and ordered by its product's manager in one go, and passed all rules.
@@ -12,7 +12,7 @@ import { riskRules } from './exchange/risk';
 export const logDictionaries: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   opertype: { 1: '下达指令', 2: '审批', 3: '执行委托', 4: '撤销指令' },
   instradetype: { 0: '普通交易', 1: '算法交易' },
-  risk_calc_type: { 1: '名单', 2: '比例' },
+  risk_calc_type: { 1: '名单', 2: '比例', 3: '数值' },
   risk_oper_range: { 1: '单账户', 2: '产品' },
 };
 
@@ -82,17 +82,15 @@ export class Logs {
     const ids = new Set(asked.ids);
     const isMeant = (row: TradeRow) =>
       (!risk_id || row['risk_id'] === risk_id) && (!action || row['action'] === action);
-    const own = this.exchange.riskChecks
+    const own = this.exchange.risk.checks
       .filter(({ line, date }) => ids.has(line.projectid) && date >= asked.begin && date <= asked.end)
       .filter(({ line }) => asked.isMeant({ ...line }))
-      .flatMap(({ line, security, user, details, date, time }) =>
-        Object.values(riskRules).map((rule): TradeRow => {
+      .flatMap(({ line, security, user, results, date, time }) =>
+        results.map((result): TradeRow => {
           const { projectid, bsflag, qty, amount } = line;
-          const told = details.find((detail) => detail['risk_id'] === rule.risk_id);
           const known = { projectid, bsflag, market: security.market, stkcode: security.code, stkname: security.name };
-          const share = this.shareOf(projectid, amount);
           return {
-            ...{ ...known, ...ruleRow(rule, told, share), instrqty: qty, instramt: amount },
+            ...{ ...known, ...ruleRow(result), instrqty: qty, instramt: amount },
             ...{ busidate: date, opertime: time * 1000, username: user.name },
           };
         }),
@@ -100,8 +98,7 @@ export class Logs {
       .filter(isMeant)
       .reverse();
     // all of them passed
-    const isPast =
-      (!risk_id || risk_id === riskRules.share.risk_id) && (!action || action === riskDetailAction.logRecord);
+    const isPast = (!risk_id || risk_id === shareRule.risk_id) && (!action || action === riskDetailAction.logRecord);
     const before = isPast ? this.before(asked) : nothing;
     const all = found(own, {
       count: before.count,
@@ -110,7 +107,7 @@ export class Logs {
           const { projectid, bsflag, market, stkcode, stkname, instrqty, instramt } = row;
           return {
             ...{ projectid, bsflag, market, stkcode, stkname, instrqty, instramt, username: '' },
-            ...ruleRow(riskRules.share, undefined, this.shareOf(Number(projectid), Number(instramt))),
+            ...ruleRow({ ...shareRule, calc_value: this.shareOf(Number(projectid), Number(instramt)) }),
             ...{ busidate: row['directdate'], opertime: Number(row['directtime']) * 1000 },
           };
         }),
@@ -132,18 +129,17 @@ export class Logs {
   }
 }
 
-function ruleRow(
-  rule: (typeof riskRules)[keyof typeof riskRules],
-  told: TradeRow | undefined,
-  share: string,
-): TradeRow {
-  const { risk_id, name, calc_type, ctrl_value } = rule;
-  return {
-    ...{ risk_id, risk_name: name, calc_type, ctrl_value, effect_range: '2', oper_range: '1' },
-    calc_value: risk_id === riskRules.share.risk_id ? share : told ? '1' : '0',
-    ...{ action: told?.['action'] ?? riskDetailAction.logRecord, summary: told?.['summary'] ?? '' },
-  };
-}
+/** Until the firm began one rule alone was written down. */
+const shareRule = {
+  ...{ risk_id: 2, name: '单笔指令占净资产比例', calc_type: '2', ctrl_value: '20.00%' },
+  ...{ action: riskDetailAction.logRecord, summary: '' },
+};
+
+const ruleRow = (result: Omit<RuleResult, 'molecular' | 'denominator'>): TradeRow => {
+  const { risk_id, name: risk_name, calc_type, calc_value, ctrl_value, action, summary } = result;
+  const ranges = { effect_range: '2', oper_range: '1' };
+  return { risk_id, risk_name, calc_type, calc_value, ctrl_value, action, summary, ...ranges };
+};
 
 const known = (instr: TradeRow): TradeRow => {
   const { projectid, instrsno, bsflag, market, stkcode, flowtype, instrqty, directdate, directtime } = instr;

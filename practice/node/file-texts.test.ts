@@ -53,7 +53,7 @@ test('a text is answered in parts, row by row, and what is sent twice is taken t
   const { rows } = await send(text, undefined, 3);
   expect(rows.map(({ local_report_no, anscnt, result, errmsg }) => [local_report_no, anscnt, result, errmsg])).toEqual([
     ['A1', '3', '1', ''],
-    ['A2', '3', '0', '风控禁止：证券在公司黑名单中'],
+    ['A2', '3', '0', '风控禁止：600013在公司黑名单中，禁止交易'],
     ['A3', '3', '1', ''],
     ['A4', '3', '1', ''],
     ['A5', '3', '0', '没有该资产单元的交易权限'],

@@ -117,6 +117,10 @@ export async function createFirm({
   const past = new Past({ clock, exchange, securities, prices });
   const dayRecords = new DayRecords(exchange, past);
   const logs = new Logs(exchange, dayRecords);
+  exchange.risk.past = (asked) => {
+    const found = dayRecords.find('instr', { ...asked, isMeant: () => true });
+    return found.rows(0, found.count);
+  };
   const tradeTasks = new TradeTasks(exchange, dayRecords);
   const timerStrategies = new TimerStrategies({
     ...{ clock, securities, exchange },

@@ -132,6 +132,11 @@ export class Pushes {
     for (const [session] of this.sessions()) this.sendJson(session, topic, data);
   }
 
+  /** Who works in the back office trades nothing, and listens to no project. */
+  tellAdmins(topic: string, data: unknown): void {
+    for (const session of this.logins.all()) if (session.user.isAdmin) this.sendJson(session, topic, data);
+  }
+
   /** Wherever he is logged in. */
   tellUser(uid: number, topic: string, data: unknown): void {
     for (const session of this.sessions().keys()) if (session.user.uid === uid) this.sendJson(session, topic, data);

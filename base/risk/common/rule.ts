@@ -38,6 +38,9 @@ export const riskScope = { single: 0, joint: 1 } as const;
 /** Instead of products, classes or users: all of them. */
 export const FOR_ALL = '@';
 
+/** `action_condition`: what has to lie between two values. */
+export const riskConditions = { unitValue: '050201' } as const;
+
 export interface RiskFactorParam {
   factor_key: string;
   factor_value: string;

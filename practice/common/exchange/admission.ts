@@ -18,7 +18,6 @@ import { pick } from './instr-notes';
 import { makeUpRefusal } from './make-ups';
 import { isPledge, pledgeRefusal } from './pledges';
 import { isPutBack, putBackRefusal } from './put-backs';
-import { isBlacklisted } from './risk';
 import type { InstrLine, PriceChoice } from './rows';
 import { heldFor } from './standard-bonds';
 import { subscriptionRefusal } from './subscriptions';
@@ -77,7 +76,6 @@ export class Admission {
     const security = securities.get(line.market, line.stkcode);
     if (!security) return refuse('证券代码不存在');
     if (security.isSuspended) return refuse('证券已停牌');
-    if (isBlacklisted(security.code)) return refuse('风控禁止：证券在公司黑名单中');
     const { bsflag, market, more, madeUp } = line;
     const deal = dealOf(bsflag);
     if (!deal) return refuse('业务类别不支持');

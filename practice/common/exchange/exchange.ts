@@ -22,6 +22,7 @@ import { clientOf } from '../base-info/accounts';
 import { describedFlags } from '../described-businesses';
 import { isFundPurchase } from '../fund-agreements';
 import { Lender } from '../lending/lender';
+import { bannedBy, RiskDesk } from '../risk/risk-desk';
 import type { Step } from '../workflows';
 import { Admission } from './admission';
 import type { Advices, Wish } from './advices';
@@ -40,7 +41,6 @@ import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
 import { isPutBack } from './put-backs';
 import { isReleaseAnswer } from './releases';
-import { checkRisk, type RiskCheck } from './risk';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
@@ -61,8 +61,8 @@ export class Exchange extends Books implements Disposable {
   readonly agreements: Agreements;
   /** Lends securities to credit accounts. */
   readonly lender: Lender;
-  /** The oldest first. They stay when a day ends. */
-  readonly riskChecks: RiskCheck[] = [];
+  /** Rules, and what they have said. */
+  readonly risk: RiskDesk;
   private readonly timer: Disposable;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
@@ -70,6 +70,7 @@ export class Exchange extends Books implements Disposable {
   constructor(host: ExchangeHost) {
     super(host);
     this.admission = new Admission(host, this);
+    this.risk = new RiskDesk(host, this);
     this.floor = new Floor(host, this);
     this.algorithms = new AlgorithmDesk(host.clock, this, this.floor, this.admission);
     this.offMarket = new OffMarket(host.securities, this, this.admission);
@@ -106,6 +107,7 @@ export class Exchange extends Books implements Disposable {
     this.publish();
     next();
     this.carryOver({ over, today: this.moment().date });
+    this.risk.beginDay();
     this.agreements.beginDay();
     this.beginDay();
   }
@@ -116,8 +118,9 @@ export class Exchange extends Books implements Disposable {
    */
   place(lines: readonly InstrLine[], user: Trader, common: TradeRow = {}): Outcome[] {
     const numbers = new Map<number, { instrsno: number; securities: Set<string> }>();
+    const look = this.risk.look();
     const outcomes = lines.map((line) => {
-      this.checkRisk(line, user);
+      const banned = this.risk.holdLine(line, user, look);
       const { projectid, market, stkcode } = line;
       const stkid = buildStkid(market, stkcode);
       let instruction = numbers.get(projectid);
@@ -126,20 +129,10 @@ export class Exchange extends Books implements Disposable {
         numbers.set(projectid, instruction);
       }
       instruction.securities.add(stkid);
-      return this.placeLine(instruction.instrsno, line, user, common);
+      return this.placeLine(instruction.instrsno, line, user, common, banned);
     });
     this.publish();
     return outcomes;
-  }
-
-  /** What the firm's rules say of a line is written down, whether it is taken or not. */
-  private checkRisk(line: InstrLine, user: Trader): void {
-    const security = this.host.securities.get(line.market, line.stkcode);
-    if (!security) return;
-    const { last } = this.host.prices.quote(security);
-    const amount = line.amount || money(line.price || last, line.qty, security, line.bsflag);
-    const { details } = checkRisk({ ...line, amount }, this.accounts.get(line.projectid), last);
-    this.riskChecks.push({ line: { ...line, amount }, security, user, details, ...this.moment() });
   }
 
   /**
@@ -150,9 +143,12 @@ export class Exchange extends Books implements Disposable {
     const isKnown = [...this.instrs.values()].some(({ hedgeuuid }) => hedgeuuid === hedge.hedgeuuid);
     const errmsg = isKnown ? '期现单已存在' : hedgeRefusal(hedge, lines, this.admission);
     if (errmsg) return lines.map(() => ({ errmsg }));
+    const look = this.risk.look();
     for (const line of lines) {
       const { step } = this.begins(line, user, hedge);
       if (step && 'errmsg' in step) return lines.map(() => step);
+      const banned = bannedBy(this.risk.tryLine(line, user, look));
+      if (banned) return lines.map(() => ({ errmsg: `${line.stkcode}：${banned}` }));
     }
     const schemeid = newScheme && ++this.lastScheme;
     if (schemeid) for (const { projectid } of lines) this.accounts.get(projectid)!.schemes.set(schemeid, newScheme);
@@ -223,6 +219,8 @@ export class Exchange extends Books implements Disposable {
     const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };
     const unfit = this.agreedTrades.unfit(agreed, false) || this.agreements.unfit(agreed, false);
     if (unfit) return { errmsg: unfit };
+    const banned = this.risk.holdInstr(instr, qty, price, user);
+    if (banned) return { errmsg: banned };
     if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     Object.assign(instr, agreedTermsOf(terms));
     // who orders it has passed it with that
@@ -267,10 +265,13 @@ export class Exchange extends Books implements Disposable {
     const left =
       Math.floor(div(sub(limit > 0 ? limit : instr.instrqty, instr.matchqty), security.unit)) * security.unit;
     if (!(left > 0) || left < security.minimum) return { errmsg: '剩余数量不足最小交易数量，不能追单' };
+    const chased = this.admission.priceOf(security, dealOf(instr.bsflag)!, price);
+    const banned = this.risk.holdInstr(instr, left, chased, user);
+    if (banned) return { errmsg: banned };
     // from now on it is in the dealer's hands
     this.algorithms.end(instr, workStatus.hadstop);
     this.floor.withdrawOf(instr);
-    const ordersno = this.floor.send(instr, left, this.admission.priceOf(security, dealOf(instr.bsflag)!, price), user);
+    const ordersno = this.floor.send(instr, left, chased, user);
     this.publish();
     return { instrsno: instr.instrsno, ordersno, errmsg: '' };
   }
@@ -378,7 +379,7 @@ export class Exchange extends Books implements Disposable {
     return this.credit.gapsOf(projectid, this.moment().date);
   }
 
-  private placeLine(instrsno: number, asked: InstrLine, user: Trader, common: TradeRow): Outcome {
+  private placeLine(instrsno: number, asked: InstrLine, user: Trader, common: TradeRow, banned: string): Outcome {
     const line = this.agreements.complete(asked);
     if (isRepayment(line.bsflag)) return this.offMarket.repay(instrsno, line, user, common);
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
@@ -394,6 +395,7 @@ export class Exchange extends Books implements Disposable {
     if (unfit) return { errmsg: unfit };
     const found = this.admission.examine(line);
     if (found.error !== undefined) return { errmsg: found.error };
+    if (banned) return { errmsg: banned };
     const { account, security, deal, qty, price } = found;
     const now = this.moment();
     const { hedgeflag = ftHedgeFlag.spec } = line;
@@ -432,6 +434,7 @@ export class Exchange extends Books implements Disposable {
       ...{ matchexcutestatus: MatchExcuteStatus.notComplete, orderexcutestatus: order_exec_status_const.notExec },
     };
     this.instrs.set(instr.kid, instr);
+    this.risk.note(instr);
     this.advices.book(instr);
     if (line.madeUp) {
       const before = this.instrOf(line.madeUp.instrsno, line.madeUp.stkid)!;

@@ -95,6 +95,12 @@ const denominators: readonly Omit<Indicator, 'parameters'>[] = [
   { type: 'B', code: denominator.B.account, name: '账户净资产' },
 ];
 
+/** Of an indicator, or nothing when rules of this kind don't have it. */
+export const indicatorOf = (type: string, code: string): Indicator | undefined =>
+  indicators.find((one) => one.type === type && one.code === code);
+export const denominatorOf = (type: string, code: string): Omit<Indicator, 'parameters'> | undefined =>
+  denominators.find((one) => one.type === type && one.code === code);
+
 const known = ({ type, code }: Pick<Indicator, 'type' | 'code'>, toolbar_type: '0' | '1'): TradeRow => ({
   ...{ risk_form: riskTypes[type].risk_form, risk_type: type, detail_type: code, toolbar_type },
 });

@@ -28,6 +28,7 @@ import { optionHandlers } from './options';
 import { outsideOrderHandlers } from './outside-orders';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
+import { riskHandlers } from './risk';
 import { statementHandlers } from './statements';
 import { statisticsHandlers } from './statistics';
 import { strategyHandlers } from './strategies';
@@ -73,6 +74,7 @@ export const handlers: Handlers = {
   ...homeHandlers,
   ...informationHandlers,
   ...logHandlers,
+  ...riskHandlers,
   ...statisticsHandlers,
   ...tradeTaskHandlers,
   ...windowHandlers,

@@ -1,7 +1,7 @@
 import { buildStkid } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { riskRules } from '../../common/exchange/risk';
+import { riskAction, riskBusiness } from '../../../base/risk/common/risk-request';
 import { projectIds } from '../../common/seed-projects';
 import { ORGANISATIONS } from '../../common/seed-users';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
@@ -12,7 +12,6 @@ import type { Session } from '../logins';
 type UserCall = Call & { session: Session };
 
 const MOST_ROWS = 1000;
-const QUERY = 81;
 
 interface Asked {
   readonly ids: readonly number[];
@@ -71,7 +70,8 @@ export const logHandlers: Handlers = {
 
   [PB_LBM.RISKINFO_QUERY_OBOP](call, { exchange, logs }): Reply {
     const { busi_type, action_type, risk_log_qry: wanted } = call.params;
-    if (numberOf(busi_type) !== 3 || numberOf(action_type) !== QUERY) return refuse(-1, '只提供风控日志查询');
+    if (numberOf(busi_type) !== riskBusiness.log || numberOf(action_type) !== riskAction.Query)
+      return refuse(-1, '只提供风控日志查询');
     if (!isRecord(wanted)) return refuse(-1, 'risk_log_qry不能为空');
     const unknown = unknownField(wanted, riskFields);
     if (unknown) return refuse(-1, `未知的参数：${unknown}`);
@@ -90,14 +90,5 @@ export const logHandlers: Handlers = {
     );
     const page = rows((asked.page - 1) * asked.size, asked.page * asked.size);
     return { sets: [[{ total_count: count }], ...(page.length ? [page] : [])] };
-  },
-
-  /** The rules themselves. */
-  [PB_LBM.RISKINFO_QUERY]({ params }): Reply {
-    const { busi_type, action_type, risk_info_qry } = params;
-    if (numberOf(busi_type) !== 2 || numberOf(action_type) !== QUERY) return refuse(-1, '只提供风控规则查询');
-    const asked = isRecord(risk_info_qry) ? numberOf(risk_info_qry['risk_id']) || 0 : 0;
-    const rules = Object.values(riskRules).filter(({ risk_id }) => !asked || risk_id === asked);
-    return { sets: [rules.map(({ risk_id, name }) => ({ risk_id, summary: name, status: '0' }))] };
   },
 };

@@ -14,10 +14,10 @@ import { rowsToObjects } from '../../../base/schema/common/convert';
 import { isOfContracts } from '../../common/agreements/declared';
 import type { Account } from '../../common/exchange/account';
 import type { Exchange } from '../../common/exchange/exchange';
-import { agreedTermsOf, isWanted, money } from '../../common/exchange/instr-notes';
-import { checkRisk } from '../../common/exchange/risk';
+import { agreedTermsOf, isWanted } from '../../common/exchange/instr-notes';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
+import { bannedBy, trialOf } from '../../common/risk/risk-desk';
 import { projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -81,14 +81,13 @@ export const tradeHandlers: Handlers = {
   },
 
   [PB_LBM.RISK_PRECALC]({ params, session }, firm) {
-    const { exchange, securities, prices } = firm;
+    const { exchange } = firm;
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
+    const look = exchange.risk.look();
     const results = linesOf(params, session, firm).map(({ line, errmsg }) => {
-      const security = securities.get(line.market, line.stkcode);
-      const last = security ? prices.quote(security).last : 0;
-      const amount = line.amount || (security ? money(line.price || last, line.qty, security, line.bsflag) : 0);
-      const { summary, details } = checkRisk({ ...line, amount }, exchange.accounts.get(line.projectid), last);
-      const error = errmsg || exchange.check(line);
+      const said = exchange.risk.tryLine(line, traderOf(session), look);
+      const { summary, details } = trialOf(said);
+      const error = errmsg || exchange.check(line) || bannedBy(said);
       return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };
     });
     return { sets: [results.map(({ summary }) => summary), results.flatMap(({ details }) => details)] };

@@ -138,7 +138,7 @@ test('answers that are late, lost or a refusal: each row is told truly, and furt
   await sending;
   const remarks = () => ids.map((id) => remarksIn(preview, id));
   const unknown = ['结果未知，请核对指令'];
-  const done = ['已下达', '未下达：风控禁止：证券在公司黑名单中'];
+  const done = ['已下达', '未下达：风控禁止：600013在公司黑名单中，禁止交易'];
   expect([remarks(), preview.chosen.length]).toEqual([[['未下达：柜台繁忙'], unknown, unknown, done], 14 + 1]);
 
   await send(preview);

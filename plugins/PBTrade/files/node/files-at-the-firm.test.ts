@@ -68,7 +68,7 @@ test('each row of a file becomes an instruction or a reason, and each has its li
   folder.drop('instr_1.csv', fileOf(heading, ...rows));
   await until(() => expect(Object.keys(results('instr'))).toHaveLength(4));
   await until(() => expect(files()[0]?.progressStatus).toBe(FoProgressStatus.complete));
-  const refusal = '风控禁止：证券在公司黑名单中';
+  const refusal = '风控禁止：600013在公司黑名单中，禁止交易';
   expect(results('instr')).toEqual({ A1: '0,', A2: `999,${refusal}`, A3: '0,', A4: '0,' });
   expect(files()).toMatchObject([{ sum: 4, successNum: 3, failNum: 1, remark: refusal }]);
   expect(log.at(-1)).toBe(
@@ -151,7 +151,7 @@ test.each<[string, Omit<Fault, 'funcid'> | undefined]>([
   folder.drop('instr_6.csv', fileOf(heading, ...rows));
   await until(() => expect(Object.keys(results('instr'))).toHaveLength(4));
   // a refusal that was lost with its part stands in no record
-  const why = fault?.kind === 'lose' ? expect.stringMatching(/^999,/) : '999,风控禁止：证券在公司黑名单中';
+  const why = fault?.kind === 'lose' ? expect.stringMatching(/^999,/) : '999,风控禁止：600013在公司黑名单中，禁止交易';
   expect(results('instr')).toEqual(Object.fromEntries(nos.map((no, at) => [no, at === 3 ? why : '0,'])));
   expect(numbersOf(...nos)).toEqual(nos.slice(0, 3));
   // one that failed stays in the list

@@ -92,7 +92,7 @@ test('what the firm refuses comes with its reason, and a trial places nothing', 
   const window = await open();
   const before = placed();
   const refused = await buy(window, { stkcode: '600013' });
-  expect([outcomeOf(refused), refused.errmsg]).toEqual(['refused', '风控禁止：证券在公司黑名单中']);
+  expect([outcomeOf(refused), refused.errmsg]).toEqual(['refused', '风控禁止：600013在公司黑名单中，禁止交易']);
   expect(titles(window.notices)).toEqual(['指令下达失败']);
   const trial = await buy(window, { num: 1_000_000 }, { risk_precalc: 1 });
   expect(trial.results).toMatchObject([[{ result: '1', warncount: '1' }], [{ detail_name: '单笔指令占净资产比例' }]]);
