@@ -2,6 +2,7 @@
 import { host, MsgManager, PB_MENU } from '@ob/renderer';
 import { PBCacheStore, QXQUANTId } from '@ob/trade';
 import { startTradeData, tradeCacheStore } from '../data/page/trade-data';
+import { answerArbitrage } from '../etf/page/answer-arbitrage';
 import { startLevel2 } from '../level2/page/level2';
 import { startReminders } from '../messages/page/reminders';
 import { offerStatusBar } from '../messages/page/status-bar';
@@ -25,6 +26,7 @@ offerSettings();
 offerStatusBar();
 offerToolButtons();
 offerQuickOrders();
+answerArbitrage();
 startReminders();
 followSmartInfo();
 startServices();

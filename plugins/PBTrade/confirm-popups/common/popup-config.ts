@@ -125,7 +125,7 @@ const looks: Readonly<Partial<Record<PopupKey, PopupLooks>>> = {
   ...{ bondAdditionOrder: additionalOrder, instrImportAdditionOrder: additionalOrder },
   stockOptionAdditionOrder: additionalOrder,
   ...{ instrIssueOrder: issueOrders, closePositions: issueOrders },
-  ...{ stockDoMinstrOrder: basketOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: stockOrder },
+  ...{ stockDoMinstrOrder: basketOrder, etfDoStock: stockOrder, etfStockDoMinstrOrder: basketOrder },
   ...{ fundDoOrder: typedOrder, bondDoOrder: bondOrder, simpleDoOrder: typedOrder, intentionDoOrder: typedOrder },
   ...{ multiFundDoOrder: cardOrder, multiFundLOF: cardRequest, fileTradeDoOrder: fileOrder, ipoAddOrder: subscription },
   ...{ fundETF: unpricedOrder, etfArbitrageFund: unpricedOrder },

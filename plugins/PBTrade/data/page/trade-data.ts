@@ -81,7 +81,8 @@ export const ask = async (funcid: number, params: object = {}, timeout?: number)
   return { ...toldOf(result), msgid: result.req?.msgID };
 };
 
-const subscribeTopic = (topic: string) => {
+/** Hears of a topic until it is disposed of. Its records come with all others. */
+export const subscribeTopic = (topic: string) => {
   const feed = new StockRealtime();
   feed.subTopic(topic);
   return feed;
@@ -318,6 +319,7 @@ function takeOthers(message: unknown): void {
   if (!isRecord(message)) return;
   const rows = rowsOf(message['data']);
   if (message['topic'] === ETFIopv) tradeCacheStore.setETFIopvs(rows);
+  else if (message['topic'] === 'etf.arbitrage') tradeCacheStore.emit(storeEvent.ETFArbitrageProfitChange, rows);
   else if (message['topic'] === StrategyTimerInfo) tradeCacheStore.emit(storeEvent.ReverseRepoOrderChange, rows);
   else if (message['topic'] === 'quote.realtime' || message['topic'] === 'quote.basis') {
     for (const row of rows) {

@@ -1,0 +1,102 @@
+import {
+  type Account,
+  add,
+  bsFlagConst,
+  type EtfBasketOrder,
+  type EtfOrder,
+  PBDicts as F,
+  getETFTradeUnit,
+  isBondStkType,
+  mul,
+  numberOf,
+  numTypeConst,
+  OriParamValue,
+  opTypeConst,
+  PriceMode,
+  PriceType,
+  round,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import type { OrderInput, RulesCache } from '../../rules/common/order-form';
+
+// What the page of ETF arbitrage wishes for, as this window orders it: at the prices that its user saw.
+
+const { ETFSG, ETFSH, ZQMR, ZQMC, BONDB, BONDS } = bsFlagConst;
+
+/** The firm finds what was ordered for an ETF by this, and the profit that was shown for it. */
+export const noteOf = ({ etfcode, profit_sno }: Pick<EtfOrder, 'etfcode' | 'profit_sno'>) => ({
+  ...{ etfcode: textOf(etfcode), profit_sno: textOf(profit_sno) },
+});
+
+export const noted = (text: unknown, order: Pick<EtfOrder, 'etfcode' | 'profit_sno'>): string =>
+  OriParamValue.setVal(textOf(text) || '{}', OriParamValue.Module.ETFArbitrage, noteOf(order));
+
+/** One security for one account. */
+export function inputOf(cache: Pick<RulesCache, 'stock'>, order: EtfOrder, asset: Account): OrderInput {
+  const { market, stkcode, bsflag, price, num } = order;
+  const { stktype = '' } = cache.stock(market, stkcode) ?? {};
+  const text = (field: string, other: string) => textOf(order[field]) || other;
+  return {
+    ...{ market, stkcode, stkName: textOf(order['stkname']), stkType: stktype, stktype, bsflag },
+    ...{ price: numberOf(price), num: numberOf(num), numType: numTypeConst.NUM_TYPE, fundMode: '' },
+    ...{ opType: text('opType', opTypeConst.Buy), priceMode: text('priceMode', PriceMode.LIMIT_PRICE) },
+    priceType: text('priceType', PriceType.LAST_PRICE),
+    ...{ priceTypeSH: text('priceTypeSH', ''), priceTypeSZ: text('priceTypeSZ', '') },
+    ...{ raiseLimitPrice: numberOf(order['raiseLimitPrice']), downLimitPrice: numberOf(order['downLimitPrice']) },
+    funds: [{ asset }],
+  };
+}
+
+/** The constituents as a basket's instruction has them, each at the price that was shown. */
+export function basketShares(cache: Pick<RulesCache, 'stock'>, order: EtfBasketOrder, asset: Account): TradeRow[] {
+  const isBuy = order.side === 'buy';
+  return order.rows.map(({ market, stkcode, qty, price, stkname }) => {
+    const { stktype = '' } = cache.stock(market, stkcode) ?? {};
+    const flags = isBondStkType(stktype, stkcode) ? [BONDB, BONDS] : [ZQMR, ZQMC];
+    return {
+      ...{ [F.FN_PROJECTID]: asset.projectid, [F.FN_FUNDID]: asset.fundid, [F.FN_SCHEMEID]: '0' },
+      ...{ [F.FN_MARKET]: market, [F.FN_STKCODE]: stkcode, [F.FN_STKNAME]: stkname, [F.FN_STKTYPE]: stktype },
+      ...{ [F.FN_BSFLAG]: flags[isBuy ? 0 : 1], [F.FN_INSTRQTY]: qty, [F.FN_INSTRPRICE]: price },
+      ...{ [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE, [F.FN_PRICETYPE]: PriceType.LAST_PRICE },
+      [F.FN_INSTRAMT]: round(mul(price, qty), 2),
+    };
+  });
+}
+
+/** Why a basket can't go out as it came, or ''. */
+export function basketFault(cache: Pick<RulesCache, 'stock'>, { rows }: EtfBasketOrder): string {
+  if (!rows.length) return '篮子中没有可下单的证券';
+  const wrong = rows.filter(
+    ({ market, stkcode, qty, price }) => !(qty > 0 && price > 0) || !cache.stock(market, stkcode),
+  );
+  const codes = wrong.slice(0, 3).map(({ stkcode }) => stkcode);
+  return wrong.length
+    ? `篮子中${codes.join('、')}${wrong.length > 3 ? `等${wrong.length}只` : ''}的价格或数量不正确`
+    : '';
+}
+
+export const moneyIn = (shares: readonly TradeRow[]): number =>
+  add(0, ...shares.map((row) => numberOf(row[F.FN_INSTRAMT]) || 0));
+
+/** So many creation units of the ETF itself, which its issuer makes or takes back. */
+export function issueInput(
+  cache: Pick<RulesCache, 'stock' | 'etf'>,
+  order: EtfBasketOrder,
+  asset: Account,
+  datas: readonly TradeRow[],
+): OrderInput {
+  const { market, ofcode, etfcode, side, count } = order;
+  const stkcode = textOf(etfcode) || ofcode;
+  const chaneltype = textOf(order['chaneltype']) || '0';
+  const { stktype = '' } = cache.stock(market, stkcode) ?? {};
+  const unit = getETFTradeUnit(cache, market, stkcode, chaneltype);
+  const isBuy = side === 'buy';
+  return {
+    ...{ market, stkcode, stkName: textOf(order['stkname']), stkType: stktype, stktype, chaneltype, datas, price: 0 },
+    ...{ num: mul(numberOf(count) || 0, unit), numType: numTypeConst.NUM_TYPE, fundMode: '' },
+    ...{ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE, bsflag: isBuy ? ETFSG : ETFSH },
+    opType: isBuy ? opTypeConst.FundOrAssetManagementPurchase : opTypeConst.FundOrAssetManagementRedeem,
+    funds: [{ asset }],
+  };
+}

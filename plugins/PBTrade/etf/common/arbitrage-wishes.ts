@@ -1,0 +1,87 @@
+import { type Clock, processLog, type RowOutcome, textOf } from '@ob/trade';
+import { SamePress } from '../../rules/common/same-press';
+
+// Orders that the pages of ETF arbitrage wish for. Each goes out once, or not at all.
+
+/** By what the page shows them: its own instructions, with those of a basket under one line. */
+export type WishKind = 'basket' | 'etf' | 'stock';
+
+export interface WishesHost {
+  readonly clock: Pick<Clock, 'passed' | 'now'>;
+  /** Some of it went out. */
+  sent(viewId: number, kind: WishKind): void;
+  /** Why something didn't, for the page and whoever sits before it. */
+  failed(viewId: number, reason: string): void;
+}
+
+/** The page lets a button be pressed so often: what comes sooner came twice. */
+const SAME = { basket: 3000, etf: 3000, stock: 600 } as const;
+/** A wish that has waited longer isn't meant any more: its prices are not those of now. */
+const STALE = 10_000;
+
+export class ArbitrageWishes {
+  private readonly presses = new Map<string, SamePress>();
+  private asked = false;
+
+  constructor(private readonly host: WishesHost) {}
+
+  /**
+   * `send` asks and sends, and says when it has left. Only one question is open at a time: the prices of an order that
+   * waits behind another would be old by then.
+   */
+  async take(
+    viewId: number,
+    kind: WishKind,
+    wish: { readonly pressedAt?: unknown },
+    send: (left: () => void) => Promise<readonly RowOutcome[]>,
+  ): Promise<void> {
+    const { clock } = this.host;
+    const { pressedAt, ...wanted } = wish;
+    const press = this.pressOf(viewId, kind);
+    if (press.isAgain(JSON.stringify(wanted))) return processLog.warn('[ETF套利] came twice, and is done once', wanted);
+    const age = typeof pressedAt === 'number' ? clock.now() - pressedAt : 0;
+    if (age > STALE)
+      return this.refuse(viewId, press, `交易窗口繁忙，${Math.round(age / 1000)}秒前的操作未执行，请重新下单`);
+    if (this.asked) return this.refuse(viewId, press, '交易窗口中还有未确认的下单，请先处理后再操作');
+    let isMine = true;
+    this.asked = true;
+    const left = () => {
+      if (isMine) this.asked = isMine = false;
+    };
+    try {
+      this.tell(viewId, kind, await send(left), press);
+    } catch (error) {
+      if (error instanceof Refusal) return this.refuse(viewId, press, error.message);
+      processLog.error('[ETF套利] an order of the page came to nothing', wanted, error);
+      this.refuse(viewId, press, '下单失败，请以今日指令为准');
+    } finally {
+      left();
+    }
+  }
+
+  private tell(viewId: number, kind: WishKind, outcomes: readonly RowOutcome[], press: SamePress): void {
+    const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
+    const refused = outcomes.filter(({ state }) => state === 'refused');
+    if (gone.length) this.host.sent(viewId, kind);
+    // nothing is under way: who presses again means it
+    else press.forget();
+    if (!refused.length) return;
+    const reasons = [...new Set(refused.map(({ reason }) => textOf(reason)).filter(Boolean))];
+    this.host.failed(viewId, `${refused.length}笔未下达${reasons.length ? `：${reasons.slice(0, 3).join('，')}` : ''}`);
+  }
+
+  private refuse(viewId: number, press: SamePress, reason: string): void {
+    press.forget();
+    this.host.failed(viewId, reason);
+  }
+
+  private pressOf(viewId: number, kind: WishKind): SamePress {
+    const key = `${viewId}:${kind}`;
+    const press = this.presses.get(key) ?? new SamePress(this.host.clock, SAME[kind]);
+    this.presses.set(key, press);
+    return press;
+  }
+}
+
+/** Nothing went out, for a reason that the user can read. */
+export class Refusal extends Error {}

@@ -1,0 +1,143 @@
+import { type Account, Emitter, type EtfBasketOrder, type EtfEvent, ManualClock, type RowOutcome } from '@ob/trade';
+import { beforeEach, expect, test } from 'vitest';
+import type { RulesCache } from '../../rules/common/order-form';
+import { basketFault, basketShares, issueInput, noted } from './arbitrage-orders';
+import { ArbitragePages } from './arbitrage-pages';
+import { ArbitrageWishes, Refusal } from './arbitrage-wishes';
+
+let clock: ManualClock;
+let told: unknown[][];
+let wishes: ArbitrageWishes;
+let sent: number;
+const wish = { etfcode: '510300', num: '100', price: '4.1' };
+const outcome = (state: RowOutcome['state'], reason = ''): RowOutcome => ({ row: {}, state, reason });
+
+beforeEach(() => {
+  clock = new ManualClock(1000);
+  told = [];
+  sent = 0;
+  wishes = new ArbitrageWishes({
+    clock,
+    sent: (...what) => told.push(what),
+    failed: (...what) => told.push(what),
+  });
+});
+
+const press = (given: object = wish, outcomes = [outcome('done')], kind: 'stock' | 'basket' = 'stock') =>
+  wishes.take(1, kind, given, async (left) => {
+    sent++;
+    left();
+    return outcomes;
+  });
+
+test('an order that comes twice goes out once, and the same one later is another', async () => {
+  await Promise.all([press(), press({ ...wish }), press({ ...wish, pressedAt: 1000 })]);
+  expect([sent, told]).toEqual([1, [[1, 'stock']]]);
+  clock.advance(700);
+  await press();
+  expect(sent).toBe(2);
+  await press(wish, undefined, 'basket');
+  clock.advance(2900);
+  await press(wish, undefined, 'basket');
+  expect(sent).toBe(3);
+});
+
+test.each([
+  [
+    'a refusal says why, and the same may be wanted again at once',
+    [outcome('refused', '可用资金不足')],
+    '1笔未下达：可用资金不足',
+  ],
+  ['what the user doesn’t confirm is no fault', [outcome('kept', '已取消')], undefined],
+] as const)('%s', async (_name, outcomes, reason) => {
+  await press(wish, [...outcomes]);
+  expect(told).toEqual(reason ? [[1, reason]] : []);
+  await press(wish, [...outcomes]);
+  expect(sent).toBe(2);
+});
+
+test('nothing waits behind an open question, and nothing that has waited too long goes out', async () => {
+  let answer = (_outcomes: RowOutcome[]) => {};
+  const asked = wishes.take(1, 'basket', wish, () => new Promise((resolve) => (answer = resolve)));
+  await press();
+  expect([sent, told]).toEqual([0, [[1, '交易窗口中还有未确认的下单，请先处理后再操作']]]);
+  answer([outcome('kept')]);
+  await asked;
+  await press({ ...wish, pressedAt: clock.now() - 60_000 });
+  expect([sent, told.at(-1)]).toEqual([0, [1, '交易窗口繁忙，60秒前的操作未执行，请重新下单']]);
+  await press();
+  expect(sent).toBe(1);
+});
+
+test('a fault before anything went out is told in its own words, another one sends to the records', async () => {
+  const fail = (error: Error) => wishes.take(1, 'stock', wish, () => Promise.reject(error));
+  await fail(new Refusal('请选择交易账户'));
+  await fail(new TypeError('x'));
+  expect(told).toEqual([
+    [1, '请选择交易账户'],
+    [1, '下单失败，请以今日指令为准'],
+  ]);
+});
+
+test('what a page follows ends with it, and nobody listens for no page', () => {
+  const changes = new Emitter<unknown>();
+  const posted: [EtfEvent, number][] = [];
+  const pages = new ArbitragePages({
+    post: ({ topic }, viewId) => posted.push([topic, viewId]),
+    sources: { NoticeChange: (tell) => changes.event(tell) },
+  });
+  let running = 0;
+  const begin = () => {
+    running++;
+    return { dispose: () => running-- };
+  };
+  pages.hold(1, 'stock:1:600000', begin);
+  expect([running, changes.size]).toEqual([0, 0]);
+  for (const viewId of [1, 2]) {
+    pages.know(viewId);
+    pages.hold(viewId, 'stock:1:600000', begin);
+    pages.hold(viewId, 'stock:1:600000', begin);
+  }
+  changes.fire([]);
+  expect([running, posted]).toEqual([
+    2,
+    [
+      ['NoticeChange', 1],
+      ['NoticeChange', 2],
+    ],
+  ]);
+  pages.leave(1);
+  pages.tell('ETFDoOrderCallBack', 'stock', 1);
+  expect([running, posted.length]).toEqual([1, 2]);
+  pages.leave(2);
+  expect([running, changes.size]).toEqual([0, 0]);
+});
+
+const cache = {
+  stock: (_market: string, stkcode: string) => (stkcode === '000000' ? undefined : { stktype: '0', stkcode }),
+  etf: () => ({ tradeunit: '1000000' }),
+} as unknown as RulesCache;
+const asset = { projectid: 1001, fundid: 501 } as unknown as Account;
+const basket = {
+  ...{ projectid: 1001, side: 'buy', kind: 'basket', market: '1', ofcode: '510300', etfcode: '510300' },
+  ...{ profit_sno: '7', count: '2', rows: [{ market: '1', stkcode: '600000', qty: 200, price: 10.01 }] },
+} as EtfBasketOrder;
+
+test('a basket is ordered at the prices that were shown, and the ETF in whole creation units', () => {
+  const [share] = basketShares(cache, basket, asset);
+  expect(share).toMatchObject({ projectid: 1001, bsflag: '0B', instrprice: 10.01 });
+  expect(share).toMatchObject({ instrqty: 200, instramt: 2002, pricemode: '2' });
+  expect(basketShares(cache, { ...basket, side: 'sell' }, asset)[0]).toMatchObject({ bsflag: '0S' });
+  expect(issueInput(cache, basket, asset, [])).toMatchObject({ num: 2_000_000, bsflag: '01', chaneltype: '0' });
+  expect(issueInput(cache, { ...basket, side: 'sell' }, asset, [])).toMatchObject({ bsflag: '02' });
+  expect(JSON.parse(noted('{"TradePanel":{"num":1}}', basket))).toEqual({
+    ...{ TradePanel: { num: 1 }, ETF: { etfcode: '510300', profit_sno: '7' } },
+  });
+});
+
+test.each([
+  [{ rows: [] }, '篮子中没有可下单的证券'],
+  [{ rows: [{ market: '1', stkcode: '600000', qty: 100, price: 0 }] }, '篮子中600000的价格或数量不正确'],
+  [{ rows: [{ market: '1', stkcode: '000000', qty: 100, price: 1 }] }, '篮子中000000的价格或数量不正确'],
+  [{}, ''],
+])('%o: %s', (change, fault) => expect(basketFault(cache, { ...basket, ...change })).toBe(fault));

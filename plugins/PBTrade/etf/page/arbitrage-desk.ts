@@ -1,0 +1,216 @@
+import { CacheStore, vaildNextFlow } from '@ob/renderer';
+import {
+  type Account,
+  Constants,
+  type EtfBasketOrder,
+  type EtfOrder,
+  getStkid,
+  type InstrOperation,
+  isGroupRow,
+  isRecord,
+  LangUtil,
+  moneyForBuying,
+  opTypeConst,
+  PBDicts,
+  type RowOutcome,
+  sub,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { tellOutcomes, toast } from '@ob/ui';
+import type { BasketValues } from '../../baskets/common/basket-choice';
+import { type BasketLine, basketLines, basketRequest, sendLines } from '../../baskets/common/basket-request';
+import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
+import type { PopupConfig } from '../../confirm-popups/common/popup-config';
+import { Config } from '../../confirm-popups/page/config';
+import type { ConfirmationRequest } from '../../confirm-popups/page/open-confirmation';
+import { askedIn, orderHost, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
+import { fundIssueRequest } from '../../order-entry/common/fund-request';
+import { outsideRequests } from '../../rules/common/order-request';
+import { getSDK } from '../../rules/common/order-sdk';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { cancelAtOnce, cancelWithConfirm } from '../../workflow/page/cancel-instructions';
+import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
+import { makeUpWithConfirm } from '../../workflow/page/issue-orders';
+import { basketFault, basketShares, inputOf, issueInput, moneyIn, noted, noteOf } from '../common/arbitrage-orders';
+import { Refusal } from '../common/arbitrage-wishes';
+
+// What the page of ETF arbitrage wishes for is asked about and sent by this window, as its own orders are.
+
+const { etfDoStock, etfStockDoMinstrOrder, etfArbitrageFund } = Config.pageConf;
+const { minstr, fund } = orderRulesRegistry;
+const cache = tradeCacheStore;
+
+/** After so long the prices that the user saw say little of the market. */
+const OLD = 30_000;
+
+type Left = () => void;
+type Listed = { readonly market: string; readonly stkcode: string };
+
+/** The user's switches for these questions are the page's, which says with each order what they are. */
+const askedAs = (entry: PopupConfig, noLongerRemind: unknown): PopupConfig => ({
+  ...entry,
+  hasRemind: true,
+  settingHandler: { ...entry.settingHandler, getVal: () => ({ noLongerRemind: noLongerRemind === true }) },
+});
+
+/** Whoever reads for long is told that the prices are old by now, and means them when he presses again. */
+function whilePricesHold(): Pick<ConfirmationRequest, 'allows'> {
+  let seenAt = systemClock.passed();
+  return {
+    async allows() {
+      const age = systemClock.passed() - seenAt;
+      if (age < OLD) return true;
+      seenAt = systemClock.passed();
+      const content = `价格是${Math.round(age / 1000)}秒前的行情，仍要按此价格下单请再次确认`;
+      toast({ type: 'warning', content, duration: 8000 });
+      return false;
+    },
+  };
+}
+
+function accountOf(projectid: unknown): Account {
+  const asset = cache.asset(projectid);
+  if (!asset) throw new Refusal('请选择交易账户');
+  return asset as Account;
+}
+
+/** The window may have come across none of them yet. */
+async function load(stocks: readonly Listed[]): Promise<void> {
+  await CacheStore.getStocksAsync(stocks);
+}
+
+async function mayGoOn({ projectid }: Account, bsflag: unknown, market: unknown): Promise<boolean> {
+  return vaildNextFlow([{ projectid }], bsflag, market);
+}
+
+const told = (caption: string, outcomes: readonly RowOutcome[]): readonly RowOutcome[] => {
+  tellOutcomes(caption, outcomes);
+  return outcomes;
+};
+
+/** One security, at the price that was typed or clicked. */
+export async function orderStock(order: EtfOrder, left: Left): Promise<readonly RowOutcome[]> {
+  const { market, stkcode, bsflag } = order;
+  const asset = accountOf(order.projectid);
+  // its limits and last price are what the rules hold the order against
+  await Promise.all([load([order]), tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => undefined)]);
+  const security = cache.stock(market, stkcode);
+  const about = { market, stktype: security?.stktype ?? '', stkBlock: Object(security)['stkblock'], bsflag };
+  const rules = getSDK(orderRulesRegistry, cache, { ...about, projectid: asset.projectid })?.sdk;
+  if (!security || !rules) throw new Refusal('请输入正确的代码');
+  const input = inputOf(cache, order, asset);
+  const { result, shouldDoOrder, errMsg } = rules.validate(input);
+  if (!result && !shouldDoOrder) throw new Refusal(errMsg);
+  const datas = rules.calcOrderData(input);
+  if (!(await mayGoOn(asset, bsflag, market))) return [];
+  const entry = askedAs(etfDoStock, order['noLongerRemind']);
+  const send = sendOrderBy({
+    ...{ entry, confirm: askedIn(entry, whilePricesHold()) },
+    requestOf: (row, wishes) => outsideRequests([row], { ...wishes, etf: noteOf(order) })[0]!,
+    send: (request) => rules.instrOrderMulti(request),
+    sent() {},
+  });
+  return told('下单', await send({ datas }, { businessType: 'etf_arbitrage', tips: errMsg, left }));
+}
+
+/** All constituents in one instruction. */
+export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<readonly RowOutcome[]> {
+  const asset = accountOf(order.projectid);
+  await load(order.rows);
+  const fault = basketFault(cache, order);
+  if (fault) throw new Refusal(fault);
+  const shares = basketShares(cache, order, asset);
+  const isBuy = order.side === 'buy';
+  const lacking = isBuy ? sub(moneyIn(shares), moneyForBuying(asset)) : 0;
+  const [first, ...others] = shares;
+  const rows = lacking > 0 ? [{ ...first, lacking }, ...others] : shares;
+  const { market, etfcode: stkcode, count } = order;
+  const name = textOf(Object(cache.stock(market, stkcode))['name']);
+  const values = {
+    ...{ opType: isBuy ? opTypeConst.Buy : opTypeConst.Sale, num: count, numType: '1', templetType: 'etf' },
+    ...{ stock: { market, stkcode, name, data: {} }, hasPlan: false, plan: '' },
+  } as BasketValues;
+  if (!(await mayGoOn(asset, rows[0]?.[PBDicts.FN_BSFLAG], rows[0]?.[PBDicts.FN_MARKET]))) return [];
+  let risks: readonly ComplianceAnswer[] = [];
+  const topInfo = [
+    [
+      { label: 'ETF', value: `${name} ${stkcode}` },
+      { label: '篮子数', value: textOf(count) },
+    ],
+  ];
+  const send = sendOrderBy({
+    ...{ entry: etfStockDoMinstrOrder, confirm: askedIn(etfStockDoMinstrOrder, { topInfo, ...whilePricesHold() }) },
+    isSigned: (_lines, businessType) => orderHost.isSigned!(rows, businessType),
+    async checkCompliance() {
+      const { isCancelOrder, riskData } = await orderHost.checkCompliance(rows);
+      risks = riskData;
+      return { isCancelOrder, riskData: [] };
+    },
+    trace: () => orderHost.trace(risks),
+    requestOf(line, wishes) {
+      const request = basketRequest(minstr, line as BasketLine, { values, risks }, wishes);
+      const datas = request.datas?.map((row) => ({ ...row, ori_paramvalue: noted(row['ori_paramvalue'], order) }));
+      return { ...request, datas };
+    },
+    send: (request) => minstr.instrOrderMulti(request),
+    sendRows: sendLines,
+    sent() {},
+  });
+  const datas = basketLines(minstr, rows, values);
+  const caption = isBuy ? '买入篮子' : '卖出篮子';
+  return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips: '', left }));
+}
+
+/** The issuer makes shares of the ETF for its basket, or gives the basket back. */
+export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<readonly RowOutcome[]> {
+  const asset = accountOf(order.projectid);
+  const { market, ofcode, etfcode: stkcode } = order;
+  await load([{ market, stkcode }]);
+  const details = await tradeRequestService.queryETFDetail({ market, stkcode, chaneltype: order['chaneltype'] });
+  const parts = details.filter((row) => getStkid(row) && row['stkcode'] !== Constants.ETFSpecial.REDEMPTION_CASH);
+  const input = issueInput(cache, { ...order, ofcode }, asset, parts);
+  const { result, shouldDoOrder, errMsg } = fund.redemption.validate(input);
+  if (!result && !shouldDoOrder) throw new Refusal(errMsg);
+  const rows = fund.redemption.calcOrderData(input);
+  if (!rows.length) throw new Refusal('请输入正确的数量');
+  if (!(await mayGoOn(asset, input.bsflag, market))) return [];
+  const send = sendOrderBy({
+    ...{ ...withoutCompliance, entry: etfArbitrageFund, confirm: askedIn(etfArbitrageFund) },
+    requestOf: (row, wishes) => fundIssueRequest({ ...row, tradeDeclare: noted(row['tradeDeclare'], order) }, wishes),
+    send: (request) => fund.redemption.instrOrderMulti(request),
+    sent() {},
+  });
+  const caption = order.side === 'buy' ? '申购' : '赎回';
+  return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips: errMsg, left }));
+}
+
+/** The instructions behind rows that the page shows. What it says of them besides may be old. */
+export function instructionsOf(datas: readonly TradeRow[]): TradeRow[] {
+  const records = cache.getInstr();
+  const found = new Map<string, TradeRow>();
+  for (const row of datas) {
+    const parts = row['instrDetail'];
+    const own = Array.isArray(parts) ? parts.filter(isRecord) : isGroupRow(row) ? [] : [row];
+    for (const { kid } of own) {
+      const record = records.get(textOf(kid));
+      if (record) found.set(textOf(kid), record);
+    }
+  }
+  return [...found.values()];
+}
+
+export async function operate({ operation, dataList, noLongerRemind }: InstrOperation): Promise<void> {
+  const instrs = instructionsOf(dataList);
+  if (operation === 'addInstr') await chaseWithConfirm(instrs);
+  else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
+  else if (operation === 'cancelInstr') {
+    const outcomes = noLongerRemind === true ? await cancelAtOnce(instrs) : undefined;
+    // where there is nothing to cancel, that is said
+    if (outcomes) tellOutcomes(LangUtil.Lang('撤单'), outcomes);
+    else await cancelWithConfirm(instrs, 'etfCancelInstr');
+  }
+}
