@@ -1,3 +1,4 @@
+import type { Watched } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -10,7 +11,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { type IObservableValue, observable, runInAction } from 'mobx';
-import type { Watched } from '../../data/common/quote-watch';
 import type { RulesCache } from '../../rules/common/order-form';
 import { realPriceType } from '../../rules/common/order-rows';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';

@@ -27,6 +27,7 @@ import {
   PBDicts,
   PublicCreditCash,
   processLog,
+  QuoteWatch,
   raceTimeout,
   SensorsCustomEvent,
   StrategyInfoDIVNotice,
@@ -58,7 +59,6 @@ import { LoginStream } from '../common/login-stream';
 import { NewIssues } from '../common/new-issues';
 import { PidDataReloader } from '../common/pid-data-reloader';
 import { PriceUnits } from '../common/price-units';
-import { QuoteWatch } from '../common/quote-watch';
 import { TradeCacheStore } from '../common/trade-cache-store';
 import { withMembers } from '../common/trade-queries';
 import type { PushedRows, RecordsState } from '../common/trade-records';

@@ -1,6 +1,5 @@
-import type { CachedQuote } from '@ob/trade';
+import type { CachedQuote, QuoteWatch } from '@ob/trade';
 import { type Clock, type Disposable, DisposableStore, Emitter, numberOf, textOf } from '@ob/trade';
-import type { QuoteWatch } from '../../data/common/quote-watch';
 
 export interface BasisPoint {
   /** In milliseconds since 1970. */

@@ -1,4 +1,4 @@
-import type { QuoteTable } from '@ob/trade';
+import type { QuoteTable, QuoteWatch } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -8,7 +8,6 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import type { QuoteWatch } from '../../data/common/quote-watch';
 import { lastPriceOf } from './ordinary';
 
 /** Milliseconds between two looks at what has changed, and how many rows change at once. */

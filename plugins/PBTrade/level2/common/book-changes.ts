@@ -1,4 +1,4 @@
-import type { BookBody } from './types';
+import type { BookBody } from '@ob/trade';
 
 type Levels = readonly number[] | undefined;
 type Changes = Readonly<Record<number, number>>;

@@ -1,4 +1,4 @@
-import type { Level2Status } from './types';
+import type { Level2Status } from '@ob/trade';
 
 // Why what a source told is old. Nobody has to do anything about these: the book that is old says so, and the worker goes
 // on trying. What else comes as an `errno` is the source's own refusal.

@@ -1,5 +1,5 @@
+import type { Level2BookSnapshot, Level2Status, Level2Trade } from '@ob/trade';
 import type { Kind } from './sub-counter';
-import type { Level2BookSnapshot, Level2Status, Level2Trade } from './types';
 
 // What differs between the sources: how to log in, and how to get the books and trades of a security.
 

@@ -1,4 +1,4 @@
-import type { CachedQuote } from '@ob/trade';
+import type { CachedQuote, Level2Hub, Level2SubRequest } from '@ob/trade';
 import {
   type Clock,
   type Disposable,
@@ -6,10 +6,9 @@ import {
   fixMarket,
   marketType,
   processLog,
+  quoteOfBook,
   toDisposable,
 } from '@ob/trade';
-import { quoteOfBook } from './book-quote';
-import type { Level2Hub, Level2SubRequest } from './types';
 
 interface Followed {
   readonly market: string;

@@ -6,7 +6,7 @@ import type {
   Level2Trade,
   OnLevel2Data,
   OnLevel2Status,
-} from './types';
+} from '@ob/trade';
 
 interface Subscribed {
   subId: string;

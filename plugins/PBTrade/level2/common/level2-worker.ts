@@ -1,4 +1,5 @@
 import { level2Bases } from '@ob/quotes';
+import type { Level2BookSnapshot, Level2Source, Level2Status, Level2SubRequest, Level2Trade } from '@ob/trade';
 import { type Port, processLog, quoteSubKeys, type TradeRow, textOf, type WorkerStart } from '@ob/trade';
 import { Outbox, type OutboxHost, PICTURE } from '../../quote-workers/common/outbox';
 import { runOnPorts } from '../../quote-workers/common/worker-ports';
@@ -6,7 +7,6 @@ import { GOOD, statusOf } from './faults';
 import { type FeedEvents, keyOf, type Level2Feed, type Security } from './feed';
 import { type Kind, kindsOf, SubCounter } from './sub-counter';
 import { Throttle } from './throttle';
-import type { Level2BookSnapshot, Level2Source, Level2Status, Level2SubRequest, Level2Trade } from './types';
 
 const { Events } = quoteSubKeys.lv2;
 /** The messages of a worker, both ways. What has no name in the firm's vocabulary has one here. */

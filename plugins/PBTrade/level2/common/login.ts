@@ -1,6 +1,6 @@
+import type { Level2Login, Level2Source } from '@ob/trade';
 import { type Clock, type Disposable, Emitter, sleep, type TradeRow } from '@ob/trade';
 import type { Level2MsgCenter } from './msg-center';
-import type { Level2Login, Level2Source } from './types';
 
 export interface SourceLoginHost {
   readonly clock: Clock;

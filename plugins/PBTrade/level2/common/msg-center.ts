@@ -1,6 +1,3 @@
-import { Emitter, type Event, genL2MsgId, isRecord, type TradeRow, textOf } from '@ob/trade';
-import { GOOD, statusOf } from './faults';
-import { level2Topics as T } from './level2-worker';
 import type {
   Level2Message,
   Level2Source,
@@ -8,7 +5,10 @@ import type {
   Level2SubRequest,
   OnLevel2Data,
   OnLevel2Status,
-} from './types';
+} from '@ob/trade';
+import { Emitter, type Event, genL2MsgId, isRecord, type TradeRow, textOf } from '@ob/trade';
+import { GOOD, statusOf } from './faults';
+import { level2Topics as T } from './level2-worker';
 
 /** The window's line to a worker: a `WorkerChannel`. */
 export interface Level2Channel {

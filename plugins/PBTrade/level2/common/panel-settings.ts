@@ -1,5 +1,5 @@
+import type { Level2Source } from '@ob/trade';
 import { numberOf, PB_MENU, type TradeRow } from '@ob/trade';
-import type { Level2Source } from './types';
 
 // The two screens of books, what differs between them, and what users can set for each.
 

@@ -1,5 +1,6 @@
-import type { CachedQuote } from '@ob/trade';
+import type { CachedQuote, Level2Hub, Level2Message, Level2Status } from '@ob/trade';
 import {
+  bookOfQuote,
   type Clock,
   type Disposable,
   Emitter,
@@ -9,17 +10,17 @@ import {
   limitPriceFlag,
   marketType,
   numberOf,
+  type PlainBook,
+  plainBook,
   processLog,
   type Security,
   type TradeRow,
   textOf,
+  withChanges,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { bookOfQuote, withChanges } from './book-quote';
 import type { BookScreen, PanelSettings } from './panel-settings';
-import { type PlainBook, plainBook } from './plain-book';
 import { type PlainTrade, plainTrades } from './trades';
-import type { Level2Hub, Level2Message, Level2Status } from './types';
 
 // What one panel shows: the book of a security, its latest trades and the figures of its day. Messages come a hundred times
 // a second and are only kept; what they say is worked out once for each picture that is drawn.

@@ -1,6 +1,5 @@
-import type { Clock, Disposable, QuoteEngine, SubInfo } from '@ob/trade';
+import type { Clock, Disposable, Level2Hub, Level2Status, QuoteEngine, SubInfo } from '@ob/trade';
 import { GOOD, statusOf } from './faults';
-import type { Level2Hub, Level2Status } from './types';
 
 export interface QuoteEngineHost {
   readonly clock: Pick<Clock, 'every'>;

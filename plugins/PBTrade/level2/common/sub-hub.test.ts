@@ -1,3 +1,4 @@
+import type { Level2Source } from '@ob/trade';
 import { Emitter, ManualClock } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { statusOf } from './faults';
@@ -6,7 +7,6 @@ import { ScreenLogin, SourceLogin } from './login';
 import { Level2MsgCenter } from './msg-center';
 import { quoteEngineOf } from './quote-engine';
 import { chooseSource, L2QuoteSub } from './sub-hub';
-import type { Level2Source } from './types';
 
 it.each([
   ['plus', '0', 'plus', 'ama', 'plus'],

@@ -1,7 +1,14 @@
+import type {
+  Level2Hub,
+  Level2Status,
+  Level2SubRequest,
+  Level2SubResult,
+  OnLevel2Data,
+  OnLevel2Status,
+} from '@ob/trade';
 import { fixMarket, processLog } from '@ob/trade';
 import { isPassing } from './faults';
 import type { Level2MsgCenter } from './msg-center';
-import type { Level2Hub, Level2Status, Level2SubRequest, Level2SubResult, OnLevel2Data, OnLevel2Status } from './types';
 
 export interface HubHost {
   /** The sources, by their names. */

@@ -1,6 +1,5 @@
-import { textOf } from '@ob/trade';
-import { plainPrice, plainVolume } from './plain-book';
-import type { Bases, Level2Trade } from './types';
+import type { Bases, Level2Trade } from '@ob/trade';
+import { plainPrice, plainVolume, textOf } from '@ob/trade';
 
 export interface PlainTrade {
   readonly no: number | string;

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Level2BookSnapshot } from '@ob/trade';
 import { type Clock, ManualClock, type OpenSocket, type Port, type TradeRow } from '@ob/trade';
 import { level2Codec, openSocket, pack, signLogin } from '@ob/workers';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -17,7 +18,6 @@ import { clientSeqs } from '../../quote-workers/common/topics';
 import { AmaSource } from '../common/ama/feed';
 import { type Level2WorkerHost, runLevel2Worker, level2Topics as T } from '../common/level2-worker';
 import { PlusFeed } from '../common/plus/feed';
-import type { Level2BookSnapshot } from '../common/types';
 
 const begin = new Date(2027, 0, 4, 10).getTime();
 const time = new ManualClock(begin);

@@ -1,6 +1,6 @@
+import type { PlainLevel } from '@ob/trade';
 import { LEVELS } from '../common/panel-settings';
 import type { Picture } from '../common/panel-store';
-import type { PlainLevel } from '../common/plain-book';
 import type { PlainTrade } from '../common/trades';
 import type { CanvasRow, Pen } from './row-canvas';
 

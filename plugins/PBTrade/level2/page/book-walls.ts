@@ -1,4 +1,5 @@
 import { api, CacheStore, host, StockRealtime, serverClock } from '@ob/renderer';
+import type { Level2Hub, Level2Login } from '@ob/trade';
 import {
   ActionTypes,
   cachedQuoteOf,
@@ -14,7 +15,6 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { type BookScreen, bookScreens, type PanelSettings, panelSettings } from '../common/panel-settings';
 import { type KnownPicture, Level2PanelStore, type PanelHost, type ShownStock } from '../common/panel-store';
-import type { Level2Hub, Level2Login } from '../common/types';
 import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // The panels of each screen of books, with what the user has set for them.

@@ -1,6 +1,7 @@
 import { AppDispatcher, host } from '@ob/renderer';
 import { ActionTypes } from '@ob/trade';
 import './books.css';
+import type { Level2Account, Level2Login } from '@ob/trade';
 import { Button, classes, FormRow, NumberField, Select, Switch, TextField } from '@ob/ui';
 import { type ReactNode, useEffect, useReducer, useState } from 'react';
 import {
@@ -11,7 +12,6 @@ import {
   panelFaults,
   panelSettings,
 } from '../common/panel-settings';
-import type { Level2Account, Level2Login } from '../common/types';
 
 // What users set for a screen of books, and whether they are logged in to where these come from.
 

@@ -1,4 +1,5 @@
 import { AppDispatcher, CacheStore, host, level2Channels, serverClock } from '@ob/renderer';
+import type { Level2Source } from '@ob/trade';
 import {
   ActionTypes,
   isRecord,
@@ -14,7 +15,6 @@ import { ScreenLogin, SourceLogin } from '../common/login';
 import { type Level2Channel, Level2MsgCenter } from '../common/msg-center';
 import { quoteEngineOf } from '../common/quote-engine';
 import { chooseSource, L2QuoteSub } from '../common/sub-hub';
-import type { Level2Source } from '../common/types';
 
 // The second quote level in the trading window: its sources, the logins to them, and the hubs by which screens subscribe.
 

@@ -1,10 +1,10 @@
 import { host } from '@ob/renderer';
+import type { Level2Login, Level2Source } from '@ob/trade';
 import { type Disposable, marketType, quoteSource, systemClock, toDisposable } from '@ob/trade';
 import { reaction } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { type BookSource, type WatchQuote, watchBook } from '../common/follow-book';
 import { bookScreens, panelSettings } from '../common/panel-settings';
-import type { Level2Login, Level2Source } from '../common/types';
 import { amaL2QuoteSub, isOpeningAuction, l2QuoteSub, level2AmaLogin, level2Login } from './level2';
 
 // Where order forms can have their prices from, besides the ordinary quotes.

@@ -1,8 +1,8 @@
 import { host, type SettingsTab, User } from '@ob/renderer';
+import type { Level2Login } from '@ob/trade';
 import { textOf } from '@ob/trade';
 import type { ReactNode } from 'react';
 import { type BookScreen, bookScreens } from '../common/panel-settings';
-import type { Level2Login } from '../common/types';
 import { level2AmaLogin, level2Login } from './level2';
 import { Level2Settings } from './level2-settings';
 

@@ -27,6 +27,7 @@ export const menuPages: MenuPageTable = {
   [PB_MENU.QXRESEARCHId]: () => import('./web-panels'),
   [PB_MENU.STRATEGY_MANAGE]: () => import('../../strategies/page/manage-page'),
   [PB_MENU.STRATEGY_TRADE]: () => import('../../strategies/page/trade-page'),
+  [PB_MENU.ETF_ARBITRAGE]: () => import('./etf-arbitrage-page'),
   [PB_MENU.JKGO_T0_STRATEGY]: () => import('./store-webview-page'),
   [PB_MENU.INSTR_MANAGE]: () => import('../../workflow/page/instr-manage-page'),
   [PB_MENU.L2_PLUS_QUOTE]: () => import('../../level2/page/plus-page'),

@@ -1,10 +1,10 @@
 import { type AmaAddOn, type AmaEvent, type AmaFeed, type AmaServer, type AmaStream, amaEvents } from '@ob/quotes';
+import type { Level2Status } from '@ob/trade';
 import { type Clock, isRecord, processLog, quoteSubKeys, textOf } from '@ob/trade';
 import { type Fault, GOOD, LATE, statusOf } from '../faults';
 import { type FeedEvents, keyOf, type Level2Feed, type Security } from '../feed';
 import { serverTime } from '../server-time';
 import { type Kind, SubCounter } from '../sub-counter';
-import type { Level2Status } from '../types';
 import { type AmaConfigHost, amaConfig } from './config';
 import { AmaRecords, type Handled } from './records';
 

@@ -1,9 +1,9 @@
 import { type AmaStream, level2Bases } from '@ob/quotes';
+import type { BookBody, Level2BookSnapshot, Level2Trade } from '@ob/trade';
 import { type Clock, isRecord, processLog, quoteSubKeys, type TradeRow, textOf } from '@ob/trade';
 import { levelChanges } from '../book-changes';
 import { keyOf, nextReceipt } from '../feed';
 import type { SubCounter } from '../sub-counter';
-import type { BookBody, Level2BookSnapshot, Level2Trade } from '../types';
 import { parseDigitDate } from './digit-date';
 
 // What the add-on says of single trades and books becomes what is shown. Its fields keep their names.

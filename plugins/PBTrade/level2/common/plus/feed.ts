@@ -10,12 +10,12 @@ import {
   TickDirection,
   type TickPush,
 } from '@ob/quotes';
+import type { Level2BookSnapshot, Level2Trade } from '@ob/trade';
 import { DisposableStore, formatDate, isRecord, quoteSubKeys, textOf } from '@ob/trade';
 import { levelChanges } from '../book-changes';
 import { statusOf } from '../faults';
 import { type FeedEvents, keyOf, type Level2Feed, nextReceipt, type Security } from '../feed';
 import type { Kind } from '../sub-counter';
-import type { Level2BookSnapshot, Level2Trade } from '../types';
 import type { Heard, Level2Site } from './connection';
 import { Level2PlusConnectionManager, type ManagerHost } from './connection-manager';
 import { Level2PlusOrderMachine } from './order-machine';

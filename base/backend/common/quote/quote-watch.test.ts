@@ -1,6 +1,9 @@
-import type { CachedQuote } from '@ob/trade';
-import { ManualClock, type QuoteRecord, QuoteTable, type TradeRow } from '@ob/trade';
 import { expect, it, vi } from 'vitest';
+import { ManualClock } from '../../../core/common/clock';
+import type { TradeRow } from '../../../core/common/trade/row';
+import type { CachedQuote } from './cached-quote';
+import type { QuoteRecord } from './quote-record';
+import { QuoteTable } from './quote-table';
 import { QuoteWatch } from './quote-watch';
 
 const [SH, SZ, HK] = ['1', '0', '8'];

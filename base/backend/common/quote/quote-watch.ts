@@ -1,25 +1,15 @@
-import type { QuoteCallback, QuoteTable } from '@ob/trade';
-import {
-  type CachedQuote,
-  type Clock,
-  cachedQuoteOf,
-  type Disposable,
-  DisposableStore,
-  Emitter,
-  factsOf,
-  isFtMarket,
-  marketType,
-  processLog,
-  type QuoteRecord,
-  type SubInfo,
-  type SubResult,
-  type TradeRow,
-  textOf,
-  toDisposable,
-} from '@ob/trade';
-import { quoteOfBook } from '../../level2/common/book-quote';
-import type { Level2BookSnapshot } from '../../level2/common/types';
-import type { FuturesMarkets } from './futures-markets';
+import type { Clock } from '../../../core/common/clock';
+import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../../core/common/lifecycle';
+import { processLog } from '../../../core/common/process-log';
+import { isFtMarket } from '../../../core/common/trade/markets';
+import { type TradeRow, textOf } from '../../../core/common/trade/row';
+import { marketType } from '../../../core/common/vocabulary/codes/markets';
+import { quoteOfBook } from '../../../order-book/common/book-quote';
+import type { Level2BookSnapshot } from '../../../order-book/common/level2-sources';
+import { type CachedQuote, cachedQuoteOf, factsOf } from './cached-quote';
+import type { SubInfo, SubResult } from './engine';
+import type { QuoteRecord } from './quote-record';
+import type { QuoteCallback, QuoteTable } from './quote-table';
 
 export interface Watched {
   market: string;
@@ -49,7 +39,14 @@ export interface QuoteWatchHost {
     unsub(subId: string): unknown;
   };
   /** Those of futures contracts come by market. */
-  readonly futures: Pick<FuturesMarkets, 'follow'>;
+  readonly futures: {
+    follow(
+      market: string,
+      stkcode: string,
+      onQuote: (quote: CachedQuote) => void,
+      onFault: (fault: string) => void,
+    ): Disposable;
+  };
   /** The back end's own quotes, which are asked for. */
   queryQuote(securities: readonly Watched[]): Promise<readonly TradeRow[]>;
   /** Milliseconds for which a security is still watched when nobody looks at it any more. */

@@ -1,4 +1,4 @@
-import type { Bases, BookBody, Level2BookSnapshot } from './types';
+import type { Bases, BookBody, Level2BookSnapshot } from './level2-sources';
 
 export interface PlainLevel {
   price: number;

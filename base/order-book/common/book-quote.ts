@@ -1,7 +1,9 @@
-import type { CachedQuote } from '@ob/trade';
-import { formatDate, numberOf, prepRate } from '@ob/trade';
+import type { CachedQuote } from '../../backend/common/quote/cached-quote';
+import { prepRate } from '../../backend/common/quote/quote-values';
+import { formatDate } from '../../core/common/date';
+import { numberOf } from '../../core/common/trade/row';
+import type { Level2BookSnapshot } from './level2-sources';
 import { type PlainBook, type PlainLevel, plainBook } from './plain-book';
-import type { Level2BookSnapshot } from './types';
 
 // Between a book and the quote that order forms read: in both of them prices are yuan, and quantities shares.
 

@@ -1,0 +1,42 @@
+import { Emitter, isRecord, type TradeRow, textOf } from '@ob/trade';
+
+// What is to be gained from ETFs now: the firm works it out for all its users and tells what has changed.
+
+export interface EtfProfit extends TradeRow {
+  readonly stkid: string;
+  /** Orders that follow from it name it. */
+  readonly sno: string;
+  readonly validflag: string;
+}
+
+type ProfitField = 'premium_profit' | 'discount_profit' | 'diopv';
+/** The flag is one digit, not a set of bits. */
+const valid: Readonly<Record<ProfitField, string>> = {
+  premium_profit: '2367',
+  discount_profit: '4567',
+  diopv: '123567',
+};
+
+/** Nothing for what isn't valid at the moment. */
+export function profitValue(profit: TradeRow | undefined, field: ProfitField): unknown {
+  const flag = textOf(profit?.['validflag']);
+  return flag.length === 1 && valid[field].includes(flag) ? profit?.[field] : undefined;
+}
+
+export class EtfProfits {
+  private readonly profits = new Map<string, EtfProfit>();
+  private readonly changes = new Emitter<readonly string[]>();
+  /** With the `stkid` of each that has changed. */
+  readonly onUpdate = this.changes.event;
+
+  /** Those that are told, of which there may be one. The others stay. */
+  update(told: unknown): void {
+    const rows = [told].flat().filter(isRecord) as EtfProfit[];
+    for (const row of rows) this.profits.set(textOf(row.stkid), row);
+    if (rows.length) this.changes.fire(rows.map(({ stkid }) => textOf(stkid)));
+  }
+
+  of(stkid: string | undefined): EtfProfit | undefined {
+    return stkid ? this.profits.get(stkid) : undefined;
+  }
+}

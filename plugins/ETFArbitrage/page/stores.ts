@@ -1,0 +1,97 @@
+import { api, CacheStore, firmClock, firmToday, openViewPage, QuoteSub, systemDict, User } from '@ob/renderer';
+import {
+  add,
+  div,
+  type ExchangeRate,
+  findLastTradeDay,
+  type LbmOptions,
+  numberOf,
+  QuoteWatch,
+  quoteOfBook,
+  type SYS_PARAMS,
+  systemClock,
+  textOf,
+  toDisposable,
+  toldOf,
+} from '@ob/trade';
+import { EtfChannel } from '../common/etf-channel';
+import { EtfStore } from '../common/etf-store';
+import { EtfProfits } from '../funds/common/profits';
+import { EtfMatchSummaryStore } from '../lists/common/match-summary';
+import { EtfPanelStore } from '../panels/common/panel-store';
+import { EtfTagStore } from '../panels/common/tag-store';
+
+// What the parts of the window share. There is one of each for its page.
+
+export const { viewApi } = openViewPage();
+
+/** A question that changes nothing at the firm. */
+export const ask = async (funcid: number, params: object = {}, timeout?: LbmOptions['timeout']) =>
+  toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, timeout }));
+
+export const etfChannel = new EtfChannel(viewApi);
+
+/** The firm's day, or the one before as long as the firm hasn't begun with this one. */
+function since(): string {
+  const today = firmToday();
+  const hasBegun = numberOf(User.VELTA_SYS_INIT_STATUS['stkinitstatus']) === 1;
+  return hasBegun ? today : findLastTradeDay(CacheStore.data.tradeCalendar, today);
+}
+
+export const etfStore = new EtfStore({
+  ...{ clock: systemClock, channel: etfChannel, ask, cache: CacheStore, since },
+  user: {
+    get orgid() {
+      return User.PB_USERINFO.orgid;
+    },
+  },
+});
+
+/** Live quotes of whatever the window shows one by one. */
+export const quoteWatch = new QuoteWatch({
+  ...{ clock: systemClock, quotes: etfStore.quotes, live: QuoteSub, quoteOfBook },
+  futures: {
+    follow(_market, _stkcode, _onQuote, onFault) {
+      onFault('没有行情');
+      return toDisposable(() => {});
+    },
+  },
+  queryQuote: (securities) => api.queryQuote(securities),
+  unsubscribeDelay: () => 0,
+  isPolling: () => false,
+});
+
+/** What a Hong Kong dollar is worth in yuan. 0 while the firm has not told it. */
+function getHKExchangeRate(market?: string): ExchangeRate {
+  const rows = CacheStore.data.hkExchangeRate;
+  const row = rows.find((one) => textOf(one['market']) === market) ?? rows[0];
+  const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
+  return { buy, sale, mid: div(add(buy, sale), 2) };
+}
+
+export const etfPanelStore = new EtfPanelStore({
+  ...{ clock: systemClock, store: etfStore, ask },
+  cache: {
+    getHKExchangeRate,
+    getAllAsset: () => CacheStore.getAllAsset(),
+    stock: (market, stkcode) => CacheStore.stock(market, stkcode),
+    getStocksAsync: (wanted) => CacheStore.getStocksAsync(wanted),
+    sysParamValue: (id) => CacheStore.sysParamValue(id as typeof SYS_PARAMS.HK_QUOTE_TIMEOUT),
+  },
+  follow: (stock, onQuote, onFault) => quoteWatch.follow(stock, onQuote, onFault),
+});
+
+export const etfTagStore = new EtfTagStore(() => `${firmClock.now()}-${crypto.randomUUID().slice(0, 8)}`);
+export const etfProfits = new EtfProfits();
+export const etfMatchSummary = new EtfMatchSummaryStore({ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid });
+
+/** What the firm calls the states of exchanges and counters. */
+export const dictOf = (name: string, code: unknown) => systemDict.nameOf(name, textOf(code));
+
+/** Begins when the page knows what its window knows. */
+export function startStores(): void {
+  etfChannel.on('ETFArbitrageProfitChange', (rows) => etfProfits.update(rows));
+  viewApi.onShow(() => etfPanelStore.see(true));
+  viewApi.onHide(() => etfPanelStore.see(false));
+  void etfStore.init();
+}
