@@ -32,7 +32,7 @@ export class ArbitrageWishes {
   async take(
     viewId: number,
     kind: WishKind,
-    wish: { readonly pressedAt?: unknown },
+    wish: object & { readonly pressedAt?: unknown },
     send: (left: () => void) => Promise<readonly RowOutcome[]>,
   ): Promise<void> {
     const { clock } = this.host;
