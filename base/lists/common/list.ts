@@ -74,6 +74,8 @@ export interface ListAction {
   readonly caption: string;
   /** What it does, where the caption doesn't tell. */
   readonly tip?: string;
+  /** What users have to know before they press it: a sign behind the button tells it. */
+  readonly help?: string;
   /** The key that does the same, as the user has set it. */
   key?(): string;
   isShown?(): boolean;

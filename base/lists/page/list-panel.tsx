@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../core/common/clock';
 import { LangUtil } from '../../core/common/lang';
@@ -21,6 +21,7 @@ import { openSetting } from '../../ui/page/grid/panel-grids';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
+import { ToolTip } from '../../ui/page/kit/tooltip';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
 import { fileRowsOf } from '../common/list-file';
@@ -60,6 +61,8 @@ export interface ListPanelProps {
   hasCurrent?: boolean;
   /** Gets the row with the focus, however the user came to it; of a group its members instead. */
   onFocus?(row: TradeRow | undefined, members: readonly TradeRow[]): void;
+  /** For who folds its groups. */
+  onGrid?(grid: TreeGrid | null): void;
 }
 
 /** A list as its description says. While nobody sees it, it costs nothing. */
@@ -77,6 +80,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const { list, note, form, progress } = page;
   const panel = useRef<HTMLDivElement>(null);
   const [grid, setGrid] = useState<TreeGrid | null>(null);
+  const tellGrid = useRef(props.onGrid);
+  const takeGrid = useCallback((made: TreeGrid | null) => {
+    setGrid(made);
+    tellGrid.current?.(made);
+  }, []);
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
   const run = async ({ run: act, log, takesCurrent }: ListAction) => {
@@ -160,6 +168,14 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
             {action.isCounted && grid && <small>({grid.sums.ticked[ROWS] ?? 0})</small>}
           </Button>
         ))}
+        {actions.map(
+          ({ id, help }) =>
+            help && (
+              <ToolTip key={id} title={help} placement="bottom">
+                <Icon name="help" />
+              </ToolTip>
+            ),
+        )}
         {list.exportName && grid && <ExportButton files={() => [fileOf(page, grid, rowSearch)]} />}
         <button
           type="button"
@@ -189,7 +205,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
       {toolbar === undefined ? <header className="list-bar">{bar}</header> : toolbar && createPortal(bar, toolbar)}
       <Veil className="list-rows" {...{ [page.isTrue ? 'note' : 'stale']: told }}>
         <Grid
-          ref={setGrid}
+          ref={takeGrid}
           name={list.name}
           headers={pricedColumns(list.columnsFor?.(page.asked) ?? list.columns)}
           data={page.rows}

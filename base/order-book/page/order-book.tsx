@@ -43,6 +43,8 @@ export interface OrderBookProps {
   links?: BookLinks;
   /** What the day's change is counted from, where that isn't the last close. */
   base?: number;
+  /** Above the levels, instead of the last price. */
+  figures?: ReactNode;
   /** Instead of the day's figures below the levels. */
   children?: ReactNode;
 }
@@ -106,14 +108,16 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
           {quote?.time ? `，为 ${timeOf(quote.time)} 的价格` : ''}
         </p>
       )}
-      <div className="last">
-        <span className={classes('price', look(last))}>{price(last)}</span>
-        {last > 0 && base > 0 && (
-          <span className={priceLook(last, base)}>
-            {signed(change, decimals)}&emsp;{signed((change / base) * 100, 2)}%
-          </span>
-        )}
-      </div>
+      {props.figures ?? (
+        <div className="last">
+          <span className={classes('price', look(last))}>{price(last)}</span>
+          {last > 0 && base > 0 && (
+            <span className={priceLook(last, base)}>
+              {signed(change, decimals)}&emsp;{signed((change / base) * 100, 2)}%
+            </span>
+          )}
+        </div>
+      )}
       <PriceLevels
         buy={levels.map(levelOf('buy'))}
         sale={levels.map(levelOf('sale'))}

@@ -39,6 +39,7 @@ export * from '../../backend/common/quote/quote-values';
 export * from '../../backend/common/quote/quote-watch';
 export { chooseSite } from '../../backend/common/site-choice';
 export { type LinkHost, SiteLink } from '../../backend/common/site-link';
+export { syncRequests } from '../../backend/common/synced-accounts';
 export { TaskWorkers } from '../../backend/common/task-workers';
 export { formatHms, timeText } from '../../calendar/common/event';
 export { type EventTypeNode, leavesOf } from '../../calendar/common/event-types';

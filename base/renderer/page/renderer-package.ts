@@ -57,6 +57,7 @@ export { messageHub, type PageChannel } from '../../host/page/message-hub';
 export { addModuleResolver } from '../../host/page/page-modules';
 export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin } from '../../host/page/skin';
 export { useRouterChange } from '../../host/page/use-router-change';
+export { localRecords } from '../../lists/page/local-records';
 export { type BookLinks, openLinkSettings, stockLinks } from '../../order-book/page/link-settings';
 export { type BookSource, OrderBook, type OrderBookProps } from '../../order-book/page/order-book';
 export * from '../../workflow/page';
@@ -67,7 +68,7 @@ export { agCacheStore, SystemCacheTools, updateCaches, viewCaches } from './base
 export { checkBondInfo, checkCWStockInfo, checkFutureInfo, checkStockOption } from './base-info/retry';
 export { chaseQueue } from './chase-queue';
 export { isLightMode } from './light-mode';
-export { removeExtraLayer } from './main/extra-layers';
+export { ExtraLayers, removeExtraLayer } from './main/extra-layers';
 export { type MenuPageProps, MenuPages, type MenuPageTable } from './main/menu-pages';
 export { type MenuTab, MenuTabs } from './main/menu-tabs';
 export { MenuView } from './main/menu-view';

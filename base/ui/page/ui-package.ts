@@ -11,6 +11,7 @@ export { importDesk } from '../../imports/page/import-desk';
 export { ImportPanel, type ImportPanelProps, type OpenImport, openImport } from '../../imports/page/import-panel';
 export { ImportTips, TemplateLink, UploadContent, type UploadContentProps } from '../../imports/page/upload-content';
 export { type FilterBarProps as ListFiltersProps, ListFilters } from '../../lists/page/filter-controls';
+export { InstrFacts, type InstrFactsProps } from '../../lists/page/instr-facts';
 export { listPages, newList, pageOf, storedChoices } from '../../lists/page/list-pages';
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
@@ -32,6 +33,7 @@ export {
 } from '../../lists/page/search-bar';
 export { ShowList, type ShowListProps } from '../../lists/page/show-list';
 export { startOperation } from '../../lists/page/start-operation';
+export { failedStatus } from '../../lists/page/status-cell';
 export { followOutcomes, tellOutcomes } from '../../outcomes/page/tell-outcomes';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';

@@ -62,7 +62,7 @@ export const quoteWatch = new QuoteWatch({
 });
 
 /** What a Hong Kong dollar is worth in yuan. 0 while the firm has not told it. */
-function getHKExchangeRate(market?: string): ExchangeRate {
+export function getHKExchangeRate(market?: string): ExchangeRate {
   const rows = CacheStore.data.hkExchangeRate;
   const row = rows.find((one) => textOf(one['market']) === market) ?? rows[0];
   const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];

@@ -35,6 +35,8 @@ export function cachedQuoteOf(market: string, live: QuoteRecord): CachedQuote {
     ...{ lastprice: live.now.value, openprice: live.openprice.value, closeprice: live.closeprice.value },
     ...{ highprice: live.high.value, lowprice: live.low.value, avgprice: live.avg.value, avg: live.avg.value },
     ...{ volume: live.volume.value, amount: live.amount.value, roc: live.risepercent.display },
+    // of the whole book, of which five levels are told
+    ...(live.bidsize && live.asksize && { bidsize: live.bidsize.value, asksize: live.asksize.value }),
     ...{ ...factsOf(live), isOld: false },
     ...(live.opt_auctionPrice?.value && { opt_auctionPrice: live.opt_auctionPrice.value }),
   };

@@ -61,11 +61,17 @@ function searchList(kind: RecordKind, host: DayHost): readonly SearchItem[] {
   const options = Object.keys(combineValue).map((text) => ({ value: text, label: text }));
   return [
     {
-      ...{ key: F.FN_PROJECTID, label: '产品/账户', type: 'select' },
+      ...{ key: F.FN_PROJECTID, label: '产品/账户', type: 'select', defaultShow: false },
       config: { isMulti: true, mulTitle: '全部账户', options: host.accounts().map(accountOption) },
     },
     { key: 'stock', label: '证券代码/名称', type: 'stockInput' },
-    { key, label, type: 'select', config: { isMulti: true, mulTitle: `全部${label}`, options, combineValue } },
+    {
+      key,
+      label,
+      type: 'select',
+      defaultShow: false,
+      config: { isMulti: true, mulTitle: `全部${label}`, options, combineValue },
+    },
   ];
 }
 
@@ -81,7 +87,7 @@ const columns = sortableColumnsOf(
     { title: F.FN_BSFLAG_S, width: 72, minWidth: 64 },
     { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, minWidth: 72 },
     ...[F.FN_INSTRQTY, F.FN_MATCHQTY].map((title) => ({ title, minWidth: 80 })),
-    { title: F.FN_EX_EXEC_PROCESS, label: '执行进度', width: 140, minWidth: 110, isDrawn: true },
+    { title: F.FN_EX_EXEC_PROCESS, label: '执行进度', width: 140, minWidth: 110 },
     { title: F.FN_MATCHQTY_INSTRQTY, label: '成交进度', width: 120, minWidth: 100, isProgress: true },
     { title: F.FN_EX_INSTRSTATUS_S, label: '状态', width: 84 },
     { title: F.FN_OPER, label: '明细', width: 44, minWidth: 40, isDrawn: true },

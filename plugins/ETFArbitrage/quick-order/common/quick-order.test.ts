@@ -1,4 +1,15 @@
-import { type EtfOrder, type KeptAccount, marketType, PriceMode, type Told, type TradeRow } from '@ob/trade';
+import {
+  against,
+  BookClicks,
+  type EtfOrder,
+  futures_price_click,
+  type KeptAccount,
+  ManualClock,
+  marketType,
+  PriceMode,
+  type Told,
+  type TradeRow,
+} from '@ob/trade';
 import { expect, it } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { type ChosenStock, type QuickOrderHost, QuickOrderStore } from './quick-order';
@@ -8,7 +19,7 @@ const etf = stock({ market: '1', stkcode: '510050', stktype: 'E', buyunit: 100, 
 const share = stock({ market: '0', stkcode: '000001', stktype: '0', buyunit: 100 });
 const star = stock({ market: '1', stkcode: '688981', stktype: '0', buyunit: 1, isSTI: () => true });
 const repo = stock({ market: '1', stkcode: '204001', stktype: 'G' });
-const panel = { projectid: 1001, count: '1', etfcode: '510050', market: '1', profitSno: '7' };
+const panel = { projectid: 1001, count: '1', etfcode: '510050', market: '1' };
 
 function deskOf(own: Partial<QuickOrderHost> = {}) {
   const sent: EtfOrder[] = [];
@@ -24,17 +35,37 @@ function deskOf(own: Partial<QuickOrderHost> = {}) {
 }
 const quote = { market: '1', stkcode: '510050', lastprice: 2.936, maxrisevalue: 3.23, maxdownvalue: 2.642 };
 
-it('a click in the book orders what was clicked, whatever the form says by then', () => {
+const { GETPRICE, DO_ORDER, DONT_ORDER } = futures_price_click;
+const orders = {
+  ...{ PriSingleClick1: GETPRICE, PriSingleClick2: DO_ORDER, PriDblClick1: GETPRICE, PriDblClick2: DONT_ORDER },
+};
+it.each([
+  [
+    'a bid is sold to, at its price, though another one is typed meanwhile',
+    against.bid,
+    false,
+    ['Sale', '2.935', '0S'],
+  ],
+  ['an ask is bought from', against.ask, false, ['Buy', '2.935', '0B']],
+  ['nothing is ordered of a security that has gone before the second click could come', against.bid, true, undefined],
+])('a click on a price of the book: %s', (_what, opType, isGone, order) => {
   const { store, sent } = deskOf();
+  const clock = new ManualClock();
+  const clicks = new BookClicks({ clock, settings: () => orders });
   store.onStockChange(etf);
   store.onNumChange('900000');
   store.onPriceTypeSave({ priceMode: PriceMode.MARKET_PRICE });
-  const clicked = { stock: etf, price: '2.935' };
-  expect(store.buySale(1001, 'Sale', { sno: '7', clicked })).toBe('');
-  expect(sent[0]).toMatchObject({
-    ...{ stkcode: '510050', price: '2.935', priceMode: PriceMode.LIMIT_PRICE, opType: 'Sale', bsflag: '0S' },
-    ...{ tradeType: 'fund', etfcode: '510050', profit_sno: '7', num: '900000' },
-  });
+  const target = store.clickTarget((side, clicked) => store.buySale(1001, side, { sno: '7', clicked }));
+  clicks.click(target, 2.935, opType);
+  expect([store.price, store.priceTypeProps.priceMode]).toEqual(['2.935', PriceMode.LIMIT_PRICE]);
+  store.onPriceChange('2.9');
+  if (isGone) store.onStockChange(share);
+  clock.advance(299);
+  expect(sent).toEqual([]);
+  clock.advance(1);
+  const [first] = sent;
+  expect(first && [first['opType'], first.price, first.bsflag]).toEqual(order);
+  if (first) expect(first).toMatchObject({ stkcode: '510050', etfcode: '510050', profit_sno: '7', num: '900000' });
 });
 
 interface Filled {

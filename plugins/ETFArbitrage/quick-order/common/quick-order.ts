@@ -1,5 +1,7 @@
 import {
   type Ask,
+  type BookTarget,
+  type CachedQuote,
   type CounterQuestion,
   calcMinUtil,
   asset_path_type as counter,
@@ -34,14 +36,6 @@ export type ChosenStock = Security & {
   readonly stkblock?: unknown;
 };
 
-export interface QuickQuote extends TradeRow {
-  readonly market: string;
-  readonly stkcode: string;
-  readonly lastprice?: number;
-  readonly maxrisevalue?: number;
-  readonly maxdownvalue?: number;
-}
-
 /** The arbitrage panel in front, as far as a quick order depends on it. */
 export interface PanelInFront {
   readonly projectid: unknown;
@@ -50,8 +44,6 @@ export interface PanelInFront {
   /** The code that trades. */
   readonly etfcode: string;
   readonly market: string;
-  /** The number of the profit that is shown for it; '' for none. */
-  readonly profitSno: string;
 }
 
 export interface QuickOrderHost {
@@ -108,7 +100,9 @@ export class QuickOrderStore {
   side: string = opTypeConst.Buy;
   /** Grows when the account's money has changed. */
   private pushes = 0;
-  private latest: QuickQuote | undefined = undefined;
+  /** Why no quotes come: what is known is old. */
+  quoteFault = '';
+  private latest: CachedQuote | undefined = undefined;
   private sellable = unknown;
 
   constructor(private readonly host: QuickOrderHost) {
@@ -117,7 +111,7 @@ export class QuickOrderStore {
       ...{ panel: observableRef, latest: observableRef, sellable: observableRef, side: observableRef },
       ...{ pushes: observableRef, canBuyNum: computed, availableFunds: computed, onStockChange: action },
       ...{ onPriceChange: action, onPriceTypeSave: action, onNumChange: action, initData: action, resetForm: action },
-      ...{ onQuote: action, onFundsChange: action, takeSide: action },
+      ...{ quoteFault: observableRef, onQuoteFault: action, onQuote: action, onFundsChange: action, takeSide: action },
     });
   }
 
@@ -131,6 +125,7 @@ export class QuickOrderStore {
     if (stock && this.stock && keyOf(stock) === keyOf(this.stock)) return;
     this.stock = stock;
     this.price = '0';
+    this.quoteFault = '';
     if (!takesMarketOrders(stock)) this.priceTypeProps = lastPrice;
   }
 
@@ -147,6 +142,35 @@ export class QuickOrderStore {
     this.num = text;
   }
 
+  /**
+   * Where clicks on prices of the book go. The price is in the form at once; what is ordered by it is what was clicked, for
+   * the security that stood there, whatever the form says by then.
+   */
+  clickTarget(order: (opType: string, clicked: Clicked) => void): BookTarget {
+    const { stock } = this;
+    const isThere = () => stock !== undefined && stock === this.stock;
+    let [price, opType] = ['', ''];
+    return {
+      isPriceLocked: false,
+      takePrice: (clicked) => {
+        if (!isThere()) return;
+        price = toFixed(clicked, this.decimals);
+        this.onPriceTypeSave({ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE });
+        this.onPriceChange(price);
+      },
+      takeSide: (side) => {
+        opType = side;
+        this.takeSide(side);
+      },
+      keepSide: (side) => {
+        opType = side;
+      },
+      sendClicked: () => {
+        if (stock && isThere()) order(opType, { stock, price });
+      },
+    };
+  }
+
   /** What a button says can be ordered becomes the quantity. */
   onBtnChangeNum(quantity: string): void {
     if (quantity && quantity !== '-' && quantity !== '0') this.onNumChange(quantity);
@@ -161,11 +185,16 @@ export class QuickOrderStore {
   }
 
   /** Until the user has named a price, the last one is his. */
-  onQuote(quote: QuickQuote): void {
+  onQuote(quote: CachedQuote): void {
     if (!this.stock || keyOf(quote) !== keyOf(this.stock)) return;
     this.latest = quote;
+    this.quoteFault = '';
     const isLimit = this.priceTypeProps.priceMode === PriceMode.LIMIT_PRICE;
     if (isLimit && empty(this.price) && quote.lastprice) this.price = toFixed(quote.lastprice, this.decimals);
+  }
+
+  onQuoteFault(fault: string): void {
+    this.quoteFault = fault;
   }
 
   resetForm(): void {
@@ -174,8 +203,16 @@ export class QuickOrderStore {
     this.priceTypeProps = lastPrice;
   }
 
+  // a book shows it, too
+  get quote(): CachedQuote | undefined {
+    return this.currentStockChange;
+  }
+  get security(): ChosenStock | undefined {
+    return this.stock;
+  }
+
   /** The latest quote of the security that stands there. */
-  get currentStockChange(): QuickQuote | undefined {
+  get currentStockChange(): CachedQuote | undefined {
     const { latest, stock } = this;
     return latest && stock && keyOf(latest) === keyOf(stock) ? latest : undefined;
   }

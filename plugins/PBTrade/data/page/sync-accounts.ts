@@ -1,7 +1,6 @@
 import { User } from '@ob/renderer';
-import { processLog, type TradeRow } from '@ob/trade';
+import { processLog, syncRequests, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
-import { syncRequests } from '../common/synced-accounts';
 import { tradeCacheStore } from './trade-data';
 import { tradeRequestService } from './trade-requests';
 

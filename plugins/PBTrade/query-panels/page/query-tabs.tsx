@@ -1,4 +1,5 @@
 import { type ListAction, type ListDescription, PBDicts, type RowTest, storeEvent } from '@ob/trade';
+import { failedStatus } from '@ob/ui';
 import { useEffect } from 'react';
 import { CreditTabs, hasCredit } from '../../credit/page/credit-tabs';
 import { SubjectTabs } from '../../credit/page/subject-tabs';
@@ -18,7 +19,6 @@ import { type DayTab, DayTabs } from './day-tabs';
 import { exportAlgorithms } from './export-algorithms';
 import { HoldingTabs } from './holding-tabs';
 import { operationCell } from './operation-cell';
-import { failedStatus } from './status-cell';
 
 const { CalcInstrChange, CalcOrderChange, MatchChange } = storeEvent;
 export const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);

@@ -1,7 +1,6 @@
 import { host, User } from '@ob/renderer';
 import {
   ApproveResult,
-  instrFacts,
   type ListDescription,
   PBDicts,
   storeEvent,
@@ -9,7 +8,7 @@ import {
   textOf,
   userPostsOf,
 } from '@ob/trade';
-import { Button, formatWithDatatype, ListPanel, newList, Popup } from '@ob/ui';
+import { Button, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -64,26 +63,10 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
   const orders = useMemo(() => newList(ordersOf(kids), createCatalog({ tabIndex: 'instrOrderQryDetail' })), [kids]);
   useEffect(() => () => orders.dispose(), [orders]);
   const [first = {}] = members;
-  const facts = instrFacts(list, members, rowHost, formatWithDatatype);
   const told = members.length === 1 ? algoParamsTold(first) : [];
   return (
     <>
-      <dl className="instr-facts">
-        {facts.map(({ field, label, value, look }) => (
-          <div key={field} data-field={field}>
-            <dt>{label}</dt>
-            <dd className={look} title={value}>
-              {value || '-'}
-            </dd>
-          </div>
-        ))}
-        {told.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <InstrFacts {...{ list, members }} host={rowHost} more={told} />
       {members.length === 1 && <DesignatedContracts instr={first} />}
       {members.length === 1 && <ExchangedBonds instr={first} />}
       <section aria-label="委托">

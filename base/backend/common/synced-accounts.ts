@@ -1,5 +1,6 @@
-import { accountBusiFlag, BusinessCatalog, type TradeRow, textOf } from '@ob/trade';
-import type { Asset } from './account';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { accountBusiFlag, BusinessCatalog } from '../../core/common/vocabulary/codes';
+import type { Asset } from './base-info/assets';
 
 const { stock, credit, futures, derivative } = accountBusiFlag;
 const served: Readonly<Record<string, readonly string[]>> = {
@@ -9,7 +10,7 @@ const served: Readonly<Record<string, readonly string[]>> = {
 
 /** The questions to the counters about the accounts that a page trades with: one for each that a server group keeps. */
 export function syncRequests(
-  accounts: readonly Asset[],
+  accounts: readonly Pick<Asset, 'busiflag' | 'projectid' | 'fundid' | 'fundacct'>[],
   serverGroups: readonly { readonly projectid: unknown; readonly servergroup: unknown }[],
   tradeType: string = BusinessCatalog.filetrade,
 ): TradeRow[] {

@@ -6,6 +6,7 @@ import {
   type MessageFilterKey,
   messageLevelOf,
   messageTypeOf,
+  sharedFilters,
   type TradeRow,
   textFilter,
 } from '@ob/trade';
@@ -26,3 +27,12 @@ export const messageFilters: Readonly<Record<MessageFilterKey, ListFilter>> = {
     of: (row) => [row[F.FN_NOTICE_REMARK]],
   }),
 };
+
+/** What holdings can be searched by. */
+export const holdingFilters = (accounts: Parameters<typeof sharedFilters>[0]) => ({
+  ...sharedFilters(accounts),
+  schemeInputName: textFilter({
+    ...{ field: 'schemeInputName', name: '组合', placeholder: '组合编号/名称查找' },
+    of: (row) => [row[F.FN_SCHEMENAME] || '无组合', row[F.FN_SCHEMEID] || '0'],
+  }),
+});

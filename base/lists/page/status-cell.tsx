@@ -1,5 +1,7 @@
-import { ex_instr_status_const, PBDicts as F, type TradeRow, textOf } from '@ob/trade';
-import { ToolTip } from '@ob/ui';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { ex_instr_status_const } from '../../core/common/vocabulary/codes';
+import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
+import { ToolTip } from '../../ui/page/kit/tooltip';
 
 /** An instruction that could not be ordered says why when it is pointed at. */
 export function failedStatus(row: TradeRow): object | undefined {

@@ -1,0 +1,18 @@
+import type { BridgeGlobals } from '../../../app/page/bridge';
+import { type RecordTopic, TradeRecordUpdateHub } from '../../backend/common/trade-record-updates';
+import type { Disposable } from '../../core/common/lifecycle';
+import type { RecordTables } from '../common/record-loader';
+
+// The day's records on this machine, for pages that have none of their own.
+
+const { client, OB } = globalThis as unknown as Partial<BridgeGlobals>;
+let hub: TradeRecordUpdateHub | undefined;
+
+export const localRecords = {
+  tables: (): RecordTables => client!.db.tradeRecord,
+  /** Records of the kind have been written. */
+  onWritten(kind: string, listener: () => void): Disposable {
+    hub ??= new TradeRecordUpdateHub(OB!.ipc);
+    return hub.on(kind as RecordTopic, listener);
+  },
+};

@@ -1,0 +1,102 @@
+import { api, CacheStore, localRecords, lookAtPrices, systemDict, User } from '@ob/renderer';
+import {
+  type HoldingsHost,
+  HoldingValues,
+  isHKMarket,
+  numberOf,
+  PB_LBM,
+  PBDicts,
+  recordLoaders,
+  SchemeManageAction,
+  schemeParams,
+  systemClock,
+  type TableSource,
+  type TradeRow,
+  textOf,
+  userPostsOf,
+  valuedSource,
+} from '@ob/trade';
+import { schemeActionsOf, toast } from '@ob/ui';
+import { etfStore, getHKExchangeRate } from '../../page/stores';
+import type { DayHost } from '../common/day-lists';
+import { TableRecords } from '../common/table-records';
+
+// What the lists of the window stand on: the records on this machine, and the window's own quotes.
+
+const { tables } = localRecords;
+
+export const dayHost: DayHost = {
+  ...{ tables, clock: systemClock, uid: () => User.PB_USERINFO.uid },
+  onWritten: (kind, listener) => localRecords.onWritten(kind, listener),
+  account: (projectid) => CacheStore.asset(projectid),
+  accounts: () => CacheStore.getAllAsset(),
+  dict: (name, code) => systemDict.nameOf(name, code),
+  stock: (market, stkcode) => CacheStore.stock(market, stkcode),
+  yuanFor(market, isSale) {
+    if (!isHKMarket(market)) return 1;
+    const { buy, sale } = getHKExchangeRate(market);
+    return isSale ? buy : sale;
+  },
+  // what they add is for businesses that have no place here
+  ...{ instruction: () => undefined, order: () => undefined, trader: () => ({}) },
+};
+
+const recordsOf = (kind: TableSource['kind']) =>
+  new TableRecords(kind, {
+    ...{ tables, clock: systemClock },
+    onWritten: (listener) => localRecords.onWritten(kind, listener),
+  });
+
+export const holdings = recordsOf('stkhold');
+/** The accounts' money. */
+export const balances = recordsOf('asset');
+
+export function balanceOf(projectid: unknown): TradeRow | undefined {
+  for (const row of balances.all()) if (textOf(row[PBDicts.FN_PROJECTID]) === textOf(projectid)) return row;
+  return undefined;
+}
+
+const values = new HoldingValues({
+  ...{ clock: systemClock, records: holdings, look: lookAtPrices },
+  cache: {
+    asset: (projectid) => CacheStore.asset(projectid),
+    stock: (market, stkcode) => CacheStore.stock(market, stkcode),
+    bond: (market, stkcode) => CacheStore.bond(market, stkcode),
+    quote: (market, stkcode) => etfStore.getStock(market, stkcode),
+    getHKExchangeRate,
+  },
+  onQuote: (listener) => etfStore.onQuote(listener),
+  query: (projects) => api.queryHoldQryQuote(projects as readonly number[]),
+  loadBonds: (bonds) => CacheStore.querySimpleBondInfoBatch(bonds),
+  loadFutures: () => CacheStore.queryFuturesInfoAll(false, 5000),
+});
+
+const posts = () => userPostsOf(textOf(User.PB_USERINFO['utype']));
+/** An adviser or manager: he may cancel instructions and chase them. */
+export const isPrivileged = () => posts().isFirstPoint;
+
+const { InstrRecord } = recordLoaders(tables);
+const schemes = schemeActionsOf({
+  account: (projectid) => CacheStore.asset(projectid),
+  instructions: async () => (await InstrRecord.getInstance().loadAllData('')).data,
+  async manage(action, scheme) {
+    const params = schemeParams(action, scheme, User.PB_USERINFO.uid);
+    const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.SCHEME_MANAGER_FUNC, params);
+    const what = `组合“${textOf(scheme[PBDicts.FN_SCHEMENAME])}”${action === SchemeManageAction.MTL_SCHEME_DEL ? '删除' : '重命名'}`;
+    if (errcode === 0) toast({ type: 'success', content: `${what}成功` });
+    else toast({ type: 'error', content: `${what}失败：${errmsg || errcode}` });
+  },
+  isShown: () => posts().isFirstPoint || posts().isOA,
+});
+
+export function holdingsHost(open: (row: TradeRow) => void, hasSchemes: boolean): HoldingsHost {
+  return {
+    ...{ ...dayHost, source: valuedSource(values, holdings), open },
+    stock: (market, stkcode) => CacheStore.stock(market, stkcode),
+    actions: hasSchemes ? [schemes.rename, schemes.remove] : [],
+    worth: (row) => values.of(row),
+    netAsset: (projectid) => numberOf(balanceOf(projectid)?.[PBDicts.FN_NETASSET]) || 0,
+  };
+}
+
+export const refreshHoldings = () => values.refresh();

@@ -1,0 +1,114 @@
+import { CacheStore, localRecords } from '@ob/renderer';
+import {
+  accountNameOf,
+  DisposableStore,
+  isBondStkType,
+  isBuyBackStkType,
+  isFundStkType,
+  marketType,
+  mul,
+  numberOf,
+  PBDicts,
+  type Stock,
+  SYS_PARAMS,
+  systemClock,
+  textOf,
+  throttle,
+  toDisposable,
+} from '@ob/trade';
+import { reaction } from 'mobx';
+import { balanceOf, balances } from '../../lists/page/list-host';
+import { ask, etfChannel, etfPanelStore, etfProfits, etfStore, quoteWatch } from '../../page/stores';
+import { type ChosenStock, QuickOrderStore } from '../common/quick-order';
+
+// The quick order of the window, and what it follows there: the panel in front, prices, money and holdings.
+
+export const quickOrder = new QuickOrderStore({
+  ask,
+  account: (projectid) => CacheStore.asset(projectid),
+  money: (projectid) => balanceOf(projectid)?.[PBDicts.FN_T1INSASSETAVL],
+  creationUnit: (market, stkcode) => numberOf(etfStore.getETFBaseInfo(market, stkcode)?.tradeunit) || 0,
+  isRegistration: () => CacheStore.isOn(SYS_PARAMS.ZCZ),
+  setting: (name) => etfStore.getTradeSetting()[name],
+  doTrade: (order) => etfChannel.doTrade(order),
+});
+
+/** With all that is known of it. */
+export const chosenStock = ({ market, stkcode }: { market: string; stkcode: string }): ChosenStock | undefined =>
+  CacheStore.stock(market, stkcode) as (Stock & ChosenStock) | undefined;
+
+/** Funds over the counter have prices of their own. */
+export const searchStocks = (text: string) =>
+  CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market !== marketType.CW });
+
+export function quantityUnit(stock: ChosenStock | undefined): string {
+  if (!stock) return '股';
+  if (isBondStkType(stock.stktype, stock.stkcode) || isBuyBackStkType(stock.stktype)) return '张';
+  return isFundStkType(stock.stktype) ? '份' : '股';
+}
+
+/** Of the profit that is shown for the ETF in front. '' for none. */
+export const profitSno = (): string => textOf(etfProfits.of(etfPanelStore.currentBaseInfo?.ofstkid)?.sno);
+
+export function accountName(): string {
+  const { projectid } = etfPanelStore.currentETF ?? {};
+  const account = projectid ? CacheStore.asset(projectid) : undefined;
+  return account ? accountNameOf(account) : '';
+}
+
+const EVERY = 1000;
+
+/** For as long as the form is there. */
+export function followWindow(): DisposableStore {
+  const following = new DisposableStore();
+  const refresh = throttle(() => void quickOrder.refreshData(), systemClock, EVERY);
+  const own = (end: () => void) => following.add(toDisposable(end));
+  own(
+    reaction(
+      () => {
+        const [panel, etf] = [etfPanelStore.currentETF, etfPanelStore.currentBaseInfo];
+        return { projectid: panel?.projectid, count: panel?.settings.count ?? '1', etf };
+      },
+      ({ projectid, count, etf }, before) => {
+        quickOrder.initData({ projectid, count, etfcode: etf?.etfcode0 ?? '', market: etf?.market ?? '' });
+        if (etf && etf !== before?.etf)
+          quickOrder.onStockChange(chosenStock({ market: etf.market, stkcode: etf.etfcode0 }));
+        const isOfPanel = etf && quickOrder.stock?.stkcode === etf.etfcode0 && quickOrder.stock.market === etf.market;
+        if (isOfPanel) quickOrder.onNumChange(textOf(mul(numberOf(count) || 0, numberOf(etf.tradeunit) || 0)));
+        refresh();
+      },
+      {
+        fireImmediately: true,
+        equals: (a, b) => a.projectid === b.projectid && a.count === b.count && a.etf === b.etf,
+      },
+    ),
+  );
+  let watching = new DisposableStore();
+  own(() => watching.dispose());
+  own(
+    reaction(
+      () => quickOrder.stock,
+      (stock) => {
+        watching.dispose();
+        watching = new DisposableStore();
+        refresh();
+        if (!stock) return;
+        watching.add(
+          quoteWatch.follow(
+            stock,
+            (quote) => quickOrder.onQuote(quote),
+            (fault) => quickOrder.onQuoteFault(fault),
+          ),
+        );
+      },
+      { fireImmediately: true },
+    ),
+  );
+  // the counter reckons by the price
+  own(reaction(() => quickOrder.price, refresh, { delay: 300 }));
+  balances.see(true);
+  following.add(balances.onChange(() => quickOrder.onFundsChange()));
+  following.add(localRecords.onWritten('stkhold', refresh));
+  following.add(etfChannel.on('ETFDoOrderCallBack', refresh));
+  return following;
+}
