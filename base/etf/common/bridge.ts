@@ -39,8 +39,13 @@ export const etfEvents = [
 ] as const;
 export type EtfEvent = (typeof etfEvents)[number];
 
+interface Pressed {
+  /** When, by this machine's clock: what waits for the trading window for long isn't meant any more. */
+  readonly pressedAt?: number;
+}
+
 /** One security for one account, as `doTrade` has it. */
-export interface EtfOrder extends TradeRow {
+export interface EtfOrder extends TradeRow, Pressed {
   readonly projectid: string | number;
   readonly market: string;
   readonly stkcode: string;
@@ -62,7 +67,7 @@ export interface EtfBasketRow extends TradeRow {
 }
 
 /** All constituents of so many creation units (`makeUpToTargetqty` buys them, `saleStkhold` sells them), or the ETF itself. */
-export interface EtfBasketOrder extends TradeRow {
+export interface EtfBasketOrder extends TradeRow, Pressed {
   readonly projectid: string | number;
   readonly side: 'buy' | 'sell';
   /** "etf" creates or redeems the ETF. */

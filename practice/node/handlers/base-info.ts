@@ -134,13 +134,14 @@ export const baseInfoHandlers: Handlers = {
       sets: [params.simplify_algo_flag === '1' ? allDescriptions() : algorithmDescriptions(textOf(params.config_type))],
     };
   },
-  [PB_LBM.QUERY_HK_EXCHANGE_RATE]: () => ({
+  [PB_LBM.QUERY_HK_EXCHANGE_RATE]: (_call, { clock }) => ({
     sets: [
       ['8', 'G'].map((market) => ({
         market,
         money_type: '2',
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
+        sync_date: momentAt(clock.now()).date,
       })),
     ],
   }),
