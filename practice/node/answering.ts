@@ -5,6 +5,7 @@ import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
 import { cell } from '../../base/schema/common/answer';
 import type { ResultSet, Row } from '../../base/schema/common/records';
 import { decodeRequest, encodeAnswer } from '../../base/schema/node/firm';
+import { momentAt } from '../common/moment';
 import type { Answered, Call, Line, Reply } from './calls';
 import type { Firm } from './firm';
 import { handlers, openHandlers } from './handlers';
@@ -60,6 +61,8 @@ function run(call: Call, firm: Firm): Answered {
   if (!session) return { errno: LoginErrno.NO_SESSION, errmsg: '会话已失效，请重新登录' };
   // a terminal that lost its site comes back on another line
   if (line.kind === 'msg') session.line = line;
+  const untimely = firm.businessTimes.refusal(funcid, String(momentAt(firm.clock.now()).time).padStart(6, '0'));
+  if (untimely) return { errno: -1, errmsg: untimely };
   const handler = handlers[funcid];
   return handler ? handler({ ...call, session }, firm) : { errno: -1, errmsg: `仿真后台未提供功能${funcid}` };
 }

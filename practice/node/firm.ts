@@ -2,7 +2,11 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
+import { BusinessTimes } from '../common/back-office/business-times';
+import { FirmDictionaries } from '../common/back-office/dictionaries';
+import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
+import { SystemParameters } from '../common/back-office/system-parameters';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import type { BusinessDay } from '../common/business-day';
@@ -167,6 +171,12 @@ export async function createFirm({
     securities,
     tell: (uid, topic, data) => pushes.tellUser(uid, topic, data),
   });
+  const dictionaries = new FirmDictionaries();
+  const organisations = new Organisations();
+  const parameters = new SystemParameters(
+    () => organisations.rows(),
+    (dictitem) => dictionaries.codesOf(dictitem),
+  );
   /** What users have to say. */
   const feedback: { uid: number; content: string }[] = [];
   /** Where terminals get live quotes; known once the servers listen. */
@@ -205,6 +215,7 @@ export async function createFirm({
     statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
+    ...{ dictionaries, organisations, parameters, businessTimes: new BusinessTimes() },
     screens: new DescribedScreens(contacts, onlineUsers(logins)),
     listing,
     market,

@@ -18,7 +18,11 @@ import {
   practiceSites,
   quoteSites,
 } from '../common/addresses';
+import type { BusinessTimes } from '../common/back-office/business-times';
+import type { FirmDictionaries } from '../common/back-office/dictionaries';
+import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
+import type { SystemParameters } from '../common/back-office/system-parameters';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DayRecords } from '../common/day-records';
@@ -103,6 +107,11 @@ export interface Practice extends PracticeAddresses {
   described: DescribedBusinesses;
   /** Pages of the back office that the firm describes, with their records. */
   screens: DescribedScreens;
+  /** What administrators keep of the system, and terminals go by. */
+  parameters: Pick<SystemParameters, 'valueOf' | 'change'>;
+  organisations: Pick<Organisations, 'rows' | 'change'>;
+  dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
+  businessTimes: Pick<BusinessTimes, 'rows'>;
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
   /** What happens to securities, and what users have written into it. */
@@ -192,6 +201,8 @@ export async function startPractice({
     statements: firm.statements,
     described: firm.described,
     screens: firm.screens,
+    ...{ parameters: firm.parameters, organisations: firm.organisations },
+    ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes },
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,

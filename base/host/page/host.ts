@@ -11,6 +11,7 @@ import type { IconName } from '../../ui/page/kit/icons';
 import { PageHistory } from '../common/history';
 import { LoginInfoStore } from '../common/login-info';
 import { filesOf, type PluginManifest } from '../common/manifest';
+import { MenuChange } from '../common/menu-change';
 import { PluginRegistry } from '../common/plugin-registry';
 import { PluginStore } from '../common/plugin-store';
 import { getOnRouterChange, type RouteListener } from '../common/route-handler';
@@ -144,6 +145,8 @@ function createHost({ bridge, manifest, user, messages, isBackOffice = false, sh
       getOnRouterChange(routeHost, listener, list, tag),
     loginInfo: new LoginInfoStore({ messages, user, stored: localStorage.getItem('LoginInfo') }),
     wayOut,
+    /** Whether the user may open another menu: pages with unsaved things ask him. */
+    menuChange: new MenuChange(),
     views,
     /** Views that serve a menu of the user. */
     menuViews: new ViewGroup(views, () => ({ ...pluginBounds, x: barWidth })),

@@ -5,6 +5,12 @@ import { ADMIN_PAGE } from '@ob/trade';
 const menuPages: MenuPageTable = {
   [ADMIN_PAGE.INDEXES]: () => import('../baskets/page/basket-management'),
   [ADMIN_PAGE.WORKFLOWS]: () => import('../workflows/page/workflow-settings'),
+  [ADMIN_PAGE.ORGANISATIONS]: () => import('../organisations/page/org-manager'),
+  [ADMIN_PAGE.DICTIONARIES]: () => import('../organisations/page/dict-manager'),
+  [ADMIN_PAGE.BUSINESS_TIMES]: () => import('../organisations/page/business-times'),
+  // one page: by its menu it shows the system's settings, or all
+  [ADMIN_PAGE.SYSTEM_PARAMETERS]: () => import('../parameters/page/sys-config-settings'),
+  [ADMIN_PAGE.BUSINESS_PARAMETERS]: () => import('../parameters/page/sys-config-settings'),
 };
 
 const describedPage = () => import('../forms/page/described-page');

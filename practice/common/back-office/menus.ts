@@ -14,6 +14,7 @@ const adminMenus: readonly (readonly [letter: string, menu: Tree[number]])[] = [
         [P.MENU_TEMPLATES, '菜单模板'],
         [P.MENU_AUTHORITY, '菜单权限'],
         [P.USER_BATCH, '用户批量管理'],
+        [P.PRO_TO_NON_PRO, '专业转非专业'],
       ],
     ],
   ],
@@ -42,7 +43,17 @@ const adminMenus: readonly (readonly [letter: string, menu: Tree[number]])[] = [
       ],
     ],
   ],
-  ['G', [13020000, '业务参数', [[P.BUSINESS_TIMES, '业务功能时限']]]],
+  [
+    'G',
+    [
+      13020000,
+      '业务参数',
+      [
+        [P.BUSINESS_PARAMETERS, '业务参数设置'],
+        [P.BUSINESS_TIMES, '业务功能时限'],
+      ],
+    ],
+  ],
   [
     'H',
     [

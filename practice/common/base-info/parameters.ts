@@ -14,12 +14,14 @@ import { logDictionaries } from '../logs';
 import { flowDictionaries } from '../past-deliveries';
 import { quoteRepoDictionaries } from '../quote-repos';
 import { receiptDictionaries, receiptFundTypes } from '../receipts';
+import { PRACTICE_PASSWORD } from '../seed-users';
 import { strategyDictionaries } from '../strategy-platform';
 import { fundDictionaries } from './funds';
 
 // The firm's settings, dictionaries and calendar.
 
-const parameters: Readonly<Record<number, string>> = {
+/** What the firm begins with; administrators change it. */
+export const seedParameters: Readonly<Record<number, string>> = {
   [P.CHECK_SPEED_PING_DUTATION]: '30',
   [P.BUSINESS_HEARTBEAT_DURATION]: '5000',
   [P.REPORT_TIMEOUT_FUNCID_CONFIG]: '[{"funcid":"30002,30004","timeout":"3000"}]',
@@ -78,6 +80,8 @@ const parameters: Readonly<Record<number, string>> = {
   [P.BACKEND_QUOTE_QUERY_INTERVAL_ENABLE]: '0',
   [P.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION]: '3000',
   [P.RECEIPT_FUND_TYPES]: receiptFundTypes,
+  [P.QXPBADMIN_DEFAULT_PWD]: PRACTICE_PASSWORD,
+  [P.USER_ROLE]: '2',
   [P.TRADE_POPUP_MONITOR_STOCK_CONFIG]: JSON.stringify({ 2001: [{ exchange_type: '1', key_monitor_stock_type: '1' }] }),
 };
 
@@ -85,11 +89,6 @@ const stockTypes = {
   ...{ 0: '股票', 1: '国债', 2: '企业债', 4: 'LOF基金', 8: '公司债', C: '可转债', D: '存托凭证', E: 'ETF' },
   ...{ F: '债券ETF', G: '质押式回购', I: '黄金ETF', R: 'REITs' },
 };
-
-export const parameterRows: readonly TradeRow[] = Object.entries(parameters).map(([paramid, paramvalue]) => ({
-  paramid: Number(paramid),
-  paramvalue,
-}));
 
 const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> = {
   markets: Dict.outMarketToCn,

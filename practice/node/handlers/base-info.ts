@@ -6,13 +6,7 @@ import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { assetRow, fundAccountLink, fundAccountRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
 import { businessErrorRows, monitoredRows, reitsRows, secretaryRows, watchedRows } from '../../common/base-info/lists';
-import {
-  algorithmRows,
-  auctionRows,
-  calendarRows,
-  dictionaryRows,
-  parameterRows,
-} from '../../common/base-info/parameters';
+import { algorithmRows, auctionRows, calendarRows } from '../../common/base-info/parameters';
 import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
 import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
@@ -21,7 +15,7 @@ import { level2Account, quoteLevels } from '../../common/level2-accounts';
 import { momentAt } from '../../common/moment';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
-import { ORGANISATIONS, SEED_USERS } from '../../common/seed-users';
+import { SEED_USERS } from '../../common/seed-users';
 import { siteParameters } from '../../common/web-menus';
 import { type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -65,7 +59,8 @@ export const baseInfoHandlers: Handlers = {
   [PB_LBM.GET_SYS_CACHE_CONFIG]({ params, session }, firm) {
     const projects = projectsOf(session, firm);
     const caches: Readonly<Record<string, readonly [string, () => readonly object[]]>> = {
-      '@org': ['机构', () => ORGANISATIONS],
+      '@org': ['机构', () => firm.organisations.rows()],
+      '@sysparam': ['系统参数', () => firm.parameters.named()],
       '@fund': ['产品', () => fundRows(projects)],
       '@asset': ['资产单元', () => projects.map(assetRow)],
       '@fundacct': ['资金账户', () => projects.map(fundAccountRow)],
@@ -103,10 +98,13 @@ export const baseInfoHandlers: Handlers = {
     return { sets: [users.map(({ userid, username }) => ({ orderoperid: userid, username }))] };
   },
 
-  [PB_LBM.SYS_PARAM]: ({ session }, { fileService, quoteSites, level2Sites, amaServers, beginsAtHome, past }) => ({
+  [PB_LBM.SYS_PARAM]: (
+    { session },
+    { parameters, fileService, quoteSites, level2Sites, amaServers, beginsAtHome, past },
+  ) => ({
     sets: [
       [
-        ...parameterRows,
+        ...parameters.valuesFor(session.user.orgid, session.user.isAdmin),
         { paramid: SYS_PARAMS.CloudSiteAddress, paramvalue: JSON.stringify({ site: quoteSites }) },
         { paramid: SYS_PARAMS.SPLIT_DATE, paramvalue: String(past.splitDate) },
         { paramid: SYS_PARAMS.HOMEPAGE_VISIBLE, paramvalue: beginsAtHome ? '1' : '0' },
@@ -124,7 +122,7 @@ export const baseInfoHandlers: Handlers = {
       ],
     ],
   }),
-  [PB_LBM.QUERY_DICT]: () => ({ sets: [dictionaryRows] }),
+  [PB_LBM.QUERY_DICT]: (_call, { dictionaries }) => ({ sets: [dictionaries.rows()] }),
   [PB_LBM.QUERY_EXPIREDATE]: (_call, { clock }) => ({ sets: [calendarRows(clock.now())] }),
   [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),
   [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: () => ({ sets: [algorithmRows] }),

@@ -32,6 +32,7 @@ import { riskHandlers } from './risk';
 import { statementHandlers } from './statements';
 import { statisticsHandlers } from './statistics';
 import { strategyHandlers } from './strategies';
+import { systemHandlers } from './system';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
 import { tradeTaskHandlers } from './trade-tasks';
@@ -80,4 +81,5 @@ export const handlers: Handlers = {
   ...windowHandlers,
   ...backOfficeHandlers,
   ...workflowDeskHandlers,
+  ...systemHandlers,
 };

@@ -146,8 +146,9 @@ export const SYS_PARAMS = {
 } as const;
 export type SysParam = (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS];
 
-/** These hold accounts with their passwords. */
+/** These hold passwords. */
 export const secretParams: ReadonlySet<number> = new Set([
+  SYS_PARAMS.QXPBADMIN_DEFAULT_PWD,
   SYS_PARAMS.LEVEL2_LOGININFO,
   SYS_PARAMS.LV2PLUS_LOGININFO,
   SYS_PARAMS.AMA_USERINFO,

@@ -74,8 +74,7 @@ export function MenuPages({ top, pages, route, isShown, tab, only, free = [], to
           menus={menus.map((menu) => ({ menuid: menu.menuid, menucaption: menu.menucaption, ...tab?.(menu) }))}
           current={menuid}
           onChange={(next) => {
-            void open(next, top);
-            sensorsStat.trackMenuClick(next);
+            void change(next, top, next !== menuid);
           }}
         >
           {tools}
@@ -121,6 +120,12 @@ function tabsBelow(top: MenuPagesProps['top'], free: readonly number[]): readonl
 function menusBelow(top: MenuPagesProps['top'], pages: MenuPageTable, free: readonly number[]): readonly MenuNode[] {
   const all = tabsBelow(top, free);
   return [...all.filter((menu) => isThere(menu, pages)), ...all.filter((menu) => !isThere(menu, pages))];
+}
+
+async function change(menuid: number, top: MenuPagesProps['top'], isOther: boolean): Promise<void> {
+  if (isOther && !(await host.menuChange.isAllowed())) return;
+  sensorsStat.trackMenuClick(menuid);
+  await open(menuid, top);
 }
 
 /** The firm says nothing of menus that are free: the one above them leads there. */

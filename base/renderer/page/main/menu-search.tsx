@@ -14,7 +14,7 @@ const MENU_KEY = 'Alt+0';
 
 /** Finds a page by the name of its menu, or the first letters of its sounds. */
 export function MenuSearch() {
-  const { menus, router } = useServices().host;
+  const { menuChange, menus, router } = useServices().host;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isOpen, setOpen] = useState(false);
   const [, setLearnt] = useState(0);
@@ -61,7 +61,7 @@ export function MenuSearch() {
             value={undefined}
             onChange={(menuid) => {
               close();
-              void router.navigateTo(menuid);
+              void menuChange.isAllowed().then((isAllowed) => isAllowed && router.navigateTo(menuid));
             }}
             onKeyDown={({ key }) => key === 'Escape' && close()}
             onBlur={close}

@@ -76,7 +76,8 @@ export function PluginList({ isShown }: { isShown: boolean }) {
     // who is asked about an order answers where he has begun it
     if (isHasPopup()) return;
     removeExtraLayer();
-    if (host.menus.isPlugin(pluginIdOf(place))) void open(place);
+    if (!host.menus.isPlugin(pluginIdOf(place))) return;
+    void host.menuChange.isAllowed().then((isAllowed) => (isAllowed ? open(place) : undefined));
   });
   useEffect(() => {
     const bound = new DisposableStore();

@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { QUOTEId } from '../../../core/common/vocabulary/codes/client';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
 import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
+import type { BeforeMenuChange } from '../../../host/common/menu-change';
 import type { SysMenuEntry } from '../../../host/common/sys-menu';
 import { toast } from '../../../ui/page/kit/toast';
 import { type BarItem, orderTabs } from '../../common/main/plugin-bar';
@@ -12,21 +13,18 @@ import { removeExtraLayer } from './extra-layers';
 import { homePage } from './home-page';
 import { useEvents, useServices } from './services';
 
-type BeforeChange = () => unknown;
-
 /** What the plugin bar shows, and what a click on an item does. */
 export function usePluginBar() {
   const { host, user, window: own, openExternal } = useServices();
-  const { router, market, appSettings, loginInfo, pluginStore } = host;
+  const { router, market, appSettings, loginInfo, menuChange, pluginStore } = host;
   const [pending, setPending] = useState<string>();
-  const beforeChange = useRef<BeforeChange>(() => true);
   const [wasShown, setShown] = useState(false);
   useEvents(router.onChange, appSettings.onChange, loginInfo.onTradeLoginChange, loginInfo.onTradeUnlock);
   useActions((action) => {
     if (action.type === Events.SHOWHOMEPAGE) void homePage.open();
     if (action.type === Events.SetBeforeMenuChangeHooks) {
       processLog.debug('[PluginList][dispatchEvent]PluginMenuChange');
-      beforeChange.current = action['hooks'] as BeforeChange;
+      menuChange.setBeforeChangeHooks(action['hooks'] as BeforeMenuChange);
     }
   });
 
@@ -56,7 +54,7 @@ export function usePluginBar() {
   }
 
   async function click(id: string): Promise<void> {
-    if ((await beforeChange.current()) === false) return;
+    if (!(await menuChange.isAllowed())) return;
     removeExtraLayer();
     await open(id);
   }

@@ -11,6 +11,7 @@ import type { FormPageConfig } from '../common/form-config';
 import { type ActionAnswer, branchesOf, UniversalQueryStore } from '../common/universal-query';
 import { askForAction } from './action-popup';
 import { ConfigableFormBox } from './configable-form-box';
+import { EntryTree } from './entry-tree';
 import { exportWithPreview } from './export-preview';
 import { type FocusRow, PagedGrid, type PagedGridHandle } from './paged-grid';
 import { UniversalImport } from './universal-import';
@@ -163,12 +164,12 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     <div className="universal-query">
       {tree && (
         <ResizePanel width={200} minWidth={120} maxWidth={480} className="universal-tree">
-          <ul role="tree" aria-label={tree['displaytopname'] ?? caption}>
-            <Branch title={tree['displaytopname'] || '全部'} isOn={!branch} depth={0} onPick={() => setBranch('')} />
-            {branches.map(({ key, title }) => (
-              <Branch key={key} title={title} isOn={key === branch} depth={1} onPick={() => setBranch(key)} />
-            ))}
-          </ul>
+          <EntryTree
+            label={tree['displaytopname'] ?? caption}
+            entries={[{ key: '', title: tree['displaytopname'] || '全部', children: branches }]}
+            value={branch}
+            onPick={setBranch}
+          />
         </ResizePanel>
       )}
       <div className="universal-page">
@@ -227,28 +228,6 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     </div>
   );
 });
-
-interface BranchProps {
-  title: string;
-  isOn: boolean;
-  depth: number;
-  onPick(): void;
-}
-
-const Branch = ({ title, isOn, depth, onPick }: BranchProps) => (
-  <li role="none">
-    <button
-      type="button"
-      role="treeitem"
-      aria-selected={isOn}
-      className="bare branch"
-      style={{ paddingLeft: 10 + depth * 18 }}
-      onClick={onPick}
-    >
-      {title}
-    </button>
-  </li>
-);
 
 /** Red is the one to think about, green adds, the others are blue, unless the firm says otherwise. */
 function lookOf({ actiontype, statusctrl }: FormAction): Pick<ButtonProps, 'kind' | 'className'> {
