@@ -35,6 +35,7 @@ import tokens from '../../ui/page/tokens.css?url';
 import { offerWorkflows } from '../../workflow/page/store';
 import workflowStyles from '../../workflow/page/workflow.css?url';
 import baseInfoStyles from './base-info/base-info.css?url';
+import { fillManifest } from './built-plugins';
 import { coverWhileLocked } from './locked-view';
 import lockedStyles from './locked-view.css?url';
 import { LoadingPage } from './main/plugin-pages';
@@ -84,9 +85,11 @@ function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPag
   ])
     addStyle(url);
 
+  const filled = fillManifest(manifest);
   const viewApi: ViewApi = new ViewApi({
     ...{ ipc, place, clock },
     async merge(info) {
+      await filled;
       mergeBaseCacheInfo(info, { user, cache, dict });
       serverClock.timeDiff = Number(info.timeDiff) || 0;
       const { uid } = user.PB_USERINFO;

@@ -4,6 +4,7 @@ import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { Panel } from '../../../core/page/panel';
 import { useActions } from '../../../core/page/use-actions';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
+import './extra-layers.css';
 
 interface Layer {
   number: number;

@@ -19,7 +19,6 @@ import { isBackOffice, needPreload } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import { CenterName } from '../../../core/common/vocabulary/enums';
-import { MENU_PLUGINS_ID } from '../../../core/common/vocabulary/menus';
 import { SYS_PARAMS } from '../../../core/common/vocabulary/sys-params';
 import { windowRequests } from '../../../core/common/window-requests';
 import { rootElement, setZoomFactor } from '../../../core/page/root';
@@ -32,6 +31,7 @@ import { confirm } from '../../../ui/page/kit/confirm';
 import { ErrorBoundary } from '../../../ui/page/kit/error-boundary';
 import { toast } from '../../../ui/page/kit/toast';
 import { offerWorkflows } from '../../../workflow/page/store';
+import { fillManifest } from '../built-plugins';
 import { helpEntry } from '../help/help-entry';
 import { offerMarket } from '../market';
 import { hearOfRestarts } from '../restart';
@@ -133,7 +133,7 @@ HeartbeatTimer.getInstance('main').start();
 // the system wants to close the window
 ipc.handle(IPC_EVENTS.sys.closeSystem, leave);
 
-await fillManifest();
+await fillManifest(manifest);
 createRoot(rootElement()).render(
   <ServicesProvider value={services}>
     <ErrorBoundary name="App">
@@ -142,19 +142,6 @@ createRoot(rootElement()).render(
   </ServicesProvider>,
 );
 fetchHomePage(manifest);
-
-/** The build lists the plugins that it made. */
-async function fillManifest(): Promise<void> {
-  try {
-    const answer = await fetch('/ob/plugins.json');
-    const built = (await answer.json()) as PluginManifest;
-    // one script serves both names under which the back office knows its operations
-    const operations = built[MENU_PLUGINS_ID.OpManager];
-    Object.assign(manifest, built, operations && { [MENU_PLUGINS_ID.ADMIN]: operations });
-  } catch (error) {
-    processLog.error('[plugins] the list of plugins could not be read', error);
-  }
-}
 
 function tellOfUpdate(): void {
   if (Number(host.storage.getItem(null, 'relaunch')) !== 1) return;

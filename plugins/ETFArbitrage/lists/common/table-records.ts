@@ -19,6 +19,8 @@ export interface TableRecordsHost {
   readonly clock: Clock;
   tables(): RecordTables;
   onWritten(listener: () => void): Disposable;
+  /** Adds what the tables don't tell. */
+  complete?(rows: readonly TradeRow[]): Promise<void>;
 }
 
 /** All records of a kind as the local tables have them, read again when they are written. Those that haven't changed stay the same. */
@@ -93,6 +95,7 @@ export class TableRecords implements LiveRecords {
         rows.set(kid, kept);
       }
     }
+    await this.host.complete?.(changed);
     const hasLost = [...this.rows.keys()].some((kid) => !rows.has(kid));
     this.rows = rows;
     if (changed.length) this.changes.fire(changed);

@@ -6,6 +6,7 @@ import {
   numberOf,
   PB_LBM,
   PBDicts,
+  processLog,
   recordLoaders,
   SchemeManageAction,
   schemeParams,
@@ -41,13 +42,31 @@ export const dayHost: DayHost = {
   ...{ instruction: () => undefined, order: () => undefined, trader: () => ({}) },
 };
 
-const recordsOf = (kind: TableSource['kind']) =>
+const recordsOf = (kind: TableSource['kind'], complete?: (rows: readonly TradeRow[]) => Promise<void>) =>
   new TableRecords(kind, {
-    ...{ tables, clock: systemClock },
+    ...{ tables, clock: systemClock, ...(complete && { complete }) },
     onWritten: (listener) => localRecords.onWritten(kind, listener),
   });
 
-export const holdings = recordsOf('stkhold');
+/** The firm tells codes alone, and this page knows only the securities that it has come across. */
+async function nameSecurities(rows: readonly TradeRow[]): Promise<void> {
+  const keyOf = (row: TradeRow) => `${row[PBDicts.FN_MARKET]}:${row[PBDicts.FN_STKCODE]}`;
+  const wanted = new Map(
+    rows.map((row) => [
+      keyOf(row),
+      { market: textOf(row[PBDicts.FN_MARKET]), stkcode: textOf(row[PBDicts.FN_STKCODE]) },
+    ]),
+  );
+  await CacheStore.getStocksAsync([...wanted.values()]).catch((error: unknown) => {
+    processLog.warn('[ETF套利] names of holdings', error);
+  });
+  for (const row of rows) {
+    const { market, stkcode } = wanted.get(keyOf(row))!;
+    row[PBDicts.FN_STKNAME] ||= CacheStore.stock(market, stkcode)?.name;
+  }
+}
+
+export const holdings = recordsOf('stkhold', nameSecurities);
 /** The accounts' money. */
 export const balances = recordsOf('asset');
 

@@ -1,4 +1,4 @@
-import { CacheStore, OrderBook, PluginPart, useShortcuts } from '@ob/renderer';
+import { CacheStore, ExtraLayers, OrderBook, PluginPart, useShortcuts } from '@ob/renderer';
 import { Dict, formatMoneyDefault, formatQty, opTypeConst, PriceMode, quotedStock, textOf } from '@ob/trade';
 import { Button, classes, PriceField, QuantityField, Select, StockField, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -57,6 +57,7 @@ export const QuickOrder = observer(function QuickOrder() {
       </header>
       <OrderFields focus={focus} order={order} />
       <QuotePanel order={order} />
+      <ExtraLayers />
     </section>
   );
 });
