@@ -57,6 +57,7 @@ export {
 export * from '../../core/common/clock';
 // of two with one name, the one that a service is handed its clock for, exact rounding, and the plugins' own ids
 export { sleep } from '../../core/common/clock';
+export { writeSignContractLog } from '../../core/common/contract-log';
 export * from '../../core/common/dataset';
 export * from '../../core/common/date';
 export * from '../../core/common/decimal';
@@ -235,6 +236,7 @@ export * from '../../outcomes/common/outcomes';
 export * from '../../outcomes/common/summary';
 export * from '../../risk/common/risk-request';
 export * from '../../risk/common/rule';
+export * from '../../risk/common/stock-class';
 export { type AccountChoice, pathTexts } from '../../ui/common/form/account-choices';
 export * from '../../ui/common/form/account-selection';
 export {

@@ -1,10 +1,13 @@
 // The operations of the back office. Each of its entries in the plugin bar has a component of its own; that for risks is also
 // known as "Admin".
 import { host, MenuPages, type MenuPageTable, type PluginPage } from '@ob/renderer';
-import { MENU_PLUGINS_ID } from '@ob/trade';
+import { ADMIN_MENU, MENU_PLUGINS_ID } from '@ob/trade';
+import { reminderSettings } from '../rules/page/reminders';
 
 /** The screen of each of its menus. */
-const menuPages: MenuPageTable = {};
+const menuPages: MenuPageTable = {
+  [ADMIN_MENU.RISK_MANAGEMENT]: () => import('../rules/page/risk-management'),
+};
 
 const own: readonly string[] = [MENU_PLUGINS_ID.OpManager, MENU_PLUGINS_ID.ADMIN];
 
@@ -17,3 +20,4 @@ for (const { id, title, menuId, pluginId } of host.market.getPlugins()) {
   host.router.addRoutes([{ moduleId: id, pluginId, menuid: menuId }]);
 }
 for (const pluginId of own) host.router.setReady(pluginId);
+host.pluginStore.ownedBy(MENU_PLUGINS_ID.OpManager).add(host.settingsMenu.addFirst(reminderSettings));

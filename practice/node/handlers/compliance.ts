@@ -28,6 +28,8 @@ const texts: Readonly<Record<string, string>> = {
     '<h3>LOF申购风险揭示书</h3><p>申购价格以当日基金份额净值为准，份额确认后方可卖出或赎回。请您充分了解其风险后再申购。</p>',
   [signAgreement.lofRedemption]:
     '<h3>LOF赎回风险揭示书</h3><p>赎回金额以当日基金份额净值为准，巨额赎回时可能延期办理。请您充分了解其风险后再赎回。</p>',
+  [signAgreement.newAddRisk]:
+    '<h3>风控设置须知</h3><p>风控启用后立即对所选产品的全部指令生效，可能预警或禁止交易。请核对因子、分档和产品范围，设置有误的后果由设置人承担。</p>',
   [signAgreement.accountAssetStament]:
     '<h3>T+1对账单风险揭示书</h3><p>对账单在交易日次日生成，仅供参考，账户的资产和交易以柜台记录为准。请您妥善保管，并自行承担泄露的风险。</p>',
 };
@@ -37,6 +39,7 @@ const titles: Readonly<Record<string, string>> = {
   [signAgreement.autoOrder]: '自动追单服务协议',
   [signAgreement.conditionOrder]: '条件单服务协议',
   [signAgreement.autoLogin]: '自动登录协议',
+  [signAgreement.newAddRisk]: '风控设置须知',
 };
 
 const { bTradeBuyLimit, bTradeBuyUnLimit, bTradeBidBuyUnLimit } = signAgreement;

@@ -12,6 +12,7 @@ const small = {
   plus: 'M8 3.5v9M3.5 8h9',
   edit: 'M3 13l.6-3 7-7 2.4 2.4-7 7zM9 4.6L11.4 7',
   copy: 'M5.5 5.5h8v8h-8zM10.5 5.5v-3h-8v8h3',
+  trash: 'M2.5 4.5h11M6 4.5v-2h4v2M4.2 4.5l.5 9h6.6l.5-9M6.8 7v4M9.2 7v4',
   calendar: 'M3 4h10v9H3zM3 7h10M5.5 2.5V5M10.5 2.5V5',
   check: 'M3.5 8.5l3 3 6-7',
   info: 'M8 7.2v4M8 4.8v.2M8 1.8a6.2 6.2 0 110 12.4A6.2 6.2 0 018 1.8z',

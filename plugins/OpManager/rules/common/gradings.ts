@@ -25,6 +25,10 @@ export const keepDecimalsTo4 = (value: number): number => round(value, 4);
 export const shownValue = (stored: number, hasDenominator: boolean): number =>
   keepDecimalsTo4(hasDenominator ? mul(stored, 100) : stored);
 
+/** "5%", "50,000,000". */
+export const valueText = (stored: number, hasDenominator: boolean): string =>
+  `${shownValue(stored, hasDenominator).toLocaleString('en', { maximumFractionDigits: 4 })}${hasDenominator ? '%' : ''}`;
+
 export const createRiskCtrlItem = (step: RiskStep, hasDenominator: boolean): RiskCtrlItem => ({
   compare_direction: step.compare_direction,
   ctrl_value: String(shownValue(step.ctrl_value, hasDenominator)),

@@ -74,7 +74,8 @@ beforeEach(async () => {
     },
     tell: (_title, message) => void told.push(message),
   });
-  await store.initRiskData('5');
+  store.begin('5');
+  await store.initRiskData();
   await store.select(3);
 });
 

@@ -73,15 +73,16 @@ export class RiskRuleStore {
       ...{ filterUnable: observableRef, riskDetailInfo: observableRef, currRiskDetailInfo: observableRef },
       ...{ foreign: observableRef, isBusy: observableRef, switching: observableRef },
       ...{ riskList: computed, factorIndexList: computed, changes: computed, isUnsaved: computed },
-      ...{ set: action, edit: action, hold: action },
+      ...{ set: action, edit: action, hold: action, begin: action },
     });
   }
 
   get riskList(): readonly RiskRow[] {
     const { fundid, btnValue, searchWord, filterUnable } = this;
     const found = filterRiskList(this.rows, { fundid, riskType: btnValue, searchWord, filterUnable });
-    const edited = this.currRiskDetailInfo;
-    return edited && !edited.risk_id ? [unsavedRow(edited), ...found] : found;
+    // not the edited one: the list would follow every key
+    const loaded = this.riskDetailInfo;
+    return loaded?.risk_id === 0 ? [unsavedRow(loaded), ...found] : found;
   }
 
   /** The factors of the edited rule as its table shows them. */
@@ -136,12 +137,8 @@ export class RiskRuleStore {
     return this.host.riskInfoQryApi({ busi_type: riskBusiness.rules, ...request });
   }
 
-  async initRiskData(fundid: string): Promise<void> {
-    runInAction(() => {
-      this.fault = '';
-      this.fundid ||= fundid;
-    });
-    const told = await this.query(riskQuestion.factors);
+  async initRiskData(): Promise<void> {
+    const [told] = await Promise.all([this.query(riskQuestion.factors), this.reload()]);
     if (told.errcode) {
       return runInAction(() => {
         this.fault = `风控因子加载失败：${told.errmsg}`;
@@ -152,9 +149,6 @@ export class RiskRuleStore {
     runInAction(() => {
       this.catalog = catalog;
       this.btnValue = catalog.riskTypeList[0];
-    });
-    await this.reload();
-    runInAction(() => {
       this.isReady = !this.fault;
     });
   }
@@ -175,12 +169,17 @@ export class RiskRuleStore {
   }
 
   /** What isn't saved goes only if the user wants it to. */
-  async mayLeave(): Promise<boolean> {
-    return !this.isUnsaved || (await this.host.ask(UNSAVED));
+  async mayLeave(question = UNSAVED): Promise<boolean> {
+    return !this.isUnsaved || (await this.host.ask(question));
   }
 
   async changeCategory(riskType: RuleType): Promise<void> {
     if (riskType !== this.btnValue && (await this.leave())) runInAction(() => (this.btnValue = riskType));
+  }
+
+  /** The first one that is looked at. */
+  begin(fundid: string): void {
+    this.fundid ||= fundid;
   }
 
   async changeProduct(fundid: string): Promise<void> {

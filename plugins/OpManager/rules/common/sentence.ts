@@ -1,6 +1,6 @@
 import type { RiskRule } from '@ob/trade';
 import { createFactorPreviewText, type FactorRow, type Indicator } from './factors';
-import { actionDict, BAN, shownValue, TransformDire2sign } from './gradings';
+import { actionDict, BAN, TransformDire2sign, valueText } from './gradings';
 
 // A rule in one sentence, in the order in which it is counted.
 
@@ -28,7 +28,7 @@ export function sentenceOf(rule: RiskRule, rows: readonly FactorRow[], denominat
     when:
       first?.riskType === 'I'
         ? switchText(first)
-        : `${directionText(compare_direction)} ${shownValue(ctrl_value, Boolean(denominator))}${denominator ? '%' : ''} 时`,
+        : `${directionText(compare_direction)} ${valueText(ctrl_value, Boolean(denominator))} 时`,
     action: actionDict(action),
     isBan: String(action) === BAN,
   }));
