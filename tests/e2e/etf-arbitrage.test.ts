@@ -99,3 +99,37 @@ it('a basket is bought, made into its ETF and sold: each goes out once, and the 
   const beside = sub(mul(fund.close, units), ...basket.map(({ security, amount }) => mul(security.close, amount)));
   expect(round(sub(cash(), before.cash), 2)).toBe(round(sub(worth('0S'), worth('0B'), beside, fees), 2));
 }, 120_000);
+
+it('what a page says of instructions is done with those of the books, and its settings are kept', async () => {
+  const view = await openPage();
+  const order = { projectid: 1001, market: '1', stkcode: '600001', bsflag: '0B', opType: 'Buy', num: '100' };
+  const { lowest } = practice.prices.quote(practice.securities.get('1', '600001')!);
+  const wish = { ...order, price: String(lowest), etfcode: WIDE_FUND, profit_sno: '', noLongerRemind: true };
+  const last = () => [...practice.exchange.instrs.values()].at(-1)!;
+  for (const noLongerRemind of [true, false]) {
+    await ask(view, 'doTrade', { ...wish, num: noLongerRemind ? '100' : '200' });
+    await heard(view, 'ETFDoOrderCallBack');
+    const instr = last();
+    await until('the push', () =>
+      main.evaluate(`import('@ob/renderer').then(({ host }) =>
+        host.pluginStore.getImpl('PBTrade:PBCacheStore').getInstr().has(${JSON.stringify(instr.kid)}))`),
+    );
+    await ask(view, 'operateInstr', { operation: 'cancelInstr', dataList: [{ kid: instr.kid }], noLongerRemind });
+    if (!noLongerRemind) {
+      await main.getByRole('dialog', { name: '撤单确认' }).getByText('600001').waitFor();
+      await press(main, 'Enter');
+    }
+    await until('the cancel', () => last().matchqty === 0 && last().orderqty === 0);
+    await view.evaluate('heard.length = 0');
+  }
+  await ask(view, 'doTrade', { ...wish, num: '150' });
+  expect(await heard(view, 'ETFDoOrderError')).toEqual({ errmsg: '交易数量非最小数量变动单位' });
+
+  const config_list = [{ paramname: 'etfArbitrageTradeSetting', paramvalue: '{"range_default":"3"}' }];
+  expect(await ask(view, 'queryOrSaveClientSetting', { type: 1, config_list })).toMatchObject({ errcode: 0 });
+  expect(await ask(view, 'queryOrSaveClientSetting', { type: 2, key: 'etfArbitrageTradeSetting' })).toMatchObject({
+    data: config_list,
+  });
+  expect(await ask(view, 'callPBCacheEvent', { func: 'clearRecords' })).toBeUndefined();
+  expect(Object.keys((await ask(view, 'callPBCacheEvent', { func: 'getNotice' })) as object).length).toBeGreaterThan(0);
+});

@@ -38,7 +38,7 @@ export class ArbitrageWishes {
     const { clock } = this.host;
     const { pressedAt, ...wanted } = wish;
     const press = this.pressOf(viewId, kind);
-    if (press.isAgain(JSON.stringify(wanted))) return processLog.warn('[ETF套利] came twice, and is done once', wanted);
+    if (press.isAgain(JSON.stringify(wanted))) return this.host.failed(viewId, '与刚才的操作相同，未重复下单');
     const age = typeof pressedAt === 'number' ? clock.now() - pressedAt : 0;
     if (age > STALE)
       return this.refuse(viewId, press, `交易窗口繁忙，${Math.round(age / 1000)}秒前的操作未执行，请重新下单`);

@@ -32,7 +32,8 @@ const press = (given: object = wish, outcomes = [outcome('done')], kind: 'stock'
 
 test('an order that comes twice goes out once, and the same one later is another', async () => {
   await Promise.all([press(), press({ ...wish }), press({ ...wish, pressedAt: 1000 })]);
-  expect([sent, told]).toEqual([1, [[1, 'stock']]]);
+  const again = [1, '与刚才的操作相同，未重复下单'];
+  expect([sent, told]).toEqual([1, [again, again, [1, 'stock']]]);
   clock.advance(700);
   await press();
   expect(sent).toBe(2);
