@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 
 // What a list can be filtered by. A filter keeps the user's choice in fields of a record that is stored as it stands, so the
 // names of these fields must stay.
@@ -76,7 +76,14 @@ export interface EitherFilter extends Shared {
   chooseMode(mode: number, search: Search): Search;
 }
 
-export type ListFilter = CodesFilter | OneFilter | FieldFilter | EitherFilter;
+/** The least and the most of a number. */
+export interface RangeFilter extends Shared {
+  readonly kind: 'range';
+  readonly field: string;
+  readonly decimals: number;
+}
+
+export type ListFilter = CodesFilter | OneFilter | FieldFilter | RangeFilter | EitherFilter;
 
 interface Named {
   name: string;
@@ -193,6 +200,28 @@ export function textFilter({ of, passesWithout = false, ...spec }: TextSpec): Fi
       return (row) => {
         const texts = of(row).filter((text) => text !== undefined && text !== null);
         return texts.length ? texts.some((text) => textOf(text).includes(typed)) : passesWithout;
+      };
+    },
+  };
+}
+
+export interface RangeSpec extends Named {
+  field: string;
+  decimals?: number;
+  /** Nothing while it isn't known: such a row lies in no range. */
+  of(row: TradeRow): unknown;
+}
+
+/** Rows whose number lies between two others, each of which may be missing. */
+export function rangeFilter({ of, decimals = 2, ...spec }: RangeSpec): RangeFilter {
+  return {
+    ...{ kind: 'range', decimals, ...spec },
+    test(search) {
+      const [least, most] = [search[spec.field]].flat().map((text) => (textOf(text) ? numberOf(text) : undefined));
+      if (least === undefined && most === undefined) return undefined;
+      return (row) => {
+        const number = numberOf(of(row));
+        return number >= (least ?? Number.NEGATIVE_INFINITY) && number <= (most ?? Number.POSITIVE_INFINITY);
       };
     },
   };

@@ -2,6 +2,7 @@ import { useEffect, useReducer } from 'react';
 import { textOf } from '../../core/common/trade/row';
 import { MultipleCombobox } from '../../ui/page/fields/comboboxes';
 import { DateInput } from '../../ui/page/fields/date-input';
+import { RangeInput } from '../../ui/page/fields/number-input';
 import type { Security } from '../../ui/page/fields/stock-field';
 import { StockInput, type StockInputProps } from '../../ui/page/fields/stock-input';
 import { Checkbox } from '../../ui/page/kit/checks';
@@ -83,6 +84,18 @@ function FilterControl({ catalog, filter, optionArr }: ControlProps) {
           {filter.name}
         </Checkbox>
       );
+    case 'range': {
+      const [least = '', most = ''] = [search[filter.field] ?? []].flat().map(textOf);
+      return (
+        <RangeInput
+          label={filter.name}
+          decimals={filter.decimals}
+          placeholders={['最小值', '最大值']}
+          values={[least, most]}
+          onChange={(values) => catalog.choose({ [filter.field]: values })}
+        />
+      );
+    }
     case 'date':
       return (
         <DateInput

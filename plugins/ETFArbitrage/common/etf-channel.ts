@@ -1,4 +1,5 @@
 import {
+  type Clock,
   type Disposable,
   Emitter,
   type EtfBasketOrder,
@@ -49,7 +50,10 @@ const UNANSWERED: SettingAnswer = { errcode: -1, errmsg: '交易窗口没有应�
 export class EtfChannel {
   private readonly events = new Map<EtfEvent, Emitter<unknown>>();
 
-  constructor(private readonly line: EtfLine) {
+  constructor(
+    private readonly line: EtfLine,
+    private readonly clock: Pick<Clock, 'now'>,
+  ) {
     for (const event of etfEvents) {
       this.events.set(event, new Emitter());
       line.on(event, ({ payload }) => void this.hear(event, payload));
@@ -64,11 +68,11 @@ export class EtfChannel {
   pbCacheStore = (func: string, data: TradeRow = {}): Promise<Message> =>
     this.ask(etfRequests.pbCacheStore, { func, data });
 
-  doTrade = (order: EtfOrder): void => this.tell(etfRequests.doTrade, order);
+  doTrade = (order: EtfOrder): void => this.wish(etfRequests.doTrade, order);
   /** Sells all constituents, or redeems the ETF. */
-  saleStkhold = (order: EtfBasketOrder): void => this.tell(etfRequests.saleStkhold, order);
+  saleStkhold = (order: EtfBasketOrder): void => this.wish(etfRequests.saleStkhold, order);
   /** Buys all constituents, or creates the ETF. */
-  makeUpToTargetqty = (order: EtfBasketOrder): void => this.tell(etfRequests.makeUpToTargetqty, order);
+  makeUpToTargetqty = (order: EtfBasketOrder): void => this.wish(etfRequests.makeUpToTargetqty, order);
   queryBasketInfo = (): void => this.tell(etfRequests.queryBasketInfo);
   onWorkflowChange = (data: unknown): void => this.tell(etfRequests.onWorkflowChange, data);
   operateInstr = (operation: InstrOperation): void => this.tell(etfRequests.operateInstr, operation);
@@ -106,6 +110,11 @@ export class EtfChannel {
   private async ask(topic: string, payload: unknown): Promise<Message> {
     const reply = await this.line.request(topic, payload);
     return isSilence(reply.payload) ? { ...reply, payload: undefined } : reply;
+  }
+
+  /** One that has waited for a busy window isn't meant any more. */
+  private wish(topic: string, order: TradeRow): void {
+    this.tell(topic, { ...order, pressedAt: this.clock.now() });
   }
 
   private tell(topic: string, payload?: unknown): void {

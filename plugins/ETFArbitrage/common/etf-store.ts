@@ -86,6 +86,7 @@ export class EtfStore {
   async init(): Promise<void> {
     processLog.info('[ETF套利] init开始');
     this.host.channel.on('ETFIOPVChange', (data) => this.setETFIopvCache(data));
+    void this.loadIopvs();
     await Promise.all([this.loadBaseInfo(), this.loadSetting(), this.subscribeMenu()]);
     const { ETFBaseInfo, ETFArbitrageBaseInfo } = this;
     processLog.info(
@@ -165,6 +166,14 @@ export class EtfStore {
 
   getETFIopvCache(market: string, stkcode: string): TradeRow | undefined {
     return this.iopvs.get(`${market}:${stkcode}`);
+  }
+
+  /** Those that were pushed before this page was there. */
+  private async loadIopvs(): Promise<void> {
+    const { payload } = await this.host.channel.pbCacheStore('getETFIopvCache');
+    const known = Object.values(isRecord(payload) ? payload : {}).filter(isRecord);
+    // what came meanwhile is newer
+    this.setETFIopvCache(known.filter((row) => !this.iopvs.has(`${row['market']}:${row['stkcode']}`)));
   }
 
   private async loadSetting(): Promise<void> {

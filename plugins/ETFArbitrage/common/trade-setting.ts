@@ -45,7 +45,7 @@ export const defaultSetting: TradeSetting = {
 
 /** What is missing, or can't be read, is as it is at first. */
 export function settingOf(text: unknown): TradeSetting {
-  const stored = safeJSONParse(textOf(text));
+  const stored = textOf(text) && safeJSONParse(textOf(text));
   const known = isRecord(stored) ? stored : {};
   const way = (field: string, ways: readonly PriceWay[]) => {
     const value = textOf(Object(known[field])['value'] ?? known[field]);

@@ -1,11 +1,13 @@
+import { FundListPanel } from '../funds/page/fund-list-panel';
 import { BottomTabs } from '../lists/page/bottom-tabs';
+import { ArbitragePanels } from '../panels/page/arbitrage-panels';
 import { QuickOrder } from '../quick-order/page/quick-order';
 
 export function Root() {
   return (
     <main className="etf-window">
-      <section className="panel funds" aria-label="ETF列表" />
-      <section className="panel panels" aria-label="套利面板" />
+      <FundListPanel />
+      <ArbitragePanels />
       <div className="side">
         <QuickOrder />
       </div>

@@ -7,13 +7,13 @@ import {
   type LbmOptions,
   numberOf,
   QuoteWatch,
-  quoteOfBook,
   type SYS_PARAMS,
   systemClock,
   textOf,
   toDisposable,
   toldOf,
 } from '@ob/trade';
+import { reaction } from 'mobx';
 import { EtfChannel } from '../common/etf-channel';
 import { EtfStore } from '../common/etf-store';
 import { EtfProfits } from '../funds/common/profits';
@@ -29,7 +29,7 @@ export const { viewApi } = openViewPage();
 export const ask = async (funcid: number, params: object = {}, timeout?: LbmOptions['timeout']) =>
   toldOf(await api.callLBMAsync(funcid, params, { isQuery: true, timeout }));
 
-export const etfChannel = new EtfChannel(viewApi);
+export const etfChannel = new EtfChannel(viewApi, systemClock);
 
 /** The firm's day, or the one before as long as the firm hasn't begun with this one. */
 function since(): string {
@@ -49,7 +49,7 @@ export const etfStore = new EtfStore({
 
 /** Live quotes of whatever the window shows one by one. */
 export const quoteWatch = new QuoteWatch({
-  ...{ clock: systemClock, quotes: etfStore.quotes, live: QuoteSub, quoteOfBook },
+  ...{ clock: systemClock, quotes: etfStore.quotes, live: QuoteSub },
   futures: {
     follow(_market, _stkcode, _onQuote, onFault) {
       onFault('没有行情');
@@ -91,6 +91,10 @@ export const dictOf = (name: string, code: unknown) => systemDict.nameOf(name, t
 /** Begins when the page knows what its window knows. */
 export function startStores(): void {
   etfChannel.on('ETFArbitrageProfitChange', (rows) => etfProfits.update(rows));
+  reaction(
+    () => [etfTagStore.tagList, etfTagStore.activeTag] as const,
+    ([tags, active]) => etfPanelStore.follow(tags, active),
+  );
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));
   void etfStore.init();

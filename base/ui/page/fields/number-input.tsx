@@ -176,6 +176,8 @@ export interface RangeInputProps {
   onChange?(values: [string, string]): void;
   /** Whole numbers, two decimals, or two decimals below 0 too. */
   formatType?: 'int' | 'float' | 'number';
+  /** Another number of decimals. */
+  decimals?: number;
   className?: string;
   style?: CSSProperties;
 }
@@ -183,7 +185,7 @@ export interface RangeInputProps {
 /** The least and the most that something may be. */
 export function RangeInput(props: RangeInputProps) {
   const { label, toolTipProps, disabled, placeholders, errors, values, onChange, className, style } = props;
-  const { formatType = 'number' } = props;
+  const { formatType = 'number', decimals = formatType === 'int' ? 0 : 2 } = props;
   const given = [values?.[0] ?? '', values?.[1] ?? ''] as const;
   const [own, setOwn] = useState({ values: given, of: given });
   if (given.some((value, at) => value !== own.of[at])) setOwn({ values: given, of: given });
@@ -201,9 +203,10 @@ export function RangeInput(props: RangeInputProps) {
           <ToolTip title="" {...toolTipProps?.[at]}>
             <NumberField
               name={name}
+              aria-label={placeholders?.[at] && `${typeof label === 'string' ? label : ''}${placeholders[at]}`}
               value={own.values[at]!}
               onChange={(typed) => change(at, typed)}
-              decimals={formatType === 'int' ? 0 : 2}
+              decimals={decimals}
               minus={formatType === 'number'}
               disabled={disabled?.[at]}
               placeholder={placeholders?.[at]}

@@ -97,10 +97,13 @@ export class EtfPanelStore {
   private isSeen = true;
   private readonly constituentChanges = new Emitter<readonly TradeRow[]>();
   private readonly rowChanges = new Emitter<readonly ConstituentRow[]>();
+  private readonly beginnings = new Emitter<void>();
   /** Other constituents: an empty list for a panel without an ETF. */
   readonly onConstituentChange = this.constituentChanges.event;
   /** Those that say something else than before. */
   readonly onRowsChange = this.rowChanges.event;
+  /** Others than before, or none. */
+  readonly onOtherRows = this.beginnings.event;
 
   constructor(private readonly host: EtfPanelHost) {
     makeAutoObservable<this, string>(
@@ -108,7 +111,14 @@ export class EtfPanelStore {
       {
         ...{ host: false, constituentData: false, shareholderAuth: false, quotations: false, holdData: false },
         ...{ priced: false, timer: false, watching: false, round: false, isSeen: false, constituentChanges: false },
-        ...{ rowChanges: false, onConstituentChange: false, onRowsChange: false, isPriceFresh: false },
+        ...{
+          rowChanges: false,
+          beginnings: false,
+          onOtherRows: false,
+          onConstituentChange: false,
+          onRowsChange: false,
+          isPriceFresh: false,
+        },
         ...{ ETFList: observableRef, currentETFConstituent: observableRef, currentETFQuote: observableRef },
         calcConstituentData: observableRef,
       },
@@ -234,6 +244,7 @@ export class EtfPanelStore {
     this.heldFault = '';
     this.isInit = false;
     if (!keep) this.constituentData.clear();
+    this.beginnings.fire();
     if (!this.currentBaseInfo) {
       this.constituentChanges.fire([]);
       return;
@@ -422,9 +433,11 @@ export class EtfPanelStore {
       return before && isSame(before, row) ? before : row;
     });
     const changed = kept.filter((row) => known.get(row.kid) !== row);
-    if (!changed.length && kept.length === known.size) return;
+    const isOther = kept.length !== known.size || kept.some(({ kid }) => !known.has(kid));
+    if (!changed.length && !isOther) return;
     this.calcConstituentData = kept;
-    this.rowChanges.fire(changed);
+    if (isOther) this.beginnings.fire();
+    else this.rowChanges.fire(changed);
   }
 
   private tellFault(name: 'pricesFault' | 'heldFault', what: string, error: unknown): void {
