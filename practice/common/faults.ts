@@ -18,6 +18,7 @@ const kinds = {
   update:
     'a new version of the terminal is there, for `ms` or until the faults are cleared: `text` says "content" or "shell", and with it "forced", "damaged", "dead" (content that never starts) or "free" (a shell without an installer)',
   day: 'no fault: the trading day ends, and the next one begins',
+  fail: 'what the back office has `funcid` do goes wrong halfway, and says `text`',
   losePush: 'one push of `topic` is sent to nobody, though it is counted',
 } as const;
 

@@ -3,9 +3,11 @@ import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '..
 import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { BusinessTimes } from '../common/back-office/business-times';
+import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
+import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
 import { SystemParameters } from '../common/back-office/system-parameters';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
@@ -189,6 +191,24 @@ export async function createFirm({
   const clientLog: TradeRow[] = [];
   /** What users have signed. */
   const agreements: { agree_id: string; signer: string; reserve: string }[] = [];
+  /** Nobody is logged in any more: terminals log in again, and load what is new. */
+  const beginAnew = () => {
+    pushes.beginAnew();
+    logins.forget();
+  };
+  const endDay = () => {
+    exchange.endDay(() => {
+      past.record(clock.today, past.today());
+      dayRecords.record();
+      clock.end();
+    });
+    conditions.beginDay();
+    dayEnd.beginDay();
+    securityFiles.beginDay();
+    beginAnew();
+  };
+  const dayEnd = new FirmDayEnd({ clock, exchange, faults, endDay, beginAnew });
+  const securityFiles = new SecurityFiles(dayEnd, securities);
   return {
     clock,
     logins,
@@ -230,16 +250,8 @@ export async function createFirm({
     ...{ quoteSites, level2Sites, amaServers },
     ...{ news, sites, calendar, feedback, beginsAtHome },
     ...{ complianceTraces, agreements, fundAgreements, clientLog },
-    /** The next trading day begins. Every session ends with its day: terminals log in again, and load what is new. */
-    endDay(): void {
-      exchange.endDay(() => {
-        past.record(clock.today, past.today());
-        dayRecords.record();
-        clock.end();
-      });
-      conditions.beginDay();
-      pushes.beginAnew();
-      logins.forget();
-    },
+    ...{ dayEnd, securityFiles, securityTasks: new SecurityTasks() },
+    /** The next trading day begins. Every session ends with its day. */
+    endDay,
   };
 }

@@ -19,6 +19,7 @@ import {
   quoteSites,
 } from '../common/addresses';
 import type { BusinessTimes } from '../common/back-office/business-times';
+import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
 import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
@@ -131,6 +132,8 @@ export interface Practice extends PracticeAddresses {
   day: Pick<BusinessDay, 'today' | 'next' | 'now'>;
   /** Open orders end, and the next trading day begins: accounts go on with what they have, and users log in again. */
   endDay(): void;
+  /** The same step by step, as administrators do it, with its backups. */
+  dayEnd: Pick<FirmDayEnd, 'pace' | 'rows' | 'subRows' | 'archiveRows' | 'backupRows'>;
   /** Where it listens, for the one that takes its place. */
   places: readonly ListenOptions[];
   stop(): Promise<void>;
@@ -187,6 +190,7 @@ export async function startPractice({
     faults,
     day,
     endDay: firm.endDay,
+    dayEnd: firm.dayEnd,
     exchange: firm.exchange,
     ...{ securities: firm.securities, prices: firm.prices, etfArbitrage: firm.etfArbitrage },
     timerStrategies: firm.timerStrategies,

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { readFile, rm, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 
 /** A virus scanner may hold a file for a moment on Windows. */
@@ -8,6 +8,23 @@ const patience = { maxRetries: 3, retryDelay: 100 };
 /** In any encoding that browsers know, such as "gbk". */
 export async function readText(path: string, encoding = 'utf-8'): Promise<string> {
   return new TextDecoder(encoding).decode(await readFile(path));
+}
+
+export async function readBase64(path: string): Promise<string> {
+  return (await readFile(path)).toString('base64');
+}
+
+/** Those of these paths at which a file is. */
+export async function existingFiles(paths: readonly string[]): Promise<string[]> {
+  const found = await Promise.all(
+    paths.map((path) =>
+      stat(path).then(
+        (there) => there.isFile(),
+        () => false,
+      ),
+    ),
+  );
+  return paths.filter((_, index) => found[index]);
 }
 
 /** Makes the folder with all above it. True when something is there afterwards, false when a file is in the way. */

@@ -3,6 +3,6 @@
 export { downloadArchive, packFiles, tgzip, untgzip, unzip, zip } from './archive';
 export { getMd5ByPlainObject, md5 } from './digest';
 export { execPromisfy, execSync } from './exec';
-export { mkdirp, readText, rmrf, rmrfAsync } from './files';
+export { existingFiles, mkdirp, readBase64, readText, rmrf, rmrfAsync } from './files';
 export { HttpClient as Request } from './http-client';
 export { getNetworkInfoByExec, getNetworkInfoByOS } from './network';

@@ -5,10 +5,12 @@ import { writeNewFile, writeWholeFile } from './files';
 import { HttpClient } from './http-client';
 import {
   downloadArchive,
+  existingFiles,
   getNetworkInfoByExec,
   getNetworkInfoByOS,
   mkdirp,
   packFiles,
+  readBase64,
   readText,
   rmrfAsync,
   tgzip,
@@ -39,6 +41,8 @@ const helpers = {
     }
   },
   readText,
+  readBase64,
+  existingFiles,
   getMd5ByPlainObject,
   tgzip,
   untgzip,

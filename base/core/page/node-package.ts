@@ -36,6 +36,9 @@ export const rmrfAsync = helper<void, [path: string]>('rmrfAsync');
 export const rmrf = rmrfAsync;
 
 export const readText = helper<string, [path: string, encoding?: string]>('readText');
+export const readBase64 = helper<string, [path: string]>('readBase64');
+/** Those of these paths at which a file is. */
+export const existingFiles = helper<string[], [paths: readonly string[]]>('existingFiles');
 const writeFileFor = helper<void, [path: string, content: string, isBase64: boolean]>('writeFile');
 
 /** Writes the file whole or not at all; rejects when it can't. */

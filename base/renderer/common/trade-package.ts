@@ -122,6 +122,7 @@ export type { PluginId } from '../../core/common/vocabulary';
 export * from '../../core/common/vocabulary';
 export * from '../../core/common/vocabulary/codes/accounts';
 export * from '../../core/common/vocabulary/codes/algorithms';
+export * from '../../core/common/vocabulary/codes/back-office-work';
 export * from '../../core/common/vocabulary/codes/bonds';
 export * from '../../core/common/vocabulary/codes/client';
 export * from '../../core/common/vocabulary/codes/detail-queries';

@@ -19,6 +19,7 @@ import {
   formFieldInfoOf,
 } from '../forms/common/definitions';
 import { type FormConfig, formConfigOf } from '../forms/common/form-config';
+import type { ActionAnswer } from '../forms/common/universal-query';
 
 // What the pages of this plugin stand on: the firm's functions, its tables and dictionaries, and what its texts stand for.
 
@@ -48,6 +49,13 @@ export const getSysVarValue = (text: string): string => sysVarOf(text, systemVal
 /** Calls of the administration: what the firm refuses is shown, unless its caller says it himself. */
 const callLBMAsync = (funcid: number, params: unknown = {}, options: LbmOptions = {}): Promise<LbmResult> =>
   api.callLBMAsync(funcid, params, { alertErr: true, ...options });
+
+/** For who tells himself what was refused: each set of the answer in its place. */
+export const callAction = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
+  const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
+  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
+  return { errcode, errmsg, data: data as TradeRow[][] };
+};
 
 const wholeSets = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
 

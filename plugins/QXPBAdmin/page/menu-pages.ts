@@ -11,6 +11,13 @@ const menuPages: MenuPageTable = {
   // one page: by its menu it shows the system's settings, or all
   [ADMIN_PAGE.SYSTEM_PARAMETERS]: () => import('../parameters/page/sys-config-settings'),
   [ADMIN_PAGE.BUSINESS_PARAMETERS]: () => import('../parameters/page/sys-config-settings'),
+  [ADMIN_PAGE.DAY_END]: () => import('../day-end/page/day-end-page'),
+  [ADMIN_PAGE.BACKUPS]: () => import('../day-end/page/backups-page'),
+  [ADMIN_PAGE.SECURITY_INIT]: () => import('../day-end/page/secu-init-page'),
+  [ADMIN_PAGE.SECURITY_INIT_TASKS]: () => import('../day-end/page/secu-init-manage'),
+  [ADMIN_PAGE.LINK_CHECK]: () => import('../day-end/page/memory-link-detection'),
+  [ADMIN_PAGE.ADJUSTMENTS]: () => import('../adjustments/page/adjustments-page'),
+  [ADMIN_PAGE.MANUAL_DEALS]: () => import('../deals/page/exchange-manual-deal'),
 };
 
 const describedPage = () => import('../forms/page/described-page');

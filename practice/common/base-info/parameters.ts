@@ -7,6 +7,7 @@ import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
+import { operationDictionaries } from '../back-office/operation-codes';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { htsDictionaries } from '../hts-day';
 import { loanDictionaries } from '../lending/loan-flows';
@@ -107,6 +108,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...quoteRepoDictionaries,
   ...loanDictionaries,
   ...logDictionaries,
+  ...operationDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

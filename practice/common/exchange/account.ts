@@ -277,6 +277,28 @@ export class Account {
     this.lent = money(add(this.lent, amount));
   }
 
+  /** What it has and owes now: the function that it gives brings it back to that. */
+  keep(): () => void {
+    const { project: _, securities: __, prices: ___, ...own } = this;
+    const kept = structuredClone(own);
+    return () => void Object.assign(this, structuredClone(kept));
+  }
+
+  /** Corrects the books: securities come, or less than nothing goes. They may be sold the same day. */
+  adjust(security: Security, secuid: string, qty: number): HoldingRow {
+    const holding = this.holding(security, ftPositionType.Long, { secuid });
+    if (!holding.stkholdqty) holding.costprice = security.close;
+    holding.stkholdqty = add(holding.stkholdqty, qty);
+    holding.sellable = add(holding.sellable, qty);
+    return holding;
+  }
+
+  /** Nobody sells so many of a holding any more; less than nothing gives them free. */
+  freezeHolding(holding: HoldingRow, qty: number): void {
+    holding.sellable = sub(holding.sellable, qty);
+    holding['frozen_qty'] = add(Number(holding['frozen_qty'] ?? 0), qty);
+  }
+
   /** Money that comes from a bank or another counter. Less than nothing goes there. */
   bring(amount: number): void {
     this.cash = money(add(this.cash, amount));

@@ -64,6 +64,7 @@ export class Exchange extends Books implements Disposable {
   /** Rules, and what they have said. */
   readonly risk: RiskDesk;
   private readonly timer: Disposable;
+  private isClosed = false;
   private lastInstr = 100_000;
   private lastScheme = 900_000;
 
@@ -100,16 +101,74 @@ export class Exchange extends Books implements Disposable {
    */
   endDay(next: () => void): void {
     const over = this.moment().date;
-    this.floor.endDay();
-    for (const { instrsno, stkid } of this.instrs.values())
-      this.cancelInstr(instrsno, stkid, { remark: '日终未成交，自动撤单' });
-    this.agreements.work();
-    this.publish();
+    this.close();
     next();
     this.carryOver({ over, today: this.moment().date });
     this.risk.beginDay();
     this.agreements.beginDay();
     this.beginDay();
+    this.isClosed = false;
+  }
+
+  /** What is open ends, and nothing more is taken until the next day begins. */
+  close(): void {
+    if (this.isClosed) return;
+    this.floor.endDay();
+    this.cancelAll('日终未成交，自动撤单');
+    this.agreements.work();
+    this.publish();
+    this.isClosed = true;
+  }
+
+  private cancelAll(remark: string): void {
+    for (const { instrsno, stkid } of this.instrs.values()) this.cancelInstr(instrsno, stkid, { remark });
+  }
+
+  /** Accounts, the day's records and what is owed, as they are now: the function that it gives brings them back. */
+  keep(): () => void {
+    const { isClosed } = this;
+    const accounts = [...this.accounts.values()].map((account) => account.keep());
+    const maps: Map<unknown, unknown>[] = [this.instrs, this.orders, this.matches];
+    maps.push(this.credit.contracts, this.credit.reserved);
+    const kept = structuredClone(maps);
+    return () => {
+      // who works on an instruction of later lets go of it
+      this.cancelAll('数据恢复，指令作废');
+      this.publish();
+      for (const bringBack of accounts) bringBack();
+      for (const [index, rows] of structuredClone(kept).entries()) {
+        maps[index]!.clear();
+        for (const [key, row] of rows) maps[index]!.set(key, row);
+      }
+      this.floor.waitFor(this.orders.values());
+      this.beginDay();
+      this.isClosed = isClosed;
+    };
+  }
+
+  /** An administrator enters what was matched, and nobody told. Gives why not, or ''. */
+  matchByHand(ordersno: number, qty: number, price: number): string {
+    const order = this.orders.get(ordersno);
+    if (!order) return '委托不存在';
+    const left = sub(order.orderqty, order.matchqty, order.cancelqty);
+    if (!this.floor.isWaiting(order) || !(left > 0)) return '委托已结束，不能人工成交';
+    if (!(qty > 0) || qty > left) return `成交数量超出委托剩余数量${left}`;
+    if (!(price > 0)) return '成交价格必须大于零';
+    this.floor.fulfil(order, price, qty);
+    this.publish();
+    return '';
+  }
+
+  /** The same for the number that the exchange has given an order. */
+  confirmByHand(ordersno: number, numbers: TradeRow): string {
+    const order = this.orders.get(ordersno);
+    if (!order) return '委托不存在';
+    if (order['orderlocalid']) return `委托已确认：${order['orderlocalid']}`;
+    if (!numbers['orderlocalid']) return '本地报单编号不能为空';
+    Object.assign(order, numbers);
+    this.changed('order', order.projectid, order);
+    this.publish();
+    return '';
   }
 
   /**
@@ -117,6 +176,7 @@ export class Exchange extends Books implements Disposable {
    * own. Each line stands for itself: one that is refused does not hold up the others.
    */
   place(lines: readonly InstrLine[], user: Trader, common: TradeRow = {}): Outcome[] {
+    if (this.isClosed) return lines.map(() => ({ errmsg: CLOSED }));
     const numbers = new Map<number, { instrsno: number; securities: Set<string> }>();
     const look = this.risk.look();
     const outcomes = lines.map((line) => {
@@ -207,6 +267,7 @@ export class Exchange extends Books implements Disposable {
     { signature = '', terms = {} }: { signature?: string; terms?: TradeRow } = {},
   ): Outcome {
     if (!instr) return { errmsg: '指令不存在' };
+    if (this.isClosed) return { errmsg: CLOSED };
     if (instr.instrstkstatus !== instrStatus.valid) return { errmsg: '指令已撤销' };
     if (instr.confirmstatus === confirmed.CommonApproveRefuse) return { errmsg: '指令已被拒绝' };
     if (instr.confirmstatus === confirmed.CommonNotApprove) {
@@ -513,5 +574,6 @@ export class Exchange extends Books implements Disposable {
   }
 }
 
+const CLOSED = '系统正在日终清算，暂停交易';
 const NOT_SIGNED = '请先签署基金协议';
 const NOT_AWAITED = '指令不在您的待处理列表中';

@@ -41,6 +41,8 @@ export class Floor {
   private readonly waiting = new Set<OrderRow>();
   /** Of what two sides agree on. Gives why the exchange sends it back, or ''. */
   receive: (order: OrderRow) => string = () => '';
+  /** Of the next orders nobody tells the numbers that the exchange gives them. */
+  isUnconfirmed = false;
   private lastOrder = 0;
   private lastMatch = 0;
 
@@ -51,6 +53,13 @@ export class Floor {
 
   isWaiting(order: OrderRow): boolean {
     return this.waiting.has(order);
+  }
+
+  /** These records are the day's from now on: those that are open go on. */
+  waitFor(orders: Iterable<OrderRow>): void {
+    const open: readonly string[] = [orderStatus.completeReported, orderStatus.partsComplete];
+    this.waiting.clear();
+    for (const order of orders) if (open.includes(order.orderstatus)) this.waiting.add(order);
   }
 
   /** Orders meet the market wherever it has come to their price. */
@@ -288,7 +297,9 @@ export class Floor {
       secuid: instr['secuid'] || cardOf(instr.projectid, instr.market),
       kid: getOrderKeyID({ orderdate: now.date, ordersno }),
       ...{ ordersno, orderdate: now.date, ordertime: now.time, ext_ordertime: now.time, instrkid: instr.kid },
-      orderlocalid: counterNumberOf(this.books.accounts.get(instr.projectid)!.project, now.date, ordersno),
+      orderlocalid: this.isUnconfirmed
+        ? ''
+        : counterNumberOf(this.books.accounts.get(instr.projectid)!.project, now.date, ordersno),
       ...{ instr_bsflag: instr.bsflag, pricetype: instr.pricetype },
       ...{ ori_paramvalue: instr.ori_param_value_instr_stk, orderoperid: user.uid, orderopername: user.name },
       ...{ orderprice: price, orderqty: qty, orderamt: orderedFor(instr, qty, price, security), orderfrozen_bal: 0 },

@@ -34,8 +34,8 @@ const banks: readonly Bank[] = [
 export const BANK_PASSWORD = '123456';
 const FUND_PASSWORD = '654321';
 
-/** Which money it was: 银证 for banks, else between counters. */
-export type MoneyKind = '银证转入' | '银证转出' | '资金划入' | '资金划出';
+/** Which money it was: 银证 for banks, 资金调整 where the books were corrected, else between counters. */
+export type MoneyKind = '银证转入' | '银证转出' | '资金划入' | '资金划出' | '资金调整';
 
 export interface MoneyMove {
   serial: number;
@@ -147,6 +147,14 @@ export class MoneyDesk {
     this.move(to, account, amount);
     this.note(account, isIn ? '资金划入' : '资金划出', isIn ? amount : -amount, `${names[from]}至${names[to]}`);
     return undefined;
+  }
+
+  /** Corrects the books. What isn't there can't be taken. */
+  adjust(account: Account, amount: number, remark: string): string {
+    if (-amount > account.available) return `调减金额大于可用资金${account.available}`;
+    account.bring(amount);
+    this.note(account, '资金调整', amount, remark);
+    return '';
   }
 
   private at(place: Place, account: Account): number {

@@ -7,11 +7,11 @@ import type { Session } from '../logins';
 // What only administrators may do.
 
 type AdminCall = Call & { session: Session };
-type Handler = (call: AdminCall, firm: Firm) => Answered;
+export type AdminHandler = (call: AdminCall, firm: Firm) => Answered;
 
 /** Refuses everybody else. */
 export const forAdmins =
-  (handle: Handler): Handler =>
+  (handle: AdminHandler): AdminHandler =>
   (call, firm) =>
     call.session.user.isAdmin ? handle(call, firm) : refuse(-1, '您没有此功能的权限');
 
@@ -19,7 +19,7 @@ export const forAdmins =
 const MOST_SCREENS = 30;
 const screenFunctions = Array.from({ length: MOST_SCREENS * 10 }, (_, at) => 108_500 + at);
 
-const screens: Handler = ({ funcid, params }, firm) => {
+const screens: AdminHandler = ({ funcid, params }, firm) => {
   const { refusal, sets = [] } = firm.screens.call(funcid, params);
   return refusal ? refuse(-1, refusal) : { sets };
 };

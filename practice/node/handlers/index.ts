@@ -4,11 +4,13 @@ import { agreementHandlers } from './agreements';
 import { backOfficeHandlers } from './back-office';
 import { baseInfoHandlers } from './base-info';
 import { bondHandlers } from './bonds';
+import { bookCorrectionHandlers } from './book-corrections';
 import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { conditionHandlers } from './conditions';
 import { confirmationHandlers } from './confirmations';
 import { counterHandlers } from './counters';
+import { dayEndHandlers } from './day-end';
 import { detailHandlers } from './details';
 import { etfArbitrageHandlers } from './etf-arbitrage';
 import { exportHandlers } from './exports';
@@ -82,4 +84,6 @@ export const handlers: Handlers = {
   ...backOfficeHandlers,
   ...workflowDeskHandlers,
   ...systemHandlers,
+  ...dayEndHandlers,
+  ...bookCorrectionHandlers,
 };

@@ -102,3 +102,11 @@ export function getStockDirection(holding: TradeRow): 1 | -1 {
   const side = textOf(holding[PBDicts.FN_QQ_HOLD_DIRECTION]);
   return kindName === '期权' && (side === duty || side === cover) ? -1 : 1;
 }
+
+/** What quantities of a kind are counted in. */
+export function unitNameOf(stktype: string): '份' | '张' | '股' {
+  if (isFundStkType(stktype)) return '份';
+  return [isBondStkType, isConvertibleBond, isBuyBackStkType, isStockOptionStkType].some((isKind) => isKind(stktype))
+    ? '张'
+    : '股';
+}

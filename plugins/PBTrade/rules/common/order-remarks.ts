@@ -2,19 +2,15 @@ import {
   type Account,
   bsFlagConst,
   isBlankValue,
-  isBondStkType,
-  isBuyBackStkType,
-  isConvertibleBond,
-  isFundStkType,
   isHKMarket,
   isReitsStkType,
-  isStockOptionStkType,
   marketType,
   numberOf,
   PriceMode,
   type Security,
   textOf,
   tradeNum,
+  unitNameOf,
   type Validator,
 } from '@ob/trade';
 import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from './order-form';
@@ -23,12 +19,7 @@ import type { AlgoSelection, OrderInput, OrderRow, RulesCache } from './order-fo
 
 export type RemarkKey = 'overBuyNum' | 'overBuyNumFix' | 'overSaleNum' | 'overSaleNumFix';
 
-export function unitOf(stktype: string): '份' | '张' | '股' {
-  if (isFundStkType(stktype)) return '份';
-  return [isBondStkType, isConvertibleBond, isBuyBackStkType, isStockOptionStkType].some((isKind) => isKind(stktype))
-    ? '张'
-    : '股';
-}
+export const unitOf = unitNameOf;
 
 /** `Fix`: the quantity was cut to what the account can do. */
 export function overQuantityRemark(key: string, quantity: unknown, unit: string): string {

@@ -22,6 +22,11 @@ export interface FormAction extends TradeRow {
   prepare?(params: TradeRow, row: TradeRow | undefined): TradeRow | string;
 }
 
+/** Of a page that asks for its own fields: "3" adds, "4" begins with what a record has. */
+export const plainAction = (name: string, actiontype = '3'): FormAction => ({
+  ...{ actionid: name, actionname: name, actionnameShow: name, actiontype, callid: undefined, defaultParams: {} },
+});
+
 /** A field to fill in. */
 export interface LbminField extends TradeRow {
   readonly paramname: string;
@@ -35,6 +40,12 @@ export interface LbminField extends TradeRow {
   onBlur?(value: unknown, paramname: string): void;
   getSelectOptions?(options: readonly SelectOption[]): readonly SelectOption[];
 }
+
+/** What a page says of a control besides, or instead. */
+export const withStyles = (field: LbminField, styles: CtrlStyles): LbminField => ({
+  ...field,
+  ctrlstyles: { ...formatLbminCtrlStyles({ ...field }), ...styles },
+});
 
 /** A column to show. */
 export interface LbmoutField extends TradeRow {

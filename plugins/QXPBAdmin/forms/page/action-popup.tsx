@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import { confirm, Popup } from '@ob/ui';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { FormAction, LbminField } from '../common/definitions';
 import type { FormBox } from '../common/form-box';
 import { type ActionAnswer, refusalOf } from '../common/universal-query';
@@ -81,6 +81,35 @@ export function askForAction({
       // who leaves while it is on its way would take it for given up
       popupClosing: () => isSending,
       popupWillClose: () => resolve(sent),
+    });
+  });
+}
+
+/** What is in such a popup says itself what is wrong. */
+export interface SendingContent {
+  /** Whether the firm has taken it. */
+  send(): Promise<boolean>;
+}
+
+/** For content of a page's own: stays open until the firm has taken what it sends. Answers whether it has. */
+export function askUntilTaken(title: string, content: ReactNode): Promise<boolean> {
+  return new Promise((resolve) => {
+    let [isSending, isTaken] = [false, false];
+    Popup.show<SendingContent>({
+      ...{ title, content, className: 'Standard admin-form-popup', buttons: ['确定', '取消'] },
+      async onBtnClick(press, shown) {
+        if (press === 1) return true;
+        if (!(shown && 'send' in shown)) return false;
+        isSending = true;
+        try {
+          isTaken = await shown.send();
+        } finally {
+          isSending = false;
+        }
+        return isTaken;
+      },
+      popupClosing: () => isSending,
+      popupWillClose: () => resolve(isTaken),
     });
   });
 }

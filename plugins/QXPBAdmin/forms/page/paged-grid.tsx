@@ -120,7 +120,7 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
         name={`universalQueryTable_${keyId}`}
         headers={headers}
         data={rows.gridData}
-        paginationVisible={!hasPager}
+        paginationVisible={!hasPager && gridProps?.paginationVisible !== false}
         empty={emptyTip}
         onTableSort={(sortMap) => {
           // a page that somebody else has cut is sorted as it is

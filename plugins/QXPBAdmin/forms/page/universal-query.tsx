@@ -1,14 +1,14 @@
-import { agCacheStore, api, CacheStore, useShortcuts } from '@ob/renderer';
+import { agCacheStore, CacheStore, useShortcuts } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
 import { Button, type ButtonProps, ResizePanel, ShowMessageBox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cachesOf } from '../../common/dictionaries';
-import { dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
+import { callAction, dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
 import { getTableColumns, transValueByLbmout } from '../common/columns';
 import type { FormAction } from '../common/definitions';
 import type { FormPageConfig } from '../common/form-config';
-import { type ActionAnswer, branchesOf, UniversalQueryStore } from '../common/universal-query';
+import { branchesOf, UniversalQueryStore } from '../common/universal-query';
 import { askForAction } from './action-popup';
 import { ConfigableFormBox } from './configable-form-box';
 import { EntryTree } from './entry-tree';
@@ -19,16 +19,10 @@ import { UniversalImport } from './universal-import';
 /** What a page has found stays while others are looked at. */
 const stores = new Map<string, UniversalQueryStore>();
 
-const call = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
-  const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
-  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
-  return { errcode, errmsg, data: data as TradeRow[][] };
-};
-
 function storeOf(config: FormPageConfig): UniversalQueryStore {
   const known = stores.get(config.key);
   if (known && known.config === config) return known;
-  const store = new UniversalQueryStore(config, { clock: { now: firmNow }, call });
+  const store = new UniversalQueryStore(config, { clock: { now: firmNow }, call: callAction });
   stores.set(config.key, store);
   return store;
 }

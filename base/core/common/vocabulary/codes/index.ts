@@ -23,6 +23,7 @@ export { SYS_PARAMS } from '../sys-params';
 export { BusinessType, bsFlagConst } from '../trade-types';
 export * from './accounts';
 export * from './algorithms';
+export * from './back-office-work';
 export * from './bonds';
 export * from './client';
 export * from './detail-queries';

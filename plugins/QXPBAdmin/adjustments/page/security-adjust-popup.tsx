@@ -1,0 +1,138 @@
+import { CacheStore } from '@ob/renderer';
+import { ADMIN_PAGE_LBM, buildStkid, type TradeRow, textOf } from '@ob/trade';
+import { Loader, ShowMessageBox } from '@ob/ui';
+import { observable, runInAction } from 'mobx';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import type { SelectOption } from '../../forms/common/definitions';
+import type { FormBox } from '../../forms/common/form-box';
+import { refusalOf } from '../../forms/common/universal-query';
+import { askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
+import { ConfigableFormBox } from '../../forms/page/configable-form-box';
+import { callAction, formDefinitionApi } from '../../page/admin-host';
+import {
+  cardOptions,
+  emptiedBy,
+  noQuantities,
+  quantityFields,
+  type SecurityAdjustType,
+  securityFields,
+} from '../common/fields';
+
+interface SecurityAdjustProps {
+  type: SecurityAdjustType;
+  /** The holding that it begins with. */
+  data: TradeRow;
+  ref?: Ref<SendingContent>;
+}
+
+const quantitiesOf = ({ lastqty, stkholdqty, instrstkavl }: TradeRow): TradeRow => ({
+  lastqty,
+  stkholdqty,
+  instrstkavl,
+});
+
+/** More or fewer of a security of an account, or some that nobody sells. */
+export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
+  const [form, side] = [useRef<FormBox>(null), useRef<FormBox>(null)];
+  const [cards] = useState(() => observable.box<readonly SelectOption[]>([], { deep: false }));
+  const [name, setName] = useState<string>();
+  const [isAsking, setAsking] = useState(false);
+  const [fault, setFault] = useState('');
+  const asked = useRef(0);
+
+  async function loadCards(market: unknown, projectid: unknown): Promise<void> {
+    const turn = ++asked.current;
+    runInAction(() => cards.set([]));
+    if (!textOf(market) || !textOf(projectid)) return;
+    setAsking(true);
+    const options = { alertErr: false, isQuery: true };
+    const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.ADJUST_SEC, { market, projectid }, options);
+    // another security was chosen meanwhile
+    if (turn !== asked.current) return;
+    setAsking(false);
+    if (answer.errcode) void ShowMessageBox('提示', answer.errmsg);
+    else runInAction(() => cards.set(cardOptions(answer.data.flat())));
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, with what it was opened with
+  useEffect(() => {
+    void (async () => {
+      const stock = await CacheStore.getStockAsync(textOf(data['market']), textOf(data['stkcode']));
+      await loadCards(data['market'], data['projectid']);
+      setName(stock?.name ?? textOf(data['stkname']));
+    })();
+  }, []);
+
+  const chosen = () => form.current?.valueOf('stkid') as TradeRow | undefined | '';
+
+  async function changed(field: 'fundid' | 'projectid' | 'stkid'): Promise<void> {
+    const box = form.current;
+    if (!box) return;
+    const before = chosen();
+    box.updateFormData(emptiedBy(type, field));
+    const stock = field === 'stkid' ? before : undefined;
+    side.current?.updateFormData(noQuantities);
+    const projectid = box.valueOf('projectid');
+    await loadCards(stock ? stock['market'] : '', projectid);
+    if (!stock || !projectid) return;
+    const params = { projectid };
+    const { errcode, data: rows } = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, params);
+    const now = chosen();
+    if (errcode || !now || now['stkcode'] !== stock['stkcode'] || now['market'] !== stock['market']) return;
+    const held = rows.flat().find((row) => row['market'] === stock['market'] && row['stkcode'] === stock['stkcode']);
+    if (held) side.current?.updateFormData(quantitiesOf(held));
+  }
+
+  useImperativeHandle(ref, () => ({
+    async send() {
+      setFault('');
+      const stock = chosen();
+      if (!form.current?.formVerify() || !stock) return false;
+      const { market, stkcode } = stock;
+      const stkid = buildStkid(textOf(market), textOf(stkcode));
+      const params = { type, ...form.current.getFormParams(), market, stkcode, stkid };
+      const refusal = refusalOf(await callAction(ADMIN_PAGE_LBM.ADJUST_SEC_CONFIRM, params));
+      setFault(refusal);
+      return !refusal;
+    },
+  }));
+
+  const [fields] = useState(() =>
+    securityFields(
+      type,
+      () => cards.get(),
+      (field) => void changed(field),
+    ),
+  );
+  if (name === undefined) return <Loader tip="数据加载中..." />;
+  const { stkid, stkcode, market, fundid, projectid } = data;
+  return (
+    <div className="security-adjust">
+      <div>
+        {type === 'adjust' && <h3 className="form-title">证券调整信息</h3>}
+        <ConfigableFormBox
+          ref={form}
+          className="popup-box col-2"
+          {...{ keyId: 'securityAdjust', lbmin: fields, actiontype: '3' }}
+          initFormData={{ fundid, projectid, stkid: { stkid, stkcode, market, name } }}
+        />
+        {isAsking && <Loader tip="股东代码加载中..." />}
+      </div>
+      <div>
+        <h3 className="form-title">证券数量信息</h3>
+        <ConfigableFormBox
+          ref={side}
+          className="popup-box"
+          {...{ keyId: 'securityQuantities', lbmin: quantityFields, initFormData: quantitiesOf(data) }}
+        />
+      </div>
+      <p className="form-box-fault" role="alert">
+        {fault}
+      </p>
+    </div>
+  );
+}
+
+/** Answers whether the firm has taken it. */
+export const askForSecurity = (type: SecurityAdjustType, data: TradeRow): Promise<boolean> =>
+  askUntilTaken(type === 'adjust' ? '证券调整' : '证券冻结', <SecurityAdjustPopup {...{ type, data }} />);

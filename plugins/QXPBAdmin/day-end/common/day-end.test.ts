@@ -1,0 +1,186 @@
+import {
+  ADMIN_PAGE_LBM as F,
+  FINISH_FLAG,
+  type LbmResult,
+  ManualClock,
+  PERCENT_CODE,
+  STEP_SCREEN,
+  TIMED_OUT,
+  type TradeRow,
+} from '@ob/trade';
+import { beforeEach, expect, test } from 'vitest';
+import { DayEnd } from './day-end';
+import { result, type TestFirm, testFirm } from './firm.testing';
+import { type LogTreeNode, lineOf, readProgressAnswer, shownNodes } from './log-tree';
+import { QUIET, runStreamed } from './run-streamed';
+import { TaskLog } from './task-log';
+
+let clock: ManualClock;
+let firm: TestFirm;
+const row = (percent: number, more: TradeRow = {}): TradeRow => ({
+  percent,
+  code: 1001,
+  level: 110,
+  msg: 'm',
+  ...more,
+});
+
+beforeEach(() => {
+  clock = new ManualClock();
+  firm = testFirm(clock);
+});
+
+test.each([
+  ['the last row at 100 behind another', { data: [row(50), row(100)] }, 'done', 'success', false],
+  ['a first row at 100 before others', { data: [row(100), row(60)] }, 'done', 'success', false],
+  ['no rows', { data: [] }, 'done', 'success', false],
+  ['an error', { errcode: 5, errmsg: '没有权限' }, 'done', 'red', true],
+  ['on its way', { data: [row(40)] }, 'update', 'success', false],
+  ['a level that is an error, with a plain code', { data: [row(40, { level: 220 })] }, 'done', 'red', true],
+  [
+    'a warning behind an error',
+    { data: [row(9, { level: 120 }), row(10, { code: PERCENT_CODE.PERCENT_TITLE_WARNING })] },
+    ...(['done', 'yellow', true] as const),
+  ],
+] as const)('an answer with %s', (_name, told, type, iconType, hasError) => {
+  const task = lineOf('1-0', 'task');
+  expect(readProgressAnswer(result(told as Partial<LbmResult>), undefined, task, '1-0-1')).toMatchObject({
+    type,
+    hasError,
+  });
+  expect(task.iconType).toBe(iconType);
+});
+
+test('only what went wrong is shown, without the lines of what went well', () => {
+  const failed: LogTreeNode = {
+    ...lineOf('2', 'b', 'red'),
+    children: [lineOf('2-1', 'ok'), lineOf('2-2', 'no', 'red')],
+  };
+  const shown = shownNodes([{ ...lineOf('1', 'a'), children: [lineOf('1-1', 'x', 'red')] }, failed], true);
+  expect(shown.map(({ key, children }) => [key, children.map((one) => one.key)])).toEqual([['2', ['2-2']]]);
+});
+
+test('work whose answers are lost ends as the firm says that it stands, and is sent once', async () => {
+  const heard: unknown[] = [];
+  let standing: Partial<LbmResult> | 'none' = { data: [row(70)] };
+  firm.answers = () => ({ data: [row(30)] });
+  const work = runStreamed(firm.host, {
+    ...{ funcid: 1, params: {} },
+    heard(answer) {
+      heard.push(answer.data[0] ?? answer.errcode);
+      return answer.errcode !== 0 || answer.data.some((one) => (one as TradeRow)['percent'] === 100);
+    },
+    ask: async () => (standing === 'none' ? standing : result(standing)),
+  });
+  await clock.advanceAsync(QUIET);
+  standing = { data: [row(100)] };
+  await clock.advanceAsync(QUIET);
+  await work;
+  expect(heard).toMatchObject([{ percent: 30 }, { percent: 70 }, { percent: 100 }]);
+  // what comes late is heard by nobody
+  firm.sent[0]!.options.callback!(result({ data: [row(40)] }));
+  expect([heard.length, firm.sent.length]).toEqual([3, 1]);
+});
+
+test.each([
+  ['the firm has begun it', { data: [row(100)] }, 1, 0],
+  ['the firm knows nothing of it', 'none', 2, TIMED_OUT],
+] as const)('a first answer that never comes, and %s', async (_name, standing, times, errcode) => {
+  firm.answers = () => ({ errcode: TIMED_OUT, errmsg: '数据查询超时' });
+  let last = 0;
+  await runStreamed(firm.host, {
+    ...{ funcid: 1, params: {}, retries: 1 },
+    heard(answer) {
+      last = answer.errcode;
+      return true;
+    },
+    ask: async () => (standing === 'none' ? standing : result(standing as unknown as Partial<LbmResult>)),
+  });
+  expect([firm.sent.length, last]).toEqual([times, errcode]);
+});
+
+test.each([
+  [5, 3, [1, 2, 3]],
+  [1, 3, [1]],
+])('%i tasks at the same time, of %i', async (taskNum, count, begun) => {
+  const rows = Array.from({ length: count }, (_, index) => ({ kid: String(index + 1) }));
+  const log = new TaskLog(firm.host);
+  const done = log.doInBatch({
+    ...{ title: '归档', rows, taskNum, titleOf: ({ kid }) => String(kid), changed() {} },
+    workOf: ({ kid }) => ({ funcid: Number(kid), params: {}, ask: async () => undefined }),
+  });
+  await clock.advanceAsync(1);
+  expect(firm.sent.map(({ funcid }) => funcid)).toEqual(begun);
+  for (let at = 0; at < count; at++) {
+    firm.sent[at]!.options.callback!(result(at ? { data: [] } : { errcode: 1, errmsg: '失败' }));
+    await clock.advanceAsync(1);
+  }
+  expect(await done).toMatchObject({ begun: count, failed: 1 });
+  const [run] = log.logInfoTreeList;
+  expect(run!.iconType).toBe('red');
+  expect(run!.children.at(-1)!.title).toContain(`总任务数 [${count}]，其中成功 [${count - 1}]，失败 [1]，警告[0]`);
+});
+
+/** A firm with two steps of three functions each, of which one fails at first. */
+function beginDay() {
+  const status = new Map([11, 12, 13, 21, 22, 23].map((funcid) => [funcid, '0']));
+  const broken = new Set([12]);
+  const isDone = (stepno: number) => [1, 2, 3].every((key) => status.get(stepno + key) === '1');
+  firm.answers = (funcid, params) => {
+    if (funcid === F.DAY_END_QUERY) {
+      const steps = [10, 20].map((stepno) => ({
+        ...{
+          stepno,
+          stepname: `步骤${stepno}`,
+          batchno: 1,
+          deliverytype: '1',
+          dealtype: '0',
+          screen: STEP_SCREEN.subSteps,
+        },
+        statusActive: isDone(stepno) ? '20' : stepno === 10 || isDone(10) ? '01' : '00',
+      }));
+      return { data: [[{ batchno: 1 }], steps] as unknown as LbmResult['data'] };
+    }
+    if (funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY) {
+      const of = (childkey: number) => Number(params['stepno']) + childkey;
+      return {
+        data: [1, 2, 3].map((childkey) => ({
+          ...{ childkey, childname: `子${childkey}`, lbmid: of(childkey), status: status.get(of(childkey)) },
+        })),
+      };
+    }
+    if (broken.delete(funcid)) {
+      status.set(funcid, FINISH_FLAG.failed);
+      return { data: [row(40, { level: 120, msg: '费率未设置' })] };
+    }
+    status.set(funcid, FINISH_FLAG.done);
+    return { data: [row(100)] };
+  };
+}
+const ran = () => firm.sent.map(({ funcid }) => funcid).filter((funcid) => funcid < 100);
+
+test('steps run one after another up to the first that fails, and go on from there', async () => {
+  beginDay();
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  await day.start();
+  expect(ran()).toEqual([11, 12]);
+  expect(day.componentOf(day.shown)!.fault).toEqual({ title: '2 子2 失败', reason: '费率未设置' });
+  await day.start();
+  expect(ran()).toEqual([11, 12, 12, 13, 21, 22, 23]);
+  expect(day.current).toBeUndefined();
+});
+
+test('who stops lets what runs come to its end, and begins nothing more', async () => {
+  beginDay();
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  const { call } = firm.host;
+  firm.host.call = (funcid, ...rest) => {
+    if (funcid === 11) day.stop();
+    return call(funcid, ...rest);
+  };
+  await day.start();
+  expect([ran(), day.isRunning, day.isStopping]).toEqual([[11], false, false]);
+  expect(day.shown).toMatchObject({ stepno: 10, statusActive: '01' });
+});

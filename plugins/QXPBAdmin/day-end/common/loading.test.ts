@@ -1,0 +1,92 @@
+import { ADMIN_PAGE_LBM as F, ManualClock, type TradeRow } from '@ob/trade';
+import { beforeEach, expect, test } from 'vitest';
+import { type TestFirm, testFirm } from './firm.testing';
+import { MemoryLinks } from './memory-links';
+import { SecuInit } from './secu-init';
+import { SecuInitTasks, taskLook } from './secu-init-tasks';
+
+let clock: ManualClock;
+let firm: TestFirm;
+beforeEach(() => {
+  clock = new ManualClock();
+  firm = testFirm(clock);
+});
+const paramsOf = (funcid: number) => firm.sent.filter((one) => one.funcid === funcid).map(({ params }) => params);
+
+test('a file goes along when it is here, else the firm takes its own; without either it is left out', async () => {
+  const files = [
+    { pathid: 1, market: '1', path: '/here', valid: '0' },
+    { pathid: 2, market: '1', path: '/there', valid: '1' },
+    { pathid: 3, market: '1', path: '/nowhere', valid: '0' },
+    { pathid: 4, market: '1', path: '/done', valid: '1', percent: 100 },
+  ];
+  firm.answers = (funcid) => {
+    if (funcid === F.SECU_INIT_PATHID_QUERY) return { data: files.map(({ pathid, market }) => ({ pathid, market })) };
+    return { data: funcid === F.SECU_INIT_FILE_QUERY ? files : [{ percent: 50 }, { percent: 100 }] };
+  };
+  const page = new SecuInit({
+    ...{ ...firm.host, markets: () => [{ value: '1', label: '上海' }] },
+    existing: async (paths) => paths.filter((path) => path === '/here'),
+    read: async () => 'QUJD',
+  });
+  await page.start();
+  expect(page.tableData.map(({ state }) => state)).toEqual(['1', '1', '0', '2']);
+  await page.run();
+  expect(paramsOf(F.SECU_INIT_RUN)).toEqual([
+    { market: '1', pathid: 1, path: '/here', filecontent: 'QUJD', filelen: 4, initmode: '3' },
+    { market: '1', pathid: 2, path: '/there', filecontent: '', filelen: 0, initmode: '0' },
+  ]);
+  expect(page.tableData.map(({ state, passflag }) => `${state}${passflag ?? ''}`)).toEqual(['20', '20', '0', '2']);
+});
+
+test('a link whose answer comes too late is broken, whatever it says, and no run begins beside another', async () => {
+  firm.answers = (funcid) =>
+    funcid === F.NET_LINK_QUERY ? { data: [{ fundacct: '1' }, { fundacct: '2' }] } : undefined;
+  const links = new MemoryLinks(firm.host);
+  links.set({ during: 5, overTime: 2 });
+  await links.refresh({});
+  links.timingCycle(true);
+  expect([firm.notices, links.isTimingDetetion]).toEqual([['没有选择可运行的业务'], false]);
+  links.ticks.setAll(['1_', '2_'], true);
+  const answers: ((row: TradeRow) => void)[] = [];
+  const { call } = firm.host;
+  firm.host.call = (funcid, params, options) =>
+    funcid === F.CHECK_NET_LINK
+      ? new Promise((resolve) => {
+          answers.push((row) =>
+            resolve({ ...{ req: null, jdata: null, funcid, errcode: 0, errmsg: '' }, data: [row] }),
+          );
+        })
+      : call(funcid, params, options);
+  links.timingCycle(true);
+  await clock.advanceAsync(5000);
+  answers[0]!({ status: 1, remark: '链路正常' });
+  await clock.advanceAsync(6000);
+  answers[1]!({ status: 1, remark: '链路正常' });
+  await clock.advanceAsync(1);
+  expect(answers).toHaveLength(2);
+  expect(links.rows.map(({ state, remark }) => [state, remark])).toEqual([
+    ['2', '链路正常'],
+    ['3', '网关检测失败！'],
+  ]);
+  links.timingCycle(false);
+});
+
+test('tasks that went wrong, or are no longer used, are shown when they are asked for', async () => {
+  firm.answers = () => ({
+    data: [{ pass_flag: 0 }, { pass_flag: 2 }, { pass_flag: 1, status_ext: '0' }].map((task, taskid) => ({
+      ...{ taskid, stopflag: '1', status_ext: '1', ...task },
+    })),
+  });
+  const tasks = new SecuInitTasks(firm.host);
+  await tasks.query({});
+  const shown = () => tasks.shown.map(taskLook);
+  expect([shown(), tasks.isAllTaskStoped]).toEqual([['white'], true]);
+  tasks.show('isShowOutliers', true);
+  expect(shown()).toEqual(['white', 'red']);
+  tasks.show('isShowInvalid', true);
+  expect(shown()).toEqual(['white', 'red', 'gray']);
+  firm.answers = () => ({ errcode: 1, errmsg: '查询失败' });
+  await tasks.query();
+  expect(shown()).toHaveLength(3);
+});

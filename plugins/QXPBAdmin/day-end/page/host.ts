@@ -1,0 +1,17 @@
+import { firmClock } from '@ob/renderer';
+import { ShowMessageBox, Types } from '@ob/ui';
+import { formDefinitionApi, getSysVarValue } from '../../page/admin-host';
+import { DayEnd } from '../common/day-end';
+import type { DayEndHost } from '../common/steps';
+
+export const dayEndHost: DayEndHost = {
+  clock: firmClock,
+  call: formDefinitionApi.callLBMAsync,
+  today: () => getSysVarValue('@sysdate'),
+  nextDay: () => getSysVarValue('@orderdate'),
+  newTicks: () => new Types.Grid.Selected(),
+  notice: (text) => void ShowMessageBox('提示', text),
+};
+
+/** What runs goes on while its user looks at another page. */
+export const dayEnd = new DayEnd(dayEndHost);

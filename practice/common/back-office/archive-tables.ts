@@ -1,0 +1,23 @@
+/** What goes from the trading database to the history, and whose rows the firm has in its books. */
+export const archiveTables: readonly { table: string; tablename: string; of?: string }[] = [
+  { table: 'instr', tablename: '当日指令', of: 'instr' },
+  { table: 'instr_flow', tablename: '指令流转' },
+  { table: 'order', tablename: '当日委托', of: 'order' },
+  { table: 'order_cancel', tablename: '撤单委托' },
+  { table: 'match', tablename: '当日成交', of: 'match' },
+  { table: 'asset', tablename: '资产单元资金', of: 'account' },
+  { table: 'asset_log', tablename: '资金流水' },
+  { table: 'stkhold', tablename: '证券持仓' },
+  { table: 'stkhold_log', tablename: '持仓流水' },
+  { table: 'credit_contract', tablename: '融资融券合约' },
+  { table: 'repo_contract', tablename: '回购合约' },
+  { table: 'fut_settle', tablename: '期货结算单' },
+  { table: 'opt_exercise', tablename: '期权行权' },
+  { table: 'fund_confirm', tablename: '基金确认' },
+  { table: 'risk_log', tablename: '风控日志' },
+  { table: 'advice', tablename: '交易意向' },
+  { table: 'basket', tablename: '篮子指令' },
+  { table: 'cond_order', tablename: '条件单' },
+  { table: 'msg_log', tablename: '消息日志' },
+  { table: 'user_log', tablename: '用户操作日志' },
+];
