@@ -45,6 +45,12 @@ export const importTemplates: readonly ImportTemplate[] = [
   ),
 ];
 
+/** Lists of what a class of securities holds. */
+export const listTemplates: Readonly<Record<string, string>> = {
+  导入格式文件模板: 'market,stkcode',
+  企业信用代码导入模板: 'compcode',
+};
+
 /** Order files have no captions: programs write them. */
 export const orderFileTemplates: Readonly<Record<string, string>> = {
   'instr_模板.csv':

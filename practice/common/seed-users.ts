@@ -93,3 +93,7 @@ export const ORGANISATIONS = [
   { orgid: '1002', orgname: '北京机构业务部' },
   { orgid: '2001', orgname: '深圳机构业务部' },
 ];
+
+/** Those that a user may work for. */
+export const organisationsOf = ({ roleids, orgid }: SeedUser): typeof ORGANISATIONS =>
+  roleids ? ORGANISATIONS : ORGANISATIONS.filter((one) => one.orgid === orgid);

@@ -7,6 +7,7 @@ import {
   exportFileTemplates,
   type ImportTemplate,
   importTemplates,
+  listTemplates,
   ORDER_FILES,
   orderFileTemplates,
   TASK_FILES,
@@ -37,6 +38,12 @@ export async function importFiles(content: ContentServer): Promise<() => readonl
         content.publish(path, { type: 'application/zip', body });
         const resource_id = importTemplates.length + at + 1;
         return { resource_id, resource_name: name, resource_path: content.origin + path };
+      }),
+      ...Object.entries(listTemplates).map(([resource_name, headers], at) => {
+        const path = `/templates/list-${at + 1}.csv`;
+        content.publish(path, { type: 'text/csv', body: `${headers}\r\n` });
+        const resource_id = importTemplates.length + archives.length + at + 1;
+        return { resource_id, resource_name, resource_path: content.origin + path };
       }),
     ];
     return rows;

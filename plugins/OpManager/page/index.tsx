@@ -7,6 +7,7 @@ import { reminderSettings } from '../rules/page/reminders';
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
   [ADMIN_MENU.RISK_MANAGEMENT]: () => import('../rules/page/risk-management'),
+  [ADMIN_MENU.STOCKCLASSIFY]: () => import('../classes/page/classify-list-screen'),
 };
 
 const own: readonly string[] = [MENU_PLUGINS_ID.OpManager, MENU_PLUGINS_ID.ADMIN];

@@ -91,9 +91,9 @@ export class StockClasses {
     return this.all.get(class_sno);
   }
 
-  /** Those that users of an organisation know. */
-  of(orgid: string): StockClass[] {
-    return [...this.all.values()].filter((one) => one.orgid === orgid || one.orgid === COMMON_ORG);
+  /** Those that users of these organisations know. */
+  of(...orgids: readonly string[]): StockClass[] {
+    return [...this.all.values()].filter(({ orgid }) => orgid === COMMON_ORG || orgids.includes(orgid));
   }
 
   has(class_sno: number, security: Security): boolean {
@@ -150,12 +150,13 @@ export class StockClasses {
   }
 
   /** Saves a new class, or one that is there. Gives its number, or why it can't be. */
-  save(wanted: WantedClass, orgid: string): number | string {
-    const { class_sno } = wanted;
+  save(wanted: WantedClass, ...orgids: readonly string[]): number | string {
+    const { class_sno, orgid } = wanted;
     const known = this.all.get(class_sno);
     if (class_sno && !known) return '证券分类不存在，可能已被删除';
-    if (known && (known.orgid !== orgid || known.class_type !== wanted.class_type)) return '没有该证券分类操作权限';
-    if (wanted.orgid !== orgid) return '没有该机构的证券分类操作权限';
+    if (known && !orgids.includes(known.orgid)) return '没有该证券分类操作权限';
+    if (known && known.class_type !== wanted.class_type) return '证券分类的类型不能修改';
+    if (!orgids.includes(orgid)) return '没有该机构的证券分类操作权限';
     const class_name = wanted.class_name.trim();
     if (!class_name) return '分类名称不能为空';
     if (class_name.length > MOST_CLASS_NAME) return `分类名称不能超过${MOST_CLASS_NAME}个字`;
@@ -171,10 +172,10 @@ export class StockClasses {
   }
 
   /** Why it can't be deleted, or ''. */
-  remove(class_sno: number, orgid: string): string {
+  remove(class_sno: number, ...orgids: readonly string[]): string {
     const known = this.all.get(class_sno);
     if (!known) return '证券分类不存在，可能已被删除';
-    if (known.orgid !== orgid) return '没有该证券分类操作权限';
+    if (!orgids.includes(known.orgid)) return '没有该证券分类操作权限';
     const user = [...this.all.values()].find(({ members }) => isMadeOf(members, class_sno));
     if (user) return `证券分类“${user.class_name}”包含该分类，不能删除`;
     this.all.delete(class_sno);

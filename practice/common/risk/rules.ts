@@ -128,7 +128,7 @@ export class RiskRules {
   }
 
   private fault(rule: RiskRule, officer: Officer): string {
-    const { risk_info, risk_param, risk_param_deno, risk_account_ctrl_param: account } = rule;
+    const { risk_info, risk_param, risk_account_ctrl_param: account } = rule;
     const { summary, risk_type: type, orgid } = risk_info;
     if (!officer.isAdmin || orgid !== officer.orgid) return '没有该机构的风控设置权限';
     if (!summary.trim() || summary.length > MOST_NAME) return `风控名称应为1到${MOST_NAME}个字`;

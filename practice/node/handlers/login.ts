@@ -9,7 +9,7 @@ import { formatDate } from '../../../base/core/common/date';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { menusFor } from '../../common/seed-menus';
 import { projectIds } from '../../common/seed-projects';
-import { ORGANISATIONS, type SeedUser } from '../../common/seed-users';
+import { organisationsOf, type SeedUser } from '../../common/seed-users';
 import { type Call, type Handlers, type OpenHandlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 
@@ -127,6 +127,6 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
       lastip: '127.0.0.1',
       lastmac: '02-00-00-00-00-01',
     },
-    organisations: user.roleids ? ORGANISATIONS : ORGANISATIONS.filter(({ orgid }) => orgid === user.orgid),
+    organisations: organisationsOf(user),
   };
 }

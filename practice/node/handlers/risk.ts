@@ -8,7 +8,7 @@ import type { WantedClass } from '../../common/risk/classes';
 import { factorTables } from '../../common/risk/factors';
 import type { Officer } from '../../common/risk/rules';
 import { projectIds } from '../../common/seed-projects';
-import { SEED_USERS } from '../../common/seed-users';
+import { organisationsOf, SEED_USERS } from '../../common/seed-users';
 import { type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -34,8 +34,8 @@ function changed(firm: Firm, busitype: number, row: TradeRow = {}): Reply {
 export const riskHandlers: Handlers = {
   [PB_LBM.RISKINFO_QUERY]({ params, session }, firm): Reply {
     const busiType = whole(params['busi_type']);
+    if (busiType === riskBusiness.classes) return answerForClasses(params, session, firm);
     const officer = officerOf(session, firm);
-    if (busiType === riskBusiness.classes) return answerForClasses(params, officer, firm);
     return busiType === riskBusiness.rules ? answerForRules(params, officer, firm) : refuse(-1, '业务类型有误');
   },
 
@@ -54,12 +54,13 @@ export const riskHandlers: Handlers = {
 
 const MOST_COMPANIES = 100;
 
-function answerForClasses(params: TradeRow, officer: Officer, firm: Firm): Reply {
+function answerForClasses(params: TradeRow, { user }: Session, firm: Firm): Reply {
+  const orgids = organisationsOf(user).map(({ orgid }) => orgid);
   const { classes, rules } = firm.exchange.risk;
   const action = whole(params['action_type']);
   if (action === riskAction.Query) {
     const asked = isRecord(params['risk_stkctrlclass_qry']) ? params['risk_stkctrlclass_qry'] : {};
-    const known = classes.of(officer.orgid);
+    const known = classes.of(...orgids);
     if (whole(asked['query_type']) === 1) {
       const one = known.find(({ class_sno }) => class_sno === whole(asked['class_sno']));
       return one ? { sets: [classes.membersOf(one)] } : refuse(-1, '证券分类不存在，可能已被删除');
@@ -67,19 +68,19 @@ function answerForClasses(params: TradeRow, officer: Officer, firm: Firm): Reply
     const type = whole(asked['class_type']) ? letterOf(asked['class_type']) : '';
     return { sets: [known.filter(({ class_type }) => !type || class_type === type).map((one) => classes.rowOf(one))] };
   }
-  if (!officer.isAdmin) return refuse(-1, '没有证券分类操作权限');
+  if (!user.isAdmin) return refuse(-1, '没有证券分类操作权限');
   const update = params['risk_stkctrlclass_upd'];
   if (!isRecord(update)) return refuse(-1, 'risk_stkctrlclass_upd不能为空');
   if (action === riskAction.Delete) {
     const class_sno = whole(update['class_sno']);
     const user = rules.userOf(class_sno);
     if (user) return refuse(-1, `风控${user.risk_id}“${user.risk_info.summary}”使用该分类，不能删除`);
-    const unfit = classes.remove(class_sno, officer.orgid);
+    const unfit = classes.remove(class_sno, ...orgids);
     return unfit ? refuse(-1, unfit) : changed(firm, riskBusiness.classes);
   }
   const wanted = readClass(update);
   if (action !== (wanted.class_sno ? riskAction.Update : riskAction.Add)) return refuse(-1, `操作类型有误：${action}`);
-  const saved = classes.save(wanted, officer.orgid);
+  const saved = classes.save(wanted, ...orgids);
   if (typeof saved === 'string') return refuse(-1, saved);
   return changed(firm, riskBusiness.classes, { class_sno: saved });
 }

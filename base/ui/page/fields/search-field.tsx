@@ -12,6 +12,8 @@ export interface SearchFieldProps<T extends Option> extends Omit<FieldProps, 're
   /** What is chosen. */
   value?: T;
   onSelect?(option: T): void;
+  /** The field was emptied and left: nothing is chosen any more. Without it what was chosen stays. */
+  onClear?(): void;
   /** What is offered for the typed keyword. */
   filterByValue: Search<T>;
   /** Offered as long as nothing is typed, with what stands above it. */
@@ -31,7 +33,16 @@ export interface SearchFieldProps<T extends Option> extends Omit<FieldProps, 're
  * of that, and nothing that was found before.
  */
 export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
-  const { value, onSelect, filterByValue, suggested = [], suggestedHead, missing = '没有匹配项', ...more } = props;
+  const {
+    value,
+    onSelect,
+    onClear,
+    filterByValue,
+    suggested = [],
+    suggestedHead,
+    missing = '没有匹配项',
+    ...more
+  } = props;
   const { suffix, ref, onKeyDown, ...field } = more;
   const [text, setText] = useState<string>();
   const [isWanted, setWanted] = useState(false);
@@ -82,7 +93,10 @@ export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
         onText={type}
         onPick={take}
         onCancel={forget}
-        onLeave={forget}
+        onLeave={() => {
+          if (text === '' && value) onClear?.();
+          forget();
+        }}
         onKeyDown={press}
         suffix={typeof suffix === 'function' ? suffix(text ?? '', () => type('')) : suffix}
       />

@@ -1,0 +1,57 @@
+import type { GridColumn, TradeRow } from '@ob/trade';
+import { extendConfig, Popup, StandardIcon } from '@ob/ui';
+import type { ImportFailure, ImportResult } from '../common/list-editors';
+import { marketName } from './classify-grid';
+
+const failureColumns: readonly GridColumn[] = [
+  { title: 'index', label: '行号', dataType: 'number', width: 60, sortable: false },
+  { title: 'market', label: '市场', width: 90, sortable: false },
+  { title: 'stkcode', label: '证券代码', width: 110, sortable: false },
+  { title: 'reason', label: '失败原因', width: 160, sortable: false },
+];
+
+const FailureGrid = extendConfig({
+  dataForRow: (row) => ({ ...row, market: marketName(String(row['market'])) }),
+  cssClassForCell: () => 'text-left',
+})();
+
+type Counted = { readonly successData: readonly unknown[]; readonly errorData: readonly ImportFailure[] };
+
+/** What became of a file: in whole numbers, and line by line where something was wrong. */
+export function ImportResultTips({ successData, errorData }: Counted) {
+  const [good, bad] = [successData.length, errorData.length];
+  const [icon, text] = !good
+    ? bad
+      ? [StandardIcon.error, '全部导入失败']
+      : [StandardIcon.warn, '导入文件为空文件']
+    : bad
+      ? [StandardIcon.warn, `导入成功${good}条, 导入失败${bad}条`]
+      : [StandardIcon.success, '全部导入成功'];
+  return (
+    <div className="import-result">
+      <p>
+        {icon}
+        {text}
+      </p>
+      {bad > 0 && (
+        <>
+          <h3>导入失败明细 ({bad})</h3>
+          <FailureGrid
+            name="OpManagerImportFailures"
+            headers={failureColumns}
+            data={errorData.map((row): TradeRow => ({ ...row, kid: String(row.index) }))}
+            flatten
+            {...{ keySupport: true }}
+          />
+        </>
+      )}
+    </div>
+  );
+}
+
+export const showImportResult = (result: ImportResult | Counted): void =>
+  void Popup.show({
+    ...{ title: '提示', className: 'Standard', buttons: ['关闭'], force: true },
+    content: <ImportResultTips {...result} />,
+    onBtnClick: () => true,
+  });

@@ -1,0 +1,96 @@
+import { fundOverviewApi, QueryType } from '@ob/overview';
+import { api, CacheStore, firmToday, MsgManager, User } from '@ob/renderer';
+import {
+  ADMIN_MENU,
+  isRecord,
+  PB_LBM,
+  RiskApi,
+  riskBusiness,
+  systemClock,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+  toDataset,
+  unsentReason,
+} from '@ob/trade';
+import type { SecurityLookup } from '../classes/common/list-editors';
+import { type OpAnswer, RiskBaseStore } from '../common/risk-base-store';
+
+// What the screens of this plugin stand on: the firm's answers, and what it tells by itself.
+
+const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再操作';
+
+/** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
+async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
+  const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true };
+  const { errcode, errmsg, data, jdata } = await api.callLBMAsync(funcid, params, options);
+  const isUnknown = !isQuery && errcode === TIMED_OUT;
+  const reason = isUnknown ? UNKNOWN : jdata?.isUnsent ? unsentReason(errmsg) : errmsg;
+  return {
+    ...{ errcode, errmsg: errcode ? reason || `错误码${errcode}` : '', isUnknown },
+    results: errcode ? [] : (data as TradeRow[][]),
+  };
+}
+
+const riskApi = new RiskApi(ask);
+
+export const opManagerApi = {
+  ask,
+  riskInfoQryApi: (request: TradeRow) => riskApi.riskInfoQryApi(request),
+
+  /** What the accounts of a product hold. */
+  async queryFundOverview(fundid: unknown): Promise<OpAnswer> {
+    const { errcode, errmsg, data, more } = await fundOverviewApi.queryFundOverview(fundid, QueryType.holdings);
+    return { errcode, errmsg, isUnknown: false, results: [data, ...more] };
+  },
+
+  /** Names of companies by the numbers under which they are registered, 100 at most. Rejects when nobody can tell. */
+  async queryRegisterCompany(numbers: readonly string[]): Promise<ReadonlyMap<string, string>> {
+    const registerpack = toDataset(
+      ['registernumber'],
+      numbers.map((number) => [number]),
+    );
+    const { errcode, errmsg, results } = await ask(PB_LBM.QRY_REGISTER_COMPANY, { querytype: '2', registerpack });
+    if (errcode) throw new Error(`企业名称查询失败：${errmsg}`);
+    return new Map((results[0] ?? []).map((row) => [textOf(row['registernumber']), textOf(row['comp_name'])]));
+  },
+};
+
+export const riskBaseStore = new RiskBaseStore({
+  clock: systemClock,
+  riskInfoQryApi: opManagerApi.riskInfoQryApi,
+  queryFundOverview: opManagerApi.queryFundOverview,
+  allFunds: () => CacheStore.data.fund.map(({ fundid }) => fundid),
+});
+
+/** Who sees all products of the firm doesn't have them all loaded. */
+const seesAll = () =>
+  textOf(User.PB_USERINFO.uid) === '8888' || ['22', '26'].some((right) => User.PB_USERRIGHT.includes(right));
+
+/** Of all products, once they are known: trade requests are held against them. */
+const loadHoldings = () => {
+  if (User.hasMenu(ADMIN_MENU.TRADE_DATA_MANAGE) && !seesAll()) void riskBaseStore.queryFundHold();
+};
+MsgManager.on(MsgManager.event.loginFinish, loadHoldings);
+if (CacheStore.isReady) loadHoldings();
+
+/** What changed at the firm, whoever did it. */
+export const storeEvent = { RiskManagement: 'RiskManagement', StockClassify: 'StockClassify' } as const;
+
+MsgManager.on(MsgManager.event.managerInfoNotice, (notice) => {
+  const { module, busitype } = isRecord(notice) ? notice : {};
+  if (module !== 'risk') return;
+  if (Number(busitype) === riskBusiness.rules) MsgManager.emit(storeEvent.RiskManagement);
+  if (Number(busitype) === riskBusiness.classes) MsgManager.emit(storeEvent.StockClassify);
+});
+MsgManager.on(storeEvent.StockClassify, () => riskBaseStore.classesChanged());
+
+export const securityLookup: SecurityLookup = {
+  async securities(wanted) {
+    const others = ({ market, stkcode }: (typeof wanted)[number]) =>
+      CacheStore.futures(market, stkcode) ?? CacheStore.stockOption.get(market, stkcode);
+    const known = await CacheStore.getStocksAsync(wanted);
+    return known.map((security, at) => (security ?? others(wanted[at]!)) as TradeRow | undefined);
+  },
+  today: firmToday,
+};
