@@ -30,7 +30,7 @@ export const quickOrder = new QuickOrderStore({
   creationUnit: (market, stkcode) => numberOf(etfStore.getETFBaseInfo(market, stkcode)?.tradeunit) || 0,
   isRegistration: () => CacheStore.isOn(SYS_PARAMS.ZCZ),
   setting: (name) => etfStore.getTradeSetting()[name],
-  doTrade: (order) => etfChannel.doTrade(order),
+  doTrade: (order) => etfChannel.doTrade({ ...order, pressedAt: systemClock.now() }),
 });
 
 /** With all that is known of it. */

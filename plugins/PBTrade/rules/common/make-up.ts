@@ -14,6 +14,7 @@ import {
   mul,
   numberOf,
   numTypeConst,
+  OriParamValue,
   opTypeConst,
   PriceMode,
   PriceType,
@@ -48,8 +49,11 @@ export function makeUpRow(cache: Cache, instr: TradeRow): TradeRow {
   const bsflag = flag === f.SGMC ? f.ZQMC : flag;
   const left = sub(numberOf(instr[F.FN_INSTRQTY]), numberOf(instr[F.FN_MATCHQTY]) || 0);
   const row = orderRow(cache, instr, bsflag, left);
+  const etf = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.ETFArbitrage);
   return {
     ...row,
+    // what is left of an arbitrage belongs to it
+    ...(etf['etfcode'] !== undefined && { etf }),
     ...{ qty: wholeUnits(row), inputNum: wholeUnits(row) },
     ...{ combid: instr[F.FN_COMBID], schemeid: instr[F.FN_SCHEMEID], schemename: instr[F.FN_SCHEMENAME] },
     ...{ cashType: instr[F.FN_CASHGROUP_PROP], secuid: instr[F.FN_SECUID] },

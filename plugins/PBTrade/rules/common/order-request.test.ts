@@ -1,6 +1,8 @@
 import { OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { instrRequests } from './instr-requests';
+import { makeUpRow } from './make-up';
+import type { RulesCache } from './order-form';
 import { outsideRequests, tabRequests } from './order-request';
 
 const row = {
@@ -44,4 +46,11 @@ test('callers outside of the page add what they have to read again, and skip the
   expect(request!.params).toMatchObject({ avlcheckflag: '3' });
   expect(written(request)).toMatchObject({ ETF: { etfcode: '510300' }, TradePanel: { cash_type: '2' } });
   expect(written(request)['TradePanel']).not.toHaveProperty('pellmar');
+});
+
+test('what is left of an arbitrage still names its ETF when it is made up', () => {
+  const ori_param_value_instr_stk = '{"ETF":{"etfcode":"510300","profit_sno":"7"}}';
+  const cache = { stock: () => undefined, asset: () => undefined, quote: () => undefined } as unknown as RulesCache;
+  const made = makeUpRow(cache, { ...row, instrqty: 300, matchqty: 100, ori_param_value_instr_stk });
+  expect(written(tabRequests([made])[0])).toMatchObject({ ETF: { etfcode: '510300', profit_sno: '7' } });
 });

@@ -60,6 +60,7 @@ function requestsOf(
   return rows.map((row) => {
     const { inputNum, numType = numTypeConst.NUM_TYPE, stkType, opType, cashType, compact_id_str } = row;
     const { chased_instr_list, schemeid } = row;
+    const arbitrage = etf ?? row['etf'];
     const typed = OriParamValue.setVal('{}', TradePanel, {
       cash_type: cashType ?? cash_type,
       inputNum,
@@ -70,7 +71,7 @@ function requestsOf(
     });
     const sent = instrRowOf(
       cashType ? { ...row, cashgroup_prop: cashType } : row,
-      etf ? OriParamValue.setVal(typed, ETFArbitrage, etf) : typed,
+      arbitrage ? OriParamValue.setVal(typed, ETFArbitrage, arbitrage) : typed,
     );
     const own = { ...(compact_id_str ? { compact_id_str } : {}), ...(schemeid ? { schemeid } : {}) };
     // the instruction whose rest it orders
