@@ -1,12 +1,14 @@
 import { agCacheStore, api, CacheStore, firmClock, firmToday, host, serverClock, systemDict, User } from '@ob/renderer';
 import {
   ADMIN_LBM,
+  exportAnswerOf,
   findLastTradeDay,
   findNextTradeDay,
   formatDate,
   isTradeDay,
   type LbmOptions,
   type LbmResult,
+  TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -58,6 +60,20 @@ export const callAction = async (funcid: number, params: TradeRow): Promise<Acti
 };
 
 const wholeSets = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
+
+export interface HttpRequest {
+  readonly system_id: number;
+  readonly interface_id: number;
+  readonly method?: 'GET' | 'POST';
+  readonly body: unknown;
+}
+
+/** Calls another system of the firm. Its `errorCode` is "0" when all is well; `isLost`: no answer came. */
+export async function callHTTP({ body, method = 'POST', ...request }: HttpRequest) {
+  const answer = await api.callConnectorAsync({ ...request, method, params: body });
+  const isLost = Number((answer as Partial<LbmResult> | undefined)?.errcode) === TIMED_OUT;
+  return { ...exportAnswerOf(answer), isLost };
+}
 
 export const formDefinitionApi = {
   callLBMAsync,

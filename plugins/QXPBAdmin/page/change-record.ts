@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import type { TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { formatLbminCtrlStyles } from '../forms/common/ctrl-styles';
 import type { FormAction, LbminField } from '../forms/common/definitions';
@@ -42,9 +42,3 @@ const withStyles = (field: LbminField): LbminField => {
   formatLbminCtrlStyles(own, false);
   return own;
 };
-
-/** Names of a field, for pages that write their own: `fieldOf('orgname', '机构名称', { allownull: '0' })`. */
-export const fieldOf = (paramname: string, caption: string, more: TradeRow = {}): LbminField => ({
-  ...{ paramname, caption, ctrltype: textOf(more['dictitem']) ? '3' : '0', paramtype: 'S', datalen: 60 },
-  ...more,
-});

@@ -3,6 +3,9 @@ import { ADMIN_PAGE } from '@ob/trade';
 
 /** The screens that are written for one thing. All others are forms that the firm describes. */
 const menuPages: MenuPageTable = {
+  [ADMIN_PAGE.USER_BATCH]: () => import('../batches/page/user-batch-manager'),
+  [ADMIN_PAGE.PRO_TO_NON_PRO]: () => import('../batches/page/pro-to-non-pro'),
+  [ADMIN_PAGE.ASSET_BATCH]: () => import('../batches/page/asset-batch-manager'),
   [ADMIN_PAGE.INDEXES]: () => import('../baskets/page/basket-management'),
   [ADMIN_PAGE.WORKFLOWS]: () => import('../workflows/page/workflow-settings'),
   [ADMIN_PAGE.ORGANISATIONS]: () => import('../organisations/page/org-manager'),

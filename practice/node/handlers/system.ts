@@ -1,12 +1,19 @@
 import { textOf } from '../../../base/core/common/trade/row';
 import { ADMIN_PAGE_LBM as F } from '../../../base/core/common/vocabulary/admin-function-ids';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
+import { changeAccounts, findAccounts } from '../../common/back-office/account-batches';
 import { type Handlers, type Reply, refuse } from '../calls';
 import { forAdmins } from './back-office';
 
 // What administrators keep of the system: parameters, organisations, dictionaries, and when functions may run.
 
 const unless = (fault: string): Reply => (fault ? refuse(-1, fault) : { errmsg: '设置成功' });
+
+/** The main server system has answers of its own kind. */
+const told = (errorMsg: string, data: unknown = []): Reply => ({
+  body: { errorCode: errorMsg ? '280300001' : '0', errorMsg, data },
+});
 
 export const systemHandlers: Handlers = {
   [F.SYS_PARAM_QUERY]: forAdmins(({ params }, { parameters }) => ({
@@ -21,4 +28,12 @@ export const systemHandlers: Handlers = {
   [F.SYS_BUINESS_MODIFY]: forAdmins(({ params }, { businessTimes }) =>
     unless(businessTimes.change(Number(params['funcid']), rowsToObjects(params['times']))),
   ),
+
+  [PB_LBM.QUERY_ASSET_LIST_INTERFACE]: forAdmins(({ params }, { projects }) =>
+    told('', findAccounts(projects, Object(params['body']))),
+  ),
+  [PB_LBM.ASSET_MODIFY_BATCH_FORM_INTERFACE]: forAdmins(({ params }, { projects }) => {
+    const done = changeAccounts(projects, Object(params['body']));
+    return 'refusal' in done ? told(done.refusal) : told('', done.results);
+  }),
 };

@@ -3,11 +3,12 @@ import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, Empty, ResizePanel, ShowMessageBox, Veil } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import type { SelectOption } from '../../forms/common/definitions';
+import { fieldOf } from '../../forms/common/written-field';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { EntryTree } from '../../forms/page/entry-tree';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { getPDC, updatePDC } from '../../page/admin-host';
-import { changeRecord, fieldOf } from '../../page/change-record';
+import { changeRecord } from '../../page/change-record';
 import { useRows } from '../../page/use-rows';
 import { dictionariesOf } from '../common/dictionary-tree';
 

@@ -3,10 +3,11 @@ import { ADMIN_PAGE_LBM, type GridColumn, type TradeRow, textOf } from '@ob/trad
 import { Button } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import type { LbminField } from '../../forms/common/definitions';
+import { fieldOf, orNothing } from '../../forms/common/written-field';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
-import { changeRecord, fieldOf } from '../../page/change-record';
+import { changeRecord } from '../../page/change-record';
 import { useRows } from '../../page/use-rows';
 
 const states = '0|正常;1|停用';
@@ -15,7 +16,7 @@ const required = { allownull: '0' } as const;
 const searched = [
   fieldOf('orgid', '机构', { dictitem: '@org', ctrltype: '5' }),
   fieldOf('orgname', '机构名称'),
-  fieldOf('status', '状态', { dictitem: states, ctrlstyle: 'topitemtext=|全部' }),
+  fieldOf('status', '状态', { dictitem: states, ...orNothing('全部') }),
 ];
 const elements = [
   ...[fieldOf('contact', '联系人', { datalen: 20 }), fieldOf('phone', '联系电话', { datalen: 20 })],
@@ -47,9 +48,9 @@ export default function OrgManager({ isShown }: MenuPageProps) {
   const records: readonly LbminField[] = [
     fieldOf('orgname', '机构名称', required),
     fieldOf('orglongname', '机构全称', { datalen: 120 }),
-    fieldOf('parentorgid', '上级机构', { dictitem: '@org', ctrlstyle: 'topitemtext=|无上级机构' }),
+    fieldOf('parentorgid', '上级机构', { dictitem: '@org', ...orNothing('无上级机构') }),
     // who doesn't know the roles leaves them as they are
-    ...(roles ? [fieldOf('roleid', '机构角色', { dictitem: `|无;${roles}` })] : []),
+    ...(roles ? [fieldOf('roleid', '机构角色', { dictitem: roles, ...orNothing('无') })] : []),
     fieldOf('status', '状态', { dictitem: states, defaultvalue: '0' }),
   ];
   const viewOf = (row: TradeRow): TradeRow => ({

@@ -1,0 +1,108 @@
+import { agCacheStore, CacheStore, type MenuPageProps } from '@ob/renderer';
+import { Constants, processLog, type TradeRow, textOf } from '@ob/trade';
+import { Button, Floating, Icon, Loader } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import { fieldOf } from '../../forms/common/written-field';
+import { PagedGrid } from '../../forms/page/paged-grid';
+import { dictionaries } from '../../page/admin-host';
+import {
+  type AssetOptions,
+  AssetQueryStore,
+  assetBatch,
+  assetColumns,
+  assetOptionsOf,
+  assetStates,
+} from '../common/asset-batch';
+import { BatchManager } from './batch-manager';
+
+const tables = ['@org', '@fund', '@asset', '@fundacct', '@fundacctlink'];
+const workflows = { flowtypes: Object.values(Constants.flowType_const), usertype: Constants.pb_post_val.im };
+
+/** One for the window: what was found stays while other pages are looked at. */
+let queryStore: AssetQueryStore | undefined;
+const getInstance = () => {
+  queryStore ??= new AssetQueryStore(CacheStore.getAllAsset() as unknown as readonly TradeRow[], workflows);
+  return queryStore;
+};
+
+async function loadOptions(): Promise<AssetOptions> {
+  const begun = performance.now();
+  const options = assetOptionsOf(await agCacheStore.getCacheConfigData(tables));
+  processLog.info('[AssetBatchManager] options', Math.round(performance.now() - begun));
+  return options;
+}
+
+const several = { ctrltype: '5' } as const;
+const chosenIn = (value: unknown, all: readonly string[]) => (textOf(value) ? textOf(value).split(',') : all);
+
+/** Settings of many accounts at once. */
+export default function AssetBatchManager({ isShown }: MenuPageProps) {
+  const [options, setOptions] = useState<AssetOptions>();
+  const [store] = useState(getInstance);
+  useEffect(() => void loadOptions().then(setOptions), []);
+  if (!options) return <Loader tip="加载中..." />;
+  return (
+    <BatchManager
+      batch={assetBatch}
+      search={[
+        fieldOf('projectids', '资产单元', { ...several, getSelectOptions: () => options.assetOptions }),
+        fieldOf('custids', '客户号', { ...several, getSelectOptions: () => options.custidOptions }),
+        fieldOf('fundacct', '资金账号', { ...several, dictitem: '@fundacct' }),
+      ]}
+      columns={[...assetColumns, ...assetStates]}
+      {...{ isShown, tables, viewOf }}
+      paramsOf={({ projectids, custids, fundacct }) => {
+        store.updateQueryParams('projectids', chosenIn(projectids, store.allProjIds));
+        store.updateQueryParams('custids', chosenIn(custids, store.allCustids));
+        return { ...store.queryParams, fundacct };
+      }}
+      onRows={(rows) => store.updateData(rows)}
+      more={(chosen) => <MoreAccounts rows={chosen} />}
+    />
+  );
+}
+
+const named = (table: string, code: unknown) =>
+  textOf(code) ? `${textOf(code)}-${dictionaries.getDictSubItemName(table, code)}` : '-';
+const yesNo = (value: unknown) => (textOf(value) === '1' ? '是' : '否');
+
+function viewOf(row: TradeRow): TradeRow {
+  const { orgid, fundid, projectid, exfundacct, custid, isFreeze, prof_flag } = row;
+  const account = dictionaries
+    .getDict('@fundacct')
+    .find(({ raw }) => textOf(raw?.['exfundacct']) === textOf(exfundacct));
+  return {
+    ...row,
+    ...{ orgid: named('@org', orgid), fundid: named('@fund', fundid), projectid: named('@asset', projectid) },
+    exfundacct: textOf(exfundacct) ? `${textOf(exfundacct)}-${account?.subitemname ?? ''}` : '-',
+    ...{ custid: textOf(custid) || '-', isFreeze: yesNo(isFreeze), prof_flag: yesNo(prof_flag) },
+  };
+}
+
+/** Which accounts are ticked, below its button. */
+function MoreAccounts({ rows }: { rows: readonly TradeRow[] }) {
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  return (
+    <>
+      <Button
+        kind="link"
+        aria-expanded={anchor !== null}
+        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
+      >
+        {anchor ? '收起' : '更多'}
+        <Icon name={anchor ? 'up' : 'down'} size={12} />
+      </Button>
+      {anchor && (
+        <Floating anchor={anchor} className="more-accounts">
+          <PagedGrid
+            keyId="AssetBatchMore"
+            headers={assetColumns}
+            data={rows}
+            autoHidePagination
+            gridConfig={{ dataForRow: viewOf }}
+          />
+        </Floating>
+      )}
+    </>
+  );
+}
