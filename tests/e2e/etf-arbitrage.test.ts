@@ -24,7 +24,7 @@ async function openPage(): Promise<Frame> {
     const { viewApi } = openViewPage();
     window.viewApi = viewApi;
     await viewApi.ready();
-    for (const topic of ['ETFDoOrderCallBack', 'ETFDoOrderError', 'ETFArbitrageProfitChange', 'ETFIOPVChange'])
+    for (const topic of ['ETFDoOrderCallBack', 'ETFDoOrderError', 'ETFArbitrageProfitChange', 'ETFArbitrage_onNoLongerRemindChange'])
       viewApi.line.onTopic(topic, ({ payload }) => heard.push({ topic, payload }));
   })`);
   return view;
@@ -122,6 +122,12 @@ it('what a page says of instructions is done with those of the books, and its se
     await until('the cancel', () => last().matchqty === 0 && last().orderqty === 0);
     await view.evaluate('heard.length = 0');
   }
+  await ask(view, 'doTrade', { ...wish, num: '300', noLongerRemind: false });
+  const question = main.getByRole('dialog', { name: '下单确认' });
+  await question.getByText('不再提醒').click();
+  expect(await heard(view, 'ETFArbitrage_onNoLongerRemindChange')).toEqual({ opType: 'Buy', noLongerRemind: true });
+  await press(main, 'Escape');
+  await question.waitFor({ state: 'detached' });
   await ask(view, 'doTrade', { ...wish, num: '150' });
   expect(await heard(view, 'ETFDoOrderError')).toEqual({ errmsg: '交易数量非最小数量变动单位' });
 

@@ -36,8 +36,16 @@ export const etfEvents = [
   // worked out by the firm for its whole organisation
   'ETFArbitrageProfitChange',
   'TradeMessageClick',
+  // the user wants no such question any more, or wants it again: `SilencedQuestion`
+  'ETFArbitrage_onNoLongerRemindChange',
 ] as const;
 export type EtfEvent = (typeof etfEvents)[number];
+
+export interface SilencedQuestion {
+  /** `opTypeConst` of the orders that it asked about. */
+  readonly opType: string;
+  readonly noLongerRemind: boolean;
+}
 
 interface Pressed {
   /** When, by this machine's clock: what waits for the trading window for long isn't meant any more. */

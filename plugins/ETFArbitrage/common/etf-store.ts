@@ -7,10 +7,12 @@ import {
   isArbitrageFund,
   isRecord,
   numberOf,
+  opTypeConst,
   PB_LBM,
   PB_MENU,
   processLog,
   QuoteTable,
+  type SilencedQuestion,
   type Stock,
   SYS_PARAMS,
   type TradeRow,
@@ -51,6 +53,7 @@ export interface EtfStoreHost {
 
 const HONG_KONG_TIMEOUT = 30;
 const PAUSE = 10_000;
+const sales = new Set<string>([opTypeConst.Sale, opTypeConst.BondAntiRepo]);
 
 /** What every panel of the window needs to know, and the settings that they share. */
 export class EtfStore {
@@ -86,6 +89,7 @@ export class EtfStore {
   async init(): Promise<void> {
     processLog.info('[ETF套利] init开始');
     this.host.channel.on('ETFIOPVChange', (data) => this.setETFIopvCache(data));
+    this.host.channel.on<SilencedQuestion>('ETFArbitrage_onNoLongerRemindChange', (question) => this.silence(question));
     void this.loadIopvs();
     await Promise.all([this.loadBaseInfo(), this.loadSetting(), this.subscribeMenu()]);
     const { ETFBaseInfo, ETFArbitrageBaseInfo } = this;
@@ -130,6 +134,12 @@ export class EtfStore {
       this.settingsChanges.fire({ before, now: setting });
     } else processLog.error('[ETF套利] 保存交易端设置失败', answer.errcode, answer.errmsg);
     return answer;
+  }
+
+  /** What the trading window doesn't ask any more is a setting like the others, and is turned on again there. */
+  private silence({ opType, noLongerRemind }: SilencedQuestion): void {
+    const flag = sales.has(opType) ? 'sale_bound_flag' : 'buy_bound_flag';
+    void this.saveTradeSetting({ ...this.tradeSetting, [flag]: noLongerRemind });
   }
 
   getMenuTopic(orgid: unknown): string {

@@ -82,7 +82,8 @@ type Answer = (payload: TradeRow, viewId: number) => unknown;
 function order(kind: WishKind, wish: TradeRow, viewId: number): typeof DONE {
   void wishes.take(viewId, kind, wish, async (left) => {
     const { orderStock, orderBasket, orderEtf } = await desk();
-    if (kind === 'stock') return orderStock(wish as EtfOrder, left);
+    const silence = (question: object) => pages.tell('ETFArbitrage_onNoLongerRemindChange', question, viewId);
+    if (kind === 'stock') return orderStock(wish as EtfOrder, left, silence);
     return (kind === 'etf' ? orderEtf : orderBasket)(wish as unknown as EtfBasketOrder, left);
   });
   return DONE;

@@ -13,6 +13,7 @@ import {
   opTypeConst,
   PBDicts,
   type RowOutcome,
+  type SilencedQuestion,
   sub,
   systemClock,
   type TradeRow,
@@ -50,12 +51,24 @@ const OLD = 30_000;
 type Left = () => void;
 type Listed = { readonly market: string; readonly stkcode: string };
 
-/** The user's switches for these questions are the page's, which says with each order what they are. */
-const askedAs = (entry: PopupConfig, noLongerRemind: unknown): PopupConfig => ({
-  ...entry,
-  hasRemind: true,
-  settingHandler: { ...entry.settingHandler, getVal: () => ({ noLongerRemind: noLongerRemind === true }) },
-});
+type Silence = (question: SilencedQuestion) => void;
+
+/** Whether the user wants this question is a setting of the page, which says so with each order. */
+function askedAs(entry: PopupConfig, order: EtfOrder, silence: Silence): PopupConfig {
+  let isSilent = order['noLongerRemind'] === true;
+  return {
+    ...entry,
+    hasRemind: true,
+    settingHandler: {
+      getVal: () => ({ noLongerRemind: isSilent }),
+      save(_popupKey, field, value) {
+        if (field !== 'noLongerRemind') return;
+        isSilent = value === true;
+        silence({ opType: textOf(order['opType']), noLongerRemind: isSilent });
+      },
+    },
+  };
+}
 
 /** Whoever reads for long is told that the prices are old by now, and means them when he presses again. */
 function whilePricesHold(): Pick<ConfirmationRequest, 'allows'> {
@@ -93,7 +106,7 @@ const told = (caption: string, outcomes: readonly RowOutcome[]): readonly RowOut
 };
 
 /** One security, at the price that was typed or clicked. */
-export async function orderStock(order: EtfOrder, left: Left): Promise<readonly RowOutcome[]> {
+export async function orderStock(order: EtfOrder, left: Left, silence: Silence): Promise<readonly RowOutcome[]> {
   const { market, stkcode, bsflag } = order;
   const asset = accountOf(order.projectid);
   // its limits and last price are what the rules hold the order against
@@ -107,7 +120,7 @@ export async function orderStock(order: EtfOrder, left: Left): Promise<readonly 
   if (!result && !shouldDoOrder) throw new Refusal(errMsg);
   const datas = rules.calcOrderData(input);
   if (!(await mayGoOn(asset, bsflag, market))) return [];
-  const entry = askedAs(etfDoStock, order['noLongerRemind']);
+  const entry = askedAs(etfDoStock, order, silence);
   const send = sendOrderBy({
     ...{ entry, confirm: askedIn(entry, whilePricesHold()) },
     requestOf: (row, wishes) => outsideRequests([row], { ...wishes, etf: noteOf(order) })[0]!,
