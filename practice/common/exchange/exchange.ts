@@ -147,14 +147,15 @@ export class Exchange extends Books implements Disposable {
   }
 
   /** An administrator enters what was matched, and nobody told. Gives why not, or ''. */
-  matchByHand(ordersno: number, qty: number, price: number): string {
+  matchByHand(ordersno: number, qty: number, price: number, notes: TradeRow): string {
     const order = this.orders.get(ordersno);
     if (!order) return '委托不存在';
     const left = sub(order.orderqty, order.matchqty, order.cancelqty);
     if (!this.floor.isWaiting(order) || !(left > 0)) return '委托已结束，不能人工成交';
     if (!(qty > 0) || qty > left) return `成交数量超出委托剩余数量${left}`;
     if (!(price > 0)) return '成交价格必须大于零';
-    this.floor.fulfil(order, price, qty);
+    const { match } = this.floor.fulfil(order, price, qty);
+    this.changed('match', order.projectid, Object.assign(match, notes));
     this.publish();
     return '';
   }

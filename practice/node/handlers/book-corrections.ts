@@ -42,7 +42,7 @@ const holdingRows = (account: Account): TradeRow[] =>
     });
 
 const isOwn = (asked: unknown, id: unknown) =>
-  !textOf(asked) || textOf(asked) === '0' || textOf(asked).split(',').includes(textOf(id));
+  ['', '0', '_'].includes(textOf(asked)) || textOf(asked).split(',').includes(textOf(id));
 
 export const bookCorrectionHandlers: Handlers = {
   [F.ADJUST_ASSET_QUERY]: forAdmins(({ params }, { exchange }) => ({
@@ -101,7 +101,8 @@ export const bookCorrectionHandlers: Handlers = {
     if (![match_type_const.match, match_type_const.checkOrderMath].some((type) => type === textOf(params['matchtype'])))
       return refuse(-1, `成交类型有误：${textOf(params['matchtype'])}`);
     const { ordersno, matchqty, matchprice } = params;
-    const refusal = exchange.matchByHand(numberOf(ordersno), numberOf(matchqty), numberOf(matchprice));
+    const notes = { matchtype: textOf(params['matchtype']), business_id: textOf(params['business_id']) };
+    const refusal = exchange.matchByHand(numberOf(ordersno), numberOf(matchqty), numberOf(matchprice), notes);
     return refusal ? refuse(-1, refusal) : { sets: [[{ result: '0' }]] };
   }),
   [F.MANUAL_CONFIRM]: forAdmins(({ params }, { exchange }) => {

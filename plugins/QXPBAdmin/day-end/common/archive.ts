@@ -1,4 +1,4 @@
-import { ADMIN_PAGE_LBM, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
+import { ADMIN_PAGE_LBM, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import { faultIn } from './log-tree';
 import { type RowCodes, type RowEvent, rowsAfter, standingOf } from './progress-rows';
@@ -73,6 +73,12 @@ export class archiveRunner extends DayEndStepBase {
       ...{ title: this.stepInfo.stepname, rows, titleOf: (row) => textOf(row['tablename']) },
       taskNum: Math.min(MOST_TASKS, Math.max(1, Math.floor(Number(this.taskNum)) || 1)),
       workOf: (row) => this.workOf(row),
+      answered({ tablename }, { errcode, data }, isDone) {
+        if (!isDone) return;
+        const [info] = data.flat();
+        const said = [`[tablename: ${textOf(tablename)}]`, `[info: ${JSON.stringify(info)}]`, `[isDone: ${isDone}]`];
+        processLog.info('QXPBAdmin', ...said, `[errcode: ${errcode}]`);
+      },
       changed: (event, row, isSuccess, percent) => {
         // how far it is stays, where an answer doesn't say
         this.handlerForTableData(event, [{ kid: row['kid'], ...(percent && { percent }) }], isSuccess);

@@ -1,4 +1,4 @@
-import { ADMIN_PAGE_LBM, FINISH_FLAG, SYSTEM_INIT, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
+import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_INIT, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import { faultIn } from './log-tree';
 import { type RowCodes, type RowEvent, rowsAfter, standingOf } from './progress-rows';
@@ -96,6 +96,13 @@ export class HandlerForSubStep extends DayEndStepBase {
         // how far it is stays, where an answer doesn't say
         this.handlerForTableData(event, [{ kid: row['kid'], ...(percent && { percent }) }], isSuccess);
         if (!isSuccess) this.tellFault(row);
+      },
+      answered({ lbmid }, { errcode, data }, isDone) {
+        const info = JSON.stringify(data.flat().at(-1));
+        const funcid = textOf(lbmid);
+        processLog.info(
+          `[PBAdmin][runSubTask][Funcid: ${funcid}][isDone: ${isDone}][errcode: ${errcode}][info: ${info}]`,
+        );
       },
       isHeld: (failures) => failures > 0 || !this.isTaskRun,
     });

@@ -1,6 +1,6 @@
 import { formatDate, type TradeRow } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { type LogTreeNode, lineOf, type RunCounters, readProgressAnswer } from './log-tree';
+import { type LogTreeNode, lineOf, type ProgressAnswer, type RunCounters, readProgressAnswer } from './log-tree';
 import type { RowEvent } from './progress-rows';
 import { runStreamed, type StreamedWork, type StreamHost } from './run-streamed';
 
@@ -13,6 +13,8 @@ export interface TaskBatch {
   titleOf(row: TradeRow): string;
   workOf(row: TradeRow): Omit<StreamedWork, 'heard'> | Promise<Omit<StreamedWork, 'heard'>>;
   changed(event: RowEvent, row: TradeRow, isSuccess: boolean, percent: number): void;
+  /** For the log file. */
+  answered?(row: TradeRow, answer: ProgressAnswer, isDone: boolean): void;
   /** No further one begins. */
   isHeld?(failed: number): boolean;
 }
@@ -72,6 +74,7 @@ export class TaskLog {
     const heard: StreamedWork['heard'] = (answer) => {
       const { type, hasError, percent } = readProgressAnswer(answer, run, task, `${key}-${++answers}`);
       hasFailed ||= hasError;
+      batch.answered?.(row, answer, type === 'done');
       batch.changed(type, row, !hasError, percent);
       if (task.iconType === 'red' || run.node.iconType === 'success') run.node.iconType = task.iconType;
       this.show([...this.logInfoTreeList]);

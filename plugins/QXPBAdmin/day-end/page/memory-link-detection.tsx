@@ -1,6 +1,6 @@
 import type { MenuPageProps } from '@ob/renderer';
 import { type GridColumn, type TradeRow, textOf } from '@ob/trade';
-import { Button, CheckBox, IntegerInput, ResizePanel } from '@ob/ui';
+import { Button, CheckBox, Icon, IntegerInput, ResizePanel, ToolTip } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import type { LbminField } from '../../forms/common/definitions';
@@ -47,6 +47,26 @@ function viewOf(row: TradeRow): TradeRow {
   return { ...row, ...named, state: <span className={look}>{text}</span> };
 }
 
+/** How often what is ticked is checked again. */
+const Interval = observer(function Interval() {
+  return (
+    // a press in the panel is none on the button that it belongs to
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps presses
+    <span className="link-interval" onClick={(event) => event.stopPropagation()}>
+      每隔
+      <IntegerInput
+        aria-label="检测间隔"
+        value={String(links.during)}
+        min={LEAST_INTERVAL}
+        disabled={links.isTimingDetetion}
+        onChange={(value: unknown) => links.set({ during: Number(value) || 0 })}
+      />
+      秒自动刷新
+    </span>
+  );
+});
+
 /** Whether the counters of accounts answer. */
 const MemoryLinkDetection = observer(function MemoryLinkDetection({ isShown }: MenuPageProps) {
   const form = useRef<FormBox>(null);
@@ -54,7 +74,7 @@ const MemoryLinkDetection = observer(function MemoryLinkDetection({ isShown }: M
   useEffect(() => {
     if (isShown && !links.rows.length) void links.refresh({});
   }, [isShown]);
-  const { rows, isTaskRun, isLoading, isTimingDetetion, during, overTime, stale, ticks, logInfoTreeList } = links;
+  const { rows, isTaskRun, isLoading, isTimingDetetion, overTime, stale, ticks, logInfoTreeList } = links;
   const buttons = (
     <>
       <Button disabled={isTimingDetetion || isTaskRun || isLoading} onClick={refresh}>
@@ -68,18 +88,12 @@ const MemoryLinkDetection = observer(function MemoryLinkDetection({ isShown }: M
         {isTaskRun ? '停止' : isLoading && links.rows.length ? '等待终止' : '开始'}
       </Button>
       <span className="room" />
-      <CheckBox checked={isTimingDetetion} onChange={(isOn) => links.timingCycle(isOn)}>
-        定时循环检测
-      </CheckBox>
-      <label htmlFor="link-during">每隔</label>
-      <IntegerInput
-        id="link-during"
-        value={String(during)}
-        min={LEAST_INTERVAL}
-        disabled={isTimingDetetion}
-        onChange={(value: unknown) => links.set({ during: Number(value) || 0 })}
-      />
-      秒自动刷新
+      <CheckBox checked={isTimingDetetion} aria-label="定时循环检测" onChange={(isOn) => links.timingCycle(isOn)} />
+      <ToolTip trigger="click" placement="bottom-left" title={<Interval />}>
+        <Button icon={isTimingDetetion ? <span className="tm-spinner" /> : <Icon name="reload" size={14} />}>
+          定时循环检测
+        </Button>
+      </ToolTip>
       <label htmlFor="link-limit">检测超时设定(s)</label>
       <IntegerInput
         id="link-limit"
@@ -93,7 +107,7 @@ const MemoryLinkDetection = observer(function MemoryLinkDetection({ isShown }: M
   return (
     <div className="day-end single">
       <div className="step-parts">
-        <ResizePanel position="bottom" height="calc(100% - 220px)" minHeight={118} className="admin-panel">
+        <ResizePanel position="bottom" height="calc(100% - 320px)" minHeight={118} className="admin-panel">
           <ConfigableFormBox
             ref={form}
             className="search-box col-4"

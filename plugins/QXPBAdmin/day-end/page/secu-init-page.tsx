@@ -26,7 +26,7 @@ const secuInit = new SecuInit({
 const columns: readonly GridColumn[] = [
   { title: 'passflag', label: '处理状态', width: 80 },
   { title: 'market', label: '交易市场', width: 80 },
-  { title: 'path', label: '路径', width: 240 },
+  { title: 'path', label: '路径', width: 200 },
   { title: 'state', label: '状态', width: 90 },
   { title: 'percent', label: '进度', width: 150 },
   { title: 'pathid', label: '接口种类标识', width: 150 },
@@ -132,7 +132,7 @@ const SecuInitPage = observer(function SecuInitPage({ isShown }: MenuPageProps) 
         />
       </section>
       <div className="step-parts">
-        <ResizePanel position="bottom" height="56%" minHeight={42} className="admin-panel">
+        <ResizePanel position="bottom" height="calc(100% - 204px)" minHeight={42} className="admin-panel">
           <header>
             <b>证券初始化处理</b>
           </header>

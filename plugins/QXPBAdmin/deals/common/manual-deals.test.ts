@@ -47,7 +47,7 @@ test('what is asked for besides wins over the filter', () => {
   const filter = { type: 'fundid', value: '501,502' };
   expect(getTableQueryData(filter)).toMatchObject({ fundid: '501,502', instrstatus: '12356ab', ordersno: '0' });
   expect(getTableQueryData(filter, { fundid: '7' })['fundid']).toBe('7');
-  expect(getTableQueryData({ type: 'fundid', value: '_' })['fundid']).toBe('');
+  expect(getTableQueryData({ type: 'fundid', value: '_' })['fundid']).toBe('_');
   expect(getTableQueryData({ type: 'ordersno', value: '' })['ordersno']).toBe('0');
 });
 

@@ -35,7 +35,7 @@ export const ALL_FUNDS = '_';
 /** What is asked for besides wins over the filter. */
 export function getTableQueryData({ type, value }: OrderFilter, extra: TradeRow = {}): TradeRow {
   const params: TradeRow = { ...noLimits, ...extra };
-  if (type && !textOf(extra[type])) params[type] = value === ALL_FUNDS ? '' : value || noLimits[type as 'stkid'] || '';
+  if (type && !textOf(extra[type])) params[type] = value || noLimits[type as 'stkid'] || '';
   return params;
 }
 
@@ -86,6 +86,9 @@ const orderFields: readonly LbminField[] = [
   { paramname: 'orderqty', caption: '委托数量', ctrltype: '2', paramtype: 'I' },
   { paramname: 'orderprice', caption: '委托价格', ctrltype: '2', paramtype: 'F', declen: 4 },
 ].map((field) => ({ ...field, ...shown, ctrlstyle: 'enabled=false' }));
+const matched: LbminField = {
+  ...{ paramname: 'matchqty', caption: '成交数量', ctrltype: '2', paramtype: 'I', ctrlstyle: 'enabled=false' },
+};
 const matchTypes = `${match_type_const.match}|成交;${match_type_const.checkOrderMath}|对账成交`;
 const dealFields: readonly LbminField[] = [
   { paramname: 'matchqty', caption: '成交数量', ctrltype: '2', paramtype: 'I' },
@@ -133,7 +136,7 @@ export function manualDealForm(order: TradeRow, unit: TradeUnit): HandForm {
     );
   });
   return {
-    ...{ order: orderFields, filled: withUnits(filled, unit) },
+    ...{ order: withUnits(orderFields, unit), filled: withUnits(filled, unit) },
     initial: {
       ...{ ...order, orderprice: price, matchprice: price, matchqty: inUnits(open, unit), remark: '' },
       matchtype: isMatched ? match_type_const.checkOrderMath : match_type_const.match,
@@ -147,7 +150,7 @@ export function manualConfirmForm(order: TradeRow, unit: TradeUnit): HandForm {
   const orderprice = toFixed(textOf(order['orderprice']) || 0, 3);
   const matchqty = textOf(inUnits(order['matchqty'], unit));
   return {
-    order: withUnits(orderFields, unit),
+    order: withUnits([...orderFields, matched], unit),
     filled: confirmFields,
     initial: { ...order, orderprice, matchqty, ...empty },
   };
