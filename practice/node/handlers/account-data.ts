@@ -10,7 +10,6 @@ import {
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import {
-  businessParameterSets,
   collateralRows,
   creditRateRow,
   exchangeRateRow,
@@ -183,7 +182,6 @@ export const accountDataHandlers: Handlers = {
     const own = projectIds(session.user.projects).flatMap((projectid) => exchange.accounts.get(projectid) ?? []);
     return { sets: [allotmentRows(own, clock.now())] };
   },
-  [PB_LBM.SYS_BUS_PARAM]: () => ({ sets: businessParameterSets }),
 };
 
 /** Of several, by a condition for each field. */

@@ -3,6 +3,7 @@ import { ADMIN_PAGE_LBM as F } from '../../../base/core/common/vocabulary/admin-
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { changeAccounts, findAccounts } from '../../common/back-office/account-batches';
+import { businessParameterSets } from '../../common/base-info/account-data';
 import { type Handlers, type Reply, refuse } from '../calls';
 import { forAdmins } from './back-office';
 
@@ -16,9 +17,10 @@ const told = (errorMsg: string, data: unknown = []): Reply => ({
 });
 
 export const systemHandlers: Handlers = {
-  [F.SYS_PARAM_QUERY]: forAdmins(({ params }, { parameters }) => ({
-    sets: parameters.describe(textOf(params['orgid'])),
-  })),
+  /** Under the same number traders are told what holds for their businesses. */
+  [F.SYS_PARAM_QUERY]: ({ params, session }, { parameters }) => ({
+    sets: session.user.isAdmin ? parameters.describe(textOf(params['orgid'])) : businessParameterSets,
+  }),
   [F.SYS_PARAM_MODIFY]: forAdmins(({ params }, { parameters }) => unless(parameters.change(params))),
   [F.SYS_ORG_INFO]: forAdmins(({ params }, { organisations }) => ({ sets: [organisations.find(params)] })),
   [F.SYS_ORG_MODIFY]: forAdmins(({ params }, { organisations }) => unless(organisations.change(params))),
