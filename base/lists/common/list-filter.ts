@@ -220,7 +220,8 @@ export function rangeFilter({ of, decimals = 2, ...spec }: RangeSpec): RangeFilt
       const [least, most] = [search[spec.field]].flat().map((text) => (textOf(text) ? numberOf(text) : undefined));
       if (least === undefined && most === undefined) return undefined;
       return (row) => {
-        const number = numberOf(of(row));
+        const value = of(row);
+        const number = textOf(value) ? numberOf(value) : Number.NaN;
         return number >= (least ?? Number.NEGATIVE_INFINITY) && number <= (most ?? Number.POSITIVE_INFINITY);
       };
     },

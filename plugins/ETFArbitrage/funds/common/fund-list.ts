@@ -97,8 +97,8 @@ export function fundList(host: FundListHost): ListDescription<FundFilterKey> {
   };
   /** What isn't valid stands at the end, whichever comes first. */
   const order = (field: 'premium_profit' | 'discount_profit' | 'diopv') => (row: TradeRow) => {
-    const value = numberOf(profitValue(profitOf(row), field));
-    return Number.isFinite(value) ? value : Number.NEGATIVE_INFINITY;
+    const value = profitValue(profitOf(row), field);
+    return value === undefined ? Number.NEGATIVE_INFINITY : numberOf(value);
   };
   return {
     name: 'etflist',

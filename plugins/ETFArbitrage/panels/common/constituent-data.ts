@@ -79,8 +79,8 @@ async function atpHoldings(ask: AskWithin, account: KeptAccount): Promise<TradeR
   const question = { fundacct: account['fundacct'], pathtype: counter.ATP, businessid: ATP_HOLDINGS, page_size: PAGE };
   const page: AskPage<number> = async (position_str = 0) => {
     const rows = await rowsOf(ask(PB_LBM.QUERY_ATP_HOLD, { ...question, position_str }, POLLED));
-    const last = numberOf(rows.at(-1)?.['last_index']);
-    const next = Number.isFinite(last) ? last + 1 : position_str + rows.length;
+    const last = textOf(rows.at(-1)?.['last_index']);
+    const next = last ? Number(last) + 1 : position_str + rows.length;
     return { rows, next: rows.length < PAGE ? undefined : next };
   };
   const { rows, missing } = await allPages(page);

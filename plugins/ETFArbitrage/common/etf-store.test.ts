@@ -1,0 +1,86 @@
+import { ManualClock, type Stock, type TradeRow, toDisposable } from '@ob/trade';
+import { expect, it } from 'vitest';
+import { EtfChannel } from './etf-channel';
+import { EtfStore } from './etf-store';
+import { defaultSetting } from './trade-setting';
+
+/** A trading window that answers what it is told to, and a page that speaks with it. */
+function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly TradeRow[] = []) {
+  const sent: [string, unknown][] = [];
+  const heard = new Map<string, (message: { payload?: unknown }) => void>();
+  const clock = new ManualClock(5);
+  const channel = new EtfChannel(
+    {
+      on(topic, listener) {
+        heard.set(topic, listener);
+        return toDisposable(() => heard.delete(topic));
+      },
+      async request(topic, payload) {
+        sent.push([topic, payload]);
+        return { payload: answers[topic] };
+      },
+      async requestCacheSync(options) {
+        sent.push(['sync', options]);
+      },
+    },
+    clock,
+  );
+  const store = new EtfStore({
+    ...{ clock, channel, user: { orgid: 1001 }, since: () => '20260610' },
+    ask: async (funcid) => ({ errcode: 0, errmsg: '', data: funcid === 922013 ? [...funds] : [], more: [] }),
+    cache: {
+      stock: (_market, code) => (code === '3' ? undefined : ({ trdid: code === '4' ? '1' : '0' } as unknown as Stock)),
+      getStocksAsync: async () => [],
+      sysParamValue: () => '',
+    },
+  });
+  return { sent, heard, channel, store };
+}
+
+it('no answer is no record of the trade', async () => {
+  const silence = { errcode: -1, errno: -1, errmsg: 'timeout', data: [] };
+  const { channel, store } = open({ callPBCacheEvent: silence, queryOrSaveClientSetting: silence });
+  expect((await channel.pbCacheStore('getNotice')).payload).toBeUndefined();
+  expect(await store.saveTradeSetting({ ...defaultSetting, range_default: '9' })).toMatchObject({ errcode: -1 });
+  expect(store.tradeSetting.range_default).toBe(defaultSetting.range_default);
+});
+
+it('tells of other accounts when this page has them, and wishes say when they were pressed', async () => {
+  const { sent, heard, channel } = open();
+  const before = await new Promise((resolve) => {
+    channel.on('CacheAssetInfoChange', () => resolve([...sent]));
+    heard.get('CacheAssetInfoChange')!({});
+  });
+  expect(before).toEqual([['sync', { cacheKeys: ['asset'], user: false }]]);
+  channel.ubSubscribeStock({ market: '1', stkcode: '510050' });
+  channel.doTrade({
+    projectid: 1,
+    market: '1',
+    stkcode: '5',
+    bsflag: '0B',
+    price: '1',
+    num: '1',
+    etfcode: '',
+    profit_sno: '',
+  });
+  expect(sent.slice(1)).toMatchObject([
+    ['unSubscribeStock', {}],
+    ['doTrade', { pressedAt: 5 }],
+  ]);
+});
+
+it('lists each ETF once that there may be something to gain from', async () => {
+  const fund = { market: '1', etftype: '1', chaneltype: '0', updatedate: '20260610' };
+  const { store } = open({}, [
+    { ...fund, ofcode: '1', chaneltype: '1' },
+    { ...fund, ofcode: '1' },
+    { ...fund, ofcode: '2', updatedate: '20260609' },
+    { ...fund, ofcode: '3' },
+    { ...fund, ofcode: '4' },
+    { ...fund, ofcode: '5', etftype: '2', ext_etftype: '1' },
+    { ...fund, ofcode: '6', etftype: '2', ext_etftype: '2' },
+    { ...fund, ofcode: '7', etftype: '4' },
+  ]);
+  await store.loadBaseInfo();
+  expect(store.ETFArbitrageBaseInfo.map(({ ofcode, chaneltype }) => ofcode + chaneltype)).toEqual(['10', '50']);
+});
