@@ -4,16 +4,9 @@ import { logInFirst, main, practice } from './logged-in';
 
 const app = logInFirst(80012, { projects: 24, isBackOffice: true });
 
-/** A window that has just come up opens its own first page. */
 const open = async (menuid: number) => {
-  const page = main.locator(`[data-menu="${menuid}"]`);
-  await expect
-    .poll(async () => {
-      await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
-      return page.isVisible();
-    })
-    .toBe(true);
-  return page;
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
+  return main.locator(`[data-menu="${menuid}"]`);
 };
 const dialog = () => main.getByRole('dialog');
 const step = (stepno: number) => practice.dayEnd.rows()[1].find((row) => row['stepno'] === stepno)!;
@@ -55,7 +48,7 @@ test('the day ends step by step, is begun again where it failed, and goes on wit
   expect(dayEnd.subRows(30).map(({ status }) => status)).toEqual(['1', '1', '1', '2', ...Array(8).fill('0')]);
 
   // the terminal is closed in the middle of what is done again
-  dayEnd.pace = 6000;
+  dayEnd.pace = 600_000;
   await page.getByRole('button', { name: '重新执行' }).click();
   await expect.poll(() => step(30)['state']).toBe('1');
   await app.restart();
@@ -63,7 +56,7 @@ test('the day ends step by step, is begun again where it failed, and goes on wit
   await page.getByText('正在执行，完成后可继续').waitFor();
   expect(await page.getByRole('button', { name: '开始', exact: true }).isDisabled()).toBe(true);
   dayEnd.pace = 30;
-  await expect.poll(() => dayEnd.subRows(30)[3]!['status'], { timeout: 20_000 }).toBe('1');
+  dayEnd.finish();
   await expect
     .poll(() => page.getByRole('button', { name: '开始', exact: true }).isEnabled(), { timeout: 10_000 })
     .toBe(true);

@@ -48,7 +48,10 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
   async function enter(prepare?: () => unknown): Promise<void> {
     running.terminal = own.terminal!;
     main = await running.terminal.page('main');
-    const ready = logIn(running.terminal, account).then(() => prepare?.());
+    const ready = logIn(running.terminal, account)
+      // its pages are all one plugin's, which finds its way once it is there
+      .then(() => (isBackOffice ? main.getByRole('tab').first().waitFor() : undefined))
+      .then(() => prepare?.());
     await Promise.race([ready, firstError(main)]);
   }
   async function restart(): Promise<void> {

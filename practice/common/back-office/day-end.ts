@@ -167,12 +167,14 @@ export class FirmDayEnd {
   private readonly kept: Backup[] = [];
   /** Work of a day that is over changes nothing any more. */
   private turn = 0;
+  private readonly underWay = new Set<() => void>();
   systemState = '';
 
   constructor(private readonly host: DayEndHost) {}
 
   beginDay(): void {
     this.turn++;
+    this.underWay.clear();
     this.standings = new Map();
     this.times = new Map();
     this.begun = undefined;
@@ -352,18 +354,26 @@ export class FirmDayEnd {
       rows.splice(half, rows.length, { percent, code: PERCENT_CODE.PERCENT_DETAIL_ERROR, level: 120, msg });
     }
     Object.assign(standing, { status: FINISH_FLAG.open, state: WORK_STATE.running, percent: 0, remark: '' });
+    const reach = (row: TradeRow) => {
+      if (turn !== this.turn || standing.state !== WORK_STATE.running) return;
+      standing.percent = Number(row['percent']);
+      if (row !== rows.at(-1)) return;
+      standing.status = broken ? FINISH_FLAG.failed : FINISH_FLAG.done;
+      standing.state = broken ? WORK_STATE.failed : WORK_STATE.done;
+      this.underWay.delete(end);
+      if (broken) standing.remark = String(row['msg']);
+      else done();
+    };
+    const end = () => reach(rows.at(-1)!);
+    this.underWay.add(end);
     return rows.map((row, index) => ({
-      ...{ sets: [[row]], late: this.pace * (index + 1) },
-      afterwards: () => {
-        if (turn !== this.turn) return;
-        standing.percent = Number(row['percent']);
-        if (index < rows.length - 1) return;
-        standing.status = broken ? FINISH_FLAG.failed : FINISH_FLAG.done;
-        standing.state = broken ? WORK_STATE.failed : WORK_STATE.done;
-        if (broken) standing.remark = String(row['msg']);
-        else done();
-      },
+      ...{ sets: [[row]], late: this.pace * (index + 1), afterwards: () => reach(row) },
     }));
+  }
+
+  /** What is under way comes to its end at once. */
+  finish(): void {
+    for (const end of [...this.underWay]) end();
   }
 
   private standing(stepno: number, childkey: number): Standing {

@@ -1,11 +1,8 @@
 import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_INIT, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
-import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import { faultIn } from './log-tree';
-import { type RowCodes, type RowEvent, rowsAfter, standingOf } from './progress-rows';
-import { type DayEndHost, DayEndStepBase, keyOf, rowsFrom, type StepFault, type StepInfo, type Ticks } from './steps';
-import { TaskLog } from './task-log';
-
-const codes: RowCodes = { waiting: WORK_STATE.waiting, running: WORK_STATE.running, flag: 'status' };
+import { makeObservable, observableRef } from 'mobx';
+import type { RowEvent } from './progress-rows';
+import { type DayEndHost, keyOf, rowsFrom, type StepInfo, type Ticks } from './steps';
+import { WorkStep } from './work-step';
 
 /** Of a sub-step that the firm tells no progress of. */
 function begin(row: TradeRow): TradeRow {
@@ -18,68 +15,21 @@ function begin(row: TradeRow): TradeRow {
 const isDone = (row: TradeRow) => row['status'] === FINISH_FLAG.done;
 
 /** A step with sub-steps: each is a function of the firm. They run one after another, up to the first that fails. */
-export class HandlerForSubStep extends DayEndStepBase {
-  rows: readonly TradeRow[] = [];
-  isLoading = false;
-  isTaskRun = false;
-  fault: StepFault | undefined = undefined;
-  /** The rows may be old: why. */
-  stale = '';
-  /** The row that something has happened to last, by its key. */
-  currentKid = '';
+export class HandlerForSubStep extends WorkStep {
   curTradeDay = '';
   nextTradeDay = '';
   readonly isSysInit: boolean;
   readonly ticks: Ticks;
-  readonly log: TaskLog;
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
-    super(host, stepInfo);
+    super(host, stepInfo, 'status');
     this.isSysInit = stepInfo.deliverytype === SYSTEM_INIT;
     this.ticks = host.newTicks();
-    this.log = new TaskLog(host);
-    makeObservable(this, {
-      ...{ rows: observableRef, isLoading: observableRef, isTaskRun: observableRef, fault: observableRef },
-      ...{
-        stale: observableRef,
-        currentKid: observableRef,
-        curTradeDay: observableRef,
-        nextTradeDay: observableRef,
-        handlerForTableData: action,
-      },
-    });
-  }
-
-  override async refresh(isQuiet = false): Promise<void> {
-    if (this.isTaskRun || this.isLoading) return;
-    if (!isQuiet) runInAction(() => (this.isLoading = true));
-    const rows = await this.ask(!isQuiet);
-    runInAction(() => {
-      if (!isQuiet) this.isLoading = false;
-      if (this.isTaskRun) return;
-      this.stale = rows ? '' : '子步骤状态查询失败，显示的可能不是最新状态';
-      if (this.isSysInit) [this.curTradeDay, this.nextTradeDay] = [this.host.today(), this.host.nextDay()];
-      if (!rows) return;
-      const before = new Map(this.rows.map((row) => [keyOf(row), isDone(row)]));
-      this.rows = rows.map(begin);
-      // what the user has ticked stays, unless it is another now
-      const changed = this.rows.filter((row) => before.get(keyOf(row)) !== isDone(row));
-      for (const state of [true, false]) {
-        this.ticks.setAll(changed.filter((row) => isDone(row) !== state).map(keyOf), state);
-      }
-      const failed = this.rows.find(({ status }) => status === FINISH_FLAG.failed);
-      this.fault = failed && {
-        title: this.titleOf(failed),
-        reason: textOf(failed['remark']) || this.fault?.reason || '',
-      };
-    });
+    makeObservable(this, { curTradeDay: observableRef, nextTradeDay: observableRef });
   }
 
   async doStep(): Promise<boolean> {
-    if (this.isTaskRun) {
-      runInAction(() => (this.isTaskRun = false));
-      return false;
-    }
+    if (this.isTaskRun) return this.stop();
     if (this.isLoading) return false;
     const chosen = new Set(this.ticks.keys);
     const rows = this.rows.filter((row) => chosen.has(keyOf(row)));
@@ -87,60 +37,44 @@ export class HandlerForSubStep extends DayEndStepBase {
       this.host.notice('请勾选要执行的子步骤');
       return false;
     }
-    runInAction(() => Object.assign(this, { isTaskRun: true, isLoading: true, fault: undefined }));
-    this.handlerForTableData('ready', rows);
-    const { begun, failed } = await this.log.doInBatch({
-      ...{ title: this.stepInfo.stepname, rows, titleOf: (row) => textOf(row['childname']) },
-      workOf: (row) => this.workOf(row),
-      changed: (event, row, isSuccess, percent) => {
-        // how far it is stays, where an answer doesn't say
-        this.handlerForTableData(event, [{ kid: row['kid'], ...(percent && { percent }) }], isSuccess);
-        if (!isSuccess) this.tellFault(row);
-      },
-      answered({ lbmid }, { errcode, data }, isDone) {
+    const { begun, failed } = await this.runRows(rows, {
+      titleOf: ({ childname }) => textOf(childname),
+      workOf: (row) => ({
+        funcid: Number(row['lbmid']),
+        params: { nextdate: this.isSysInit ? this.host.nextDay() : 0, ...this.stepParams },
+        ask: () => this.standing(row),
+      }),
+      answered({ lbmid }, { errcode, data }, done) {
         const info = JSON.stringify(data.flat().at(-1));
         const funcid = textOf(lbmid);
         processLog.info(
-          `[PBAdmin][runSubTask][Funcid: ${funcid}][isDone: ${isDone}][errcode: ${errcode}][info: ${info}]`,
+          `[PBAdmin][runSubTask][Funcid: ${funcid}][isDone: ${done}][errcode: ${errcode}][info: ${info}]`,
         );
       },
       isHeld: (failures) => failures > 0 || !this.isTaskRun,
     });
-    runInAction(() => Object.assign(this, { isTaskRun: false, isLoading: false }));
     return !failed && begun === rows.length;
   }
 
-  handlerForTableData(event: RowEvent, changed: readonly TradeRow[], isSuccess = true): void {
-    this.rows = rowsAfter(codes, event, this.rows, changed, isSuccess);
-    if (event === 'start') this.currentKid = changed.map(keyOf).at(-1) ?? '';
+  override handlerForTableData(event: RowEvent, changed: readonly TradeRow[], isSuccess = true): void {
+    super.handlerForTableData(event, changed, isSuccess);
     if (event === 'done' && isSuccess) this.ticks.setAll(changed.map(keyOf), false);
   }
 
-  private titleOf = (row: TradeRow) => `${textOf(row['childkey'])} ${textOf(row['childname'])} 失败`;
+  protected nameOf = ({ childkey, childname }: TradeRow): string => `${textOf(childkey)} ${textOf(childname)}`;
 
-  private tellFault(row: TradeRow): void {
-    const run = this.log.logInfoTreeList.at(-1);
-    runInAction(() => {
-      this.fault = { title: this.titleOf(row), reason: faultIn(run?.children.at(-1)) };
-    });
+  /** What isn't finished is ticked. What the user has ticked stays, unless it is another now. */
+  protected taken(rows: readonly TradeRow[]): void {
+    if (this.isSysInit) [this.curTradeDay, this.nextTradeDay] = [this.host.today(), this.host.nextDay()];
+    const before = new Map(this.rows.map((row) => [keyOf(row), isDone(row)]));
+    this.rows = rows.map(begin);
+    const changed = this.rows.filter((row) => before.get(keyOf(row)) !== isDone(row));
+    for (const state of [true, false]) {
+      this.ticks.setAll(changed.filter((row) => isDone(row) !== state).map(keyOf), state);
+    }
   }
 
-  private workOf(row: TradeRow) {
-    const nextdate = this.isSysInit ? this.host.nextDay() : 0;
-    return {
-      funcid: Number(row['lbmid']),
-      params: { nextdate, ...this.stepParams },
-      ask: async () => {
-        const rows = await this.ask(false);
-        return standingOf(
-          rows?.find((one) => keyOf(one) === keyOf(row)),
-          'status',
-        );
-      },
-    };
-  }
-
-  private async ask(alertErr: boolean): Promise<readonly TradeRow[] | undefined> {
+  protected async ask(alertErr: boolean): Promise<readonly TradeRow[] | undefined> {
     const { stepno, batchno } = this.stepInfo;
     const params = { stepno, batchno, newversion: '1' };
     const rows = await rowsFrom(this.host, ADMIN_PAGE_LBM.LIQUIDATION_STEP_SUB_STATUS_QUERY, params, { alertErr });

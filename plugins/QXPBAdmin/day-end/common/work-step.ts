@@ -1,0 +1,101 @@
+import { FINISH_FLAG, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
+import { action, makeObservable, observableRef, runInAction } from 'mobx';
+import { faultIn, type ProgressAnswer } from './log-tree';
+import { type RowEvent, rowsAfter, standingOf } from './progress-rows';
+import { type DayEndHost, DayEndStepBase, keyOf, type StepFault, type StepInfo } from './steps';
+import { type BatchOutcome, type TaskBatch, TaskLog } from './task-log';
+
+/** A step whose rows are pieces of work, each a call of its own. */
+export abstract class WorkStep extends DayEndStepBase {
+  rows: readonly TradeRow[] = [];
+  isLoading = false;
+  isTaskRun = false;
+  fault: StepFault | undefined = undefined;
+  /** The rows may be old: why. */
+  stale = '';
+  /** The row that something has happened to last, by its key. */
+  currentKid = '';
+  readonly log: TaskLog;
+
+  /** `flag` is the field that says whether a row is finished. */
+  constructor(
+    host: DayEndHost,
+    stepInfo: StepInfo,
+    private readonly flag: string,
+  ) {
+    super(host, stepInfo);
+    this.log = new TaskLog(host);
+    makeObservable(this, {
+      ...{ rows: observableRef, isLoading: observableRef, isTaskRun: observableRef, fault: observableRef },
+      ...{ stale: observableRef, currentKid: observableRef, handlerForTableData: action },
+    });
+  }
+
+  /** As the firm has them now, each with its key. */
+  protected abstract ask(alertErr: boolean): Promise<readonly TradeRow[] | undefined>;
+  protected abstract nameOf(row: TradeRow): string;
+  /** They are there, and nothing runs. */
+  protected abstract taken(rows: readonly TradeRow[]): void;
+
+  override async refresh(isQuiet = false): Promise<void> {
+    if (this.isTaskRun || this.isLoading) return;
+    if (!isQuiet) runInAction(() => (this.isLoading = true));
+    const rows = await this.ask(!isQuiet);
+    runInAction(() => {
+      if (!isQuiet) this.isLoading = false;
+      if (this.isTaskRun) return;
+      this.stale = rows ? '' : `${this.stepInfo.stepname}的状态查询失败，显示的可能不是最新状态`;
+      if (!rows) return;
+      this.taken(rows);
+      const failed = this.rows.find((row) => row[this.flag] === FINISH_FLAG.failed);
+      const reason = textOf(failed?.['remark']) || this.fault?.reason || '';
+      this.fault = failed && { title: `${this.nameOf(failed)} 失败`, reason };
+    });
+  }
+
+  handlerForTableData(event: RowEvent, changed: readonly TradeRow[], isSuccess = true): void {
+    const { waiting, running } = WORK_STATE;
+    this.rows = rowsAfter({ waiting, running, flag: this.flag }, event, this.rows, changed, isSuccess);
+    if (event === 'start') this.currentKid = changed.map(keyOf).at(-1) ?? '';
+  }
+
+  /** Nothing further begins. What runs goes on to its end. */
+  protected stop(): false {
+    runInAction(() => {
+      this.isTaskRun = false;
+    });
+    return false;
+  }
+
+  protected async runRows(
+    rows: readonly TradeRow[],
+    batch: Omit<TaskBatch, 'title' | 'rows' | 'changed'>,
+  ): Promise<BatchOutcome> {
+    runInAction(() => Object.assign(this, { isTaskRun: true, isLoading: true, fault: undefined }));
+    this.handlerForTableData('ready', rows);
+    const outcome = await this.log.doInBatch({
+      ...{ ...batch, title: this.stepInfo.stepname, rows },
+      changed: (event, row, isSuccess, percent) => {
+        // how far it is stays, where an answer doesn't say
+        this.handlerForTableData(event, [{ kid: row['kid'], ...(percent && { percent }) }], isSuccess);
+        if (!isSuccess) this.tellFault(row);
+      },
+    });
+    runInAction(() => Object.assign(this, { isTaskRun: false, isLoading: false }));
+    return outcome;
+  }
+
+  /** How the firm says that a row stands. */
+  protected async standing(row: TradeRow): Promise<ProgressAnswer | 'none' | undefined> {
+    const rows = await this.ask(false);
+    const now = rows?.find((one) => keyOf(one) === keyOf(row));
+    return standingOf(now, this.flag);
+  }
+
+  private tellFault(row: TradeRow): void {
+    const task = this.log.logInfoTreeList.at(-1)?.children.findLast(({ iconType }) => iconType === 'red');
+    runInAction(() => {
+      this.fault = { title: `${this.nameOf(row)} 失败`, reason: faultIn(task) };
+    });
+  }
+}
