@@ -42,23 +42,14 @@ export class ComposeClassifyEditor extends ClassEditor {
     this[list] = this[list].with(index, part ?? empty);
   }
   combine(value: string): void {
-    this.combination = comboList.find((one) => one.value === value) ?? comboList[0];
+    this.combination = combinationOf(value);
   }
 
   get classifyPreview(): string {
-    const textOfList = (parts: readonly Part[]) => {
-      const names = parts
-        .filter(isFilled)
-        .map(({ name }) => name)
-        .join(' + ');
-      return names && parts.length > 1 ? `( ${names} )` : names;
-    };
-    const [union, except] = [textOfList(this.unionList), textOfList(this.exceptList)];
-    return except ? `${union} ${this.combination.symbol} ${except}` : union;
+    return previewOf(this.unionList, this.exceptList, this.combination);
   }
 
   protected take(rows: readonly TradeRow[]): void {
-    const isUnion = (row: TradeRow) => textOf(row['comb_type']) === combType.union;
     this.unionList = this.rowData ? rows.filter(isUnion).map(partOf) : [empty];
     this.exceptList = this.rowData ? rows.filter((row) => !isUnion(row)).map(partOf) : [empty];
     this.combine(modeOf(rows));
@@ -86,6 +77,30 @@ export class ComposeClassifyEditor extends ClassEditor {
     };
   }
 }
+
+/** What a class is made of, in one line. Several stand in parentheses. */
+function previewOf(unionList: readonly Part[], exceptList: readonly Part[], { symbol }: Combination): string {
+  const textOfList = (parts: readonly Part[]) => {
+    const names = parts
+      .filter(isFilled)
+      .map(({ name }) => name)
+      .join(' + ');
+    return names && parts.length > 1 ? `( ${names} )` : names;
+  };
+  const [union, except] = [textOfList(unionList), textOfList(exceptList)];
+  return except ? `${union} ${symbol} ${except}` : union;
+}
+
+const isUnion = (row: TradeRow) => textOf(row['comb_type']) === combType.union;
+const combinationOf = (value: string) => comboList.find((one) => one.value === value) ?? comboList[0];
+
+/** The same of one as the firm tells its members. */
+export const compositionOf = (rows: readonly TradeRow[]): string =>
+  previewOf(
+    rows.filter(isUnion).map(partOf),
+    rows.filter((row) => !isUnion(row)).map(partOf),
+    combinationOf(modeOf(rows)),
+  );
 
 /** Somebody made it, and not the firm. */
 const OWN = '0'.charCodeAt(0);

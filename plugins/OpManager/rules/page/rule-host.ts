@@ -1,46 +1,21 @@
-import { agCacheStore, api, host, MsgManager, systemDict, User } from '@ob/renderer';
-import {
-  FOR_ALL,
-  isRecord,
-  MENU_PLUGINS_ID,
-  RiskApi,
-  riskAction,
-  riskBusiness,
-  stockClassType,
-  systemClock,
-  TIMED_OUT,
-  type TradeRow,
-  textOf,
-  throttle,
-} from '@ob/trade';
+import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
+import { FOR_ALL, MENU_PLUGINS_ID, stockClassType, systemClock, textOf, throttle } from '@ob/trade';
 import { confirm } from '@ob/ui';
-import { makeObservable, observableRef, runInAction } from 'mobx';
+import { computed, makeObservable, observableRef, runInAction } from 'mobx';
+import { kindNameOf } from '../../classes/common/class-kinds';
+import { compositionOf } from '../../classes/common/composed-editors';
+import { opManagerApi, riskBaseStore, storeEvent } from '../../page/op-host';
 import { FactorCatalog, type Option } from '../common/factors';
-import { type RiskReply, RiskRuleStore } from '../common/rule-store';
-import { composedOf, readIndicator, readParameter } from '../common/tables';
+import { RiskRuleStore } from '../common/rule-store';
+import { readIndicator, readParameter } from '../common/tables';
 
 // What the screen of risk rules stands on: the firm's answers, its products, users and classes.
-
-const riskApi = new RiskApi(async (funcid, params, isQuery): Promise<RiskReply> => {
-  const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true, ...(isQuery && { isQuery }) };
-  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
-  const isUnknown = !isQuery && errcode === TIMED_OUT;
-  const told = isUnknown ? '没有收到答复，是否生效未知，请核对列表后再操作' : errmsg || `错误码${errcode}`;
-  return { errcode, errmsg: errcode ? told : '', results: data as TradeRow[][] };
-});
 
 export interface StockClassRow extends Option {
   readonly class_type: string;
   readonly typeName: string;
   readonly orgid: string;
 }
-
-const typeNames: Readonly<Record<string, string>> = {
-  [stockClassType.list]: '证券列表',
-  [stockClassType.composite]: '组合分类',
-  [stockClassType.rating]: '评级分类',
-  [stockClassType.issuers]: '发行人分类',
-};
 
 export interface Product extends Option {
   readonly name: string;
@@ -52,15 +27,21 @@ class RuleTables {
   products: readonly Product[] = [];
   organs: readonly Option[] = [];
   users: readonly Option[] = [];
-  classes: readonly StockClassRow[] = [];
   private compositions: ReadonlyMap<string, string> = new Map();
   private readonly asked = new Set<string>();
 
   constructor() {
     makeObservable<RuleTables, 'compositions'>(this, {
-      ...{ products: observableRef, organs: observableRef, users: observableRef, classes: observableRef },
-      compositions: observableRef,
+      ...{ products: observableRef, organs: observableRef, users: observableRef },
+      ...{ compositions: observableRef, classes: computed },
     });
+  }
+
+  get classes(): readonly StockClassRow[] {
+    return riskBaseStore.stockClassify.map((row) => ({
+      ...{ value: row.class_sno, label: row.class_name, class_type: row.class_type, typeName: kindNameOf(row) },
+      orgid: row.orgid,
+    }));
   }
 
   /** Answers what is missing, or ''. */
@@ -82,22 +63,20 @@ class RuleTables {
     return tables['@fund'] ? fault : '产品加载失败';
   }
 
-  async loadClasses(): Promise<string> {
-    const { errcode, errmsg, results } = await riskApi.riskInfoQryApi({
-      ...{ busi_type: riskBusiness.classes, action_type: riskAction.Query },
-      risk_stkctrlclass_qry: { query_type: 0, class_sno: 0, class_type: '' },
-    });
-    if (errcode) return `证券分类加载失败：${errmsg}`;
-    const classes = (results[0] ?? []).map((row) => ({
-      ...{ value: textOf(row['class_sno']), label: textOf(row['class_name']) },
-      ...{ class_type: textOf(row['class_type']), typeName: typeNames[textOf(row['class_type'])] ?? '' },
-      orgid: textOf(row['orgid']),
-    }));
+  private async loadClasses(): Promise<string> {
+    try {
+      await riskBaseStore.getStockClassify(true);
+      return '';
+    } catch (error) {
+      return (error as Error).message;
+    }
+  }
+
+  /** What classes were made of may be another now. */
+  classesChanged(): void {
     runInAction(() => {
-      this.classes = classes;
       this.compositions = new Map();
     });
-    return '';
   }
 
   /** Of which classes one is made: '' until it is known, and for others. */
@@ -111,13 +90,10 @@ class RuleTables {
   private async loadComposition(class_sno: string): Promise<void> {
     if (this.asked.has(class_sno)) return;
     this.asked.add(class_sno);
-    const { errcode, results } = await riskApi.riskInfoQryApi({
-      ...{ busi_type: riskBusiness.classes, action_type: riskAction.Query },
-      risk_stkctrlclass_qry: { query_type: 1, class_sno: Number(class_sno), class_type: '' },
-    });
+    const rows = await riskBaseStore.queryStockClassify({ sno: class_sno }).catch(() => []);
     this.asked.delete(class_sno);
     runInAction(() => {
-      this.compositions = new Map(this.compositions).set(class_sno, errcode ? '' : composedOf(results[0] ?? []));
+      this.compositions = new Map(this.compositions).set(class_sno, compositionOf(rows));
     });
   }
 }
@@ -134,7 +110,7 @@ export const tell = (title: string, message: string): void => {
 };
 
 export const riskRuleStore = new RiskRuleStore({
-  riskInfoQryApi: (request) => riskApi.riskInfoQryApi(request),
+  riskInfoQryApi: opManagerApi.riskInfoQryApi,
   catalog: (indicators, parameters) =>
     new FactorCatalog({
       indicators: indicators.map(readIndicator),
@@ -157,13 +133,11 @@ export const productsText = (ctrl_fund_pro: string): string => {
 
 const refreshRules = throttle(() => void riskRuleStore.refreshRiskList(), systemClock, 300);
 
-/** Somebody has changed a rule or a class: also this user, who hears it like everybody else. */
-MsgManager.on(MsgManager.event.managerInfoNotice, (told) => {
-  const { module, busitype } = isRecord(told) ? told : {};
-  if (module !== 'risk' || !riskRuleStore.isReady) return;
-  if (Number(busitype) === riskBusiness.rules) refreshRules();
-  if (Number(busitype) === riskBusiness.classes) void ruleTables.loadClasses();
+/** Somebody has changed a rule: also this user, who hears it like everybody else. */
+MsgManager.on(storeEvent.RiskManagement, () => {
+  if (riskRuleStore.isReady) refreshRules();
 });
+MsgManager.on(storeEvent.StockClassify, () => ruleTables.classesChanged());
 
 host.pluginStore
   .ownedBy(MENU_PLUGINS_ID.OpManager)
