@@ -8,8 +8,9 @@ import { momentAt } from './moment';
 import type { Prices } from './prices';
 import type { Securities, Security } from './securities';
 
-/** So often it is worked out anew. */
+/** So often it is worked out anew. The number of a profit says at which moment's prices. */
 const EVERY = 3000;
+export const momentOfProfit = (sno: unknown): number => Number(sno) * EVERY;
 /** Which of a record's values count. */
 const valid = { diopv: 1, premium: 2, discount: 4 } as const;
 
@@ -66,7 +67,7 @@ export class EtfArbitrage {
         }));
     }
     const { date, time } = momentAt(clock.now());
-    const rows = this.baskets.map((basket) => ({ basket, ...this.figuresOf(basket) }));
+    const rows = this.baskets.map((basket) => ({ basket, ...this.figuresOf(basket, momentOfProfit(round)) }));
     this.told = {
       round,
       profits: rows.map(({ basket: { fund }, value, ...figures }) => ({
@@ -78,15 +79,15 @@ export class EtfArbitrage {
     return this.told;
   }
 
-  private figuresOf({ fund, shares, cash }: Basket) {
+  private figuresOf({ fund, shares, cash }: Basket, time: number) {
     const { prices } = this.host;
     const units = unitsOf(fund);
-    const own = prices.quote(fund);
+    const own = prices.quote(fund, time);
     const { canBuy, canRedeem } = offerOf(fund);
     let [worth, bought, sold] = [cash, cash, cash];
     let [isOffered, isWanted] = [canBuy && own.bid > 0, canRedeem && own.ask > 0];
     for (const { security, amount, flag } of shares) {
-      const { last, bid, ask } = prices.quote(security);
+      const { last, bid, ask } = prices.quote(security, time);
       worth += yuanOf(security, last) * amount;
       const isPaid = flag === replaceflagConst.MustCashRepl;
       bought += yuanOf(security, isPaid ? security.close : ask) * amount;

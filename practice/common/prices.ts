@@ -23,9 +23,9 @@ export class Prices {
     private readonly limitOf: (code: string) => 'rise' | 'fall' | undefined = () => undefined,
   ) {}
 
-  quote(security: Priced): Quote {
+  quote(security: Priced, time = this.clock.now()): Quote {
     const { close, tick, limit } = security;
-    const last = this.last(security, this.clock.now());
+    const last = this.last(security, time);
     const at = this.limitOf(security.code);
     return {
       last,

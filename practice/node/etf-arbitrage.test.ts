@@ -25,7 +25,7 @@ const rowsOf = async (funcid: number, params: TradeRow) => {
 };
 const profitOf = (ofcode: string) => firm.practice.etfArbitrage.profits.find((row) => row['ofcode'] === ofcode)!;
 
-/** What the day's trades of an account cost, and how far their prices were from those that the profit was worked out with. */
+/** What the day's trades of the account cost. */
 const fees = () => add(0, ...firm.rowsOf('match', 1001).map((row) => Number(row['fee'])));
 
 test('a basket of 300 is bought, made into its ETF and sold for the profit that was told, less fees and changed prices', async () => {

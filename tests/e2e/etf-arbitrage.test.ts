@@ -1,7 +1,8 @@
-import type { Frame } from 'playwright-core';
+import type { Frame, Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { add, mul, round, sub } from '../../base/core/common/decimal';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { momentOfProfit } from '../../practice/common/etf-arbitrage';
 import { constituentsOf, unitsOf, WIDE_FUND } from '../../practice/common/funds';
 import type { Securities } from '../../practice/common/securities';
 import { logInFirst, main, practice } from './logged-in';
@@ -42,62 +43,65 @@ const held = (stkcode: string) =>
   [...account().holdings.values()].find((row) => row.stkcode === stkcode && !row.schemeid)?.stkholdqty ?? 0;
 const cash = () => Number(account().assetRow()['ext_fund_balance']);
 
-/** The question about it is answered with the key that says yes. */
-async function agree(view: Frame, kind: string): Promise<void> {
-  const question = main.getByRole('dialog', { name: '下单确认' });
-  await until('the trial', () => question.getByRole('button', { name: '确定' }).isEnabled());
-  await press(main, 'Enter');
-  expect(await heard(view, 'ETFDoOrderCallBack')).toBe(kind);
-  await view.evaluate('heard.length = 0');
-}
-
-it('a basket is bought, made into its ETF and sold: each goes out once, and the books have it to the cent', async () => {
-  const view = await openPage();
-  const orgid = '1001';
-  await view.evaluate(`import('@ob/renderer').then(({ api }) =>
-    api.callLBMAsync(90230, { action: 'A', orgid: '1001', menuid: 99000030 }))`);
-  expect(await ask(view, 'subscribeMenu', { subtopic: `etf.gid.${orgid}` })).toEqual({ errcode: 0 });
-  const profits = await heard(view, 'ETFArbitrageProfitChange');
-  const profit = profits.find((row) => row['ofcode'] === WIDE_FUND)!;
+it('a basket is bought, made into its ETF and sold for the profit that was shown, less fees and changed prices', async () => {
   const { securities, prices, exchange } = practice;
   const fund = securities.get('1', WIDE_FUND)!;
-  const units = unitsOf(fund);
-  const basket = constituentsOf(securities as Securities, fund);
-  const rows = basket.map(({ security, amount }) => ({
-    ...{ market: security.market, stkcode: security.code, stkname: security.name, qty: amount },
-    price: round(mul(prices.quote(security).ask, 1.02), 2),
-  }));
-  const about = { projectid: 1001, market: '1', ofcode: WIDE_FUND, etfcode: WIDE_FUND, profit_sno: profit['sno'] };
-  const wish = { ...about, side: 'buy', kind: 'basket', count: '1', chaneltype: '0', rows };
-  // it comes twice
-  for (let time = 0; time < 2; time++) await ask(view, 'makeUpToTargetqty', wish);
   const before = { cash: cash(), etf: held(WIDE_FUND) };
-  const { bid } = prices.quote(fund);
-  await agree(view, 'basket');
-  const matches = () => [...exchange.matches.values()].filter(({ projectid }) => projectid === 1001);
-  const bought = () => add(0, ...matches().map(({ matchqty }) => Number(matchqty)));
-  const wanted = add(0, ...rows.map(({ qty }) => qty));
-  await until('all shares', () => bought() >= wanted, 30_000);
-  expect([exchange.instrs.size, bought()]).toEqual([300, wanted]);
-  expect([...exchange.instrs.values()].map((row) => JSON.parse(String(row.ori_param_value_instr_stk)).ETF)).toEqual(
-    Array(300).fill({ etfcode: WIDE_FUND, profit_sno: profit['sno'] }),
-  );
+  const told = new Map<unknown, unknown>();
+  const hearing = setInterval(() => {
+    const { sno, premium_profit } = practice.etfArbitrage.profits.find(({ ofcode }) => ofcode === WIDE_FUND)!;
+    told.set(sno, premium_profit);
+  }, 500);
+  await main.getByRole('tab', { name: 'ETF套利' }).click();
+  const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
+  await view.getByLabel('证券代码/名称查找').fill(WIDE_FUND);
+  await view.locator('.GridRow').getByText(WIDE_FUND, { exact: true }).first().dblclick();
+  const side = view.getByRole('group', { name: '买入篮子' });
+  await until('300 shares', async () => (await side.innerText()).includes('300'));
+  await side.getByLabel('买入取价').click();
+  await view.getByRole('option', { name: '涨停价' }).click();
 
-  await ask(view, 'makeUpToTargetqty', { ...wish, kind: 'etf', rows: [] });
-  await agree(view, 'etf');
-  await until('the ETF', () => held(WIDE_FUND) === before.etf + units);
-  const sale = { market: '1', stkcode: WIDE_FUND, bsflag: '0S', opType: 'Sale', stkType: fund.stktype };
-  const typed = { price: String(round(mul(bid, 0.97), 3)), num: String(units), noLongerRemind: true };
-  await ask(view, 'doTrade', { ...about, ...sale, ...typed });
-  expect(await heard(view, 'ETFDoOrderCallBack')).toBe('stock');
+  /** Presses the button, reads the question and says yes to it. */
+  const agree = async (button: Locator) => {
+    await button.click();
+    const question = main.getByRole('dialog', { name: '下单确认' });
+    await until('the trial', () => question.getByRole('button', { name: '确定' }).isEnabled());
+    await press(main, 'Enter');
+    await question.waitFor({ state: 'detached' });
+  };
+  await agree(side.getByRole('button', { name: '买入篮子' }));
+  clearInterval(hearing);
+  const basket = constituentsOf(securities as Securities, fund);
+  const matches = () => [...exchange.matches.values()].filter(({ projectid }) => projectid === 1001);
+  const wanted = add(0, ...basket.map(({ amount }) => amount));
+  await until('all shares', () => add(0, ...matches().map((row) => Number(row['matchqty']))) >= wanted, 30_000);
+  expect(exchange.instrs.size).toBe(300);
+  const [{ etfcode, profit_sno }, ...others] = [...exchange.instrs.values()].map(
+    (row) => JSON.parse(String(row.ori_param_value_instr_stk)).ETF,
+  );
+  expect([etfcode, others]).toEqual([WIDE_FUND, Array(299).fill({ etfcode, profit_sno })]);
+
+  await agree(side.getByRole('button', { name: '申购ETF' }));
+  await until('the ETF', () => held(WIDE_FUND) === before.etf + unitsOf(fund));
+  const moment = momentOfProfit(profit_sno);
+  const { bid } = prices.quote(fund, moment);
+  const quick = view.getByRole('region', { name: '快速下单' });
+  await quick.getByLabel('证券代码', { exact: true }).fill(WIDE_FUND);
+  await press(main, 'Enter');
+  await quick.getByLabel('价格', { exact: true }).fill(String(round(mul(bid, 0.97), 3)));
+  await quick.getByLabel('数量', { exact: true }).fill(String(unitsOf(fund)));
+  await agree(quick.getByRole('button', { name: '卖出', exact: true }));
   await until('the sale', () => held(WIDE_FUND) === before.etf, 30_000);
 
-  // the profit is the same sum at the prices of its moment, before fees
-  const worth = (bsflag: string) =>
-    add(0, ...matches().flatMap((row) => (row['bsflag'] === bsflag ? Number(row['matchamt']) : [])));
+  // each fill against the price of the moment that the profit is of
+  const changes = matches().flatMap(({ market, stkcode, bsflag, matchprice, matchqty }) => {
+    const security = securities.get(String(market), String(stkcode))!;
+    const [price, then] = [Number(matchprice), prices.quote(security, moment)];
+    if (bsflag === '0B') return mul(sub(then.ask, price), Number(matchqty));
+    return bsflag === '0S' ? mul(sub(price, then.bid), Number(matchqty)) : [];
+  });
   const fees = add(0, ...matches().map(({ fee }) => Number(fee)));
-  const beside = sub(mul(fund.close, units), ...basket.map(({ security, amount }) => mul(security.close, amount)));
-  expect(round(sub(cash(), before.cash), 2)).toBe(round(sub(worth('0S'), worth('0B'), beside, fees), 2));
+  expect(round(sub(cash(), before.cash), 2)).toBe(round(sub(add(Number(told.get(profit_sno)), ...changes), fees), 2));
 }, 120_000);
 
 it('what a page says of instructions is done with those of the books, and its settings are kept', async () => {
