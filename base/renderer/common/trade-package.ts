@@ -163,7 +163,7 @@ export * from '../../holdings/common/holdings';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';
 export {
-  detailsOf,
+  detailsOf as importDetailsOf,
   type ImportColumn,
   type ImportDescription,
   type ImportDetails,

@@ -79,8 +79,9 @@ const hidden = (title: string) => ({ title, hide: true });
 const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
-    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 84, minWidth: 84 },
-    { title: F.FN_INSTRSNO_S, label: '编号', width: 84, minWidth: 82, sortMapping: F.FN_INSTRSNO },
+    // a basket has hundreds of instructions
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 84, minWidth: 84, isAllExpand: false },
+    { title: F.FN_INSTRSNO_S, label: '编号', width: 84, minWidth: 70, sortMapping: F.FN_INSTRSNO },
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 172, minWidth: 90 },
     { title: F.FN_STKCODE, width: 70, minWidth: 58 },
     { title: F.FN_STKNAME, width: 96, minWidth: 88 },

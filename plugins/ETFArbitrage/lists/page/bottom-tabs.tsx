@@ -54,7 +54,11 @@ export function BottomTabs() {
       ...{ id: '0', label: '今日指令' },
       content: (toolbar) => <InstructionTab toolbar={toolbar} onGrid={(grid) => (instructions.current = grid)} />,
     },
-    { id: '1', label: '今日委托', content: (toolbar) => <ListPanel page={orders()} toolbar={toolbar} /> },
+    {
+      id: '1',
+      label: '今日委托',
+      content: (toolbar) => <ListPanel page={orders()} toolbar={toolbar} hasTicks={false} />,
+    },
     {
       id: '2',
       label: '今日成交',

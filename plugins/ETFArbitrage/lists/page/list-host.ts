@@ -62,7 +62,7 @@ async function nameSecurities(rows: readonly TradeRow[]): Promise<void> {
   });
   for (const row of rows) {
     const { market, stkcode } = wanted.get(keyOf(row))!;
-    row[PBDicts.FN_STKNAME] ||= CacheStore.stock(market, stkcode)?.name;
+    row[PBDicts.FN_STKNAME] = CacheStore.stock(market, stkcode)?.name ?? row[PBDicts.FN_STKNAME];
   }
 }
 

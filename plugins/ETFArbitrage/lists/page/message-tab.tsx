@@ -18,7 +18,7 @@ import { dayHost } from './list-host';
 
 const notices = new NoticeService(etfChannel);
 const PLACE = 'etfMsgQry';
-const found = { color: '#FFFF00', fontWeight: 'bold' };
+const found = { color: 'var(--tm-warn)', fontWeight: 'bold' };
 
 const readAll: ListAction = {
   ...{ id: 'readAllMsg', action: 'read-all', caption: '全部已读', log: ['[ETF套利]', '[消息-全部已读]'] },

@@ -112,6 +112,7 @@ export class QuickOrderStore {
       ...{ pushes: observableRef, canBuyNum: computed, availableFunds: computed, onStockChange: action },
       ...{ onPriceChange: action, onPriceTypeSave: action, onNumChange: action, initData: action, resetForm: action },
       ...{ quoteFault: observableRef, onQuoteFault: action, onQuote: action, onFundsChange: action, takeSide: action },
+      takePrice: action,
     });
   }
 
@@ -142,6 +143,12 @@ export class QuickOrderStore {
     this.num = text;
   }
 
+  /** A price that was clicked is a limit. */
+  takePrice(price: string): void {
+    this.onPriceTypeSave({ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE });
+    this.onPriceChange(price);
+  }
+
   /**
    * Where clicks on prices of the book go. The price is in the form at once; what is ordered by it is what was clicked, for
    * the security that stood there, whatever the form says by then.
@@ -155,8 +162,7 @@ export class QuickOrderStore {
       takePrice: (clicked) => {
         if (!isThere()) return;
         price = toFixed(clicked, this.decimals);
-        this.onPriceTypeSave({ priceMode: PriceMode.LIMIT_PRICE, priceType: PriceType.LAST_PRICE });
-        this.onPriceChange(price);
+        this.takePrice(price);
       },
       takeSide: (side) => {
         opType = side;

@@ -240,7 +240,7 @@ const QuotePanel = observer(function QuotePanel({ order }: OrderProps) {
             part="StockQuote:StockTickDuel"
             {...quoted}
             lastClose={quote?.closeprice ?? 0}
-            syncPrice={(row: HTMLElement) => quickOrder.onPriceChange(row.dataset['price'] ?? '')}
+            syncPrice={(row: HTMLElement) => quickOrder.takePrice(row.dataset['price'] ?? '')}
           />
         </div>
       )}

@@ -1,10 +1,10 @@
 import {
   bsFlagConst,
   Dict,
-  detailsOf,
   type ImportColumn,
   type ImportDescription,
   type ImportLooks,
+  importDetailsOf,
   isBlankValue,
   entrustProp as kinds,
   type LbmAnswer,
@@ -117,8 +117,8 @@ function wordFault(row: TradeRow): string {
 /** A change takes one bond in and one out, or what its type says. Others in the sheet would be left out without a word. */
 function changeFault(row: TradeRow, { market }: TradeRow): string {
   const type = changeTypes[textOf(row['change'])] ?? changes.both;
-  const gone = detailsOf(row).filter(({ way }) => way === OUT).length;
-  const come = detailsOf(row).length - gone;
+  const gone = importDetailsOf(row).filter(({ way }) => way === OUT).length;
+  const come = importDetailsOf(row).length - gone;
   if (market === marketType.sh) return come === 1 ? '' : '沪市质押券变更须有且只有一只入质的质押券';
   if (type === changes.fruits) return '';
   const wanted = [type === changes.out ? 0 : 1, type === changes.in ? 0 : 1];
@@ -134,7 +134,10 @@ function valuesOf(
   fields: readonly { name: string; value?: unknown }[],
 ) {
   const isShanghai = desk.contract['market'] === marketType.sh;
-  const [come, gone] = [detailsOf(row).find(({ way }) => way !== OUT), detailsOf(row).find(({ way }) => way === OUT)];
+  const [come, gone] = [
+    importDetailsOf(row).find(({ way }) => way !== OUT),
+    importDetailsOf(row).find(({ way }) => way === OUT),
+  ];
   const bondOf = (one: TradeRow | undefined) => one && { market: one['market'], stkcode: one['stkcode'], name: '' };
   const renewal = textOf(row['renewal']) === '新对手方' ? '1' : '0';
   const typed: TradeRow = {
@@ -163,7 +166,7 @@ export function declare(desk: AgreedRepoDesk, row: TradeRow): Declared | string 
   const kind = firstKinds[declared];
   if (kind) {
     const calc = desk.deskOf({}).calc;
-    const bonds = detailsOf(row);
+    const bonds = importDetailsOf(row);
     if (!bonds.length) return '没有对应的质押券信息';
     if (bonds.length > 1 && declared !== '成交申报') return `${declared}只支持一只质押券`;
     const isShenzhen = kind === kinds.XYHGCSJY;
@@ -250,7 +253,7 @@ export function agreedRepoImport(desk: AgreedRepoDesk): ImportDescription {
       // the first of them would get what is pledged for the others
       ({ extraId }, all) => {
         const same = all.filter((other) => other['extraId'] === extraId);
-        return same.length > 1 && same.some((one) => detailsOf(one).length) ? `外部序号 ${extraId} 重复` : '';
+        return same.length > 1 && same.some((one) => importDetailsOf(one).length) ? `外部序号 ${extraId} 重复` : '';
       },
       faultOf,
     ],
