@@ -137,6 +137,7 @@ export const baseInfoHandlers: Handlers = {
       ['8', 'G'].map((market) => ({
         market,
         money_type: '2',
+        sync_date: clock.today,
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
       })),
