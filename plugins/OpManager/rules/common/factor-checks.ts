@@ -50,7 +50,7 @@ export function checkFactorItem(panel: FactorPanel, { rows, place, denominator, 
   if (single.test(panel.factor.detail_name) && others.some(({ factor }) => single.test(factor.detail_name))) {
     return SINGLE;
   }
-  return daysFault(panel) || emptyFault(panel);
+  return daysFault(panel) || emptyFault(panel) || partFault(panel);
 }
 
 export const signatureOf = ({ riskType, factor, items }: FactorRow): string =>
@@ -75,6 +75,14 @@ function emptyFault(panel: FactorPanel): string {
       status === '0' && !selectedOption.value && !(days.includes(param_id) && !needsDays(panel, param_id)),
   );
   return empty ? `请选择一个${empty.paramname}` : '';
+}
+
+/** Numbers of a buy-back are percents. */
+function partFault({ factorShowList }: FactorPanel): string {
+  const wrong = factorShowList.find(
+    ({ datatype, selectedOption }) => datatype === 'F' && !(Number(selectedOption.value) <= 100),
+  );
+  return wrong ? `${wrong.paramname}应为0到100` : '';
 }
 
 export interface Consequence {

@@ -45,12 +45,16 @@ export const ACCUMULATION = 'F11010';
 export const DAYS = 'F11011';
 export const FIRST_DAY = 'F11012';
 export const LAST_DAY = 'F11013';
+/** What a buy-back has to be, made of its terms. */
+export const EQUATION = 'F11048';
+/** These terms, in the order in which they are read. */
+export const repurchaseVariableParameterIndexs: readonly string[] = ['F11043', 'F11047', 'F11044', 'F11045', 'F11046'];
 export const DIRECTION = '因子方向';
 export const SUMMARY = '汇总方式';
 const USUAL_DAYS = '60';
 
 /** What users type in. */
-const typed: ReadonlySet<string> = new Set([DAYS, FIRST_DAY, LAST_DAY, 'F11045', 'F11046', 'F11048']);
+const typed: ReadonlySet<string> = new Set([DAYS, FIRST_DAY, LAST_DAY, 'F11045', 'F11046', EQUATION]);
 export const isTyped = ({ param_id }: { param_id: string }): boolean => typed.has(param_id);
 
 const nothing: Option = { label: '', value: '' };
@@ -145,7 +149,7 @@ export class FactorCatalog {
         return { ...one, dictList, selectedOption: firstOption(one, dictList) };
       })
       .toSorted((one, other) => Number(one.dispsno) - Number(other.dispsno));
-    return { riskType: letter, factor, factorShowList };
+    return { riskType: letter, factor, factorShowList: withEquation(factorShowList) };
   }
 
   /** Reads what is stored; nothing of an indicator that the firm doesn't know any more. */
@@ -203,6 +207,15 @@ export function optionOf({ param_id, dictList }: Pick<PanelParameter, 'param_id'
   if (value === FOR_ALL || dictList.every((one) => chosen.includes(one.value)))
     return { label: '全部', value: FOR_ALL };
   return { label: chosen.map((id) => dictList.find((one) => one.value === id)?.label ?? id).join(','), value };
+}
+
+/** Says the terms of a buy-back anew. */
+export function withEquation(list: readonly PanelParameter[]): readonly PanelParameter[] {
+  const labelOf = (id: string) => list.find(({ param_id }) => param_id === id)?.selectedOption.label;
+  const text = repurchaseVariableParameterIndexs.map(labelOf).filter(Boolean).join(' ');
+  return list.map((one) =>
+    one.param_id === EQUATION ? { ...one, selectedOption: { label: text, value: text } } : one,
+  );
 }
 
 /** How long orders are added up: days that belong to another way of doing it aren't stored. */

@@ -10,6 +10,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
+import type { OpAnswer } from '../../common/risk-base-store';
 import { changesOf, isChanged, type RuleChanges } from './changes';
 import { type FactorCatalog, type FactorRow, factorIndexDataToTableItem, type Indicator } from './factors';
 import {
@@ -27,11 +28,7 @@ import { filterRiskList, productToShow, type RiskRow, relatedPairOf, riskRowOf, 
 // The screen of risk rules. There are two copies of the chosen rule: as the firm has it and as it is edited. Whoever would
 // take the place of the second one while it isn't saved asks first.
 
-export interface RiskReply {
-  readonly errcode: number;
-  readonly errmsg: string;
-  readonly results: readonly (readonly TradeRow[])[];
-}
+export type RiskReply = Pick<OpAnswer, 'errcode' | 'errmsg' | 'results'>;
 
 export interface RuleHost {
   riskInfoQryApi(request: TradeRow): Promise<RiskReply>;

@@ -109,6 +109,22 @@ test.each([
   expect(factorIndexDataToTableItem(catalog.transformFactorToTableData(stored, type)!)).toEqual(row);
 });
 
+test('the terms of a buy-back are said in their order, and stored with what they say', () => {
+  const terms = [
+    ['F11046', '上限', ''],
+    ['F11044', '比较', '1|低于;2|高于'],
+    ['F11043', '方向', '1|正回购'],
+    ['F11048', '条件', ''],
+  ] as const;
+  const factor = { ...indicatorOf('持仓市值')!, detail_type: '020501' };
+  const given = terms.map(([param_id, paramname, dictitem]) =>
+    readParameter({ ...factor, param_id, paramname, dictitem, defaultvalue: dictitem ? 1 : 5, dispsno: 1, status: 0 }),
+  );
+  const tables = { indicators: [factor], parameters: given, dictionary: () => [], classes: () => [] };
+  const panel = new FactorCatalog(tables).createFactorPanelShowData('A')!;
+  expect(factorIndexDataToTableItem(panel).items.at(-1)).toMatchObject({ value: '正回购 低于 5' });
+});
+
 test('all persons stay all, also those who come later', () => {
   const chosen = rowOf('F', '委托金额', { 人员控制: '7,8' }).items.find(({ paramname }) => paramname === '人员控制');
   expect(chosen).toMatchObject({ value: FOR_ALL, label: '全部' });

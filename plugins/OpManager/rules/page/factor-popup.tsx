@@ -1,8 +1,10 @@
-import { FOR_ALL, type RuleType, riskTypes, stockClassType } from '@ob/trade';
+import { FOR_ALL, type RuleType, riskTypes } from '@ob/trade';
 import { confirm, FormRow, MultipleCombobox, NumberField, SingleCombobox } from '@ob/ui';
+import { ClassifySearch } from '../../classes/page/class-select';
 import { checkFactorItem, consequencesOf, isFree, mayAddFactor } from '../common/factor-checks';
 import {
   DAYS,
+  EQUATION,
   type FactorCatalog,
   type FactorPanel,
   FIRST_DAY,
@@ -13,10 +15,12 @@ import {
   optionOf,
   type PanelParameter,
   PERSONS,
+  repurchaseVariableParameterIndexs,
   SECURITIES,
+  withEquation,
 } from '../common/factors';
 import { withFactor, withoutFactor } from '../common/rule-edits';
-import { riskRuleStore, ruleTables, tell } from './rule-host';
+import { riskRuleStore, tell } from './rule-host';
 import { showPopup } from './show-popup';
 
 // One of the things that a rule counts.
@@ -25,6 +29,7 @@ import { showPopup } from './show-popup';
 export async function editFactor(catalog: FactorCatalog, place?: number): Promise<void> {
   const { currRiskDetailInfo: rule, factorIndexList: rows, denominatorOption: denominator } = riskRuleStore;
   const [first] = rows;
+  const orgid = rule?.risk_info.orgid ?? '';
   const riskType = first?.riskType ?? catalog.riskTypeList[0];
   const param = place === undefined ? undefined : rule?.risk_param[place];
   if (!rule || !riskType) return;
@@ -39,7 +44,12 @@ export async function editFactor(catalog: FactorCatalog, place?: number): Promis
     title: param ? '编辑因子指标' : '新增因子指标',
     value: panel,
     draw: (value, change) => (
-      <FactorForm {...{ catalog, change }} panel={value} isTypeFixed={rows.length > 0} isIndicatorFixed={isFixed} />
+      <FactorForm
+        {...{ catalog, change, orgid }}
+        panel={value}
+        isTypeFixed={rows.length > 0}
+        isIndicatorFixed={isFixed}
+      />
     ),
     async take(given) {
       const fault = checkFactorItem(given, { rows, place, denominator, catalog });
@@ -63,6 +73,7 @@ export async function deleteFactor(place: number): Promise<void> {
 }
 
 interface FactorFormProps {
+  orgid: string;
   catalog: FactorCatalog;
   panel: FactorPanel;
   isTypeFixed: boolean;
@@ -70,7 +81,7 @@ interface FactorFormProps {
   change(changes: Partial<FactorPanel>): void;
 }
 
-function FactorForm({ catalog, panel, isTypeFixed, isIndicatorFixed, change }: FactorFormProps) {
+function FactorForm({ orgid, catalog, panel, isTypeFixed, isIndicatorFixed, change }: FactorFormProps) {
   const { riskType, factor, factorShowList } = panel;
   const indicators = catalog.indicators(riskType).map((one) => ({ value: one.detail_type, label: one.detail_name }));
   const begin = (type: RuleType, indicator?: string) => {
@@ -79,11 +90,18 @@ function FactorForm({ catalog, panel, isTypeFixed, isIndicatorFixed, change }: F
   };
   const put = (param_id: string, value: string) =>
     change({
-      factorShowList: factorShowList.map((one) =>
-        one.param_id === param_id ? { ...one, selectedOption: optionOf(one, value) } : one,
+      factorShowList: withEquation(
+        factorShowList.map((one) =>
+          one.param_id === param_id ? { ...one, selectedOption: optionOf(one, value) } : one,
+        ),
       ),
     });
   const days = [DAYS, FIRST_DAY, LAST_DAY];
+  const equation = factorShowList.find(({ param_id }) => param_id === EQUATION);
+  const isTerm = ({ param_id }: PanelParameter) => repurchaseVariableParameterIndexs.includes(param_id);
+  const others = factorShowList.filter(
+    (one) => one !== equation && !isTerm(one) && (!days.includes(one.param_id) || needsDays(panel, one.param_id)),
+  );
   return (
     <>
       <FormRow label="因子类别">
@@ -104,23 +122,30 @@ function FactorForm({ catalog, panel, isTypeFixed, isIndicatorFixed, change }: F
           onSelect={(indicator) => begin(riskType, String(indicator))}
         />
       </FormRow>
-      {factorShowList
-        .filter(({ param_id }) => !days.includes(param_id) || needsDays(panel, param_id))
-        .map((one) => (
-          <FormRow key={one.param_id} label={one.paramname}>
-            <ParameterField parameter={one} onChange={(value) => put(one.param_id, value)} />
-          </FormRow>
-        ))}
+      {others.map((one) => (
+        <FormRow key={one.param_id} label={one.paramname}>
+          <ParameterField parameter={one} orgid={orgid} onChange={(value) => put(one.param_id, value)} />
+        </FormRow>
+      ))}
+      {equation && (
+        <FormRow label={equation.paramname} hint={equation.selectedOption.label} group>
+          {factorShowList.filter(isTerm).map((one) => (
+            <VariableParameterContainer key={one.param_id} parameter={one} onChange={put} />
+          ))}
+        </FormRow>
+      )}
     </>
   );
 }
 
-/** Classes of which others are made by ratings aren't chosen alone. */
-const own: readonly string[] = [
-  ...[stockClassType.list, stockClassType.composite, stockClassType.rating, stockClassType.issuers],
-];
+interface ParameterFieldProps {
+  parameter: PanelParameter;
+  /** Whose rule it is: of its classes one can be chosen. */
+  orgid: string;
+  onChange(value: string): void;
+}
 
-function ParameterField({ parameter, onChange }: { parameter: PanelParameter; onChange(value: string): void }) {
+function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
   const { param_id, paramname, dictList, selectedOption, status } = parameter;
   const disabled = status !== '0' && !isTyped(parameter);
   const field = { disabled, placeholder: `请选择${paramname}`, 'aria-label': paramname };
@@ -138,13 +163,49 @@ function ParameterField({ parameter, onChange }: { parameter: PanelParameter; on
       />
     );
   }
-  const options =
-    param_id === SECURITIES ? ruleTables.classes.filter(({ class_type }) => own.includes(class_type)) : dictList;
+  if (param_id === SECURITIES) {
+    const value = { sno: selectedOption.value, name: selectedOption.label, orgid: '' };
+    return (
+      <ClassifySearch label={paramname} value={value} orgid={orgid} onSelect={(part) => onChange(part?.sno ?? '')} />
+    );
+  }
   return (
     <SingleCombobox
-      {...{ ...field, options, filterByFirstletter: param_id === SECURITIES }}
+      {...{ ...field, options: dictList }}
       value={selectedOption.value}
       onSelect={(value) => onChange(String(value))}
     />
+  );
+}
+
+/** In pixels. */
+const widths: Readonly<Record<string, number>> = { F11043: 58, F11044: 45, F11045: 50, F11046: 50, F11047: 76 };
+
+interface TermProps {
+  parameter: PanelParameter;
+  onChange(param_id: string, value: string): void;
+}
+
+/** One term of a buy-back: a percent, or one of a list. */
+function VariableParameterContainer({ parameter, onChange }: TermProps) {
+  const { param_id, paramname, datatype, dictList, selectedOption, status } = parameter;
+  const field = { 'aria-label': paramname, title: paramname, disabled: status !== '0' };
+  return (
+    <span style={{ flex: 'none', width: widths[param_id] }}>
+      {datatype === 'F' ? (
+        <NumberField
+          {...field}
+          decimals={2}
+          value={selectedOption.value}
+          onChange={(value) => onChange(param_id, value)}
+        />
+      ) : (
+        <SingleCombobox
+          {...{ ...field, options: dictList, virtual: true }}
+          value={selectedOption.value}
+          onSelect={(value) => onChange(param_id, String(value))}
+        />
+      )}
+    </span>
   );
 }

@@ -1,21 +1,15 @@
 import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
-import { FOR_ALL, MENU_PLUGINS_ID, stockClassType, systemClock, textOf, throttle } from '@ob/trade';
+import { FOR_ALL, MENU_PLUGINS_ID, stockClassType, systemClock, type TradeRow, textOf, throttle } from '@ob/trade';
 import { confirm } from '@ob/ui';
-import { computed, makeObservable, observableRef, runInAction } from 'mobx';
-import { kindNameOf } from '../../classes/common/class-kinds';
+import { makeObservable, observableRef, runInAction } from 'mobx';
 import { compositionOf } from '../../classes/common/composed-editors';
+import type { ClassRow } from '../../common/risk-base-store';
 import { opManagerApi, riskBaseStore, storeEvent } from '../../page/op-host';
 import { FactorCatalog, type Option } from '../common/factors';
 import { RiskRuleStore } from '../common/rule-store';
 import { readIndicator, readParameter } from '../common/tables';
 
 // What the screen of risk rules stands on: the firm's answers, its products, users and classes.
-
-export interface StockClassRow extends Option {
-  readonly class_type: string;
-  readonly typeName: string;
-  readonly orgid: string;
-}
 
 export interface Product extends Option {
   readonly name: string;
@@ -32,23 +26,18 @@ class RuleTables {
 
   constructor() {
     makeObservable<RuleTables, 'compositions'>(this, {
-      ...{ products: observableRef, organs: observableRef, users: observableRef },
-      ...{ compositions: observableRef, classes: computed },
+      ...{ products: observableRef, organs: observableRef, users: observableRef, compositions: observableRef },
     });
-  }
-
-  get classes(): readonly StockClassRow[] {
-    return riskBaseStore.stockClassify.map((row) => ({
-      ...{ value: row.class_sno, label: row.class_name, class_type: row.class_type, typeName: kindNameOf(row) },
-      orgid: row.orgid,
-    }));
   }
 
   /** Answers what is missing, or ''. */
   async load(): Promise<string> {
     const [tables, fault] = await Promise.all([
       agCacheStore.getCacheConfigData(['@fund', '@org', '@user']),
-      this.loadClasses(),
+      riskBaseStore.getStockClassify().then(
+        () => '',
+        ({ message }: Error) => message,
+      ),
     ]);
     const optionsOf = (cache: string, id: string, name: string) =>
       (tables[cache] ?? []).map((row) => ({
@@ -63,37 +52,27 @@ class RuleTables {
     return tables['@fund'] ? fault : '产品加载失败';
   }
 
-  private async loadClasses(): Promise<string> {
-    try {
-      await riskBaseStore.getStockClassify(true);
-      return '';
-    } catch (error) {
-      return (error as Error).message;
-    }
+  /** Of which classes one is made: '' until it is known, and for others. */
+  compositionOf({ class_sno, class_type }: ClassRow): string {
+    if (class_type !== stockClassType.composite) return '';
+    const known = this.compositions.get(class_sno);
+    if (known === undefined) void this.loadComposition(class_sno);
+    return known ?? '';
   }
 
-  /** What classes were made of may be another now. */
-  classesChanged(): void {
+  forgetCompositions(): void {
     runInAction(() => {
       this.compositions = new Map();
     });
   }
 
-  /** Of which classes one is made: '' until it is known, and for others. */
-  compositionOf({ value, class_type }: StockClassRow): string {
-    if (class_type !== stockClassType.composite) return '';
-    const known = this.compositions.get(value);
-    if (known === undefined) void this.loadComposition(value);
-    return known ?? '';
-  }
-
-  private async loadComposition(class_sno: string): Promise<void> {
-    if (this.asked.has(class_sno)) return;
-    this.asked.add(class_sno);
-    const rows = await riskBaseStore.queryStockClassify({ sno: class_sno }).catch(() => []);
-    this.asked.delete(class_sno);
+  private async loadComposition(sno: string): Promise<void> {
+    if (this.asked.has(sno)) return;
+    this.asked.add(sno);
+    const rows = await riskBaseStore.queryStockClassify({ sno }).catch((): readonly TradeRow[] => []);
+    this.asked.delete(sno);
     runInAction(() => {
-      this.compositions = new Map(this.compositions).set(class_sno, compositionOf(rows));
+      this.compositions = new Map(this.compositions).set(sno, compositionOf(rows));
     });
   }
 }
@@ -116,7 +95,8 @@ export const riskRuleStore = new RiskRuleStore({
       indicators: indicators.map(readIndicator),
       parameters: parameters.map(readParameter),
       dictionary: dictionaryOf,
-      classes: () => ruleTables.classes,
+      classes: () =>
+        riskBaseStore.stockClassify.map(({ class_sno, class_name }) => ({ value: class_sno, label: class_name })),
     }),
   ask: (message) => confirm({ message }),
   tell,
@@ -134,11 +114,10 @@ export const productsText = (ctrl_fund_pro: string): string => {
 const refreshRules = throttle(() => void riskRuleStore.refreshRiskList(), systemClock, 300);
 
 /** Somebody has changed a rule: also this user, who hears it like everybody else. */
-MsgManager.on(storeEvent.RiskManagement, () => {
-  if (riskRuleStore.isReady) refreshRules();
-});
-MsgManager.on(storeEvent.StockClassify, () => ruleTables.classesChanged());
+MsgManager.on(storeEvent.RiskManagement, () => riskRuleStore.isReady && refreshRules());
+MsgManager.on(storeEvent.StockClassify, () => ruleTables.forgetCompositions());
 
+const LEAVING = '当前风控设置尚未保存，离开后将丢失未保存内容，是否离开？';
 host.pluginStore
   .ownedBy(MENU_PLUGINS_ID.OpManager)
-  .add(host.wayOut.guard(() => riskRuleStore.mayLeave('当前风控设置尚未保存，离开后将丢失未保存内容，是否离开？')));
+  .add(host.wayOut.guard(({ isAgreed }) => isAgreed || riskRuleStore.mayLeave(LEAVING)));

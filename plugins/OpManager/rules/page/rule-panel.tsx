@@ -14,6 +14,8 @@ import {
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
+import { kindNameOf } from '../../classes/common/class-kinds';
+import { riskBaseStore } from '../../page/op-host';
 import { checkFactorItem, mayAddFactor, withSingleScope } from '../common/factor-checks';
 import {
   DIRECTION,
@@ -382,20 +384,20 @@ const ClassCard = observer(function ClassCard() {
   const named = store.factorIndexList.flatMap(({ items }) => items.filter(({ param_id }) => param_id === SECURITIES));
   const numbers = [...new Set(named.map(({ value }) => value))];
   const [number = ''] = numbers;
-  const known = ruleTables.classes.find(({ value }) => value === number);
+  const known = riskBaseStore.stockClassify.find(({ class_sno }) => class_sno === number);
   if (!known) return null;
   const made = ruleTables.compositionOf(known);
   const organ = ruleTables.organs.find(({ value }) => value === known.orgid);
   const rows = [
-    ['分类编号', known.value],
-    ['分类类型', known.typeName],
+    ['分类编号', known.class_sno],
+    ['分类类型', kindNameOf(known)],
     ['所属机构', known.orgid === FOR_ALL ? '全部机构' : (organ?.label ?? known.orgid)],
     ...(made ? [['分类组成', made]] : []),
   ];
   return (
     <div className="class-card">
       <h3>
-        证券分类<span className="name">{known.label}</span>
+        证券分类<span className="name">{known.class_name}</span>
         {numbers.length > 1 && <i>等 {numbers.length} 个</i>}
       </h3>
       <dl>
