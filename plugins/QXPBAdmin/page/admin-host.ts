@@ -8,6 +8,7 @@ import {
   isTradeDay,
   type LbmOptions,
   type LbmResult,
+  secretParams,
   TIMED_OUT,
   type TradeRow,
   textOf,
@@ -124,7 +125,11 @@ export const PBACacheStore = {
   getAllCacheConfigData: () => agCacheStore.getAllCacheConfigData(),
   getAllFund: () => agCacheStore.getAllCacheConfigData()['@fund'] ?? [],
   getSysMenu: () => host.menus.getSysMenu(false, true),
-  getSysParam: (id: string | number) => CacheStore.data.sysParam[id],
+  getSysParam: (id: string | number): TradeRow | undefined =>
+    // passwords are kept apart from the others
+    secretParams.has(Number(id))
+      ? { paramid: id, paramvalue: CacheStore.secretParam(Number(id)) }
+      : CacheStore.data.sysParam[id],
   getStockInfo: (market: string, stkcode: string) => CacheStore.stock(market, stkcode),
   /** Tables were loaded anew: their names. */
   onChange: agCacheStore.onChange,

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { SYS_PARAMS as P } from '../../base/core/common/vocabulary/sys-params';
+import { logInFirst, main, practice } from './logged-in';
+import { press } from './terminal';
+
+const app = logInFirst(80012, { projects: 24, isBackOffice: true });
+
+const PARAMETERS = 13020200;
+const page = () => main.locator(`[data-menu="${PARAMETERS}"]`);
+const dialog = () => main.getByRole('dialog');
+const number = () => page().getByLabel('下单笔数默认值');
+
+test('who changes a parameter after somebody else is refused and sees the new value; leaving with changes asks', async () => {
+  await main.getByRole('button', { name: '业务参数' }).click();
+  await page().getByRole('treeitem', { name: '公司参数' }).click();
+  await page().getByRole('tab', { name: '交易设置' }).click();
+  await number().fill('8');
+  await page().getByLabel('下单间隔默认值').fill('90');
+  const other = { paramid: P.AUTO_ORDER_NUM, paramvalue: '7', dictitem: '5', orgid: '', action: 'U' };
+  expect(practice.parameters.change(other)).toBe('');
+
+  await page().getByRole('button', { name: '保存' }).click();
+  await dialog().getByText('入参旧值').waitFor();
+  await press(main, 'Enter');
+  await dialog().getByText('共修改：2， 成功： 1， 失败： 1').waitFor();
+  await dialog().getByText('已被他人修改为“7”').waitFor();
+  await main.waitForTimeout(1100);
+  await press(main, 'Enter');
+  await expect.poll(() => number().inputValue()).toBe('7');
+  expect(practice.parameters.valueOf(P.AUTO_ORDER_INTERVAL_DEFAULT_VALUE)).toBe('90');
+
+  // by a tab, by the bar, and out of the window
+  await number().fill('9');
+  for (const leave of [
+    () => main.getByRole('tab', { name: '业务功能时限' }).click(),
+    () => main.getByRole('button', { name: '系统运营' }).click(),
+    () =>
+      main.evaluate(
+        `import('@ob/renderer').then(({ host }) => void host.wayOut.leave({ closeSystem: false }, () => {}))`,
+      ),
+  ]) {
+    await leave();
+    await dialog().getByText('业务配置已修改，暂未保存，是否离开？').waitFor();
+    await press(main, 'Escape');
+    await expect.poll(() => dialog().count()).toBe(0);
+    expect(await number().inputValue()).toBe('9');
+  }
+  expect(app.terminal.log()).not.toContain('TypeError');
+});
