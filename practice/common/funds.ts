@@ -1,4 +1,4 @@
-import { mul, round, sub } from '../../base/core/common/decimal';
+import { mul } from '../../base/core/common/decimal';
 import { isETFStkType, isHKMarket, isLofStkType } from '../../base/core/common/trade/security-kinds';
 import { ETF_TYPE, marketType, replaceflagConst } from '../../base/core/common/vocabulary/codes';
 import { yuanRate } from './exchange/currency';
@@ -98,8 +98,20 @@ const own: Readonly<Record<string, { units: number; parts: readonly Part[] }>> =
 /** An ETF is made and given back in multiples of this. */
 export const unitsOf = ({ code }: Pick<Security, 'code'>): number => own[code]?.units ?? BASKET_UNITS;
 
+/** They are those of the day before, and asked for by the thousand. */
+const known = new WeakMap<Security, Map<boolean, readonly Constituent[]>>();
+
 /** Accounts that hold an ETF hold some of its shares too. Of foreign ones nobody delivers any. */
-export function constituentsOf(securities: Securities, fund: Security, way: unknown = ''): Constituent[] {
+export function constituentsOf(securities: Securities, fund: Security, way: unknown = ''): readonly Constituent[] {
+  const ways = known.get(fund) ?? new Map<boolean, readonly Constituent[]>();
+  known.set(fund, ways);
+  const isForCash = way === CASH_WAY;
+  const list = ways.get(isForCash) ?? listed(securities, fund, isForCash);
+  ways.set(isForCash, list);
+  return list;
+}
+
+function listed(securities: Securities, fund: Security, isForCash: boolean): Constituent[] {
   const isForeign = etfTypeOf(fund) === ETF_TYPE.KJ;
   const isOfHongKong = sharesAbroadOf(fund) === '1';
   const place =
@@ -107,22 +119,26 @@ export function constituentsOf(securities: Securities, fund: Security, way: unkn
   const list =
     own[fund.code]?.parts ??
     (isOfHongKong ? abroad(fund.market === marketType.sh ? marketType.ggt : marketType.szgt) : parts);
-  const share = mul(fund.close, unitsOf(fund)) / (list.length + 0.5);
+  const share = (fund.close * unitsOf(fund)) / (list.length + 0.5);
   return list.flatMap(({ market, first, step, flag }) => {
     const code = String(first + ((place + step) % 800));
     const security = securities.get(market, code.padStart(isHKMarket(market) ? 5 : 6, '0'));
     if (!security) return [];
     const amount = Math.max(100, Math.floor(share / yuanOf(security) / 100) * 100);
-    const isPaid = way === CASH_WAY || isForeign || security.isSuspended;
+    const isPaid = isForCash || isForeign || security.isSuspended;
     return [{ security, amount, flag: isPaid ? MustCashRepl : flag }];
   });
 }
 
 /** What one share counts as where money stands for it. */
-export const yuanOf = (security: Security, price = security.close): number => mul(price, yuanRate(security, true));
+export function yuanOf(security: Security, price = security.close): number {
+  const rate = yuanRate(security, true);
+  return rate === 1 ? price : mul(price, rate);
+}
 
 /** What a basket is worth beside its shares, paid in money. */
 export function cashComponentOf(securities: Securities, fund: Security): number {
-  const shares = constituentsOf(securities, fund).map(({ security, amount }) => mul(yuanOf(security), amount));
-  return round(sub(mul(fund.close, unitsOf(fund)), ...shares), 2);
+  let cash = fund.close * unitsOf(fund);
+  for (const { security, amount } of constituentsOf(securities, fund)) cash -= yuanOf(security) * amount;
+  return Math.round(cash * 100) / 100;
 }

@@ -30,6 +30,7 @@ import { askedIn, orderHost, sendOrderBy, withoutCompliance } from '../../confir
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { fundIssueRequest } from '../../order-entry/common/fund-request';
+import { withOneQuantity } from '../../order-entry/page/fund-desk';
 import { outsideRequests } from '../../rules/common/order-request';
 import { getSDK } from '../../rules/common/order-sdk';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -192,7 +193,7 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
   if (!rows.length) throw new Refusal('请输入正确的数量');
   if (!(await mayGoOn(asset, input.bsflag, market))) return [];
   const send = sendOrderBy({
-    ...{ ...withoutCompliance, entry: etfArbitrageFund, confirm: askedIn(etfArbitrageFund) },
+    ...{ ...withoutCompliance, entry: etfArbitrageFund, confirm: askedIn(withOneQuantity(etfArbitrageFund, rows)) },
     requestOf: (row, wishes) => fundIssueRequest({ ...row, tradeDeclare: noted(row['tradeDeclare'], order) }, wishes),
     send: (request) => fund.redemption.instrOrderMulti(request),
     sent() {},

@@ -80,7 +80,7 @@ const withTip = (question: Question): Question => ({
 });
 
 /** What is asked for in money has no quantity yet, and the other way round. */
-function withOneQuantity(entry: PopupConfig, [row = {}]: readonly TradeRow[]): PopupConfig {
+export function withOneQuantity(entry: PopupConfig, [row = {}]: readonly TradeRow[]): PopupConfig {
   const hidden = numberOf(row['qty']) ? PBDicts.FN_INSTRAMT : PBDicts.FN_INSTRQTY;
   return withColumns(entry, (columns) => columns.filter(({ title }) => title !== hidden));
 }
