@@ -54,6 +54,19 @@ test('a trade that nobody told is entered by hand, up to what the order has left
   expect(order).toMatchObject({ matchqty: 400, orderstatus: '7' });
 });
 
+test('the number of an order that nobody told is entered once', async () => {
+  firm.practice.exchange.isUnconfirmed = true;
+  const price = Math.ceil(firm.practice.exchange.security(share).close * 91) / 100;
+  expect(await trader.order({ ...share, bsflag: '0B', price, instrqty: 100 })).toBe('');
+  firm.practice.exchange.isUnconfirmed = false;
+  const { ordersno } = [...firm.practice.exchange.orders.values()].at(-1)!;
+  const confirm = (orderlocalid: string) => admin.ask(F.MANUAL_CONFIRM, { ordersno, orderlocalid, frontid: '1' });
+  expect(await confirm('')).toBe('本地报单编号不能为空');
+  expect(await confirm('777')).toHaveLength(1);
+  expect(await confirm('778')).toBe('委托已确认：777');
+  expect(firm.rowsOf('order', 1001).at(-1)).toMatchObject({ orderlocalid: '777', frontid: '1' });
+});
+
 test('a backup brings back what accounts had, and only one of today does', async () => {
   const cash = firm.cash(1001);
   const run = (funcid: number, params: TradeRow) => {

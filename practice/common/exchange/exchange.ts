@@ -160,6 +160,11 @@ export class Exchange extends Books implements Disposable {
     return '';
   }
 
+  /** Of the next orders nobody tells the numbers that the exchange gives them, until somebody enters them. */
+  set isUnconfirmed(isSo: boolean) {
+    this.floor.isUnconfirmed = isSo;
+  }
+
   /** The same for the number that the exchange has given an order. */
   confirmByHand(ordersno: number, numbers: TradeRow): string {
     const order = this.orders.get(ordersno);

@@ -41,7 +41,7 @@ export class Floor {
   private readonly waiting = new Set<OrderRow>();
   /** Of what two sides agree on. Gives why the exchange sends it back, or ''. */
   receive: (order: OrderRow) => string = () => '';
-  /** Of the next orders nobody tells the numbers that the exchange gives them. */
+  /** Orders go out, and their numbers don't come back. */
   isUnconfirmed = false;
   private lastOrder = 0;
   private lastMatch = 0;

@@ -74,13 +74,13 @@ export class DayEnd {
     const turn = ++this.asked;
     if (!isQuiet) runInAction(() => (this.isLoading = true));
     const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true, isQuery: true, alertErr: false };
-    const { errcode, errmsg, data } = await this.host.call(ADMIN_PAGE_LBM.DAY_END_QUERY, {}, options);
+    const { errcode, data } = await this.host.call(ADMIN_PAGE_LBM.DAY_END_QUERY, {}, options);
     if (turn !== this.asked) return;
     const [[run = {}] = [], steps = []] = data as unknown as TradeRow[][];
     const isNew = !errcode && run['batchno'] !== this.run['batchno'];
     runInAction(() => {
       this.isLoading = false;
-      this.stale = errcode ? `${errmsg || '查询失败'}，显示的可能不是最新状态` : '';
+      this.stale = errcode ? '日终步骤查询失败，显示的可能不是最新状态' : '';
       if (errcode) return;
       this.run = run;
       this.steps = steps.map((row) => ({ ...row, stepno: Number(row['stepno']) }) as StepInfo);

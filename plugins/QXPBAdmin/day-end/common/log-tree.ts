@@ -1,4 +1,4 @@
-import { ERROR_LEVELS, type LbmResult, PERCENT_CODE, textOf } from '@ob/trade';
+import { ERROR_LEVELS, type LbmResult, PERCENT_CODE, textOf, unsentReason } from '@ob/trade';
 
 // What long work of the firm tells on its way, as a tree: a run, its tasks, and their lines.
 

@@ -90,7 +90,8 @@ export class SecuInit {
     const rows = await rowsFrom(this.host, ADMIN_PAGE_LBM.SECU_INIT_PATHID_QUERY, { flag: 0 });
     const isFirst = !this.allPathidOptions.length;
     runInAction(() => {
-      this.allPathidOptions = (rows ?? []).map(({ pathid, xh, pathid_s, market }) => ({
+      if (!rows) return;
+      this.allPathidOptions = rows.map(({ pathid, xh, pathid_s, market }) => ({
         ...{ value: textOf(pathid), label: `${textOf(xh)} - ${textOf(pathid_s)}`, market: textOf(market) },
       }));
     });
@@ -103,23 +104,21 @@ export class SecuInit {
     runInAction(() => (this.isLoading = true));
     const rows = await this.ask(true);
     const before = new Map(this.all.map((row) => [keyOf(row), row]));
-    const mended = rows?.map((row) => ({
-      ...row,
-      path: before.get(keyOf(row))?.['ownpath'] ?? row['path'],
-      ...own(before.get(keyOf(row))),
-    }));
-    const here = mended && (await this.here(mended));
+    // a file that the user has chosen stays his
+    const files = (rows ?? []).map((row) => ({ ...row, ...chosenFile(before.get(keyOf(row))?.['ownpath']) }));
+    const here = await this.here(files);
     runInAction(() => {
       this.isLoading = false;
       this.stale = rows ? '' : '文件设置查询失败，显示的可能不是最新状态';
-      if (mended && here) this.all = mended.map((row) => begin(row, here));
+      if (rows) this.all = files.map((row) => begin(row, here));
     });
-    if (mended) this.tickReady(this.all);
+    // what the user has ticked stays, unless the row is in another state now
+    this.tickReady(this.all.filter((row) => before.get(keyOf(row))?.['state'] !== row['state']));
   }
 
   /** Another file for a row, of this machine. */
   async choose(row: TradeRow, path: string): Promise<void> {
-    const chosen = { ...row, path, ownpath: path, percent: 0, valid: '0' };
+    const chosen = { ...row, ...chosenFile(path), percent: 0 };
     const here = await this.here([chosen]);
     runInAction(() => {
       this.all = this.all.map((one) => (keyOf(one) === keyOf(row) ? begin(chosen, here) : one));
@@ -198,9 +197,8 @@ export class SecuInit {
   }
 }
 
-/** A file that the user has chosen stays his. */
-const own = (before: TradeRow | undefined): TradeRow =>
-  before?.['ownpath'] ? { ownpath: before['ownpath'], valid: '0' } : {};
+/** The firm has no such file. */
+const chosenFile = (path: unknown): TradeRow => (path ? { path, ownpath: path, valid: '0' } : {});
 
 function begin(row: TradeRow, here: ReadonlySet<string>): TradeRow {
   const percent = Number(row['percent']) || 0;

@@ -51,8 +51,6 @@ function viewOf(row: TradeRow): TradeRow {
 const Interval = observer(function Interval() {
   return (
     // a press in the panel is none on the button that it belongs to
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses
-    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps presses
     <span className="link-interval" onClick={(event) => event.stopPropagation()}>
       每隔
       <IntegerInput
