@@ -1,5 +1,5 @@
 import { PB_MENU } from '../../base/core/common/vocabulary/menus';
-import { SEED_USERS, type SeedUser } from './seed-users';
+import type { SeedUser } from './seed-users';
 
 /** Each user has an account at both sources of the second quote level, which comes with the firm's parameters. */
 export function level2Account(uid: number, source: 'plus' | 'ama'): { account: string; pwd: string } {
@@ -8,7 +8,7 @@ export function level2Account(uid: number, source: 'plus' | 'ama'): { account: s
 
 export function level2Password(account: string): string | undefined {
   const [source, uid] = account.split('-');
-  const isKnown = SEED_USERS.some((user) => String(user.uid) === uid) && (source === 'plus' || source === 'ama');
+  const isKnown = /^\d+$/.test(uid ?? '') && (source === 'plus' || source === 'ama');
   return isKnown ? level2Account(Number(uid), source).pwd : undefined;
 }
 

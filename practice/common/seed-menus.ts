@@ -333,26 +333,37 @@ const handlers: Readonly<Record<number, RegExp>> = {
   [M.INSTR_EXEC]: /dealer/,
 };
 
-export function menusFor(
-  { extraMenus = [], posts = '', isAdmin = false }: Pick<SeedUser, 'extraMenus' | 'posts' | 'isAdmin'>,
-  origin = '',
-  described: Parameters<typeof adminMenusWith>[0] = [],
-): LoginMenu[] {
+type Menu = Omit<LoginMenu, 'granted'>;
+
+/** What a user of the firm's beginning may do: all but what only some have. */
+export function seedMenusOf({ extraMenus = [], posts = '' }: Pick<SeedUser, 'extraMenus' | 'posts'>): number[] {
   const isGranted = (id: number) =>
     (!special.includes(id) || extraMenus.includes(id)) && (handlers[id]?.test(posts) ?? true);
-  const office = isAdmin ? adminMenusWith(described).flatMap(([letter, menu]) => placeAt(menu, letter)) : [];
-  const all = [...place(menus, ''), ...office];
-  return all.map((menu) => ({
-    ...menu,
-    targeturl: menuSites[menu.menuid] ? origin + menuSites[menu.menuid] : '',
-    granted: isGranted(menu.menuid) ? '1' : '0',
-  }));
+  return tradingMenus().flatMap(({ menuid }) => (isGranted(menuid) ? menuid : []));
 }
 
-const place = (tree: Tree, above: string): Omit<LoginMenu, 'granted'>[] =>
+/** Of the trading terminal. Web pages lie at the firm's content server. */
+export const tradingMenus = (origin = ''): Menu[] =>
+  place(menus, '').map((menu) => ({
+    ...menu,
+    targeturl: menuSites[menu.menuid] ? origin + menuSites[menu.menuid] : '',
+  }));
+
+/** A menu with all that stands below it. */
+export function menusFrom(top: number): number[] {
+  const all = tradingMenus();
+  const { menupos } = all.find(({ menuid }) => menuid === top)!;
+  return all.flatMap((menu) => (menu.menupos.startsWith(menupos) ? menu.menuid : []));
+}
+
+/** Of the back office, with the pages that the firm has described besides. */
+export const officeMenus = (described: Parameters<typeof adminMenusWith>[0] = []): Menu[] =>
+  adminMenusWith(described).flatMap(([letter, menu]) => placeAt(menu, letter));
+
+const place = (tree: Tree, above: string): Menu[] =>
   tree.flatMap((menu, index) => placeAt(menu, above + String.fromCharCode(97 + index)));
 
-function placeAt([menuid, menucaption, below = []]: Tree[number], menupos: string): Omit<LoginMenu, 'granted'>[] {
+function placeAt([menuid, menucaption, below = []]: Tree[number], menupos: string): Menu[] {
   const menutype = rights.includes(menuid) ? '3' : below.length ? '1' : '2';
   const linkplugins = menuid === M.MUTI_INSTR ? '1' : '0';
   const menu = { menuid, menucaption, menupos, menutype, linkplugins, libname: '', targeturl: '' };

@@ -86,9 +86,10 @@ export function seedProjects(count = PROJECTS): Project[] {
 /** Options belong to who has the first account for shares of the same product. */
 export const coveringProject = ({ projectid }: Pick<Project, 'projectid'>): number => projectid - 4;
 
-/** The projects that a user with so many trades. */
-export function projectIds(count: number): number[] {
-  return Array.from({ length: count }, (_, index) => FIRST_PROJECT + index);
+/** The projects that a user trades who has so many, or these. */
+export function projectIds(projects: number | readonly number[]): number[] {
+  if (typeof projects !== 'number') return [...projects];
+  return Array.from({ length: projects }, (_, index) => FIRST_PROJECT + index);
 }
 
 /** The first account for shares of each product is hedged with its account for futures, in a scheme that both have. */

@@ -16,8 +16,8 @@ export interface SeedUser {
   /** Where the account lives. */
   centres: readonly CenterName[];
   orgid: string;
-  /** How many of the firm's projects the user trades, counted from the first. */
-  projects: number;
+  /** The firm's projects that the user trades: so many, counted from the first, or these. */
+  projects: number | readonly number[];
   /** Of accounts with 12 digits: what the login centre says. */
   station?: ClientIdLoginStation;
   preLogin?: Partial<PreLoginRow>;
@@ -52,7 +52,7 @@ const { FAST_INST, SIMPLE_TRADE, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_S
 const research = [PB_MENU.QUANTID, PB_MENU.QXRESEARCHId, ...webMenuIds];
 const dayTrading = [FAST_INST, T0_TRADE, T0_TRADE_STANDARD_LENDING, T0_TRADE_STANDARD_ALLIN];
 
-export const SEED_USERS: readonly SeedUser[] = [
+export const SEED_USERS: readonly (SeedUser & { projects: number })[] = [
   { ...trader, uid: 100001, account: '100001', name: '周明远', projects: 600, extraMenus: webMenuIds },
   { ...trader, uid: 100002, account: '100002', name: '林若溪', mustChangePassword: true },
   { ...trader, uid: 100003, account: '100003', name: '何子墨', loggedInElsewhere: true },
@@ -93,7 +93,3 @@ export const ORGANISATIONS = [
   { orgid: '1002', orgname: '北京机构业务部' },
   { orgid: '2001', orgname: '深圳机构业务部' },
 ];
-
-/** Those that a user may work for. */
-export const organisationsOf = ({ roleids, orgid }: SeedUser): typeof ORGANISATIONS =>
-  roleids ? ORGANISATIONS : ORGANISATIONS.filter((one) => one.orgid === orgid);

@@ -6,9 +6,10 @@ import { cell } from '../../base/schema/common/answer';
 import type { ResultSet, Row } from '../../base/schema/common/records';
 import { decodeRequest, encodeAnswer } from '../../base/schema/node/firm';
 import { momentAt } from '../common/moment';
-import type { Answered, Call, Line, Reply } from './calls';
+import { type Answered, type Call, type Line, type Reply, refuse } from './calls';
 import type { Firm } from './firm';
 import { handlers, openHandlers } from './handlers';
+import { menusOfFunction } from './menus-of-function';
 
 // A call comes as a text or as a frame. Its handler does not see which, and the answer takes the same form.
 
@@ -62,7 +63,9 @@ function run(call: Call, firm: Firm): Answered {
   // a terminal that lost its site comes back on another line
   if (line.kind === 'msg') session.line = line;
   const untimely = firm.businessTimes.refusal(funcid, String(momentAt(firm.clock.now()).time).padStart(6, '0'));
-  if (untimely) return { errno: -1, errmsg: untimely };
+  if (untimely) return refuse(-1, untimely);
+  const menus = menusOfFunction(funcid, firm);
+  if (menus && !menus.some((menuid) => firm.staff.may(session.user, menuid))) return refuse(-1, '您没有此功能的权限');
   const handler = handlers[funcid];
   return handler ? handler({ ...call, session }, firm) : { errno: -1, errmsg: `仿真后台未提供功能${funcid}` };
 }

@@ -8,6 +8,7 @@ import { FirmDictionaries } from '../common/back-office/dictionaries';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
 import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
+import { Staff } from '../common/back-office/staff';
 import { SystemParameters } from '../common/back-office/system-parameters';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
@@ -106,7 +107,14 @@ export async function createFirm({
   const keys = createLoginKeys(folder);
   const securities = new Securities(clock.now(), seed, most);
   const projects = seedProjects(count);
-  const logins = new Logins(await keys, projects.length);
+  const organisations = new Organisations((orgid) => staff.users.some((user) => user.orgid === orgid));
+  const staff = new Staff({
+    ...{ projects, origin: content.origin },
+    described: () => screens.menus,
+    organisations: () => organisations.rows(),
+  });
+  const logins = new Logins(await keys, staff.users, () => clock.today);
+  const screens = new DescribedScreens(contacts, onlineUsers(logins));
   const pushes = new Pushes(clock, logins, faults);
   const prices = new Prices(clock, (code) => faults.limitOf(code));
   const workflows = new FirmWorkflows(projects);
@@ -174,7 +182,6 @@ export async function createFirm({
     tell: (uid, topic, data) => pushes.tellUser(uid, topic, data),
   });
   const dictionaries = new FirmDictionaries();
-  const organisations = new Organisations();
   const parameters = new SystemParameters(
     () => organisations.rows(),
     (dictitem) => dictionaries.codesOf(dictitem),
@@ -236,7 +243,7 @@ export async function createFirm({
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
     ...{ dictionaries, organisations, parameters, businessTimes: new BusinessTimes() },
-    screens: new DescribedScreens(contacts, onlineUsers(logins)),
+    ...{ screens, staff },
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

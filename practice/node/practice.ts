@@ -23,6 +23,7 @@ import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
 import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
+import type { Staff } from '../common/back-office/staff';
 import type { SystemParameters } from '../common/back-office/system-parameters';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
@@ -113,6 +114,8 @@ export interface Practice extends PracticeAddresses {
   organisations: Pick<Organisations, 'rows' | 'change'>;
   dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
   businessTimes: Pick<BusinessTimes, 'rows'>;
+  /** Who works with the firm, and what everybody may do. */
+  staff: Pick<Staff, 'user' | 'users' | 'may' | 'rolesOf'>;
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
   /** What happens to securities, and what users have written into it. */
@@ -204,9 +207,9 @@ export async function startPractice({
     agreements: firm.agreements,
     statements: firm.statements,
     described: firm.described,
-    screens: firm.screens,
     ...{ parameters: firm.parameters, organisations: firm.organisations },
     ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes },
+    ...{ screens: firm.screens, staff: firm.staff },
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,

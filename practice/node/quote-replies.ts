@@ -5,7 +5,6 @@ import { SortDirection, TimeSeriesScene } from '../../base/schema/common/quote/e
 import type * as M from '../../base/schema/common/quote/records';
 import type { KeptStocks } from '../common/quotes/kept-stocks';
 import type { Listed } from '../common/quotes/listing';
-import { SEED_USERS } from '../common/seed-users';
 import type { Firm } from './firm';
 
 // What the quote servers answer, by command.
@@ -24,7 +23,10 @@ export class Refusal extends Error {
   }
 }
 
-export type QuoteFirm = Pick<Firm, 'clock' | 'listing' | 'market' | 'rankings' | 'wholeMarket' | 'keptStocksOf'>;
+export type QuoteFirm = Pick<
+  Firm,
+  'clock' | 'listing' | 'market' | 'rankings' | 'wholeMarket' | 'keptStocksOf' | 'staff'
+>;
 
 interface Context {
   firm: QuoteFirm;
@@ -35,8 +37,8 @@ interface Context {
 type Reply<T> = (request: T, context: Context) => object | undefined | Promise<object>;
 
 export const replies: Readonly<Record<number, Reply<never>>> = {
-  [C.CMD_CONN_AUTH]: (({ account }, { line }) => {
-    const isKnown = SEED_USERS.some(({ uid }) => String(uid) === account);
+  [C.CMD_CONN_AUTH]: (({ account }, { line, firm }) => {
+    const isKnown = firm.staff.user(account) !== undefined;
     line.account = isKnown ? account : '';
     return { error: { code: isKnown ? 0 : QuoteResult.RET_NOLOGIN, text: '' } };
   }) satisfies Reply<M.AuthReq>,

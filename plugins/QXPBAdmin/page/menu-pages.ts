@@ -21,6 +21,10 @@ const menuPages: MenuPageTable = {
   [ADMIN_PAGE.LINK_CHECK]: () => import('../day-end/page/memory-link-detection'),
   [ADMIN_PAGE.ADJUSTMENTS]: () => import('../adjustments/page/adjustments-page'),
   [ADMIN_PAGE.MANUAL_DEALS]: () => import('../deals/page/exchange-manual-deal'),
+  [ADMIN_PAGE.USER_MANAGER]: () => import('../users/page/user-manager-page'),
+  [ADMIN_PAGE.ROLE_MANAGER]: () => import('../rights/page/role-manager-page'),
+  [ADMIN_PAGE.MENU_TEMPLATES]: () => import('../rights/page/menu-templates-page'),
+  [ADMIN_PAGE.MENU_AUTHORITY]: () => import('../rights/page/menu-authority'),
 };
 
 const describedPage = () => import('../forms/page/described-page');

@@ -1,5 +1,5 @@
 import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { ORGANISATIONS, SEED_USERS } from '../seed-users';
+import { ORGANISATIONS } from '../seed-users';
 import { versionFault } from './versions';
 
 // The firm's organisations: who belongs where. Administrators change them; tables and pages of terminals name them so from then on.
@@ -25,6 +25,8 @@ export class Organisations {
       return [orgid, given as unknown as Organisation];
     }),
   );
+
+  constructor(private readonly hasUsers: (orgid: string) => boolean) {}
 
   rows(): readonly Organisation[] {
     return [...this.all.values()];
@@ -66,7 +68,7 @@ export class Organisations {
   private remove(orgid: string): string {
     const below = this.rows().find((one) => one['parentorgid'] === orgid);
     if (below) return `机构${orgid}还有下级机构${below.orgname}，不能删除`;
-    if (SEED_USERS.some((user) => user.orgid === orgid)) return `机构${orgid}还有用户，不能删除`;
+    if (this.hasUsers(orgid)) return `机构${orgid}还有用户，不能删除`;
     this.all.delete(orgid);
     return '';
   }

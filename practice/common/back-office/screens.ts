@@ -148,8 +148,9 @@ export class DescribedScreens {
     return this.change(screen, screen.key, params);
   }
 
-  isOwn(funcid: number): boolean {
-    return funcid >= FIRST && funcid < FIRST + this.screens.size * PER_SCREEN;
+  /** The menu whose page calls this function. */
+  menuOf(funcid: number): number | undefined {
+    return [...this.screens.keys()][Math.floor((funcid - FIRST) / PER_SCREEN)];
   }
 
   private find(screen: Screen, params: TradeRow): ScreenAnswer {

@@ -11,7 +11,7 @@ import {
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
 import { seatOf, traderCodes } from '../bonds/participants';
 import { extendedTypeOf } from '../receipts';
-import { coveringProject, type Project } from '../seed-projects';
+import { coveringProject, type Project, seedSchemes } from '../seed-projects';
 
 // Products, their accounts and shareholder cards as terminals load them.
 
@@ -85,6 +85,13 @@ export function fundRows(projects: readonly Project[]): TradeRow[] {
     ...{ orgid: '1001', toporgid: '1001', opendate: '20200102', enddate: '20991231', qryflag: '1', operflag: '1' },
   }));
 }
+
+/** Schemes, as the back office calls them: combinations. */
+export const combRows = (projects: readonly Project[]): TradeRow[] =>
+  projects.flatMap((project) => {
+    const { projectid, fundid } = project;
+    return seedSchemes(project).map(([combid, combname]) => ({ combid, combname, projectid, fundid }));
+  });
 
 /** One product in ten may order by files, and not cancel by them. */
 export const switchesOf = (fundid: number): string[] =>

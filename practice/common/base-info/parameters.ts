@@ -8,6 +8,7 @@ import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
 import { operationDictionaries } from '../back-office/operation-codes';
+import { staffDictionaries } from '../back-office/staff-records';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { htsDictionaries } from '../hts-day';
 import { loanDictionaries } from '../lending/loan-flows';
@@ -109,6 +110,7 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...loanDictionaries,
   ...logDictionaries,
   ...operationDictionaries,
+  ...staffDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

@@ -9,7 +9,7 @@ import type { Session } from '../logins';
 type AdminCall = Call & { session: Session };
 export type AdminHandler = (call: AdminCall, firm: Firm) => Answered;
 
-/** Refuses everybody else. */
+/** Refuses who has no menu of the back office. What belongs to one menu alone stands in `menus-of-function.ts`. */
 export const forAdmins =
   (handle: AdminHandler): AdminHandler =>
   (call, firm) =>

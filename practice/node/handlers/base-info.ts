@@ -4,7 +4,15 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
-import { assetRow, fundAccountLink, fundAccountRow, fundRows, shareholderRows } from '../../common/base-info/accounts';
+import { departmentsOf } from '../../common/back-office/staff-records';
+import {
+  assetRow,
+  combRows,
+  fundAccountLink,
+  fundAccountRow,
+  fundRows,
+  shareholderRows,
+} from '../../common/base-info/accounts';
 import { businessErrorRows, monitoredRows, reitsRows, secretaryRows, watchedRows } from '../../common/base-info/lists';
 import { algorithmRows, auctionRows, calendarRows } from '../../common/base-info/parameters';
 import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
@@ -15,7 +23,6 @@ import { level2Account, quoteLevels } from '../../common/level2-accounts';
 import { momentAt } from '../../common/moment';
 import type { Security } from '../../common/securities';
 import { type Project, projectIds } from '../../common/seed-projects';
-import { SEED_USERS } from '../../common/seed-users';
 import { siteParameters } from '../../common/web-menus';
 import { type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
@@ -65,7 +72,18 @@ export const baseInfoHandlers: Handlers = {
       '@asset': ['资产单元', () => projects.map(assetRow)],
       '@fundacct': ['资金账户', () => projects.map(fundAccountRow)],
       '@fundacctlink': ['资产单元与资金账户', () => projects.map(fundAccountLink)],
-      '@user': ['用户', () => SEED_USERS.map(({ uid, name, orgid }) => ({ userid: uid, username: name, orgid }))],
+      '@comb': ['组合', () => combRows(projects)],
+      '@dept': ['部门', () => departmentsOf(firm.organisations.rows())],
+      '@user': [
+        '用户',
+        () =>
+          firm.staff.users.map(({ uid, account, name, orgid }) => ({
+            userid: uid,
+            usercode: account,
+            username: name,
+            orgid,
+          })),
+      ],
     };
     const name = textOf(params['cachename']);
     if (!name)

@@ -31,6 +31,7 @@ import { outsideOrderHandlers } from './outside-orders';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
 import { riskHandlers } from './risk';
+import { staffHandlers } from './staff';
 import { statementHandlers } from './statements';
 import { statisticsHandlers } from './statistics';
 import { strategyHandlers } from './strategies';
@@ -86,4 +87,5 @@ export const handlers: Handlers = {
   ...systemHandlers,
   ...dayEndHandlers,
   ...bookCorrectionHandlers,
+  ...staffHandlers,
 };

@@ -6,10 +6,10 @@ import {
   type PreLoginRow,
 } from '../../../base/backend/common/login-answer';
 import { formatDate } from '../../../base/core/common/date';
+import { textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { menusFor } from '../../common/seed-menus';
+import type { Employee } from '../../common/back-office/staff-records';
 import { projectIds } from '../../common/seed-projects';
-import { organisationsOf, type SeedUser } from '../../common/seed-users';
 import { type Call, type Handlers, type OpenHandlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 
@@ -73,12 +73,12 @@ export const loginHandlers: Handlers = {
 };
 
 /** The user whom the parameters name, or the refusal. */
-function checked({ params, line }: Call, { logins }: Firm): SeedUser | Reply {
+function checked({ params, line }: Call, { logins }: Firm): Employee | Reply {
   const { uid, ucode, pwd, checkflags } = texts(params, 'uid', 'ucode', 'pwd', 'checkflags');
-  return logins.check(uid || ucode, pwd, line.centre, checkflags === '0');
+  return logins.check(uid || ucode, pwd, line, checkflags === '0');
 }
 
-function preLoginRow(user: SeedUser): PreLoginRow {
+function preLoginRow(user: Employee): PreLoginRow {
   return {
     uid: user.uid,
     usercode: user.account,
@@ -92,7 +92,7 @@ function preLoginRow(user: SeedUser): PreLoginRow {
   };
 }
 
-function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sites, screens }: Firm): LoginAnswer {
+function loginAnswer(user: Employee, session: LoginSession, { clock, logins, staff }: Firm): LoginAnswer {
   const before = new Date(clock.now() - 24 * 3600 * 1000);
   const pids = projectIds(user.projects);
   return {
@@ -105,17 +105,17 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
       orgid: user.orgid,
       organ_type: '0',
       userroletype: user.isAgent ? '0' : '1',
-      roleids: user.roleids ?? '1',
-      user_gradeid: '1',
-      phone1: '',
-      email: '',
+      roleids: [...user.roles].join(),
+      user_gradeid: textOf(user.details['user_gradeid']),
+      phone1: textOf(user.details['phone']),
+      email: textOf(user.details['email']),
       icon_url: '',
       ignoreForceLogout: false,
       pwdmustmod: logins.mustChangePassword(user) ? '1' : '0',
       pwdmodrule: '',
     },
-    menus: menusFor(user, sites, screens.menus),
-    rights: [],
+    menus: staff.menusOf(user),
+    rights: staff.sprightsOf(user).map((rightid) => ({ rightid })),
     projects: pids.map((pid) => ({ pid })),
     serverGroups: pids.map((projectid) => ({ projectid, servergroup: 1 + (projectid % 3) })),
     status: { stkinitstatus: 1, tradedate: clock.today },
@@ -127,6 +127,6 @@ function loginAnswer(user: SeedUser, session: LoginSession, { clock, logins, sit
       lastip: '127.0.0.1',
       lastmac: '02-00-00-00-00-01',
     },
-    organisations: organisationsOf(user),
+    organisations: staff.organisationsOf(user).map(({ orgid, orgname }) => ({ orgid, orgname })),
   };
 }

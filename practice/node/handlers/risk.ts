@@ -8,7 +8,6 @@ import type { WantedClass } from '../../common/risk/classes';
 import { factorTables } from '../../common/risk/factors';
 import type { Officer } from '../../common/risk/rules';
 import { projectIds } from '../../common/seed-projects';
-import { organisationsOf, SEED_USERS } from '../../common/seed-users';
 import { type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -18,10 +17,10 @@ import type { Session } from '../logins';
 const list = (value: unknown): TradeRow[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const whole = (value: unknown): number => numberOf(value) || 0;
 
-function officerOf({ user }: Session, { projects }: Firm): Officer {
+function officerOf({ user }: Session, { projects, staff }: Firm): Officer {
   const own = new Set(projectIds(user.projects));
   const funds = projects.filter(({ projectid }) => own.has(projectid)).map(({ fundid }) => fundid);
-  const users = SEED_USERS.filter(({ orgid }) => orgid === user.orgid).map(({ uid }) => uid);
+  const users = staff.users.filter(({ orgid }) => orgid === user.orgid).map(({ uid }) => uid);
   return { orgid: user.orgid, isAdmin: user.isAdmin === true, funds: new Set(funds), users: new Set(users) };
 }
 
@@ -55,7 +54,7 @@ export const riskHandlers: Handlers = {
 const MOST_COMPANIES = 100;
 
 function answerForClasses(params: TradeRow, { user }: Session, firm: Firm): Reply {
-  const orgids = organisationsOf(user).map(({ orgid }) => orgid);
+  const orgids = firm.staff.organisationsOf(user).map(({ orgid }) => orgid);
   const { classes, rules } = firm.exchange.risk;
   const action = whole(params['action_type']);
   if (action === riskAction.Query) {

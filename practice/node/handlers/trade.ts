@@ -515,7 +515,7 @@ export function list(value: unknown): TradeRow[] {
 }
 
 export function trades({ user }: Session, projectid: number): boolean {
-  return projectIds(user.projects).includes(projectid);
+  return projectIds(user.projects).includes(projectid) && !user.lookedAt.has(projectid);
 }
 
 /** Agents trade without passwords, where they may. */

@@ -35,6 +35,8 @@ export interface LbminField extends TradeRow {
   /** "S" a text; "I", "F", "L" and "C" (money) numbers; "D" and "T" day and time; "U" is neither changed nor sent. */
   readonly paramtype?: string;
   ctrlstyles?: CtrlStyles;
+  /** What it is filled in with, when that is a control of the page's own. */
+  readonly control?: string;
   /** Pages write it themselves: more than a description can say. */
   onChange?(value: unknown, paramname: string): void;
   onBlur?(value: unknown, paramname: string): void;

@@ -244,7 +244,7 @@ export class FormBox {
     const name = field.paramname;
     const styles = () => this.stylesOf(field);
     return {
-      ...{ name, label: textOf(field.caption), kind: kindOf(field) },
+      ...{ name, label: textOf(field.caption), kind: field.control ?? kindOf(field) },
       value: this.initial(field, this.options.initFormData ?? {}),
       hidden: () => styles().visible === false,
       disabled: () => styles().enabled === false,

@@ -1,6 +1,6 @@
 import { agCacheStore } from '@ob/renderer';
 import { textOf } from '@ob/trade';
-import { Button, Checkbox, classes, type FormLine, FormView, Loader, SubmitButton } from '@ob/ui';
+import { Button, Checkbox, classes, type FormControls, type FormLine, FormView, Loader, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { asyncDictitem, cachesOf } from '../../common/dictionaries';
@@ -17,6 +17,10 @@ export interface ConfigableFormBoxProps extends Omit<FormBoxOptions, 'dicts' | '
   isShowBtn?: boolean;
   btnText?: string;
   isLoading?: boolean;
+  /** Its days aren't those on which people work. */
+  noToday?: boolean;
+  /** Of fields that name their own `control`. */
+  controls?: FormControls;
   onBtnClick?(params: Record<string, unknown>): unknown;
   /** Behind its own button, and in a line of their own at the right. */
   leftBtns?: ReactNode;
@@ -144,7 +148,7 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
   const hasButtons = isShowBtn || leftBtns;
   return (
     <div id={keyId} className={classes('form-box', className)}>
-      <FormView form={box.form} rows={rows} columns={columns}>
+      <FormView form={box.form} rows={rows} columns={columns} {...(props.controls && { controls: props.controls })}>
         {hasButtons && (
           <>
             {isShowBtn && (
@@ -153,7 +157,7 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
               </SubmitButton>
             )}
             {leftBtns}
-            {isShowBtn && box.datePair && <Today box={box} pair={box.datePair} />}
+            {isShowBtn && !props.noToday && box.datePair && <Today box={box} pair={box.datePair} />}
             {defaultBtns && <span className="defaults">{defaultBtns}</span>}
           </>
         )}

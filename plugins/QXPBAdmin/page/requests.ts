@@ -1,0 +1,32 @@
+import { TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { refusalOf } from '../forms/common/universal-query';
+import { formDefinitionApi } from './admin-host';
+
+// Questions and changes of pages that are written for one thing. They say themselves what went wrong, where it matters.
+
+export interface Asked {
+  readonly rows: readonly TradeRow[];
+  /** Why there are no rows. A question that failed is no empty list: what it was for can't be saved. */
+  readonly fault: string;
+}
+
+export async function askRows(funcid: number, params: TradeRow = {}): Promise<Asked> {
+  const answer = await formDefinitionApi.callLBMAsync(funcid, params, { alertErr: false, isQuery: true });
+  return { rows: answer.errcode ? [] : (answer.data as TradeRow[]), fault: refusalOf(answer) };
+}
+
+export interface Changed {
+  /** Why it wasn't done, or isn't known to be. */
+  readonly refusal: string;
+  /** The firm has answered: a refusal is its own. */
+  readonly isKnown: boolean;
+  /** What the firm says of it. */
+  readonly errmsg: string;
+}
+
+export async function change(funcid: number, params: TradeRow): Promise<Changed> {
+  const answer = await formDefinitionApi.callLBMAsync(funcid, params, { alertErr: false });
+  // what is said of a success stands in the answer alone
+  const told = textOf(answer.jdata?.errmsg);
+  return { refusal: refusalOf(answer), isKnown: answer.errcode !== TIMED_OUT, errmsg: told || '操作成功' };
+}

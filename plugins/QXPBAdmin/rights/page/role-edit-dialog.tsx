@@ -1,0 +1,96 @@
+import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
+import { useRef, useState } from 'react';
+import type { FormBox } from '../../forms/common/form-box';
+import { fieldOf } from '../../forms/common/own-fields';
+import { ConfigableFormBox } from '../../forms/page/configable-form-box';
+import { type AdminDialogProps, Fault, saved, useSaving } from '../../page/admin-dialog';
+import { change } from '../../page/requests';
+import { COMMON_ROLES, isCommonRole, parentOptions } from '../common/roles';
+
+export type RecordAction = 'add' | 'modify' | 'delete';
+export const actionCodes = { add: 'A', modify: 'U', delete: 'D' } as const;
+
+export interface RoleEditProps extends AdminDialogProps {
+  action: RecordAction;
+  roleInfo?: TradeRow | undefined;
+  /** The organisation whose roles are shown, or "_". */
+  currentKey: string;
+  roleLists: readonly TradeRow[];
+}
+
+/** Of the special rights only these are given by roles. */
+const GIVEN_BY_ROLES = ['09', '26'];
+
+export function RoleEditDialog(props: RoleEditProps) {
+  const { action, roleInfo, currentKey, roleLists, doAction } = props;
+  const isCommon = isCommonRole(roleInfo, currentKey);
+  const isAdding = action === 'add';
+  const isOpen = action !== 'delete';
+  const ownOrg = isCommon ? '' : textOf(roleInfo?.['orgid']) || (currentKey === COMMON_ROLES ? '' : currentKey);
+  const known = (name: string) => (isAdding ? '' : textOf(roleInfo?.[name]));
+  const parent = known('parentroleid');
+  const initial = {
+    ...{ orgid: ownOrg, parentroleid: parent === '0' ? '' : parent },
+    ...Object.fromEntries(
+      ['roleid', 'rolename', 'roledesc', 'userroletype', 'spright'].map((name) => [name, known(name)]),
+    ),
+  };
+  const box = useRef<FormBox>(null);
+  const [fields] = useState(() => {
+    const off = { enabled: false };
+    const open = isOpen ? {} : off;
+    const needed = { allownull: '0' };
+    const orgNow = () => textOf(box.current?.valueOf('orgid')) || ownOrg;
+    return [
+      fieldOf(
+        {
+          ...{ paramname: 'orgid', caption: '所属机构', ctrltype: '3', dictitem: isCommon ? '' : '@org' },
+          ...(!isCommon && needed),
+          onChange: () => box.current?.updateFormData({ parentroleid: '' }),
+        },
+        isAdding && !isCommon ? {} : off,
+      ),
+      fieldOf({ paramname: 'roleid', caption: '角色代码', ...(!isAdding && needed) }, off),
+      fieldOf({ paramname: 'rolename', caption: '角色名称', datalen: 64, ...needed }, open),
+      fieldOf(
+        {
+          ...{ paramname: 'parentroleid', caption: '上级角色', ctrltype: '3' },
+          getSelectOptions: () => parentOptions(roleLists, orgNow(), initial['roleid' as keyof typeof initial]),
+        },
+        isOpen && !isCommon ? {} : off,
+      ),
+      fieldOf({ paramname: 'roledesc', caption: '角色描述' }, open),
+      fieldOf({ paramname: 'userroletype', caption: '其他属性', ctrltype: '5', dictitem: '11014' }, open),
+      fieldOf(
+        {
+          ...{ paramname: 'spright', caption: '特殊权限', ctrltype: '5', dictitem: '50078' },
+          getSelectOptions: (options) => options.filter(({ value }) => GIVEN_BY_ROLES.includes(value)),
+        },
+        open,
+      ),
+    ];
+  });
+  const fault = useSaving(props, true, async () => {
+    if (!box.current?.formVerify()) return undefined;
+    const filled = box.current.getFormParams();
+    return saved(
+      change(ADMIN_PAGE_LBM.SET_ROLES, {
+        ...{ ...filled, action: actionCodes[action], roletype: isCommon ? '1' : '0', rolestatus: '', sysid: 0 },
+        ...(isCommon && isAdding && { roleid: '0' }),
+      }),
+      doAction,
+    );
+  });
+  return (
+    <>
+      <ConfigableFormBox
+        ref={box}
+        lbmin={fields}
+        actiontype={isAdding ? '3' : '4'}
+        initFormData={initial}
+        className="popup-box col-2"
+      />
+      <Fault>{fault}</Fault>
+    </>
+  );
+}

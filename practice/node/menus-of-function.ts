@@ -1,0 +1,35 @@
+import { ADMIN_PAGE_LBM as A } from '../../base/core/common/vocabulary/admin-function-ids';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { PB_MENU as M, ADMIN_PAGE as P } from '../../base/core/common/vocabulary/menus';
+import { menusFrom } from '../common/seed-menus';
+import type { Firm } from './firm';
+
+// What changes something is refused to who has none of the menus that do it, whatever his terminal shows.
+
+const ordering = menusFrom(M.PBTrade);
+const users = [P.USER_MANAGER];
+const roles = [P.ROLE_MANAGER];
+
+const menus: Readonly<Record<number, readonly number[]>> = {
+  [PB_LBM.INSTR_ORDER_MULTI]: ordering,
+  [PB_LBM.BATCH_ORDER]: ordering,
+  [PB_LBM.HEDGE_INSTR_ORDER]: ordering,
+  [PB_LBM.MANAGE_CONDITION_ORDER]: [M.CONDITION_ORDER, M.CONDITION_ORDER_IMPORT],
+  [PB_LBM.FUND_TRANSFER]: [M.FUND_TRANSFER, M.BANK_SECURITIES_T],
+  [A.QUERY_USER_LIST]: [P.USER_MANAGER, P.USER_BATCH],
+  ...Object.fromEntries(
+    [
+      ...[A.ADD_MODIFY_USER, A.SET_USERPWD, A.SET_USER_STATUS, A.SET_USER_NETADDR, A.SET_USER_RIGHT, A.SET_SPRIGHT],
+      ...[A.SET_USER_ROLES, A.SET_ORGID_RIGHT, A.SET_OPRATE_RIGHT, A.COPY_USER_RIGHT],
+    ].map((funcid) => [funcid, users]),
+  ),
+  ...Object.fromEntries([A.SET_ROLES, A.SET_ROLEORGID_RIGHT, A.SET_ROLE_RIGHT].map((funcid) => [funcid, roles])),
+  [A.SET_MENU_INFO]: [P.MENU_TEMPLATES],
+  [A.QUERY_MENU_USER]: [P.MENU_AUTHORITY],
+};
+
+/** Nothing for what everybody may ask. */
+export function menusOfFunction(funcid: number, { screens }: Pick<Firm, 'screens'>): readonly number[] | undefined {
+  const described = screens.menuOf(funcid);
+  return described === undefined ? menus[funcid] : [described];
+}

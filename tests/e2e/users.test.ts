@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
+import { tradingMenus } from '../../practice/common/seed-menus';
+import { logInFirst, main, practice } from './logged-in';
+import { logIn, press, startTerminal } from './terminal';
+
+logInFirst(80012, { projects: 60, isBackOffice: true });
+
+const page = (menuid: number = ADMIN_PAGE.USER_MANAGER) => main.locator(`[data-menu="${menuid}"]`);
+const dialog = () => main.getByRole('dialog');
+const operate = (name: string) => page().getByRole('button', { name, exact: true }).click();
+const confirm = async () => {
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().waitFor({ state: 'detached' });
+};
+const pick = async (label: string, option: RegExp | string) => {
+  await dialog().getByLabel(label, { exact: true }).click();
+  await main.getByRole('option', { name: option }).first().click();
+};
+
+test('a new user gets a role and a right, sees exactly what he may, and loses at the firm what is taken away', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${ADMIN_PAGE.USER_MANAGER}))`);
+  await page().getByText('江一帆').waitFor();
+  await operate('新增');
+  await expect.poll(() => dialog().getByLabel('用户编号').inputValue(), { timeout: 10_000 }).toBe('100105');
+  await dialog().getByLabel('用户代码').fill('80013');
+  await dialog().getByLabel('用户名称').fill('新来');
+  await main.getByText('用户代码80013已被使用').waitFor();
+  await dialog().getByLabel('用户代码').fill('xinlai');
+  await dialog().getByLabel('手机号码').fill('13900000000');
+  await pick('用户类型', '交易员');
+  await press(main, 'Tab');
+  await pick('所属部门', '交易部');
+  await pick('密码方式', '手工输入');
+  await dialog().getByLabel('用户密码').fill('practice');
+  await dialog().getByLabel('确认密码').fill('practise');
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('两次密码不一致！').waitFor();
+  await dialog().getByLabel('确认密码').fill('practice');
+  await main.waitForTimeout(1100);
+  await confirm();
+
+  const user = practice.staff.user(100105)!;
+  expect(user).toMatchObject({ account: 'xinlai', posts: 'dealer', details: { deptid: '10012' } });
+  await page().getByLabel('用户', { exact: true }).fill('新来');
+  await main.getByRole('option', { name: '新来' }).click();
+  await operate('查询');
+  await page().getByText('江一帆').waitFor({ state: 'detached' });
+  await page().getByText('新来', { exact: true }).click();
+  await operate('设置用户角色');
+  await dialog().getByText('实习交易员').waitFor();
+  await dialog().locator('.GridRow', { hasText: '实习交易员' }).locator('.check_box').click();
+  await confirm();
+  await operate('用户执行菜单权限设置');
+  await dialog().getByLabel('请输入菜单名称').fill('资金划拨');
+  const right = dialog().getByRole('treeitem', { name: '资金划拨' });
+  await right.click();
+  await dialog().getByText('科创板').waitFor({ state: 'detached' });
+  await confirm();
+
+  const { origin, sites } = practice;
+  const second = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
+  try {
+    await logIn(second, 100105);
+    const other = await second.page('main');
+    const ask = (code: string) => other.evaluate(`import('@ob/renderer').then(async ({ api, User }) => ${code})`);
+    const own = [PB_MENU.PBTrade, PB_MENU.SINGLE_INST, PB_MENU.SINGLE_INST_KCB];
+    const given = [PB_MENU.ACCOUNT_MANAGEMENT, PB_MENU.FUND_TRANSFER];
+    const menus = (await ask('Object.keys(User.PB_USERMENU).map(Number)')) as number[];
+    // a terminal has some of its own besides
+    const firms = new Set(tradingMenus().map(({ menuid }) => menuid));
+    expect(menus.filter((menuid) => firms.has(menuid)).toSorted()).toEqual([...own, ...given].toSorted());
+    const transfer = () => ask(`(await api.callLBMAsync(api.config.PB_LBM.FUND_TRANSFER, {})).errmsg`);
+    expect(await transfer()).not.toBe('您没有此功能的权限');
+
+    await operate('用户执行菜单权限设置');
+    await dialog().getByLabel('请输入菜单名称').fill('资金划拨');
+    await right.click();
+    await confirm();
+    expect(await transfer()).toBe('您没有此功能的权限');
+  } finally {
+    await second.stop();
+  }
+});
