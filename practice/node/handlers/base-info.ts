@@ -158,6 +158,7 @@ export const baseInfoHandlers: Handlers = {
         sync_date: clock.today,
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
+        sync_date: momentAt(clock.now()).date,
       })),
     ],
   }),

@@ -38,7 +38,7 @@ export function constituentList({ records, drawings, decimals }: ConstituentList
     columns: [
       { title: 'lock', label: '锁定', width: 82, sortable: false, isDrawn: true },
       { title: F.FN_STKCODE, label: '代码', width: 56 },
-      { title: F.FN_STKNAME, label: '名称', width: 62 },
+      { title: F.FN_STKNAME, label: '名称', width: 70 },
       price('lastprice', '最新价', 60),
       { title: 'range', label: '涨跌幅', width: 58, dataType: 'number' },
       { title: 'state', label: '状态', width: 42 },
