@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TradeRow } from '../../base/core/common/trade/row';
+import { accountBusiFlag } from '../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { fundAccountOf } from '../common/base-info/accounts';
 import { openFirm } from './test-trader';
 
 let firm: Awaited<ReturnType<typeof openFirm>>;
@@ -61,4 +63,17 @@ test('what is delivered between two pages of flows moves none of the others', as
   }
   expect(told).toEqual(before.slice(0, told.length).map(({ security }) => security.code));
   expect(told.length).toBeGreaterThan(3);
+});
+
+test('another way for the dividends of a fund is told with the holding until its company has confirmed it', async () => {
+  const account = [...firm.practice.exchange.accounts.values()].find(
+    ({ project }) => project.busiflag === accountBusiFlag.otcfund,
+  )!;
+  const fund = [...account.holdings.values()][0]!;
+  const fundacct = fundAccountOf(account.project);
+  const choose = (prod_code: string) => user.ask(PB_LBM.BONUS_WAY, { fundacct, prod_code, dividend_way: '1' });
+  expect(await choose('999999')).toBe('未持有基金999999');
+  const [told] = (await choose(fund.stkcode)) as TradeRow[];
+  expect(String(told?.['effective_date'])).toMatch(/^\d{8}$/);
+  expect(account.holdingRow(fund)['dividend_way']).toBe('0,1');
 });

@@ -353,6 +353,7 @@ export class Account {
       ...(isOfFutures(security) && lotFields(holding, security, t0stkavl)),
       // nobody quotes what is bought over the counter: the firm says what it is worth
       ...(security.market === marketType.CW && {
+        dividend_way: row['dividend_way'] ?? '0',
         mktvalue: value,
         cost: money(mul(holding.costprice, holding.stkholdqty)),
       }),

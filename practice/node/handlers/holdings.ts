@@ -1,11 +1,12 @@
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
-import { accountBusiFlag, asset_path_type } from '../../../base/core/common/vocabulary/codes';
+import { accountBusiFlag, asset_path_type, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { openDay } from '../../common/agreements/interest';
+import { daysLater, openDay } from '../../common/agreements/interest';
+import { fundAccountOf } from '../../common/base-info/accounts';
 import { type HoldingKind, heldRows, kindOf, shortRows } from '../../common/holding-reports';
 import { projectIds } from '../../common/seed-projects';
-import { type Call, type Handlers, type Reply, refuse } from '../calls';
+import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { letter } from './trade';
@@ -69,6 +70,26 @@ export const holdingHandlers: Handlers = {
   [PB_LBM.DATAQUERY_DETAILINFO_OBOP_QHCC_ZHC]: held('futures', true),
   [PB_LBM.DATAQUERY_DETAILINFO_OBOP_QQCC]: held('option'),
   [PB_LBM.DATAQUERY_DETAILINFO_OBOP_JJLCCC]: held('fund'),
+
+  /** What becomes of a fund's dividends: its company has to confirm another way. */
+  [PB_LBM.BONUS_WAY]({ params, session }, { exchange, projects }) {
+    const { fundacct, prod_code, dividend_way } = texts(params, 'fundacct', 'prod_code', 'dividend_way');
+    const own = new Set(projectIds(session.user.projects));
+    const project = projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
+    if (!project) return refuse(-1, '资金账户不存在');
+    if (dividend_way !== '0' && dividend_way !== '1') return refuse(-1, `分红方式有误：${dividend_way}`);
+    const account = exchange.accounts.get(project.projectid)!;
+    const isMeant = ({ market, stkcode }: TradeRow) => market === marketType.CW && stkcode === prod_code;
+    const held = [...account.holdings.values()].filter(isMeant);
+    if (!held.length) return refuse(-1, `未持有基金${prod_code}`);
+    for (const holding of held) {
+      const [now = '0'] = textOf(holding['dividend_way']).split(',');
+      holding['dividend_way'] = `${now || '0'},${dividend_way}`;
+      exchange.changedHolding({ account, holding });
+    }
+    exchange.publish();
+    return { sets: [[{ effective_date: openDay(daysLater(exchange.moment().date, 1)) }]] };
+  },
 
   /** Of credit accounts, by another system. It takes a date for today too. */
   [PB_LBM.STOCK_HOLD_SHORT](call, firm) {

@@ -1,7 +1,7 @@
 import { api, CacheStore } from '@ob/renderer';
 import { PBDicts as F, type TradeRow, toldOf } from '@ob/trade';
 import { Icon, Select, toast } from '@ob/ui';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   dividendOutcome,
   dividendRequest,
@@ -24,6 +24,11 @@ const wayOf = (row: TradeRow) => {
 export function DividendWay({ row }: { row: TradeRow }) {
   const [isEdited, setEdited] = useState(false);
   const [isSending, setSending] = useState(false);
+  const choice = useRef<HTMLSpanElement>(null);
+  // the click that wants another way shows what there is
+  useEffect(() => {
+    if (isEdited) choice.current?.querySelector('input')?.click();
+  }, [isEdited]);
   const value = wayOf(row);
   if (!hasDividendWay(row)) return '-';
   const choose = async (way: string) => {
@@ -38,15 +43,17 @@ export function DividendWay({ row }: { row: TradeRow }) {
   };
   if (isEdited) {
     return (
-      <Select
-        autoFocus
-        aria-label="分红方式"
-        placeholder="请选择分红方式"
-        options={[...dividendWays]}
-        value={firstChoice(value)}
-        onChange={(way) => void choose(way)}
-        onBlur={() => setEdited(false)}
-      />
+      <span ref={choice}>
+        <Select
+          autoFocus
+          aria-label="分红方式"
+          placeholder="请选择分红方式"
+          options={[...dividendWays]}
+          value={firstChoice(value)}
+          onChange={(way) => void choose(way)}
+          onBlur={() => setEdited(false)}
+        />
+      </span>
     );
   }
   return (

@@ -36,7 +36,10 @@ function withFunds(
     columns: [...list.columns, { title: FN_DIVIDENDWAY, label: '分红方式', width: 130, isDrawn: true }],
     drawings: {
       [FN_DIVIDENDWAY]: (row) =>
-        textOf(row[FN_MARKET]) === marketType.CW ? createElement(DividendWay, { row }) : undefined,
+        textOf(row[FN_MARKET]) === marketType.CW
+          ? // the drawing takes the place of the value in the row itself
+            createElement(DividendWay, { row: { ...row } })
+          : undefined,
     },
   };
 }

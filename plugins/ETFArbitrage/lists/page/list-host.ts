@@ -3,6 +3,8 @@ import {
   type HoldingsHost,
   HoldingValues,
   isHKMarket,
+  marketType,
+  mul,
   numberOf,
   PB_LBM,
   PBDicts,
@@ -48,25 +50,30 @@ const recordsOf = (kind: TableSource['kind'], complete?: (rows: readonly TradeRo
     onWritten: (listener) => localRecords.onWritten(kind, listener),
   });
 
-/** The firm tells codes alone, and this page knows only the securities that it has come across. */
-async function nameSecurities(rows: readonly TradeRow[]): Promise<void> {
-  const keyOf = (row: TradeRow) => `${row[PBDicts.FN_MARKET]}:${row[PBDicts.FN_STKCODE]}`;
-  const wanted = new Map(
-    rows.map((row) => [
-      keyOf(row),
-      { market: textOf(row[PBDicts.FN_MARKET]), stkcode: textOf(row[PBDicts.FN_STKCODE]) },
-    ]),
-  );
+/**
+ * The firm tells codes alone, and this page knows only the securities that it has come across. What a fund over the counter
+ * is worth stands under another name in what is pushed.
+ */
+async function completeHoldings(rows: readonly TradeRow[]): Promise<void> {
+  const securityIn = (row: TradeRow) => ({
+    market: textOf(row[PBDicts.FN_MARKET]),
+    stkcode: textOf(row[PBDicts.FN_STKCODE]),
+  });
+  const wanted = new Map(rows.map(securityIn).map((security) => [Object.values(security).join(':'), security]));
   await CacheStore.getStocksAsync([...wanted.values()]).catch((error: unknown) => {
     processLog.warn('[ETF套利] names of holdings', error);
   });
   for (const row of rows) {
-    const { market, stkcode } = wanted.get(keyOf(row))!;
+    const { market, stkcode } = securityIn(row);
     row[PBDicts.FN_STKNAME] = CacheStore.stock(market, stkcode)?.name ?? row[PBDicts.FN_STKNAME];
+    if (market !== marketType.CW) continue;
+    row[PBDicts.FN_MKTVALUE] ??= row[PBDicts.FN_STKMKTVALUE];
+    const [held, price] = [numberOf(row[PBDicts.FN_STKHOLDQTY]) || 0, numberOf(row[PBDicts.FN_COSTPRICE]) || 0];
+    row[PBDicts.FN_COST] ??= mul(held, price);
   }
 }
 
-export const holdings = recordsOf('stkhold', nameSecurities);
+export const holdings = recordsOf('stkhold', completeHoldings);
 /** The accounts' money. */
 export const balances = recordsOf('asset');
 
