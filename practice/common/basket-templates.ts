@@ -4,6 +4,14 @@ import { type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { stkType_const } from '../../base/core/common/vocabulary/codes';
 import type { Securities } from './securities';
 
+export const basketDictionaries = {
+  40047: { 0: '公共', 1: '私有' },
+  23004: { 1: '按数量', 2: '按权重', 3: '按金额' },
+  90022: { 0: '禁止替换', 1: '允许替换', 2: '必须替换' },
+} as const;
+
+const BASKET = '1';
+const INDEX = '0';
 const OWN = '1';
 const PUBLIC = '0';
 const BY_QUANTITY = '1';
@@ -31,10 +39,16 @@ export class BasketTemplates {
       ['蓝筹十只', 600020, 10, BY_QUANTITY],
       ['权重十只', 600030, 10, BY_WEIGHT],
       ['沪市三百', 600000, 300, BY_QUANTITY],
+      ['沪市五十指数', 600000, 50, BY_WEIGHT],
+      ['中小三十指数', 2001, 30, BY_WEIGHT],
     ] as const) {
-      const { indexid } = this.add({ indexname, righttype, sharetype: PUBLIC }, 0);
+      const indextype = indexname.endsWith('指数') ? INDEX : BASKET;
+      const { indexid } = this.add({ indexname, indextype, righttype, sharetype: PUBLIC }, 0);
       const codes = Array.from({ length: count }, (_, index) => String(first + index).padStart(6, '0'));
-      const share = righttype === BY_WEIGHT ? { rightrate: 1 / count } : { qty: '100' };
+      const share = {
+        ...(righttype === BY_WEIGHT && { rightrate: 1 / count }),
+        ...((righttype === BY_QUANTITY || indextype === INDEX) && { qty: '100' }),
+      };
       const shares = securities.of(
         ({ code, stktype, market }) => market < '2' && stktype === stkType_const.gp && codes.includes(code),
       );
@@ -45,9 +59,9 @@ export class BasketTemplates {
     }
   }
 
-  of(user: number): Template[] {
+  of(user: number, type = BASKET): Template[] {
     const seen = [...this.templates.values()].filter(
-      ({ sharetype, createoperid }) => sharetype === PUBLIC || createoperid === user,
+      ({ indextype, sharetype, createoperid }) => indextype === type && (sharetype === PUBLIC || createoperid === user),
     );
     return seen.map((template) => ({ ...template, indexqty: String(this.membersOf(template.indexid, user)?.length) }));
   }
@@ -150,7 +164,7 @@ export class BasketTemplates {
   }
 
   private add(fields: TradeRow & Pick<Template, 'indexname' | 'sharetype'>, createoperid: number): Template {
-    const template = { indexid: String(++this.lastId), indextype: '1', ...fields, createoperid };
+    const template = { indexid: String(++this.lastId), indextype: BASKET, ...fields, createoperid };
     this.templates.set(template.indexid, template);
     return template;
   }

@@ -2,7 +2,9 @@ import type { TradeRow } from '../../base/core/common/trade/row';
 import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
 import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
+import { AccountDesk } from '../common/back-office/account-desk';
 import { BusinessTimes } from '../common/back-office/business-times';
+import { Combinations } from '../common/back-office/combinations';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
 import { Organisations } from '../common/back-office/organisations';
@@ -244,6 +246,8 @@ export async function createFirm({
     described: new DescribedBusinesses(),
     ...{ dictionaries, organisations, parameters, businessTimes: new BusinessTimes() },
     ...{ screens, staff },
+    combinations: new Combinations(projects),
+    accountDesk: new AccountDesk(projects),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

@@ -220,20 +220,7 @@ export class DescribedScreens {
     const first = this.first(screen);
     const formid = screen.menuid;
     const inputs = (lbmid: number, fields: readonly ScreenField[], columns: number) =>
-      fields.map(({ name, caption, control = '0', type = 'S', ...field }, index) => ({
-        ...{
-          formid,
-          lbmid,
-          paramname: name,
-          caption,
-          ctrltype: control,
-          paramtype: type,
-          ctrlstyle: field.style ?? '',
-        },
-        ...{ datalen: field.length ?? 0, declen: field.decimals ?? 0, dictitem: field.dictitem ?? '', status: 0 },
-        ...{ allownull: columns === 2 && field.isRequired ? '0' : '1', valuelist: field.valuelist ?? '' },
-        ...{ beginrow: Math.floor(index / columns), begincol: index % columns, sno: index + 1 },
-      }));
+      inputRows({ formid, lbmid }, fields, columns);
     const hidden = { ctrltype: '0', paramtype: 'S', ctrlstyle: 'visible=false', allownull: '1' };
     const searched = screen.fields.filter(({ isSearched }) => isSearched);
     const action = { ...hidden, formid, paramname: 'action', defaultvalue: '1002=A;1003=U;1004=D' };
@@ -249,9 +236,27 @@ export class DescribedScreens {
   }
 
   private outputs(screen: Screen): TradeRow[] {
-    return screen.fields.map(({ name, caption, type = 'S', dictitem = '', format = '', scale = 0, decimals = 0 }) => ({
-      ...{ formid: screen.menuid, lbmid: this.first(screen), fieldname: name, displayname: caption, datatype: type },
-      ...{ dictitem, displayformat: format, scale, declen: decimals, visible: '1', redundant: 0, displaywidth: 14 },
-    }));
+    return outputRows({ formid: screen.menuid, lbmid: this.first(screen) }, screen.fields);
   }
 }
+
+interface Place {
+  readonly formid: number;
+  readonly lbmid: number;
+}
+
+/** What is filled in for a function, in so many columns. */
+export const inputRows = (place: Place, fields: readonly ScreenField[], columns: number): TradeRow[] =>
+  fields.map(({ name, caption, control = '0', type = 'S', ...field }, index) => ({
+    ...{ ...place, paramname: name, caption, ctrltype: control, paramtype: type, ctrlstyle: field.style ?? '' },
+    ...{ datalen: field.length ?? 0, declen: field.decimals ?? 0, dictitem: field.dictitem ?? '', status: 0 },
+    ...{ allownull: columns === 2 && field.isRequired ? '0' : '1', valuelist: field.valuelist ?? '' },
+    ...{ beginrow: Math.floor(index / columns), begincol: index % columns, sno: index + 1 },
+  }));
+
+/** What a function answers. */
+export const outputRows = (place: Place, fields: readonly ScreenField[]): TradeRow[] =>
+  fields.map(({ name, caption, type = 'S', dictitem = '', format = '', scale = 0, decimals = 0 }) => ({
+    ...{ ...place, fieldname: name, displayname: caption, datatype: type },
+    ...{ dictitem, displayformat: format, scale, declen: decimals, visible: '1', redundant: 0, displaywidth: 14 },
+  }));

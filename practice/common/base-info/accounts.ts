@@ -24,7 +24,7 @@ export function algorithmsOf({ projectname }: Project): string[] {
 }
 
 /** As the counter knows it. */
-export const fundAccountOf = ({ projectid }: Project) => `88${projectid}0001`;
+export const fundAccountOf = ({ projectid }: Pick<Project, 'projectid'>) => `88${projectid}0001`;
 
 /** ATP keeps the money of some accounts in Shanghai and in Shenzhen. */
 export const hasTwoCentres = ({ pathtype, busiflag }: Project): boolean =>
@@ -81,7 +81,13 @@ export function fundRows(projects: readonly Project[]): TradeRow[] {
   const funds = new Map(projects.map(({ fundid, fundname }) => [fundid, fundname]));
   return [...funds].map(([fundid, fundname]) => ({
     ...{ fundid, fundname, fullname: `${fundname}私募证券投资基金`, fundcode: `P${fundid}`, fundtype: '1' },
-    ...{ fundswitch: switchesOf(fundid).join(), fundproperty: '1', status: '1', traderight: '@' },
+    ...{
+      fundswitch: switchesOf(fundid).join(),
+      fundproperty: '1',
+      status: '1',
+      operation_tags: fundid % 2 ? '1,8' : '1',
+      traderight: '@',
+    },
     ...{ orgid: '1001', toporgid: '1001', opendate: '20200102', enddate: '20991231', qryflag: '1', operflag: '1' },
   }));
 }

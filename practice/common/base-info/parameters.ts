@@ -7,8 +7,10 @@ import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 
 import { atpDictionaries } from '../atp-day';
+import { accountDictionaries } from '../back-office/account-desk';
 import { operationDictionaries } from '../back-office/operation-codes';
 import { staffDictionaries } from '../back-office/staff-records';
+import { basketDictionaries } from '../basket-templates';
 import { bondDictionaries } from '../bonds/dictionaries';
 import { htsDictionaries } from '../hts-day';
 import { loanDictionaries } from '../lending/loan-flows';
@@ -111,6 +113,8 @@ const dictionaries: Readonly<Record<string, Readonly<Record<string, unknown>>>> 
   ...logDictionaries,
   ...operationDictionaries,
   ...staffDictionaries,
+  ...accountDictionaries,
+  ...basketDictionaries,
   // when a fund takes its fee
   203012: { 0: '前收费', 1: '后收费' },
   match_status: Dict.match_type,

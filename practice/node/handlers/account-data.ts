@@ -138,9 +138,9 @@ export const accountDataHandlers: Handlers = {
     return { sets: [[...held].map((security) => quoteRow(security, prices, clock.now()))] };
   },
 
-  [PB_LBM.CACHE_INDEX_INFO]: ({ session }, { baskets, securities, prices }) => ({
+  [PB_LBM.CACHE_INDEX_INFO]: ({ params, session }, { baskets, securities, prices }) => ({
     sets: [
-      baskets.of(session.user.uid).map((template) => {
+      baskets.of(session.user.uid, textOf(params['indextype']) || undefined).map((template) => {
         const members = baskets.membersOf(template.indexid, session.user.uid) ?? [];
         return { ...template, ...worthOf(members, securities, prices) };
       }),

@@ -1,5 +1,6 @@
 import { textOf } from '../../../base/core/common/trade/row';
 import { ADMIN_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
+import { describeFunction } from '../../common/back-office/function-fields';
 import { type Answered, type Call, type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -25,9 +26,10 @@ const screens: AdminHandler = ({ funcid, params }, firm) => {
 };
 
 export const backOfficeHandlers: Handlers = {
-  [ADMIN_LBM.QUERY_FORM_DEFINE]: forAdmins(({ params }, { screens }) => ({
-    sets: screens.describe(Number(params['formid']), Number(params['flag'])),
-  })),
+  [ADMIN_LBM.QUERY_FORM_DEFINE]: forAdmins(({ params }, { screens }) => {
+    const [formid, flag] = [Number(params['formid']), Number(params['flag'])];
+    return { sets: (flag && describeFunction(formid)) || screens.describe(formid, flag) };
+  }),
   [ADMIN_LBM.EXPORT_CONFIG_QUERY]: forAdmins(({ params }, { screens }) => ({
     sets: screens.importOf(Number(textOf(params['code']))),
   })),

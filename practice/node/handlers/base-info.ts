@@ -70,9 +70,14 @@ export const baseInfoHandlers: Handlers = {
       '@sysparam': ['系统参数', () => firm.parameters.named()],
       '@fund': ['产品', () => fundRows(projects)],
       '@asset': ['资产单元', () => projects.map(assetRow)],
-      '@fundacct': ['资金账户', () => projects.map(fundAccountRow)],
+      '@fundacct': [
+        '资金账户',
+        () => (session.user.isAdmin ? firm.accountDesk.accounts : projects.map(fundAccountRow)),
+      ],
+      '@broker': ['经纪商', () => firm.accountDesk.brokers],
+      '@brokerorg': ['营业部', () => firm.accountDesk.branches],
       '@fundacctlink': ['资产单元与资金账户', () => projects.map(fundAccountLink)],
-      '@comb': ['组合', () => combRows(projects)],
+      '@comb': ['组合', () => [...firm.combinations.all, ...combRows(projects)]],
       '@dept': ['部门', () => departmentsOf(firm.organisations.rows())],
       '@user': [
         '用户',
@@ -155,7 +160,6 @@ export const baseInfoHandlers: Handlers = {
       ['8', 'G'].map((market) => ({
         market,
         money_type: '2',
-        sync_date: clock.today,
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
         sync_date: momentAt(clock.now()).date,

@@ -28,6 +28,7 @@ import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { outsideOrderHandlers } from './outside-orders';
+import { productHandlers } from './products';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
 import { riskHandlers } from './risk';
@@ -88,4 +89,5 @@ export const handlers: Handlers = {
   ...dayEndHandlers,
   ...bookCorrectionHandlers,
   ...staffHandlers,
+  ...productHandlers,
 };

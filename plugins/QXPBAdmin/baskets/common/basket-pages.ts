@@ -4,9 +4,8 @@ import { type WrittenPage, writtenPage } from '../../forms/common/written-page';
 
 // Baskets that are everybody's or their maker's own, and what is in them.
 
-const shares = '0|公共;1|私有';
-const ways = '1|按数量;2|按权重;3|按金额';
-const replacements = '0|禁止替换;1|允许替换;2|必须替换';
+/** Whose a basket is, what it goes by, and whether cash may stand for a security: dictionaries of the firm. */
+const [shares, ways, replacements] = ['40047', '23004', '90022'];
 const required = 'nullable=false';
 const place = (at: number) => ({ beginrow: Math.floor(at / 2), begincol: at % 2 });
 
@@ -41,7 +40,7 @@ const common = { indextype: '1', lastdate: '', opendate: '', caltype: '0' };
 export const basketPage = (createoperid: unknown) =>
   writtenPage({
     ...{ key: 'BasketList', title: '篮子', columns: basketColumns, hasExport: true },
-    query: { caption: '查询', funcid: PB_LBM.CACHE_INDEX_INFO },
+    query: { caption: '查询', funcid: PB_LBM.CACHE_INDEX_INFO, params: { indextype: '1', indexid: '', sharetype: '' } },
     add: {
       ...{ caption: '增加', funcid: PB_LBM.CREATE_INDEX_INFO, fields: basketFields },
       params: { ...common, createoperid, action: 'A' },
@@ -105,11 +104,11 @@ export function constituentParams(basket: TradeRow, params: TradeRow, row: Trade
   return { ...params, ...security, stkid, oristkid: row ? textOf(row['stkid']) : stkid, lastdate: '', opendate: '' };
 }
 
-export const constituentPage = (basket: TradeRow) =>
+export const constituentPage = (basket: TradeRow, title = '篮子成分', fields = constituentFields) =>
   writtenPage({
     ...{
       key: `BasketComponentInfo-${textOf(basket['indexid'])}`,
-      title: '篮子成分',
+      title,
       columns: constituentColumns,
       hasExport: true,
     },
@@ -118,7 +117,7 @@ export const constituentPage = (basket: TradeRow) =>
       ...{
         caption: '增加',
         funcid: PB_LBM.CREATE_INDEX_DETAIL_INFO,
-        fields: constituentFields,
+        fields,
         params: { action: 'A' },
       },
       prepare: (params, row) => constituentParams(basket, params, params['action'] === 'A' ? undefined : row),
@@ -127,7 +126,7 @@ export const constituentPage = (basket: TradeRow) =>
       ...{
         caption: '修改',
         funcid: PB_LBM.CREATE_INDEX_DETAIL_INFO,
-        fields: constituentFields,
+        fields,
         params: { action: 'U' },
       },
       prepare: (params, row) => constituentParams(basket, params, row),
@@ -137,3 +136,26 @@ export const constituentPage = (basket: TradeRow) =>
       prepare: (params) => ({ ...params, oristkid: params['stkid'] }),
     },
   } satisfies WrittenPage);
+
+const indexColumns: readonly LbmoutField[] = [
+  { fieldname: 'indexid', displayname: '指数代码' },
+  { fieldname: 'indexname', displayname: '指数名称', displaywidth: 20 },
+  { fieldname: 'indexqty', displayname: '成分数量', datatype: 'I' },
+  { fieldname: 'remark', displayname: '备注', displaywidth: 24 },
+];
+
+/** Indices come from the exchanges: here they are only looked at. */
+export const indexPage = writtenPage({
+  ...{ key: 'IndexList', title: '指数', columns: indexColumns, hasExport: true },
+  query: { caption: '查询', funcid: PB_LBM.CACHE_INDEX_INFO, params: { indextype: '0', indexid: '', sharetype: '' } },
+});
+
+/** An index is weighed by its exchange: its weights can't be typed. */
+const indexFields = constituentFields
+  .filter(({ paramname }) => paramname !== 'stkamt')
+  .map((field) =>
+    field.paramname === 'rightrate' ? { ...field, ctrlstyle: `${textOf(field['ctrlstyle'])};enabled=false` } : field,
+  );
+
+export const indexConstituentPage = (index: TradeRow) =>
+  constituentPage({ ...index, righttype: '1' }, '指数成分', indexFields);

@@ -20,6 +20,10 @@ export interface FormAction extends TradeRow {
   defaultParams: TradeRow;
   /** Pages that are written for one thing make of what was filled in what is sent; a text refuses it. */
   prepare?(params: TradeRow, row: TradeRow | undefined): TradeRow | string;
+  /** They have a dialog of their own instead of the fields. `again` reads the list once more. */
+  open?(row: TradeRow | undefined, again: () => Promise<void>): void;
+  /** It was done: others may have to know. */
+  done?(): unknown;
 }
 
 /** Of a page that asks for its own fields: "3" adds, "4" begins with what a record has. */

@@ -12,6 +12,8 @@ export interface WrittenAction {
   /** What it is sent with, whatever is filled in. */
   readonly params?: TradeRow;
   readonly prepare?: FormAction['prepare'];
+  readonly open?: FormAction['open'];
+  readonly done?: FormAction['done'];
 }
 
 export interface WrittenPage {
@@ -22,26 +24,31 @@ export interface WrittenPage {
   readonly add?: WrittenAction;
   readonly modify?: WrittenAction;
   readonly remove?: WrittenAction;
+  /** More that is done with the record that is chosen, or, with a dialog of its own, without one. */
+  readonly others?: readonly WrittenAction[];
   readonly hasExport?: boolean;
   /** The column whose values stand in a tree at the left. */
   readonly tree?: { readonly field: string; readonly title: string };
 }
 
 const QUERY = 1001;
+const OTHER = 1101;
 const kinds = { query: '1', add: '3', modify: '4', remove: '2' } as const;
 
 export function writtenPage(page: WrittenPage): FormPageConfig {
-  const given = Object.entries(kinds).flatMap(([name, actiontype], index) => {
+  const named = Object.entries(kinds).flatMap(([name, actiontype], index) => {
     const action = page[name as keyof typeof kinds];
     return action ? [{ action, actiontype, actionid: QUERY + index }] : [];
   });
+  const others = (page.others ?? []).map((action, index) => ({ action, actiontype: '4', actionid: OTHER + index }));
+  const given = [...named, ...others];
   const formaction = given.map(
     ({ action, actiontype, actionid }): FormAction => ({
       ...{ actionid, actiontype, actionname: action.caption, actionnameShow: action.caption, callid: action.funcid },
       ...{ pageid: 1, isshow: actiontype === kinds.query ? '2' : '1', defaultParams: action.params ?? {} },
       // a record that is changed, or removed, is the one that is chosen
-      mustparamvalue: actiontype === kinds.modify || actiontype === kinds.remove ? 1 : 0,
-      ...(actiontype === kinds.modify && { shortcut: '@' }),
+      mustparamvalue: !action.open && (actiontype === kinds.modify || actiontype === kinds.remove) ? 1 : 0,
+      ...(actionid === QUERY + 2 && { shortcut: '@' }),
       afterexecactid: actiontype === kinds.query ? 0 : QUERY,
       describe: page.title,
       ...(page.tree &&
@@ -49,6 +56,8 @@ export function writtenPage(page: WrittenPage): FormPageConfig {
           linkctrl: `j1|keyfield=${page.tree.field};displaytopname=${page.tree.title}`,
         }),
       ...(action.prepare && { prepare: action.prepare }),
+      ...(action.open && { open: action.open }),
+      ...(action.done && { done: action.done }),
     }),
   );
   const lbmin = given.map(({ action, actiontype }) => {

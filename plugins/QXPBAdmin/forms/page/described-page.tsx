@@ -41,7 +41,7 @@ export default function DescribedPage({ menuid }: MenuPageProps) {
   const [only] = pages;
   if (pages.length === 1 && only) return <UniversalQuery config={only} />;
   return (
-    <Tabs noPersist>
+    <Tabs noPersist className="admin-tabs">
       {pages.map((config) => (
         <div
           key={config.key}

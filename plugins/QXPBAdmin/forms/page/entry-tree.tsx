@@ -14,14 +14,15 @@ export interface EntryTreeProps {
 
 /** What a page is about, in a tree beside it. Arrows go up and down, fold and open. */
 export function EntryTree({ label, entries, value, disabled = false, onPick }: EntryTreeProps) {
-  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
-  const lines = linesOf(entries, folded);
+  const [turned, setTurned] = useState<ReadonlySet<string>>(new Set());
+  const lines = linesOf(entries, turned);
   const first = lines.find(({ key }) => key === value) ?? lines.find(({ isFixed }) => !isFixed);
   const fold = (key: string, isFolded: boolean) => {
-    const next = new Set(folded);
-    if (isFolded) next.add(key);
-    else next.delete(key);
-    setFolded(next);
+    const line = lines.find((one) => one.key === key);
+    if (line?.isFolded === isFolded) return;
+    const next = new Set(turned);
+    if (!next.delete(key)) next.add(key);
+    setTurned(next);
   };
   function press(event: KeyboardEvent<HTMLElement>): void {
     const items = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=treeitem]')];

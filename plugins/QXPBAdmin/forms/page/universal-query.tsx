@@ -70,6 +70,8 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     const asked = store.getFormactionReParams(one, focus?.row);
     if ('refusal' in asked) return void ShowMessageBox(textOf(one['describe']) || one.actionnameShow, asked.refusal);
     if (one.actiontype === '1') return run(one, asked.params);
+    if (one.open)
+      return one.open(focus?.row, async () => searchAction && void (await store.doFormAction(searchAction, {}, false)));
     setActing(true);
     try {
       const send = (params: TradeRow) => store.doFormAction(one, params);
@@ -83,6 +85,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
       });
       if (!done) return;
       toast({ type: 'success', content: `${one.actionnameShow}成功` });
+      await one.done?.();
       await follow(one, focus, done);
     } finally {
       setActing(false);

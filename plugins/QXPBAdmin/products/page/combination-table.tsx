@@ -1,0 +1,137 @@
+import { api } from '@ob/renderer';
+import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
+import { Button, Checkbox, Empty, ShowMessageBox, toast, Veil } from '@ob/ui';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { refusalOf } from '../../forms/common/universal-query';
+import {
+  type AssetCombination,
+  changesFault,
+  combinationRows,
+  type DefaultFlag,
+  isEqualRowItem,
+  reBuildTableData,
+  relate,
+  relationChanges,
+} from '../common/combinations';
+
+const { QUREY_ASSET_COMB_RELATION, SET_ASSET_COMB_RELATION } = ADMIN_PAGE_LBM;
+const flags: readonly (readonly [DefaultFlag, string])[] = [
+  ['defaultflag', '默认组合'],
+  ['arbidefaultflag', '默认套利组合'],
+];
+
+/** The combinations of an account: which it has, and which of them are there unless an order says otherwise. */
+export function CombinationTable({ node }: { node: TradeRow }) {
+  const [before, setBefore] = useState<readonly AssetCombination[]>([]);
+  const [rows, setRows] = useState<readonly AssetCombination[]>([]);
+  const [state, setState] = useState<{ isLoading?: boolean; isSaving?: boolean; fault?: string }>({ isLoading: true });
+  const asked = useRef(0);
+
+  const queryAssetAndComb = useEffectEvent(async () => {
+    const turn = ++asked.current;
+    setState({ isLoading: true });
+    const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true, isQuery: true } as const;
+    const params = { status: '', projectid: node['projectid'] };
+    const answer = await api.callLBMAsync(QUREY_ASSET_COMB_RELATION, params, whole);
+    if (turn !== asked.current) return;
+    const fault = refusalOf(answer);
+    const [all = [], known = []] = answer.data as unknown as TradeRow[][];
+    const found = fault ? [] : combinationRows(all, known, node);
+    setBefore(found);
+    setRows(found);
+    setState({ fault });
+  });
+  const account = textOf(node['projectid']);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another account has others
+  useEffect(() => void queryAssetAndComb(), [account]);
+
+  /** The new default first: the old one can't be taken away before. */
+  async function submitUpdateComb(): Promise<void> {
+    const changes = relationChanges(before, rows, node);
+    const fault = changesFault(before, changes);
+    if (fault) return void ShowMessageBox('提示', fault);
+    setState({ isSaving: true });
+    const send = async (change: TradeRow) =>
+      refusalOf(await api.callLBMAsync(SET_ASSET_COMB_RELATION, change, { alertErr: false }));
+    const [first, ...others] = changes;
+    const refusals = [await send(first!)];
+    if (!refusals[0]) refusals.push(...(await Promise.all(others.map(send))));
+    const refused = refusals.filter(Boolean);
+    if (!refused.length) toast({ type: 'success', content: '设置关系成功' });
+    else {
+      const missed = changes.length - refusals.length;
+      ShowMessageBox('设置关系', `${refused.join(',')}${missed ? `；其余${missed}项未提交` : ''}`);
+    }
+    await queryAssetAndComb();
+  }
+
+  const { isLoading = false, isSaving = false, fault = '' } = state;
+  const isChanged = rows.some(({ combid }) => !isEqualRowItem(before, rows, combid));
+  return (
+    <Veil
+      className="combination-table"
+      loading={isLoading || isSaving}
+      tip={isSaving ? '保存中...' : '加载中...'}
+      stale={
+        fault && (
+          <>
+            {fault}
+            <Button size="s" onClick={() => void queryAssetAndComb()}>
+              重试
+            </Button>
+          </>
+        )
+      }
+    >
+      {!rows.length && !isLoading && !fault ? (
+        <Empty title="该机构没有组合" />
+      ) : (
+        <table>
+          <thead>
+            <tr>
+              <th>组合</th>
+              <th>关联</th>
+              {flags.map(([flag, caption]) => (
+                <th key={flag}>{caption}</th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.map((row) => {
+              const name = `${textOf(row.combid)} ${textOf(row['combname'])}`;
+              return (
+                <tr key={textOf(row.combid)} className={isEqualRowItem(before, rows, row.combid) ? '' : 'changed'}>
+                  <td>{name}</td>
+                  <td>
+                    <Checkbox
+                      label={`关联${name}`}
+                      checked={row.hasMatch === '1'}
+                      onChange={() => setRows(relate(rows, row.combid))}
+                    />
+                  </td>
+                  {flags.map(([flag, caption]) => (
+                    <td key={flag}>
+                      <Checkbox
+                        label={`${name}为${caption}`}
+                        checked={row[flag] === '1'}
+                        onChange={() => setRows(reBuildTableData(rows, row.combid, flag))}
+                      />
+                    </td>
+                  ))}
+                </tr>
+              );
+            })}
+          </tbody>
+        </table>
+      )}
+      <div className="page-actions">
+        <Button kind="main" disabled={isLoading || isSaving || Boolean(fault)} onClick={() => void submitUpdateComb()}>
+          保存
+        </Button>
+        <Button disabled={!isChanged || isSaving} onClick={() => setRows(before)}>
+          撤销修改
+        </Button>
+      </div>
+    </Veil>
+  );
+}
