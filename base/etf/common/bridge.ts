@@ -33,6 +33,8 @@ export const etfEvents = [
   'CacheAssetInfoChange',
   'ETFIOPVChange',
   'RECONNECTED',
+  // whether what the firm pushes comes: one of `RecordsState`
+  'RecordsStateChange',
   // worked out by the firm for its whole organisation
   'ETFArbitrageProfitChange',
   'TradeMessageClick',

@@ -112,6 +112,7 @@ export class EtfStore {
       this.ETFBaseInfo = rows;
       this.ETFArbitrageBaseInfo = this.arbitrable(rows);
     });
+    if (!known) this.host.clock.after(PAUSE, () => void this.loadBaseInfo());
   }
 
   /** By either of its codes, and the way in which it is created where there are several. */

@@ -1,5 +1,16 @@
-import { api, CacheStore, firmClock, firmToday, openViewPage, QuoteSub, systemDict, User } from '@ob/renderer';
 import {
+  api,
+  CacheStore,
+  firmClock,
+  firmToday,
+  logTopicFilterSet,
+  openViewPage,
+  QuoteSub,
+  systemDict,
+  User,
+} from '@ob/renderer';
+import {
+  accountBusiFlag,
   add,
   div,
   type ExchangeRate,
@@ -9,6 +20,7 @@ import {
   QuoteWatch,
   type SYS_PARAMS,
   systemClock,
+  type TradeRow,
   textOf,
   toDisposable,
   toldOf,
@@ -69,11 +81,17 @@ export function getHKExchangeRate(market?: string): ExchangeRate {
   return { buy, sale, mid: div(add(buy, sale), 2) };
 }
 
+const tradesShares = new Set<unknown>([accountBusiFlag.stock, accountBusiFlag.credit]);
+/** Whether the user may trade shares on it. */
+export function isTradable({ projectid, busiflag }: TradeRow): boolean {
+  return tradesShares.has(busiflag) && User.PB_CANTRADEPID.some((one) => textOf(one) === textOf(projectid));
+}
+
 export const etfPanelStore = new EtfPanelStore({
   ...{ clock: systemClock, store: etfStore, ask },
   cache: {
     getHKExchangeRate,
-    getAllAsset: () => CacheStore.getAllAsset(),
+    accounts: () => CacheStore.getAllAsset().filter(isTradable),
     stock: (market, stkcode) => CacheStore.stock(market, stkcode),
     getStocksAsync: (wanted) => CacheStore.getStocksAsync(wanted),
     sysParamValue: (id) => CacheStore.sysParamValue(id as typeof SYS_PARAMS.HK_QUOTE_TIMEOUT),
@@ -95,6 +113,15 @@ export function startStores(): void {
     () => [etfTagStore.tagList, etfTagStore.activeTag] as const,
     ([tags, active]) => etfPanelStore.follow(tags, active),
   );
+  reaction(
+    () => etfStore.ETFArbitrageBaseInfo,
+    () => etfPanelStore.followDay(),
+  );
+  etfChannel.on('RECONNECTED', () => void etfStore.loadBaseInfo());
+  etfChannel.on('RecordsStateChange', (state) =>
+    etfProfits.setLost(state === 'complete' ? undefined : systemClock.now()),
+  );
+  for (const topic of ['ETFArbitrageProfitChange', 'ETFIOPVChange']) logTopicFilterSet.add(topic);
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));
   void etfStore.init();

@@ -162,7 +162,6 @@ export const baseInfoHandlers: Handlers = {
         money_type: '2',
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
-        sync_date: momentAt(clock.now()).date,
       })),
     ],
   }),

@@ -24,10 +24,21 @@ export function profitValue(profit: TradeRow | undefined, field: ProfitField): u
 }
 
 export class EtfProfits {
+  /** Since when nothing new can come, as the line to the firm is down. */
+  oldSince: number | undefined;
   private readonly profits = new Map<string, EtfProfit>();
   private readonly changes = new Emitter<readonly string[]>();
+  private readonly states = new Emitter<void>();
+  readonly onStateChange = this.states.event;
   /** With the `stkid` of each that has changed. */
   readonly onUpdate = this.changes.event;
+
+  /** What is known stays, and is old until the line is there again. */
+  setLost(at: number | undefined): void {
+    if ((at === undefined) === (this.oldSince === undefined)) return;
+    this.oldSince = at;
+    this.states.fire();
+  }
 
   /** Those that are told, of which there may be one. The others stay. */
   update(told: unknown): void {

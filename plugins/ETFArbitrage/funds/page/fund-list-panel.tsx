@@ -1,4 +1,4 @@
-import { FilterCatalog, toDisposable } from '@ob/trade';
+import { FilterCatalog, formatDate, toDisposable } from '@ob/trade';
 import { Button, ListPanel, pageOf, storedChoices, TabStrip } from '@ob/ui';
 import { reaction } from 'mobx';
 import { useState } from 'react';
@@ -6,13 +6,25 @@ import { etfProfits, etfStore, etfTagStore } from '../../page/stores';
 import { fundFilters, fundList } from '../common/fund-list';
 import './fund-list.css';
 
+function noteOf(): string {
+  if (etfStore.isLoading && !etfStore.ETFBaseInfo.length) return 'ETF列表加载中';
+  const { oldSince } = etfProfits;
+  return etfStore.fault || (oldSince ? `连接中断，以下为 ${formatDate('hh:mm:ss', new Date(oldSince))} 的利润` : '');
+}
+
 const describe = () =>
   fundList({
     profits: etfProfits,
     funds: () => etfStore.ETFArbitrageBaseInfo,
-    onFunds: (listener) =>
-      toDisposable(reaction(() => [etfStore.ETFArbitrageBaseInfo, etfStore.fault, etfStore.isLoading], listener)),
-    note: () => (etfStore.isLoading && !etfStore.ETFBaseInfo.length ? 'ETF列表加载中' : etfStore.fault),
+    onFunds(listener) {
+      const stop = reaction(() => [etfStore.ETFArbitrageBaseInfo, etfStore.fault, etfStore.isLoading], listener);
+      const states = etfProfits.onStateChange(listener);
+      return toDisposable(() => {
+        stop();
+        states.dispose();
+      });
+    },
+    note: noteOf,
     open: ({ etfcode0: stkcode, ofname: name, market, ofcode }) =>
       etfTagStore.addNewTag({ stkcode, name, market, ofcode }),
   });

@@ -52,7 +52,7 @@ async function open({ pathtype = 'm', holdings = [] as TradeRow[] } = {}) {
     },
     cache: {
       getHKExchangeRate: () => ({ buy: 1, sale: 1, mid: 1 }),
-      getAllAsset: () => [account],
+      accounts: () => [account],
       stock: () => ({ buyunit: 100, precision: 2, isSTI: () => false }) as unknown as Stock,
       getStocksAsync: async () => [],
       sysParamValue: () => '3000',

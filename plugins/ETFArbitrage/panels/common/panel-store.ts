@@ -49,7 +49,8 @@ export interface EtfPanelHost {
   >;
   readonly ask: AskWithin;
   readonly cache: Pick<HoldCache, 'getHKExchangeRate'> & {
-    getAllAsset(): readonly KeptAccount[];
+    /** Those that the user may trade shares on. */
+    accounts(): readonly KeptAccount[];
     stock(market: string, stkcode: string): Stock | undefined;
     getStocksAsync(wanted: readonly Listed[]): Promise<unknown>;
     sysParamValue(id: number): string;
@@ -59,8 +60,8 @@ export interface EtfPanelHost {
 }
 
 const EVERY = 3000;
-/** Older prices are none to order by: the machine slept, or nobody saw the panel. */
-const MOST_AGE = 12_000;
+/** So much later than they are due prices are none to order by: the machine slept, or nobody saw the panel. */
+const LATE = 9000;
 const nothing: Disposable = toDisposable(() => {});
 
 /**
@@ -95,6 +96,7 @@ export class EtfPanelStore {
   /** Counts beginnings: what was asked before the last one is for another panel. */
   private round = 0;
   private isSeen = true;
+  private begunWith = '';
   private readonly constituentChanges = new Emitter<readonly TradeRow[]>();
   private readonly rowChanges = new Emitter<readonly ConstituentRow[]>();
   private readonly beginnings = new Emitter<void>();
@@ -110,7 +112,17 @@ export class EtfPanelStore {
       this,
       {
         ...{ host: false, constituentData: false, shareholderAuth: false, quotations: false, holdData: false },
-        ...{ priced: false, timer: false, watching: false, round: false, isSeen: false, constituentChanges: false },
+        ...{
+          priced: false,
+          timer: false,
+          watching: false,
+          round: false,
+          isSeen: false,
+          begunWith: false,
+          every: false,
+          dayOfEtf: false,
+          constituentChanges: false,
+        },
         ...{
           rowChanges: false,
           beginnings: false,
@@ -138,7 +150,7 @@ export class EtfPanelStore {
 
   get account(): KeptAccount | undefined {
     const projectid = this.currentETF?.projectid;
-    return this.host.cache.getAllAsset().find((one) => textOf(one.projectid) === projectid);
+    return this.host.cache.accounts().find((one) => textOf(one.projectid) === projectid);
   }
 
   get panelData(): PanelData {
@@ -147,13 +159,13 @@ export class EtfPanelStore {
 
   /** Whether somebody may order by the prices that are shown. */
   isPriceFresh(): boolean {
-    return !this.pricesFault && this.host.clock.passed() - this.priced <= MOST_AGE;
+    return !this.pricesFault && this.host.clock.passed() - this.priced <= this.every + LATE;
   }
 
   generateETFPanel(id: string, stkcode: string | null = null, market: string | null = null): EtfPanel {
     const { range_default, buy_default, sale_default } = this.host.store.tradeSetting;
     return {
-      ...{ id, stkcode, market, projectid: textOf(this.host.cache.getAllAsset()[0]?.projectid) },
+      ...{ id, stkcode, market, projectid: textOf(this.host.cache.accounts()[0]?.projectid) },
       settings: {
         ...{ count: '1', isSellByAvailableCount: false, isNoBuyOnLimitDown: false, isNoSellOnLimitUp: true },
         ...{ isUseInventory: false, isUsePriceLimit: true, priceRange: range_default },
@@ -228,6 +240,7 @@ export class EtfPanelStore {
 
   initETFPanel(id: string, keep = true): void {
     this.timer.dispose();
+    this.begunWith = this.dayOfEtf;
     this.watching.dispose();
     this.watching = nothing;
     this.round++;
@@ -252,6 +265,11 @@ export class EtfPanelStore {
     this.isInit = true;
     this.subscribeQuote();
     void this.queryETFData(id);
+  }
+
+  /** The firm has told of its ETFs anew: another day has other constituents. */
+  followDay(): void {
+    if (this.currentId && this.begunWith !== this.dayOfEtf) this.initETFPanel(this.currentId);
   }
 
   async queryETFData(id: string): Promise<void> {
@@ -280,7 +298,7 @@ export class EtfPanelStore {
 
   /** Asks once a day, as issuers name them anew. */
   async queryETFConstituent(etf: EtfInfo): Promise<readonly TradeRow[]> {
-    const key = `${etf.market}:${etf.ofcode}:${textOf(etf['updatedate'])}`;
+    const key = [etf.market, etf.ofcode, etf['updatedate']].map(textOf).join(':');
     const known = this.constituentData.get(key);
     if (known) return known;
     const rows = await queryConstituents(this.host.ask, etf);
@@ -290,15 +308,13 @@ export class EtfPanelStore {
 
   /** Asks for prices and holdings, and again when the answers are there. */
   async handleRefreshData(id: string): Promise<void> {
-    const { clock, cache } = this.host;
     const { round } = this;
     const isAnswered = await Promise.all([this.queryETFConstituentQuotation(id), this.queryHoldData(id)]);
     if (round !== this.round) return;
     if (isAnswered.some(Boolean)) this.updateCalcConstituentData();
     this.timer.dispose();
     if (!this.isSeen) return;
-    const every = Number(cache.sysParamValue(SYS_PARAMS.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION)) || EVERY;
-    this.timer = clock.after(every, () => void this.handleRefreshData(this.currentId));
+    this.timer = this.host.clock.after(this.every, () => void this.handleRefreshData(this.currentId));
   }
 
   /** Whether the answer counts. */
@@ -408,6 +424,16 @@ export class EtfPanelStore {
       ),
     }));
     this.updateCalcConstituentData();
+  }
+
+  private get dayOfEtf(): string {
+    const etf = this.currentBaseInfo;
+    return [etf?.market, etf?.ofcode, etf?.['updatedate']].map(textOf).join(':');
+  }
+
+  private get every(): number {
+    const { cache } = this.host;
+    return Number(cache.sysParamValue(SYS_PARAMS.ETF_ARBITRAGE_CONSTITUENT_REFRESH_DURATION)) || EVERY;
   }
 
   private change(change: Partial<EtfPanel>): void {

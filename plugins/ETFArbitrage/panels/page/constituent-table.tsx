@@ -1,5 +1,5 @@
 import { CacheStore } from '@ob/renderer';
-import { FilterCatalog, toDisposable } from '@ob/trade';
+import { FilterCatalog, formatDate, toDisposable } from '@ob/trade';
 import { Icon, ListPanel, newList, Select } from '@ob/ui';
 import { reaction } from 'mobx';
 import { memo, useEffect, useState } from 'react';
@@ -74,7 +74,7 @@ const describe = () =>
     },
   });
 
-const timeOf = (moment: number) => new Date(moment).toLocaleTimeString('zh-CN', { hour12: false });
+const timeOf = (moment: number) => formatDate('hh:mm:ss', new Date(moment));
 
 /** Old prices are said to be old, and since when. */
 function noteOf(): string {

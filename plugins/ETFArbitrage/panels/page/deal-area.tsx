@@ -35,9 +35,11 @@ function useProfit() {
   const stkid = etf?.ofstkid;
   useEffect(() => {
     const profits = etfProfits.onUpdate((changed) => stkid && changed.includes(stkid) && drawAgain());
+    const states = etfProfits.onStateChange(drawAgain);
     const values = etfStore.onIopvChange(drawAgain);
     return () => {
       profits.dispose();
+      states.dispose();
       values.dispose();
     };
   }, [stkid]);
@@ -79,7 +81,10 @@ const SideForm = observer(function SideForm({ side, profit }: SideProps) {
         <Figure label="篮子金额:">{formatMoneyDefault(money, 2)}</Figure>
         <Figure label="品种数:">{count}</Figure>
         <Figure label={`ETF${words.short}一价格:`}>{price(quote?.[words.price])}</Figure>
-        <Figure label={`${words.profit}:`} className={classes('big', value !== undefined && colour(gained))}>
+        <Figure
+          label={`${words.profit}:`}
+          className={classes('big', etfProfits.oldSince ? 'old' : value !== undefined && colour(gained))}
+        >
           {value === undefined ? '-' : formatMoneyDefault(value, 2)}
         </Figure>
       </dl>

@@ -2,7 +2,7 @@ import { FundTradeStateCn, formatQty, mul, numberOf, textOf } from '@ob/trade';
 import { AssetSelect, Button, Checkbox, Select, SingleCombobox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
-import { etfPanelStore, etfStore, etfTagStore } from '../../page/stores';
+import { etfPanelStore, etfStore, etfTagStore, isTradable } from '../../page/stores';
 import type { PanelSettings } from '../common/constituents';
 import { useExchangeRateTip } from './exchange-rate-tip';
 import { openSettings } from './settings-popup';
@@ -66,7 +66,7 @@ export const PanelHead = observer(function PanelHead() {
         />
         <span>账户</span>
         <AssetSelect
-          trade
+          onFilter={isTradable}
           aria-label="账户"
           className="account"
           canShowTags={false}

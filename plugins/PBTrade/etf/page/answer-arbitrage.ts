@@ -38,6 +38,7 @@ const pages = new ArbitragePages({
     ETFArbitrageProfitChange: told(ETFArbitrageProfitChange),
     CacheAssetInfoChange: (tell) => MsgManager.on(cacheAssetsUpdate, () => tell()),
     WorkflowChange: (tell) => WorkflowStore.onSelectChange(() => tell()),
+    RecordsStateChange: (tell) => recordLoads?.onRecordsChange(tell) ?? toDisposable(() => {}),
     RECONNECTED(tell) {
       let wasComplete = recordLoads?.records === 'complete';
       const follow = recordLoads?.onRecordsChange((state) => {
