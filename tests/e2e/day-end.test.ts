@@ -34,6 +34,7 @@ test('money is adjusted for the account that was chosen, and stays as it is when
   expect(account.available).toBeCloseTo(before - 1000.5, 2);
 });
 
+// its terminal is started three times
 test('the day ends step by step, is begun again where it failed, and goes on without its terminal', async () => {
   const { dayEnd, day, faults } = practice;
   const tomorrow = day.next;
@@ -69,4 +70,4 @@ test('the day ends step by step, is begun again where it failed, and goes on wit
   page = await open(ADMIN_PAGE.DAY_END);
   await page.getByText('0 / 7').waitFor();
   await page.getByText(String(tomorrow).replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3'), { exact: true }).waitFor();
-});
+}, 120_000);

@@ -24,7 +24,7 @@ export class DayEnd {
   stale = '';
   private readonly components = new Map<string, DayEndStepBase>();
   private asked = 0;
-  private latest: Promise<void> | undefined;
+  private latest = Promise.resolve();
 
   constructor(private readonly host: DayEndHost) {
     makeObservable(this, {
@@ -61,12 +61,10 @@ export class DayEnd {
 
   /** What is asked later has the newer state, and whoever waits gets that. */
   async refresh(isQuiet = false): Promise<void> {
-    const own = this.load(isQuiet);
-    this.latest = own;
-    while (this.latest !== undefined) {
-      const latest: Promise<void> = this.latest;
-      await latest;
-      if (this.latest === latest) return;
+    this.latest = this.load(isQuiet);
+    for (let own: Promise<void> | undefined; own !== this.latest; ) {
+      own = this.latest;
+      await own;
     }
   }
 

@@ -1,4 +1,5 @@
-import { ERROR_LEVELS, type LbmResult, PERCENT_CODE, textOf, unsentReason } from '@ob/trade';
+import { ERROR_LEVELS, type LbmResult, PERCENT_CODE, textOf } from '@ob/trade';
+import { refusalOf } from '../../forms/common/universal-query';
 
 // What long work of the firm tells on its way, as a tree: a run, its tasks, and their lines.
 
@@ -58,7 +59,7 @@ export function readProgressAnswer(
   if (errcode) {
     verdict.hasError = true;
     Object.assign(task, { errcode, iconType: 'red' });
-    task.children.push(lineOf(prefix, errmsg || `[errorcode: ${errcode}]`, 'red'));
+    task.children.push(lineOf(prefix, refusalOf(answer), 'red'));
   } else if (rows.length) {
     verdict.type = 'update';
     for (const [index, row] of rows.entries()) {

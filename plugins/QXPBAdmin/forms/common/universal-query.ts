@@ -1,4 +1,4 @@
-import { type Clock, TIMED_OUT, type TradeRow, textOf, toldAt } from '@ob/trade';
+import { type Clock, TIMED_OUT, type TradeRow, textOf, toldAt, unsentReason } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import type { FormAction, LbmoutField } from './definitions';
 import { type ActionConfig, type FormPageConfig, getFormConfigByFormaction } from './form-config';
@@ -226,7 +226,7 @@ function withLengths({ actionid }: FormAction, params: TradeRow): TradeRow {
 export function refusalOf({ errcode, errmsg }: Pick<ActionAnswer, 'errcode' | 'errmsg'>): string {
   if (!errcode) return '';
   if (errcode === TIMED_OUT) return '没有收到应答，结果未知：请先查询核对，再决定是否重试';
-  return errmsg || `未能完成，错误码${errcode}`;
+  return unsentReason(errmsg) || `未能完成，错误码${errcode}`;
 }
 
 /** Keys of the tree at the left, and its branches from the rows that are there. */
