@@ -158,6 +158,13 @@ const answers: Readonly<Record<(typeof etfRequests)[keyof typeof etfRequests], A
   },
 };
 
+/** Opens a message where its user is. False where no page of ETF arbitrage lies over this window's own. */
+export function showInArbitrage(kid: unknown): boolean {
+  const page = host.views.shownHere().find(([viewId]) => pages.isThere(viewId));
+  if (page) pages.tell('TradeMessageClick', textOf(kid), page[0]);
+  return page !== undefined;
+}
+
 /** For as long as the plugin is there. */
 export function answerArbitrage(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');

@@ -21,6 +21,7 @@ import {
   userPostsOf,
 } from '@ob/trade';
 import { ask, newIssues, pidDataReloader, tradeCacheStore } from '../../data/page/trade-data';
+import { showInArbitrage } from '../../etf/page/answer-arbitrage';
 import { PBMsgPopupManager, type PopupKind } from '../common/msg-popup-manager';
 import { offerMissingRecords } from './reload-card';
 import { remind, remindingOf } from './remind-settings';
@@ -72,6 +73,7 @@ function showMsgPopup(kind: PopupKind, messages: readonly TradeRow[]): void {
 }
 
 async function open(kind: PopupKind, messages: readonly TradeRow[]): Promise<void> {
+  if (messages.length === 1 && showInArbitrage(messages[0]![F.FN_KID])) return;
   const { openMessages, showFailures, showMessage } = await import('./messages');
   if (messages.length === 1) showMessage(messages[0]!);
   else if (kind === 'failed') showFailures(messages);
