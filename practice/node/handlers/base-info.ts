@@ -160,6 +160,8 @@ export const baseInfoHandlers: Handlers = {
       ['8', 'G'].map((market) => ({
         market,
         money_type: '2',
+        // terminals warn of an older one
+        sync_date: clock.today,
         buyrate: hongKongRates.buy.toFixed(4),
         salerate: hongKongRates.sale.toFixed(4),
       })),
