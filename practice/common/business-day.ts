@@ -9,6 +9,8 @@ import { momentAt } from './moment';
  */
 export class BusinessDay implements Clock {
   private ahead = 0;
+  /** On which days the firm works: weekdays, until its calendar is there. */
+  isOpen = (day: number): boolean => openDay(day) === day;
 
   constructor(private readonly clock: Clock) {}
 
@@ -19,7 +21,8 @@ export class BusinessDay implements Clock {
 
   /** The trading day after it. */
   get next(): number {
-    return openDay(daysLater(this.today, 1));
+    const days = Array.from({ length: 30 }, (_, at) => daysLater(this.today, at + 1));
+    return days.find((day) => this.isOpen(day)) ?? openDay(days[0]!);
   }
 
   /** It is the same time of the next trading day. */

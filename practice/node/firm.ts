@@ -7,6 +7,7 @@ import { BusinessTimes } from '../common/back-office/business-times';
 import { Combinations } from '../common/back-office/combinations';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
+import { MarketDays } from '../common/back-office/market-days';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
 import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
@@ -183,6 +184,8 @@ export async function createFirm({
     securities,
     tell: (uid, topic, data) => pushes.tellUser(uid, topic, data),
   });
+  const marketDays = new MarketDays(clock.now());
+  clock.isOpen = (day) => marketDays.isOpen(day);
   const dictionaries = new FirmDictionaries();
   const parameters = new SystemParameters(
     () => organisations.rows(),
@@ -244,7 +247,7 @@ export async function createFirm({
     statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
-    ...{ dictionaries, organisations, parameters, businessTimes: new BusinessTimes() },
+    ...{ dictionaries, organisations, parameters, marketDays, businessTimes: new BusinessTimes() },
     ...{ screens, staff },
     combinations: new Combinations(projects),
     accountDesk: new AccountDesk(projects),

@@ -21,6 +21,7 @@ import {
 import type { BusinessTimes } from '../common/back-office/business-times';
 import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
+import type { MarketDays } from '../common/back-office/market-days';
 import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
 import type { Staff } from '../common/back-office/staff';
@@ -114,6 +115,7 @@ export interface Practice extends PracticeAddresses {
   organisations: Pick<Organisations, 'rows' | 'change'>;
   dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
   businessTimes: Pick<BusinessTimes, 'rows'>;
+  marketDays: Pick<MarketDays, 'rows' | 'isOpen'>;
   /** Who works with the firm, and what everybody may do. */
   staff: Pick<Staff, 'user' | 'users' | 'may' | 'rolesOf'>;
   /** What the firm's research says of companies; `tell` has more of it. */
@@ -208,7 +210,7 @@ export async function startPractice({
     statements: firm.statements,
     described: firm.described,
     ...{ parameters: firm.parameters, organisations: firm.organisations },
-    ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes },
+    ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes, marketDays: firm.marketDays },
     ...{ screens: firm.screens, staff: firm.staff },
     news: firm.news,
     calendar: firm.calendar,

@@ -14,6 +14,7 @@ const menuPages: MenuPageTable = {
   [ADMIN_PAGE.FUND_RELATIONS]: () => import('../products/page/relations-page'),
   [ADMIN_PAGE.ACCOUNT_RELATIONS]: () => import('../products/page/relations-page'),
   [ADMIN_PAGE.WORKFLOWS]: () => import('../workflows/page/workflow-settings'),
+  [ADMIN_PAGE.MARKET_CALENDAR]: () => import('../jobs/page/market-calendar'),
   [ADMIN_PAGE.ORGANISATIONS]: () => import('../organisations/page/org-manager'),
   [ADMIN_PAGE.DICTIONARIES]: () => import('../organisations/page/dict-manager'),
   [ADMIN_PAGE.BUSINESS_TIMES]: () => import('../organisations/page/business-times'),

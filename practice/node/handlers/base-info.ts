@@ -14,7 +14,7 @@ import {
   shareholderRows,
 } from '../../common/base-info/accounts';
 import { businessErrorRows, monitoredRows, reitsRows, secretaryRows, watchedRows } from '../../common/base-info/lists';
-import { algorithmRows, auctionRows, calendarRows } from '../../common/base-info/parameters';
+import { algorithmRows, auctionRows } from '../../common/base-info/parameters';
 import { bondTable, futuresTable, isOption, isStock, optionTable, stockTable } from '../../common/base-info/securities';
 import { hasBondInfo } from '../../common/bonds/terms';
 import { hongKongRates } from '../../common/exchange/currency';
@@ -146,7 +146,7 @@ export const baseInfoHandlers: Handlers = {
     ],
   }),
   [PB_LBM.QUERY_DICT]: (_call, { dictionaries }) => ({ sets: [dictionaries.rows()] }),
-  [PB_LBM.QUERY_EXPIREDATE]: (_call, { clock }) => ({ sets: [calendarRows(clock.now())] }),
+  [PB_LBM.QUERY_EXPIREDATE]: (_call, { marketDays }) => ({ sets: [marketDays.rows()] }),
   [PB_LBM.CONTINUOUS_AUCTION_TIME]: () => ({ sets: [auctionRows] }),
   [PB_LBM.DEFAULT_SHOW_ALGO_QUERY]: () => ({ sets: [algorithmRows] }),
   [PB_LBM.QUERY_UNIVERSAL_CONFIG]({ params }, { described }) {

@@ -31,6 +31,11 @@ export const systemHandlers: Handlers = {
     unless(businessTimes.change(Number(params['funcid']), rowsToObjects(params['times']))),
   ),
 
+  [F.MARKET_PHYDATE_QUERY]: forAdmins(({ params }, { marketDays }) => ({
+    sets: [marketDays.rows(Number(params['begindate']), Number(params['enddate'])), [{ maxphydate: marketDays.last }]],
+  })),
+  [F.MARKET_PHYDATE_CRUD]: forAdmins(({ params }, { marketDays }) => unless(marketDays.change(params))),
+  [F.MARKET_PHYDATE_ADDMUTI]: forAdmins(({ params }, { marketDays }) => unless(marketDays.extend(params))),
   [PB_LBM.QUERY_ASSET_LIST_INTERFACE]: forAdmins(({ params }, { projects }) =>
     told('', findAccounts(projects, Object(params['body']))),
   ),
