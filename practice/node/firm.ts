@@ -13,6 +13,7 @@ import { contacts, DescribedScreens, type Screen } from '../common/back-office/s
 import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
 import { Staff } from '../common/back-office/staff';
 import { SystemParameters } from '../common/back-office/system-parameters';
+import { userDictionaries } from '../common/back-office/user-batches';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
 import type { BusinessDay } from '../common/business-day';
@@ -186,7 +187,7 @@ export async function createFirm({
   });
   const marketDays = new MarketDays(clock.now());
   clock.isOpen = (day) => marketDays.isOpen(day);
-  const dictionaries = new FirmDictionaries();
+  const dictionaries = new FirmDictionaries(userDictionaries);
   const parameters = new SystemParameters(
     () => organisations.rows(),
     (dictitem) => dictionaries.codesOf(dictitem),

@@ -44,7 +44,7 @@ const milliseconds = 'suffixmsg=毫秒';
 
 const described: Readonly<Record<number, Described>> = {
   [P.QXPBADMIN_DEFAULT_PWD]: { name: '用户默认密码', group: 11, ctrltype: '1', datalen: 32 },
-  [P.USER_ROLE]: { name: '专业转非专业角色', group: 11, ...number },
+  [P.USER_ROLE]: { name: '专业转非专业角色', group: 11, ctrltype: '3', dictitem: '@role' },
   [P.LOGIN_QUERY_BOND_INFO]: { name: '登录时加载债券信息', group: 12, ...yes },
   [P.LOGIN_QUERY_CW_STOCK_INFO]: { name: '登录时加载场外证券', group: 12, ...yes },
   [P.LOGIN_QUERY_FUTURES_INFO]: { name: '登录时加载期货信息', group: 12, ...yes },

@@ -5,6 +5,7 @@ import { SYS_PARAMS } from '../../../base/core/common/vocabulary/sys-params';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { algorithmDescriptions, allDescriptions } from '../../common/algorithms';
 import { departmentsOf } from '../../common/back-office/staff-records';
+import { jobs } from '../../common/back-office/user-batches';
 import {
   assetRow,
   combRows,
@@ -67,6 +68,8 @@ export const baseInfoHandlers: Handlers = {
     const projects = projectsOf(session, firm);
     const caches: Readonly<Record<string, readonly [string, () => readonly object[]]>> = {
       '@org': ['机构', () => firm.organisations.rows()],
+      '@role': ['角色', () => firm.staff.roles.map(({ roleid, rolename, orgid }) => ({ roleid, rolename, orgid }))],
+      '@job': ['岗位', () => jobs],
       '@sysparam': ['系统参数', () => firm.parameters.named()],
       '@fund': ['产品', () => fundRows(projects)],
       '@asset': ['资产单元', () => projects.map(assetRow)],

@@ -1,8 +1,11 @@
-import { textOf } from '../../../base/core/common/trade/row';
+import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ADMIN_PAGE_LBM as F } from '../../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import { changeAccounts, findAccounts } from '../../common/back-office/account-batches';
+import type { Staff } from '../../common/back-office/staff';
+import { type Employee, userStates } from '../../common/back-office/staff-records';
+import { changeUser, findUsers, settingsFault } from '../../common/back-office/user-batches';
 import { businessParameterSets } from '../../common/base-info/account-data';
 import { type Handlers, type Reply, refuse } from '../calls';
 import { forAdmins } from './back-office';
@@ -15,6 +18,12 @@ const unless = (fault: string): Reply => (fault ? refuse(-1, fault) : { errmsg: 
 const told = (errorMsg: string, data: unknown = []): Reply => ({
   body: { errorCode: errorMsg ? '280300001' : '0', errorMsg, data },
 });
+
+/** Of the organisations that somebody sees. */
+const seenBy = (by: Employee, staff: Staff): Employee[] => {
+  const seen = new Set(staff.organisationsOf(by).map(({ orgid }) => orgid));
+  return staff.users.filter(({ orgid }) => seen.has(orgid));
+};
 
 export const systemHandlers: Handlers = {
   /** Under the same number traders are told what holds for their businesses. */
@@ -36,6 +45,21 @@ export const systemHandlers: Handlers = {
   })),
   [F.MARKET_PHYDATE_CRUD]: forAdmins(({ params }, { marketDays }) => unless(marketDays.change(params))),
   [F.MARKET_PHYDATE_ADDMUTI]: forAdmins(({ params }, { marketDays }) => unless(marketDays.extend(params))),
+  [PB_LBM.USER_BATCH_MANAGER_QUERY_INTERFACE]: forAdmins(({ params, session }, { staff }) =>
+    told('', findUsers(seenBy(session.user, staff), staff, Object(params['body']))),
+  ),
+  [PB_LBM.USER_BATCH_MODIFY_INTERFACE]: forAdmins(({ params, session: { user: by } }, { staff, logins }) => {
+    const { userids, settings }: TradeRow = Object(params['body']);
+    const fault = settingsFault(Object(settings));
+    if (fault) return told(fault);
+    const results = (Array.isArray(userids) ? userids : []).map((userid) => {
+      const user = seenBy(by, staff).find(({ uid }) => uid === Number(userid));
+      const result = changeUser(user, Object(settings), by);
+      if (user && user.status !== userStates.normal) logins.dismiss(user);
+      return { userid, ...result };
+    });
+    return told('', results);
+  }),
   [PB_LBM.QUERY_ASSET_LIST_INTERFACE]: forAdmins(({ params }, { projects }) =>
     told('', findAccounts(projects, Object(params['body']))),
   ),
