@@ -252,12 +252,12 @@ export function createRiskFactorParam({ factor, items }: FactorRow, key: string)
   };
 }
 
-/** The names of the parameters that the table has columns for. */
+/** The names of the parameters that the table has columns for: without days that no row needs. */
 export function mergeFactorTableHeader(rows: readonly FactorRow[]): readonly string[] {
-  const named = rows.flatMap(({ items }) => items.map(({ paramname }) => paramname));
-  const [first] = rows;
-  const own = first?.items.map(({ paramname }) => paramname) ?? [];
-  return [...new Set([...own, '证券分类', SUMMARY, ...named])];
+  const [first, ...others] = rows.map(({ items }) =>
+    items.filter(({ param_id, value }) => value || !dayParameters.has(param_id)).map(({ paramname }) => paramname),
+  );
+  return [...new Set([...(first ?? []), '证券分类', SUMMARY, ...others.flat()])];
 }
 
 /** What a row says in one line. The first one needs no plus. */

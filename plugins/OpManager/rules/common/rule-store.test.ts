@@ -46,6 +46,10 @@ function answer({ action_type, risk_info_qry, risk_info_upd, risk_statusmodify_l
     return ok([]);
   }
   const rule = risk_info_upd as RiskRule;
+  if (action_type === riskAction.Delete) {
+    rules.delete(rule.risk_id);
+    return ok([]);
+  }
   // others have saved rules meanwhile: the greatest number isn't this one's
   const risk_id = rule.risk_id || 40;
   rules.set(risk_id, { ...rule, risk_id });
@@ -142,6 +146,16 @@ test('a new rule is row 0, and after it was saved the one that the firm names', 
   expect(await store.save()).toBe(true);
   expect([store.currRiskDetailInfo?.risk_id, name(), store.isUnsaved]).toEqual([40, '新规则', false]);
   expect(sent).toMatchObject([{ action_type: riskAction.Add, risk_info_upd: { risk_ctrl: [{ ctrl_value: 0.05 }] } }]);
+});
+
+test('the rule that takes the place of a deleted one is chosen next, behind the last the one before', async () => {
+  await store.remove(3);
+  expect(name()).toBe('规则2');
+  await store.select(1);
+  await store.remove(1);
+  expect(name()).toBe('规则2');
+  await store.remove(2);
+  expect([name(), store.riskList]).toEqual([undefined, []]);
 });
 
 test('what the firm refuses stays as it was typed', async () => {

@@ -346,15 +346,20 @@ export class RiskRuleStore {
     });
   }
 
+  /** The rule that takes its place in the list is chosen next. */
   async remove(risk_id: number): Promise<void> {
-    if (!risk_id) return this.hold(undefined);
-    const told = await this.send({ action_type: riskAction.Delete, risk_info_upd: { risk_id } });
-    if (told.errcode) return this.host.tell('删除失败', told.errmsg);
-    if (this.currRiskDetailInfo?.risk_id === risk_id) {
+    const request = { action_type: riskAction.Delete, risk_info_upd: { risk_id } };
+    const told = risk_id ? await this.send(request) : undefined;
+    if (told?.errcode) return this.host.tell('删除失败', told.errmsg);
+    const isChosen = this.currRiskDetailInfo?.risk_id === risk_id;
+    const place = this.riskList.findIndex((row) => row.risk_id === risk_id);
+    if (isChosen) {
       this.turn++;
       this.hold(undefined);
     }
     await this.reload();
+    const next = this.riskList[Math.min(place, this.riskList.length - 1)];
+    if (isChosen && next && !this.currRiskDetailInfo) await this.select(next.risk_id);
   }
 
   /** Rules of a pair go on and off together. What is being edited stays as it is. */

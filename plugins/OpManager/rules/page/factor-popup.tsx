@@ -150,7 +150,8 @@ function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
   const disabled = status !== '0' && !isTyped(parameter);
   const field = { disabled, placeholder: `请选择${paramname}`, 'aria-label': paramname };
   if (isTyped(parameter)) {
-    return <NumberField {...field} placeholder="" value={selectedOption.value} decimals={0} onChange={onChange} />;
+    const unit = param_id === DAYS ? '天' : '日';
+    return <NumberField {...{ ...field, unit, onChange }} placeholder="" value={selectedOption.value} decimals={0} />;
   }
   if (param_id === PERSONS) {
     const all = { value: FOR_ALL, label: '全部' };

@@ -1,3 +1,4 @@
+import { HighlightText } from '@ob/renderer';
 import { type GridColumn, type RuleType, riskStatus, riskTypes } from '@ob/trade';
 import { Button, Checkbox, confirm, extendConfig, Icon, Switch, TabStrip, TextField, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -21,6 +22,8 @@ interface ShownRow extends RiskRow {
   readonly kid: string;
   /** The latest stands first, before it one that isn't saved. */
   readonly place: number;
+  /** What was searched for. */
+  readonly word: string;
   readonly isCurrent: boolean;
   readonly isUnsaved: boolean;
   readonly isSwitching: boolean;
@@ -35,8 +38,8 @@ const Grid = extendConfig({
     const row = raw as unknown as ShownRow;
     const products = productsOf(row);
     return {
-      risk_id: row.risk_id || '-',
-      summary: row.isUnsaved ? <Unsaved {...row} /> : row.summary,
+      risk_id: row.word ? <HighlightText data={String(row.risk_id || '-')} keyword={row.word} /> : row.risk_id || '-',
+      summary: row.isUnsaved || row.word ? <Name {...row} /> : row.summary,
       related: (
         <RelationList
           title="关联产品"
@@ -59,10 +62,10 @@ const Grid = extendConfig({
   },
 })();
 
-const Unsaved = ({ summary }: ShownRow) => (
+const Name = ({ summary, word, isUnsaved }: ShownRow) => (
   <>
-    {summary}
-    <span className="was">未保存</span>
+    <HighlightText data={summary} keyword={word} />
+    {isUnsaved && <span className="was">未保存</span>}
   </>
 );
 
@@ -111,7 +114,7 @@ const latestFirst = { sortKey: 'place', asc: false, type: 'number' } as const;
 
 /** The rules of the chosen product. */
 export const RuleList = observer(function RuleList() {
-  const { riskList, catalog, btnValue, riskDetailInfo: current, isUnsaved, switching, fault } = store;
+  const { riskList, catalog, btnValue, riskDetailInfo: current, isUnsaved, switching, searchWord, fault } = store;
   const [grid, setGrid] = useState<InstanceType<typeof Grid> | null>(null);
   const currentKid = current ? String(current.risk_id) : '';
   const data = riskList.map((row): ShownRow => {
@@ -120,7 +123,7 @@ export const RuleList = observer(function RuleList() {
       ...row,
       ...{ kid: String(row.risk_id), isCurrent, isUnsaved: isCurrent && isUnsaved },
       place: row.risk_id || Number.MAX_SAFE_INTEGER,
-      isSwitching: switching.has(row.risk_id),
+      ...{ isSwitching: switching.has(row.risk_id), word: searchWord.trim() },
     };
   });
   const on = riskList.filter(({ status }) => status === riskStatus.on).length;
@@ -153,7 +156,7 @@ export const RuleList = observer(function RuleList() {
           type="search"
           placeholder="风控编号 / 名称"
           aria-label="风控编号 / 名称"
-          value={store.searchWord}
+          value={searchWord}
           suffix={<Icon name="search" size={14} />}
           onChange={(event) => store.set({ searchWord: event.target.value })}
         />
@@ -181,7 +184,7 @@ export const RuleList = observer(function RuleList() {
           data={data as never}
           sort={latestFirst}
           selectKid={currentKid}
-          empty={store.searchWord || store.filterUnable ? '没有符合条件的风控' : '该产品没有此类风控'}
+          empty={searchWord || store.filterUnable ? '没有符合条件的风控' : '该产品没有此类风控'}
           paginationVisible={false}
           {...{ flatten: true, selectable: true, sortable: true, keySupport: true }}
           onClick={(_view, raw) => void open(Number(raw['risk_id']))}

@@ -30,7 +30,7 @@ async function mayAdd(): Promise<boolean> {
     ...{ title, className: 'AutoAdditionalOrderPopup', loading: '协议加载中' },
     ...{ notFound: '协议加载失败：', notSigned: '协议签署失败：', request: signer, consent: '我已阅读并同意' },
     fill: (text) => text,
-    reserve: () => '{sign_busi:new_add_risk}',
+    reserve: () => '',
     footer: mayTurnOff && (
       <NeverAgain
         onChange={(isOn) => {
