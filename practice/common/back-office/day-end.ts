@@ -334,6 +334,7 @@ export class FirmDayEnd {
     if (this.isBusy()) return '有步骤正在执行，请等待其完成';
     return this.work(funcid, ['备份文件校验通过', '交易库已恢复', '恢复完成，请重新登录'], this.standing(0, 2), () => {
       backup.bringBack();
+      backup['recovertime'] = this.time;
       this.host.clock.after(FAREWELL, () => this.host.beginAnew());
     });
   }

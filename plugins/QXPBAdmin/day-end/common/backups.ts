@@ -34,6 +34,10 @@ export class DataBackupAndRecovery {
     });
   }
 
+  get target(): TradeRow | undefined {
+    return this.backups.find(({ backupid }) => backupid === this.chosen);
+  }
+
   choose(backupid: number): void {
     runInAction(() => (this.chosen = backupid));
   }
@@ -51,6 +55,7 @@ export class DataBackupAndRecovery {
     if (this.isTaskRun) return false;
     const title = isBackup ? '数据备份' : '数据恢复';
     const known = new Set(this.backups.map(({ kid }) => kid));
+    const recovered = this.target?.['recovertime'];
     const kind = TRADE_DATABASE;
     const work = isBackup
       ? { funcid: ADMIN_PAGE_LBM.BACKUP_RUN, params: { kind, path: this.path, stepno: this.stepno } }
@@ -63,12 +68,13 @@ export class DataBackupAndRecovery {
       },
       workOf: () => ({
         ...work,
-        // a backup that is there was made; whether the books were brought back only its answers say
+        // the list says whether a backup was made, and which one was recovered last
         ask: async () => {
-          if (!isBackup) return undefined;
           await this.refresh(true);
-          const isMade = this.backups.some(({ kid, pathkind }) => !known.has(kid) && pathkind === this.path);
-          return isMade ? { errcode: 0, errmsg: '备份已完成', data: [{ percent: 100 }] } : undefined;
+          const isDone = isBackup
+            ? this.backups.some(({ kid, pathkind }) => !known.has(kid) && pathkind === this.path)
+            : this.target?.['recovertime'] !== recovered;
+          return isDone ? { errcode: 0, errmsg: `${title}已完成`, data: [{ percent: 100 }] } : undefined;
         },
       }),
     });

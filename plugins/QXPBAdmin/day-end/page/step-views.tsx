@@ -133,12 +133,17 @@ const backupColumns: readonly GridColumn[] = [
   { title: 'backupdate', label: '备份日期', width: 100 },
   { title: 'backuptime', label: '备份时间', width: 90 },
   { title: 'username', label: '操作人', width: 100 },
+  { title: 'recovertime', label: '最近恢复时间', width: 110 },
 ];
 const moments: Readonly<Record<string, string>> = { qsq: '清算前', qsh: '清算后', temp: '临时' };
 
 const viewOfBackup = (row: TradeRow): TradeRow => ({
   ...{ ...row, kind: '交易库', pathkind: moments[textOf(row['pathkind'])] ?? row['pathkind'] },
-  ...{ backupdate: dayText(row['backupdate']), backuptime: timeOfDay(row['backuptime']) },
+  ...{
+    backupdate: dayText(row['backupdate']),
+    backuptime: timeOfDay(row['backuptime']),
+    recovertime: timeOfDay(row['recovertime']),
+  },
 });
 
 interface BackupPanelProps {
@@ -150,8 +155,7 @@ interface BackupPanelProps {
 
 /** One kind of database is there to choose. */
 export const BackupPanel = observer(function BackupPanel({ backup, head, hasLower = false }: BackupPanelProps) {
-  const { backups, isTaskRun, percent, log, stale, chosen, path, fault } = backup;
-  const target = backups.find(({ backupid }) => backupid === chosen);
+  const { backups, isTaskRun, percent, log, stale, target, path, fault } = backup;
 
   async function recover(): Promise<void> {
     if (!target) return;
