@@ -5,12 +5,14 @@ import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { AccountDesk } from '../common/back-office/account-desk';
 import { BusinessTimes } from '../common/back-office/business-times';
 import { Combinations } from '../common/back-office/combinations';
+import { CronJobs } from '../common/back-office/cron-jobs';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
 import { MarketDays } from '../common/back-office/market-days';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
 import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
+import { ServiceGroups } from '../common/back-office/service-groups';
 import { Staff } from '../common/back-office/staff';
 import { SystemParameters } from '../common/back-office/system-parameters';
 import { userDictionaries } from '../common/back-office/user-batches';
@@ -187,6 +189,7 @@ export async function createFirm({
   });
   const marketDays = new MarketDays(clock.now());
   clock.isOpen = (day) => marketDays.isOpen(day);
+  const serviceGroups = new ServiceGroups(() => projects.map(({ fundid }) => fundid));
   const dictionaries = new FirmDictionaries(userDictionaries);
   const parameters = new SystemParameters(
     () => organisations.rows(),
@@ -248,7 +251,15 @@ export async function createFirm({
     statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),
-    ...{ dictionaries, organisations, parameters, marketDays, businessTimes: new BusinessTimes() },
+    ...{
+      dictionaries,
+      organisations,
+      parameters,
+      marketDays,
+      serviceGroups,
+      cronJobs: new CronJobs(),
+      businessTimes: new BusinessTimes(),
+    },
     ...{ screens, staff },
     combinations: new Combinations(projects),
     accountDesk: new AccountDesk(projects),

@@ -15,19 +15,28 @@ export interface RecordChange {
   readonly params?: TradeRow;
   readonly row?: TradeRow | undefined;
   readonly subject?: string;
+  /** What its user should know before he fills it in. */
+  readonly hint?: string;
 }
 
 const actiontypes = { A: '3', U: '4', D: '2' } as const;
 
 /** Lets the user fill in a change of a record, or asks whether he means it. Answers whether it was done. */
 export async function changeRecord({ title, funcid, action, ...change }: RecordChange): Promise<boolean> {
-  const { fields = [], params = {}, row, subject = '' } = change;
+  const { fields = [], params = {}, row, subject = '', hint } = change;
   const described: FormAction = {
     ...{ actionid: action, actionname: title, actionnameShow: title, actiontype: actiontypes[action], callid: funcid },
     defaultParams: {},
   };
   const sent = await askForAction({
-    ...{ action: described, fields: fields.map(withStyles), params: { ...params, action }, row, subject },
+    ...{
+      action: described,
+      fields: fields.map(withStyles),
+      params: { ...params, action },
+      row,
+      subject,
+      ...(hint && { hint }),
+    },
     async send(filled) {
       const { errcode, errmsg } = await formDefinitionApi.callLBMAsync(funcid, filled, { alertErr: false });
       return { errcode, errmsg, data: [] };

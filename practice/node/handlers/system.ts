@@ -45,6 +45,21 @@ export const systemHandlers: Handlers = {
   })),
   [F.MARKET_PHYDATE_CRUD]: forAdmins(({ params }, { marketDays }) => unless(marketDays.change(params))),
   [F.MARKET_PHYDATE_ADDMUTI]: forAdmins(({ params }, { marketDays }) => unless(marketDays.extend(params))),
+  [F.CRON_JOB_QUERY]: forAdmins((_call, { cronJobs }) => ({ sets: [cronJobs.rows()] })),
+  [F.CRON_JOB_TIMES_QUERY]: forAdmins(({ params }, { cronJobs }) => ({ sets: [cronJobs.timesOf(params['taskid'])] })),
+  [F.CRON_JOB_MODIFY]: forAdmins(({ params }, { cronJobs }) =>
+    unless(cronJobs.change(params, rowsToObjects(params['datapack']))),
+  ),
+  [F.SRV_GROUP_NODE_QUERY]: forAdmins(({ params }, { serviceGroups }) => ({ sets: [serviceGroups.find(params)] })),
+  [F.SRV_GROUP_NODE_ENABLED_QUERY]: forAdmins(({ params }, { serviceGroups }) => ({
+    sets: [serviceGroups.servicesOf(params)],
+  })),
+  [F.SRV_GROUP_NODE_CRUD]: forAdmins(({ params }, { serviceGroups }) =>
+    unless(serviceGroups.changeNode({ ...params, srvgrpinfobp: rowsToObjects(params['srvgrpinfobp']) })),
+  ),
+  [F.SRV_GROUP_FUND_QUERY]: forAdmins(({ params }, { serviceGroups }) => ({ sets: [serviceGroups.fundsOf(params)] })),
+  [F.SRV_GROUP_FUND_CRUD]: forAdmins(({ params }, { serviceGroups }) => unless(serviceGroups.changeFunds(params))),
+  [F.SRV_GROUP_FUND_MODIFY]: forAdmins(({ params }, { serviceGroups }) => unless(serviceGroups.changeFunds(params))),
   [PB_LBM.USER_BATCH_MANAGER_QUERY_INTERFACE]: forAdmins(({ params, session }, { staff }) =>
     told('', findUsers(seenBy(session.user, staff), staff, Object(params['body']))),
   ),

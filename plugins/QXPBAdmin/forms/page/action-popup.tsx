@@ -15,6 +15,8 @@ export interface AskedAction {
   readonly row: TradeRow | undefined;
   /** What the list calls it. */
   readonly subject: string;
+  /** What he should know before he fills it in. */
+  readonly hint?: string;
   send(params: TradeRow): Promise<ActionAnswer>;
 }
 
@@ -31,6 +33,7 @@ export function askForAction({
   params,
   row,
   subject,
+  hint,
   send,
 }: AskedAction): Promise<TradeRow | undefined> {
   const title = action.actionnameShow;
@@ -51,7 +54,7 @@ export function askForAction({
       buttons: ['确定', '取消'],
       content: (
         <ActionForm
-          {...{ action, fields }}
+          {...{ action, fields, hint }}
           initial={{ ...params, ...(action.actiontype === '4' ? row : {}) }}
           onTell={(told) => {
             tell = told;
@@ -128,16 +131,18 @@ async function askWhether(
 }
 
 interface ActionFormProps extends Pick<AskedAction, 'action' | 'fields'> {
+  hint: string | undefined;
   initial: TradeRow;
   onTell(tell: (fault: string) => void): void;
   ref?: React.Ref<FormBox>;
 }
 
-function ActionForm({ action, fields, initial, onTell, ref }: ActionFormProps) {
+function ActionForm({ action, fields, hint, initial, onTell, ref }: ActionFormProps) {
   const [fault, setFault] = useState('');
   onTell(setFault);
   return (
     <>
+      {hint && <p className="form-box-hint">{hint}</p>}
       <ConfigableFormBox
         ref={ref}
         lbmin={fields}

@@ -93,6 +93,7 @@ export default function DictManager(_page: MenuPageProps) {
           {all.length ? (
             <EntryTree
               label="字典列表"
+              useSearch
               entries={all.map(({ dictitem, title }) => ({ key: dictitem, title }))}
               value={current?.dictitem ?? ''}
               onPick={setChosen}

@@ -133,6 +133,7 @@ export default observer(function SysConfigSettings({ menuid, isShown }: MenuPage
         <ResizePanel width={240} minWidth={140} maxWidth={480} className="universal-tree">
           <EntryTree
             label="机构列表"
+            useSearch
             entries={initTreeNode(organisations)}
             value={curOrgId}
             disabled={isLoading}

@@ -1,0 +1,109 @@
+import { ADMIN_PAGE_LBM as F, type TradeRow, textOf } from '@ob/trade';
+import { Checkbox, IntegerInput, Loader, ShowMessageBox } from '@ob/ui';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { formatLbminCtrlStyles } from '../../forms/common/ctrl-styles';
+import type { FormBox } from '../../forms/common/form-box';
+import { fieldOf } from '../../forms/common/written-field';
+import type { SendingContent } from '../../forms/page/action-popup';
+import { ConfigableFormBox } from '../../forms/page/configable-form-box';
+import { askRows, change } from '../../page/requests';
+import { fundStates, groupTypes, nodeParams } from '../common/service-groups';
+
+export interface NodeEditorProps {
+  initial: TradeRow;
+  isModify: boolean;
+  ref?: Ref<SendingContent>;
+}
+
+interface Candidate {
+  readonly servertype: string;
+  readonly servername: string;
+  readonly count: string;
+  readonly isChosen: boolean;
+}
+
+/** A node, and the services that run on it. */
+export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
+  const box = useRef<FormBox>(null);
+  const [candidates, setCandidates] = useState<readonly Candidate[]>();
+  const [fault, setFault] = useState('');
+  const [fields] = useState(() => {
+    const fixed = isModify ? { ctrlstyle: 'readonly=true' } : {};
+    const number = { ctrltype: '2', paramtype: 'I', allownull: '0', datalen: 6, ...fixed };
+    const all = [
+      fieldOf('bpnodeid', 'BP节点号', number),
+      fieldOf('servergroup', '服务组号', number),
+      fieldOf('grouptype', '组类型', { dictitem: groupTypes, allownull: '0' }),
+      fieldOf('status', '状态', { dictitem: fundStates, allownull: '0' }),
+      fieldOf('remark', '备注', { datalen: 255 }),
+    ];
+    for (const field of all) formatLbminCtrlStyles(field, false);
+    return all;
+  });
+  useEffect(() => {
+    const { bpnodeid, servergroup } = initial;
+    const none = { bpnodeid: 0, servergroup: 0 };
+    const own = isModify ? { bpnodeid, servergroup } : none;
+    void Promise.all([none, own].map((params) => askRows(F.SRV_GROUP_NODE_ENABLED_QUERY, params))).then(
+      ([all, running]) => {
+        setFault(all!.fault || running!.fault);
+        const counts = new Map(running!.rows.map((row) => [textOf(row['servertype']), textOf(row['count'])]));
+        setCandidates(
+          all!.rows.map((row) => {
+            const servertype = textOf(row['servertype']);
+            const count = counts.get(servertype) ?? '1';
+            return {
+              servertype,
+              servername: textOf(row['servername']),
+              count,
+              isChosen: isModify && counts.has(servertype),
+            };
+          }),
+        );
+      },
+    );
+  }, [initial, isModify]);
+  useImperativeHandle(ref, () => ({
+    async send() {
+      const chosen = candidates?.filter(({ isChosen }) => isChosen) ?? [];
+      if (!box.current?.formVerify() || !candidates?.length) return false;
+      if (!chosen.length && !isModify) {
+        ShowMessageBox('提示', '至少选择一行数据');
+        return false;
+      }
+      const params = nodeParams({ ...initial, ...box.current.getFormParams() }, chosen);
+      const { refusal } = await change(F.SRV_GROUP_NODE_CRUD, params);
+      setFault(refusal);
+      return !refusal;
+    },
+  }));
+  const set = (servertype: string, part: Partial<Candidate>) =>
+    setCandidates(candidates?.map((one) => (one.servertype === servertype ? { ...one, ...part } : one)));
+  return (
+    <>
+      <ConfigableFormBox ref={box} className="popup-box col-3" lbmin={fields} initFormData={initial} />
+      {candidates ? (
+        <ul className="node-services" aria-label="服务">
+          {candidates.map(({ servertype, servername, count, isChosen }) => (
+            <li key={servertype}>
+              <Checkbox checked={isChosen} onChange={(next) => set(servertype, { isChosen: next })}>
+                {servertype} - {servername}
+              </Checkbox>
+              <IntegerInput
+                aria-label={`${servername}数量`}
+                value={count}
+                disabled={!isChosen}
+                onChange={(next) => set(servertype, { count: textOf(next) })}
+              />
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <Loader tip="加载中..." />
+      )}
+      <p className="form-box-fault" role="alert">
+        {fault}
+      </p>
+    </>
+  );
+}
