@@ -83,8 +83,10 @@ test('a change without a password keeps it, and who is frozen is out', async () 
   await admin.call(A.SET_USER_STATUS, { userid: 100201, status: '1' });
   expect(await told).toMatchObject({ data: { err: 'invalidSession' } });
   expect((await logIn('nova', 'first one')).answer).toMatchObject({ errno: LoginErrno.WRONG_PASSWORD });
-  for (const funcid of [A.SET_USERPWD, A.SET_USER_STATUS])
-    expect(await admin.call(funcid, { userid: 8888, status: '1', userpwd: secret('another') })).toMatchObject({
+  for (const funcid of [A.SET_USERPWD, A.SET_USER_STATUS, A.ADD_MODIFY_USER])
+    expect(
+      await admin.call(funcid, { userid: 8888, action: 'U', status: '1', userpwd: secret('another') }),
+    ).toMatchObject({
       errno: -1,
     });
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
 import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { tradingMenus } from '../../practice/common/seed-menus';
 import { logInFirst, main, practice } from './logged-in';
@@ -51,7 +52,13 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
   await dialog().getByText('实习交易员').waitFor();
   await dialog().locator('.GridRow', { hasText: '实习交易员' }).locator('.check_box').click();
   await confirm();
+  // rights that can't be read are no missing ones
+  practice.faults.add({ kind: 'refuse', funcid: ADMIN_PAGE_LBM.QUERY_USER_RIGHT, text: '数据库忙' });
   await operate('用户执行菜单权限设置');
+  await dialog().getByText('数据库忙').waitFor();
+  expect(await dialog().getByRole('button', { name: '确定' }).isDisabled()).toBe(true);
+  practice.faults.clear();
+  await dialog().getByRole('button', { name: '重试' }).click();
   await dialog().getByLabel('请输入菜单名称').fill('资金划拨');
   const right = dialog().getByRole('treeitem', { name: '资金划拨' });
   await right.click();

@@ -98,6 +98,7 @@ export const staffHandlers: Handlers = {
     if (action !== 'A' && action !== 'U') return refuse(-1, `操作类型${action}有误`);
     // whoever is changed keeps his password, unless there is a new one
     const isNew = action === 'A' || textOf(params['userpwd']) !== '';
+    if (isNew && Number(params['userid']) === SYSTEM_MANAGER) return refuse(-1, '不能重置8888账户的密码');
     const secret = isNew ? newPassword(params, firm) : undefined;
     if (secret && 'refusal' in secret) return refuse(-1, secret.refusal);
     const refusal = staff.setUser(params, action);

@@ -28,6 +28,7 @@ export interface PagedGridHandle {
   getTableData(): Promise<void>;
   /** The record with the focus. `showNotice` tells the user when there is none. */
   getFocusRow(showNotice?: boolean): FocusRow | undefined;
+  go(page: number): Promise<void>;
   /** By the place among all rows. */
   setFocus(at: { index: number }): void;
   getCheckedList(): readonly TradeRow[];
@@ -73,6 +74,7 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
   useEffect(() => void rows.getTableData(), [rows]);
   useImperativeHandle(ref, () => ({
     getTableData: () => rows.getTableData(),
+    go: (page) => rows.go(page),
     getFocusRow(showNotice = false) {
       const found = rows.recordOf(grid.current?.map.selected.focus);
       if (!found && showNotice) ShowMessageBox('提示', rows.gridData.length ? '需先选中一行数据' : '暂无数据');

@@ -1,7 +1,7 @@
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, ResizePanel, ShowMessageBox } from '@ob/ui';
 import { useRef, useState } from 'react';
-import { AdminTree } from '../../forms/page/admin-tree';
+import { EntryTree } from '../../forms/page/entry-tree';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { openAdminDialog, useReading } from '../../page/admin-dialog';
 import { dictionaries, PBACacheStore } from '../../page/admin-host';
@@ -68,7 +68,7 @@ export default function RoleManagerPage() {
   return (
     <div className="universal-query">
       <ResizePanel width={200} minWidth={120} maxWidth={480} className="universal-tree">
-        <AdminTree label="机构" treeData={tree} selectedKey={currentKey} onSelect={({ key }) => setCurrentKey(key)} />
+        <EntryTree label="机构" entries={tree} value={currentKey} onPick={setCurrentKey} />
       </ResizePanel>
       <div className="universal-page">
         <div className="universal-actions">

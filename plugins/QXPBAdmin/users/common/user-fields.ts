@@ -39,13 +39,21 @@ const required = { allownull: '0' };
 
 export interface EditOptions {
   readonly isAdding: boolean;
+  /** Nobody else changes the password of the system's manager. */
+  readonly hasPassword: boolean;
   readonly grades: Grades;
   onOrganisation(orgid: string): void;
   onPasswordKind(kind: string): void;
 }
 
 /** Of one user. Another organisation has other departments. */
-export function userFields({ isAdding, grades, onOrganisation, onPasswordKind }: EditOptions): LbminField[] {
+export function userFields({
+  isAdding,
+  hasPassword,
+  grades,
+  onOrganisation,
+  onPasswordKind,
+}: EditOptions): LbminField[] {
   const isNew = isAdding ? required : { placeholder: '留空则不修改' };
   return [
     fieldOf({ paramname: 'userid', caption: '用户编号', ctrlstyle: 'enabled=false' }),
@@ -76,8 +84,8 @@ export function userFields({ isAdding, grades, onOrganisation, onPasswordKind }:
       { paramname: 'pwdvaliddays', caption: '密码有效天数', ctrltype: '2', paramtype: 'I', ...required },
       { suffixmsg: '天', fe_allow_zero: true, minus: true },
     ),
-    fieldOf({ paramname: 'userpwd', caption: '用户密码', ctrltype: '1', ...isNew }),
-    fieldOf({ paramname: 'confirmpwd', caption: '确认密码', ctrltype: '1', ...isNew }),
+    fieldOf({ paramname: 'userpwd', caption: '用户密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
+    fieldOf({ paramname: 'confirmpwd', caption: '确认密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
     fieldOf({ paramname: 'user_validdate', caption: '有效日期', ctrltype: 'b', paramtype: 'D', ...required }),
     fieldOf({ paramname: 'email', caption: '电子邮箱', datalen: 60 }),
     fieldOf({

@@ -12,7 +12,7 @@ export function CopiedPassword({ errmsg, password, isCopied }: CopiedPasswordPro
   const [isShown, setShown] = useState(!isCopied);
   return (
     <>
-      {errmsg}密码为：{isShown ? password : '********'}
+      {errmsg} 密码为：{isShown ? password : '********'}
       {isCopied ? '，已复制到剪贴板' : '，未能复制到剪贴板，请记下'}{' '}
       {!isShown && (
         <Button kind="link" onClick={() => setShown(true)}>

@@ -10,6 +10,7 @@ import { PBACacheStore } from '../../page/admin-host';
 import { askRows, change } from '../../page/requests';
 import { passwordFault, randomPassword } from '../common/passwords';
 import { passwordKinds, userFields } from '../common/user-fields';
+import { operationFault } from '../common/user-operations';
 import { CopiedPassword } from './copied-password';
 
 export interface UserEditProps {
@@ -69,7 +70,7 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
 
   const [fields] = useState(() =>
     userFields({
-      ...{ isAdding, grades },
+      ...{ isAdding, grades, hasPassword: isAdding || !operationFault('pwd', row) },
       onOrganisation: (orgid) => void nextUserId(orgid),
       onPasswordKind: givePassword,
     }),

@@ -4,9 +4,9 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { getTableColumns, transValueByLbmout } from '../../forms/common/columns';
 import type { SelectOption } from '../../forms/common/definitions';
 import type { FormBox } from '../../forms/common/form-box';
-import { AdminTree } from '../../forms/page/admin-tree';
 import { CheckBoxGroup, UserSearchSelect } from '../../forms/page/choices';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
+import { EntryTree } from '../../forms/page/entry-tree';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { type AdminDialogProps, openAdminDialog } from '../../page/admin-dialog';
 import { dictionaries, PBACacheStore } from '../../page/admin-host';
@@ -76,7 +76,9 @@ export default function UserManagerPage() {
     setLoading(true);
     const found = await query(params);
     setLoading(false);
-    if (found) setUsers(found);
+    if (!found) return;
+    setUsers(found);
+    void grid.current?.go(1);
   }
   const begin = useEffectEvent(async () => {
     await PBACacheStore.getCacheConfigData(tables);
@@ -181,7 +183,7 @@ export default function UserManagerPage() {
   return (
     <div className="universal-query user-manager">
       <ResizePanel width={200} minWidth={120} maxWidth={480} className="universal-tree">
-        <AdminTree label="全部机构" treeData={tree} selectedKey={branch} onSelect={({ key }) => setBranch(key)} />
+        <EntryTree label="全部机构" entries={tree} value={branch} onPick={setBranch} />
       </ResizePanel>
       <div className="universal-page">
         <ConfigableFormBox
