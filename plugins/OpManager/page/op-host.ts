@@ -18,11 +18,14 @@ import { type OpAnswer, RiskBaseStore } from '../common/risk-base-store';
 
 // What the screens of this plugin stand on: the firm's answers, and what it tells by itself.
 
+/** Who saves waits no longer than that, in ms. */
+const CHANGE_LIMIT = 30_000;
 const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再操作';
 
 /** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
 async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
-  const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true };
+  const limit = isQuery ? {} : { timeout: CHANGE_LIMIT };
+  const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true, ...limit };
   const { errcode, errmsg, data, jdata } = await api.callLBMAsync(funcid, params, options);
   const isUnknown = !isQuery && errcode === TIMED_OUT;
   const reason = isUnknown ? UNKNOWN : jdata?.isUnsent ? unsentReason(errmsg) : errmsg;

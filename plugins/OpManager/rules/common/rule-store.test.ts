@@ -166,6 +166,17 @@ test('what the firm refuses stays as it was typed', async () => {
   expect([name(), store.isUnsaved, store.isBusy, told]).toEqual(['改过', true, false, ['名称已存在']]);
 });
 
+test.each([true, false])('without an answer the firm is asked whether it has the rule: %s', async (has) => {
+  rename('改过');
+  answers = (request) => {
+    if (request['action_type'] !== riskAction.Update) return undefined;
+    if (has) answer(request);
+    return { errcode: 1, errmsg: '未收到答复', results: [], isUnknown: true };
+  };
+  expect(await store.save()).toBe(has);
+  expect([name(), store.isUnsaved, told]).toEqual(['改过', !has, has ? [] : ['未收到答复']]);
+});
+
 test('of two rules that are asked for the later one is shown, whichever answer comes last', async () => {
   let release = () => {};
   answers = ({ risk_info_qry }) =>

@@ -28,7 +28,7 @@ import { filterRiskList, productToShow, type RiskRow, relatedPairOf, riskRowOf, 
 // The screen of risk rules. There are two copies of the chosen rule: as the firm has it and as it is edited. Whoever would
 // take the place of the second one while it isn't saved asks first.
 
-export type RiskReply = Pick<OpAnswer, 'errcode' | 'errmsg' | 'results'>;
+export type RiskReply = Pick<OpAnswer, 'errcode' | 'errmsg' | 'results'> & Partial<OpAnswer>;
 
 export interface RuleHost {
   riskInfoQryApi(request: TradeRow): Promise<RiskReply>;
@@ -303,8 +303,10 @@ export class RiskRuleStore {
       });
     }
     if (told.errcode) {
-      this.host.tell('保存失败', told.errmsg);
-      void this.reload();
+      // nobody answered: the firm may have it all the same
+      if (told.isUnknown) await this.refreshRiskList();
+      if (told.isUnknown && turn === this.turn && !this.isUnsaved) return true;
+      this.host.tell(told.isUnknown ? '保存结果未知' : '保存失败', told.errmsg);
       return false;
     }
     const risk_id = Number(told.results[0]?.[0]?.['risk_id']) || edited.risk_id;
@@ -340,7 +342,8 @@ export class RiskRuleStore {
     if (turn !== this.turn || this.riskDetailInfo !== loaded || (told && !row)) return;
     const now = row ? readRiskRule(row) : undefined;
     if (now && !isChanged(loaded, now)) return;
-    if (!this.isUnsaved) return this.hold(now);
+    const edited = this.currRiskDetailInfo;
+    if (!this.isUnsaved || (now && edited && !isChanged(now, edited))) return this.hold(now);
     runInAction(() => {
       this.foreign = now ?? 'removed';
     });
@@ -350,7 +353,10 @@ export class RiskRuleStore {
   async remove(risk_id: number): Promise<void> {
     const request = { action_type: riskAction.Delete, risk_info_upd: { risk_id } };
     const told = risk_id ? await this.send(request) : undefined;
-    if (told?.errcode) return this.host.tell('删除失败', told.errmsg);
+    if (told?.errcode) {
+      this.host.tell(told.isUnknown ? '删除结果未知' : '删除失败', told.errmsg);
+      return this.refreshRiskList();
+    }
     const isChosen = this.currRiskDetailInfo?.risk_id === risk_id;
     const place = this.riskList.findIndex((row) => row.risk_id === risk_id);
     if (isChosen) {
@@ -381,7 +387,8 @@ export class RiskRuleStore {
       action_type: riskAction.UpdateRiskEnableStatus,
       risk_statusmodify_list: ids.map((id) => ({ risk_id: id, status: next.charCodeAt(0) })),
     });
-    if (told.errcode) this.host.tell('修改失败', told.errmsg || '关联风控启停状态修改失败');
+    const title = told.isUnknown ? '修改结果未知' : '修改失败';
+    if (told.errcode) this.host.tell(title, told.errmsg || '关联风控启停状态修改失败');
     else if (ids.includes(this.currRiskDetailInfo?.risk_id ?? 0)) this.take({ status: next });
     await this.reload();
     mark(false);

@@ -67,7 +67,7 @@ export const RulePanel = observer(function RulePanel() {
         <span>{rule.risk_id || '新风控'}</span>
         {isUnsaved && <span className="unsaved">未保存</span>}
       </header>
-      <Veil loading={isBusy} note={note}>
+      <Veil loading={isBusy} tip={isUnsaved ? '保存中...' : '加载中...'} note={note}>
         <Says rule={rule} />
         <fieldset disabled={isFixed}>
           <div className="part fields">
@@ -105,7 +105,7 @@ export const RulePanel = observer(function RulePanel() {
           <Button kind="main" size="l" busy={isBusy} disabled={!isUnsaved} onClick={() => void store.save()}>
             保存
           </Button>
-          <Button size="l" disabled={!isUnsaved} onClick={() => void restore(rule)}>
+          <Button size="l" disabled={!isUnsaved || isBusy} onClick={() => void restore(rule)}>
             {rule.risk_id ? '还原' : '放弃'}
           </Button>
         </footer>
