@@ -82,6 +82,7 @@ export * from '../../core/common/trade/capital-digits';
 export * from '../../core/common/trade/condition-text';
 export * from '../../core/common/trade/dicts';
 export * from '../../core/common/trade/etf';
+export * from '../../core/common/trade/exchange-rate';
 export * from '../../core/common/trade/file-algo-params';
 export * from '../../core/common/trade/fixed-income';
 export * from '../../core/common/trade/flags';

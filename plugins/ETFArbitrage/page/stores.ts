@@ -11,10 +11,8 @@ import {
 } from '@ob/renderer';
 import {
   accountBusiFlag,
-  add,
-  div,
-  type ExchangeRate,
   findLastTradeDay,
+  hongKongRateOf,
   type LbmOptions,
   numberOf,
   QuoteWatch,
@@ -73,13 +71,7 @@ export const quoteWatch = new QuoteWatch({
   isPolling: () => false,
 });
 
-/** What a Hong Kong dollar is worth in yuan. 0 while the firm has not told it. */
-export function getHKExchangeRate(market?: string): ExchangeRate {
-  const rows = CacheStore.data.hkExchangeRate;
-  const row = rows.find((one) => textOf(one['market']) === market) ?? rows[0];
-  const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
-  return { buy, sale, mid: div(add(buy, sale), 2) };
-}
+export const getHKExchangeRate = (market?: string) => hongKongRateOf(CacheStore.data.hkExchangeRate, market);
 
 const tradesShares = new Set<unknown>([accountBusiFlag.stock, accountBusiFlag.credit]);
 /** Whether the user may trade shares on it. */

@@ -69,6 +69,6 @@ export function constituentList({ records, drawings, decimals }: ConstituentList
     },
     filters: [],
     sort: { sortKey: F.FN_STKCODE, asc: true },
-    empty: '没有成分券',
+    empty: '请先选择ETF',
   };
 }

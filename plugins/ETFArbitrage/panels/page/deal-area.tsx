@@ -49,9 +49,11 @@ function useProfit() {
 interface SideProps {
   side: Side;
   profit: ReturnType<typeof useProfit>;
+  /** No newer one can come. */
+  isOld: boolean;
 }
 
-const SideForm = observer(function SideForm({ side, profit }: SideProps) {
+const SideForm = observer(function SideForm({ side, profit, isOld }: SideProps) {
   const { currentETF: panel, currentETFQuote: quote, panelData } = etfPanelStore;
   if (!panel) return null;
   const words = sides[side];
@@ -83,7 +85,7 @@ const SideForm = observer(function SideForm({ side, profit }: SideProps) {
         <Figure label={`ETF${words.short}一价格:`}>{price(quote?.[words.price])}</Figure>
         <Figure
           label={`${words.profit}:`}
-          className={classes('big', etfProfits.oldSince ? 'old' : value !== undefined && colour(gained))}
+          className={classes('big', isOld ? 'old' : value !== undefined && colour(gained))}
         >
           {value === undefined ? '-' : formatMoneyDefault(value, 2)}
         </Figure>
@@ -109,6 +111,7 @@ function Figure({ label, className, children }: { label: string; className?: str
 export const DealArea = observer(function DealArea() {
   const { currentBaseInfo: etf, currentETFQuote: quote, quoteFault, panelData } = etfPanelStore;
   const profit = useProfit();
+  const isOld = etfProfits.oldSince !== undefined;
   const last = numberOf(quote?.lastprice) || 0;
   const change = last && quote?.closeprice ? last - quote.closeprice : 0;
   const told = etf && etfStore.getETFIopvCache(etf.market, etf.etfcode0);
@@ -116,7 +119,7 @@ export const DealArea = observer(function DealArea() {
   const money = (value: number) => formatMoneyDefault(value, 2);
   return (
     <div className="deal-area">
-      <SideForm side="buy" profit={profit} />
+      <SideForm side="buy" {...{ profit, isOld }} />
       <dl className="worth">
         <Figure label="最新价:" className={classes('big', 'whole', quoteFault ? 'old' : colour(change))}>
           <span title={quoteFault}>{price(quote?.lastprice)}</span>
@@ -128,7 +131,7 @@ export const DealArea = observer(function DealArea() {
         <Figure label="停牌市值:">{money(panelData.stopMarketValue)}</Figure>
         <Figure label="替代市值:">{money(panelData.replaceMarketValue)}</Figure>
       </dl>
-      <SideForm side="sell" profit={profit} />
+      <SideForm side="sell" {...{ profit, isOld }} />
     </div>
   );
 });

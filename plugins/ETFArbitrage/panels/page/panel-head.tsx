@@ -23,23 +23,24 @@ const told = new Set<string>();
 /** Which ETF, for whom, how much of it, and the rules of its basket. */
 export const PanelHead = observer(function PanelHead() {
   const { currentETF: panel, currentBaseInfo: etf } = etfPanelStore;
-  const { tagList, activeTag } = etfTagStore;
+  const { tagList } = etfTagStore;
   const code = useRef<HTMLDivElement>(null);
   const tags = tagList.length;
   useExchangeRateTip();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new panel begins with its code
   useEffect(() => {
-    if (!activeTag?.value) code.current?.querySelector('input')?.focus();
-  }, [tags, activeTag?.tagId]);
+    code.current?.querySelector('input')?.focus();
+  }, [tags]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store's, which changes
   useEffect(() => {
     if (etf) tellState(etf);
   }, [etf]);
   if (!panel) return null;
 
+  // one that is closed today can still be looked at
   const choices = etfStore.ETFArbitrageBaseInfo.filter(
-    ({ tradestate, ex_tradestate }) => textOf(tradestate) !== BANNED && textOf(ex_tradestate) !== BANNED,
+    (one) => one === etf || ![one.tradestate, one.ex_tradestate].some((state) => textOf(state) === BANNED),
   );
   const { settings } = panel;
   const counts = etfStore.tradeSetting.etf_constance.filter(Boolean);

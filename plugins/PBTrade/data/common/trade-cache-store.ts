@@ -10,6 +10,7 @@ import {
   type FuturesMarginRates,
   type FuturesQuote,
   type HoldingPart,
+  hongKongRateOf,
   isFtMarket,
   MainFlag,
   marketType,
@@ -296,12 +297,8 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
     return div(percent || OPTION_MARGIN, 100);
   }
 
-  /** What a Hong Kong dollar costs, brings and is worth in yuan. 0 while the firm has not told it. */
   getHKExchangeRate(market?: string): ExchangeRate {
-    const rows = this.baseInfo.data.hkExchangeRate ?? [];
-    const row = rows.find((one) => textOf(one['market']) === market) ?? rows[0];
-    const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
-    return { buy, sale, mid: div(add(buy, sale), 2) };
+    return hongKongRateOf(this.baseInfo.data.hkExchangeRate ?? [], market);
   }
 
   getETFBaseInfo(market: string, stkcode: string): readonly TradeRow[] {

@@ -1,0 +1,10 @@
+import { add, div } from '../decimal';
+import type { ExchangeRate } from './cache';
+import { numberOf, type TradeRow, textOf } from './row';
+
+/** What a Hong Kong dollar costs, brings and is worth in yuan. 0 while the firm has not told it. */
+export function hongKongRateOf(rates: readonly TradeRow[], market?: string): ExchangeRate {
+  const row = rates.find((one) => textOf(one['market']) === market) ?? rates[0];
+  const [buy, sale] = [numberOf(row?.['buyrate']) || 0, numberOf(row?.['salerate']) || 0];
+  return { buy, sale, mid: div(add(buy, sale), 2) };
+}
