@@ -34,7 +34,9 @@ export function verdictIn(answer: LbmAnswer | undefined): RiskVerdict {
   const { result, warncount, summary, errmsg } = getRowValue(answer, 0, 0);
   if (result === undefined) return untold('风控试算没有结果');
   const verdict = { count: numberOf(warncount) || 0, details: getDatasetValue(answer, 1) };
-  const reason = [errmsg, summary].map(textOf).filter(Boolean).join('；');
+  const [refusal, rule] = [textOf(errmsg), textOf(summary)];
+  // who refuses may name the rule that forbids it
+  const reason = refusal.includes(rule) ? refusal : [refusal, rule].filter(Boolean).join('；');
   // the firm would not take the order, whatever its risk rules let pass
   return { ...verdict, reason, level: errmsg ? riskLevel.ban : textOf(result) };
 }
