@@ -101,6 +101,18 @@ test('a class comes from a file of 500 shares, changes, and a rule that names it
   expect([buy('600101'), buy('600001')]).toEqual(['', expect.stringContaining('风控禁止')]);
 });
 
+test('a class that somebody else has made is in the list by itself', async () => {
+  const upd = {
+    class_type: 50,
+    orgid: '1001',
+    class_name: '同事的',
+    risk_custom_classify_list: [{ market: '1', stkcode: '600000' }],
+  };
+  const asked = JSON.stringify({ busi_type: 1, action_type: 65, risk_stkctrlclass_upd: upd });
+  await main.evaluate(`import('@ob/renderer').then(({ api }) => api.callLBMAsync(${PB_LBM.RISKINFO_QUERY}, ${asked}))`);
+  await page().getByText('同事的').waitFor();
+});
+
 test('what a colleague changes meanwhile is not overwritten unasked, and a failed reading takes no members away', async () => {
   const bank = named('银行股')!;
   const before = members('银行股');

@@ -3,6 +3,7 @@ import type { Clock } from '../../core/common/clock';
 import { formatDate } from '../../core/common/date';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import { isBackOffice } from '../../core/common/user-modes';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
 import type { ToWorker, WorkerStart } from './envelope';
 
@@ -86,6 +87,8 @@ export type Channels = Readonly<Record<ChannelName, WorkerChannel>>;
 
 interface WorkerProgram {
   program: string;
+  /** Instead of it, in the firm's back office. */
+  backOffice?: string;
   atOnce?: boolean;
   /** What it is told besides what all are. */
   told?(host: WorkerChannelHost): Record<string, unknown>;
@@ -95,7 +98,7 @@ interface WorkerProgram {
 const programs: Record<ChannelName, WorkerProgram> = {
   // the run's own log has a thread already; this one writes the files that users keep
   log: { program: 'log', told: () => ({ logPath: '' }) },
-  backend: { program: 'backend', atOnce: true },
+  backend: { program: 'backend', backOffice: 'admin-backend', atOnce: true },
   quote: { program: 'quote', told: ({ sysParam }) => ({ cloudSiteAddress: sysParam(SYS_PARAMS.CloudSiteAddress) }) },
   ftquote: { program: 'ftquote', atOnce: true },
   l2quote: { program: 'l2quote' },
@@ -106,7 +109,8 @@ const programs: Record<ChannelName, WorkerProgram> = {
 export function createChannels(host: WorkerChannelHost, isLoginWindow = false): Channels {
   const startOf = workerStart(host);
   const channels = Object.fromEntries(
-    Object.entries(programs).map(([name, { program, atOnce, told }]) => {
+    Object.entries(programs).map(([name, { program: usual, backOffice = usual, atOnce, told }]) => {
+      const program = isBackOffice(host.env) ? backOffice : usual;
       const tell = (extra: Record<string, unknown>) => startOf({ ...told?.(host), ...extra });
       const channel = new WorkerChannel(isLoginWindow ? '' : program, tell, host.startWorker);
       if (atOnce) channel.start();

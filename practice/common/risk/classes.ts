@@ -118,14 +118,9 @@ export class StockClasses {
 
   rowOf({ class_sno, class_type, orgid, class_name, members }: StockClass): TradeRow {
     const class_category = members.kind === 'test' ? members.category : '';
-    return {
-      class_sno,
-      class_type,
-      orgid,
-      class_name,
-      class_source: class_sno < FIRST_OWN ? '1' : '0',
-      class_category,
-    };
+    const class_source = class_sno < FIRST_OWN ? '1' : '0';
+    const tips = class_sno === BLACKLIST ? '由合规部维护，所有产品禁止交易' : '';
+    return { class_sno, class_type, orgid, class_name, class_source, class_category, tips };
   }
 
   /** Members as they were given, a row each. */

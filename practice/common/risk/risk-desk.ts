@@ -79,12 +79,17 @@ type PastInstrs = (asked: { ids: readonly number[]; begin: number; end: number }
 export class RiskLook {
   readonly before: Asked[] = [];
   private readonly worths = new Map<number, readonly (readonly [Security, number])[]>();
+  private readonly parts = new Map<string, number>();
   private readonly nets = new Map<number, number>();
 
   constructor(private readonly accounts: ReadonlyMap<number, Account>) {}
 
-  worthsOf(projectid: number): readonly (readonly [Security, number])[] {
-    return kept(this.worths, projectid, () => [...this.accounts.get(projectid)!.worths()]);
+  /** What an account holds of some securities is worth. `name` says which these are. */
+  worthOf(projectid: number, name: string, isMeant: (security: Security) => boolean): number {
+    return kept(this.parts, `${projectid}:${name}`, () => {
+      const all = kept(this.worths, projectid, () => [...this.accounts.get(projectid)!.worths()]);
+      return all.reduce((sum, [held, worth]) => (isMeant(held) ? add(sum, worth) : sum), 0);
+    });
   }
 
   netOf(projectid: number): number {
@@ -265,7 +270,8 @@ export class RiskDesk {
     const isAlone = paramIn(factor, factorKey.summary) === '1';
     const isMeant = (security: Security) =>
       isAlone ? security === asked.security : this.classes.has(classSno, security);
-    if (type === 'A') return this.heldWith(asked, projects, look, isMeant);
+    const name = isAlone ? `${asked.security.market}${asked.security.code}` : `#${classSno}`;
+    if (type === 'A') return this.heldWith(asked, projects, look, name, isMeant);
     if (!isOfSide(factor, asked.bsflag) || !isBy(factor, asked.uid, asked.uid)) return undefined;
     const code = paramIn(factor, factorKey.indicator[type]);
     const isQuantity = code === indicator.singleQuantity || code === indicator.orderQuantity;
@@ -279,6 +285,7 @@ export class RiskDesk {
     { bsflag, amount, instr: own }: Asked,
     projects: readonly number[],
     look: RiskLook,
+    name: string,
     isMeant: (security: Security) => boolean,
   ): { value: number; effect: number } | undefined {
     const deal = dealOf(bsflag)!;
@@ -286,7 +293,7 @@ export class RiskDesk {
     const sign = deal.opens ? 1 : -1;
     let value = mul(sign, amount);
     for (const projectid of projects) {
-      for (const [held, worth] of look.worthsOf(projectid)) if (isMeant(held)) value = add(value, worth);
+      value = add(value, look.worthOf(projectid, name, isMeant));
       for (const instr of this.instrs.get(projectid) ?? []) {
         const left = sub(instr.instrqty, instr.matchqty);
         if (instr === own || !(left > 0) || !isWanted(instr)) continue;

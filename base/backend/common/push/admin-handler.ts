@@ -3,6 +3,7 @@ import type { FromPushSide } from '../envelope';
 import type { AnswerMessage, PushHandler } from './agent';
 import { convertNumbers } from './answer-numbers';
 import type { TopicMessage } from './topic-rows';
+import { asTheyCame } from './trade-handler';
 
 /** The administration window gets few pushes, so each message goes by itself and at once. */
 export class AdminDataHandler implements PushHandler {
@@ -14,7 +15,7 @@ export class AdminDataHandler implements PushHandler {
   }
 
   take(message: TopicMessage): boolean {
-    if (message.topic !== 'quote.realtime' && message.topic !== 'quote.basis') return false;
+    if (!asTheyCame.has(message.topic)) return false;
     this.pass(message);
     return true;
   }
@@ -23,7 +24,9 @@ export class AdminDataHandler implements PushHandler {
     this.post({ type: PB_TOPIC.MSG_PUB, payload: message });
   }
 
+  /** Records of what accounts trade are nobody's here. */
   send(message: TopicMessage): void {
+    if (message.recvid) return;
     this.post({ type: PB_TOPIC.FINAL, payload: { topic: message.topic, data: message } });
   }
 

@@ -271,7 +271,8 @@ export class PBAgent {
   }
 
   private finishLoading(message: TopicMessage): void {
-    if (!this.isReady || this.isLoaded) return;
+    // who keeps no records never says that he is ready for them
+    if ((!this.isReady && this.host.holdsUntilLoaded) || this.isLoaded) return;
     this.loadedPoll?.dispose();
     this.isLoaded = true;
     for (const one of this.held.take()) this.pass(one);

@@ -23,7 +23,7 @@ export interface TradeHandlerHost {
 }
 
 /** Pushes that the window gets as they came. */
-const asTheyCame = new Set([
+export const asTheyCame: ReadonlySet<string> = new Set([
   'quote.realtime',
   'quote.basis',
   'info.credit.cash.public',

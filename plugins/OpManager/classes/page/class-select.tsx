@@ -1,10 +1,11 @@
-import { COMMON_ORG, stockClassType } from '@ob/trade';
+import { COMMON_ORG, stockClassType, textOf } from '@ob/trade';
 import { Button, SearchField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ClassRow, isRatingPart } from '../../common/risk-base-store';
 import { riskBaseStore } from '../../page/op-host';
 import type { Part } from '../common/class-editor';
 import { findClasses } from '../common/classify-search';
+import { ClassTips } from './classify-grid';
 
 interface ClassifySearchProps {
   /** What is chosen; without a number nothing. */
@@ -31,6 +32,7 @@ export const ClassifySearch = observer(function ClassifySearch(props: ClassifySe
     row.class_sno !== defalutSelect &&
     (!orgid || row.orgid === orgid || row.orgid === COMMON_ORG);
   const classes = riskBaseStore.stockClassify.filter(isOffered);
+  const tips = textOf(classes.find(({ class_sno }) => class_sno === value.sno)?.['tips']);
   const find = (text: string) => findClasses(classes, text).map(optionOf);
   return (
     <span className="classify-search">
@@ -43,6 +45,7 @@ export const ClassifySearch = observer(function ClassifySearch(props: ClassifySe
         onSelect={(one) => onSelect({ sno: one.value, name: one.label, orgid: one.orgid })}
         onClear={() => onSelect(undefined)}
       />
+      {tips && <ClassTips tips={tips} />}
       {onRemove && (
         <Button kind="link" className="danger" onClick={onRemove}>
           删除

@@ -40,13 +40,17 @@ export const classGrid = ({ orgs, edit, remove }: ClassActions) =>
 
 const WithTips = ({ name, tips }: { name: string; tips: string }) => (
   <>
-    {name}
-    <ToolTip title={tips} trigger="click">
-      <button type="button" className="tm-icon-button" aria-label={tips}>
-        <Icon name="info" size={14} />
-      </button>
-    </ToolTip>
+    {name} <ClassTips tips={tips} />
   </>
+);
+
+/** What is to be known of a class, for who asks. */
+export const ClassTips = ({ tips }: { tips: string }) => (
+  <ToolTip title={tips} trigger="click">
+    <button type="button" className="tm-icon-button class-tips" aria-label={tips}>
+      <Icon name="info" size={14} />
+    </button>
+  </ToolTip>
 );
 
 const NO_RIGHT = '没有该证券分类操作权限';

@@ -152,16 +152,15 @@ const isCreditCode = (text: string) => /^[0-9A-Z]{18}$/.test(text);
 export function CreditCodeForm({ editor }: { editor: CreditCodeClassifyEditor }) {
   const [code, setCode] = useState('');
   const [isAsking, setAsking] = useState(false);
-  const [fault, setFault] = useState('');
   async function add(): Promise<void> {
-    if (!isCreditCode(code)) return setFault('请输入18位统一社会信用代码');
+    if (!isCreditCode(code)) return editor.tell('请输入18位统一社会信用代码');
     setAsking(true);
     try {
       const name = (await opManagerApi.queryRegisterCompany([code])).get(code);
-      if (!name) setFault('没有该信用代码对应的企业');
+      if (!name) editor.tell('没有该信用代码对应的企业');
       else if (editor.add(companyOf(code, name))) setCode('');
     } catch (error) {
-      setFault((error as Error).message);
+      editor.tell((error as Error).message);
     } finally {
       setAsking(false);
     }
@@ -180,11 +179,8 @@ export function CreditCodeForm({ editor }: { editor: CreditCodeClassifyEditor })
             placeholder="统一社会信用代码"
             maxLength={18}
             value={code}
-            invalid={Boolean(fault)}
-            title={fault}
             onChange={({ target }) => {
               setCode(target.value.trim().toUpperCase());
-              setFault('');
               editor.hideTip();
             }}
             onKeyDown={(event) => {
@@ -198,7 +194,6 @@ export function CreditCodeForm({ editor }: { editor: CreditCodeClassifyEditor })
           <Button busy={isAsking} disabled={!code} onClick={() => void add()}>
             添加
           </Button>
-          {fault && <em role="alert">{fault}</em>}
         </>
       }
       read={async (rows) => {
