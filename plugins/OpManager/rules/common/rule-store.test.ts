@@ -148,6 +148,19 @@ test('a new rule is row 0, and after it was saved the one that the firm names', 
   expect(sent).toMatchObject([{ action_type: riskAction.Add, risk_info_upd: { risk_ctrl: [{ ctrl_value: 0.05 }] } }]);
 });
 
+test('a new rule stays chosen when the notice of its own save asks for the list, too', async () => {
+  let noticed: Promise<void> | undefined;
+  answers = ({ action_type }) => {
+    if (action_type === riskAction.Query && sent.length) noticed ??= store.refreshRiskList();
+    return undefined;
+  };
+  store.add({ summary: '新规则', ctrl_fund_pro: '7', status: '0' }, '1001');
+  store.edit(() => ruleOf(0));
+  await store.save();
+  await noticed;
+  expect(store.currRiskDetailInfo?.risk_id).toBe(40);
+});
+
 test('the rule that takes the place of a deleted one is chosen next, behind the last the one before', async () => {
   await store.remove(3);
   expect(name()).toBe('规则2');

@@ -154,7 +154,8 @@ export class RiskRuleStore {
   async reload(): Promise<boolean> {
     const turn = ++this.listTurn;
     const [list, related] = await Promise.all([this.query(riskQuestion.list), this.query(riskQuestion.related)]);
-    if (turn !== this.listTurn) return true;
+    // whoever asked later goes on with the list: here it is as it was
+    if (turn !== this.listTurn) return false;
     const failed = [list, related].find(({ errcode }) => errcode);
     runInAction(() => {
       this.fault = failed ? `网络异常，风控列表可能不是最新：${failed.errmsg}` : '';
