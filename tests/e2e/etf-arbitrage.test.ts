@@ -1,5 +1,9 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { read, utils } from '@e965/xlsx';
 import type { Frame, Locator } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { add, mul, round, sub } from '../../base/core/common/decimal';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { momentOfProfit } from '../../practice/common/etf-arbitrage';
@@ -102,6 +106,79 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
   });
   const fees = add(0, ...matches().map(({ fee }) => Number(fee)));
   expect(round(sub(cash(), before.cash), 2)).toBe(round(sub(add(Number(told.get(profit_sno)), ...changes), fees), 2));
+}, 120_000);
+
+it('a trader buys by keys, sells by a click on a bid, cancels, and exports what the books have', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'exported-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { exchange, securities } = practice;
+  const { kid: before } = [...exchange.instrs.values()].at(-1) ?? {};
+  const fund = securities.get('1', '510010')!;
+  await main.getByRole('tab', { name: 'ETF套利' }).click();
+  const view = await until('the window', () =>
+    main.frames().find((frame) => frame.url().includes('ETFArbitrage.html')),
+  );
+  await view.getByLabel('ETF列表').getByPlaceholder('证券代码/名称查找').fill(fund.code);
+  await view.getByLabel('ETF列表').getByText(fund.name).dblclick();
+  const form = view.getByLabel('快速下单');
+  const field = (name: string) => form.getByLabel(name, { exact: true });
+  await until('its price and what can be sold', async () => {
+    const [price, amounts] = [await field('价格').inputValue(), await form.locator('.amounts').innerText()];
+    return Boolean(price) && !amounts.includes('--');
+  });
+  const agree = async (question: string) => {
+    const dialog = main.getByRole('dialog', { name: question });
+    await until('the question', () => dialog.getByRole('button', { name: '确定' }).isEnabled());
+    await press(main, 'Enter');
+    await dialog.waitFor({ state: 'detached' });
+  };
+  const placed = () => {
+    const all = [...exchange.instrs.values()];
+    return all.slice(all.findIndex(({ kid }) => kid === before) + 1);
+  };
+
+  const { lowest } = practice.prices.quote(fund);
+  await press(main, 'Alt+1', 'Enter');
+  await main.keyboard.type(String(lowest));
+  await press(main, 'Enter');
+  await main.keyboard.type('30000');
+  await press(main, 'Enter', 'Enter');
+  await agree('下单确认');
+  const lists = view.getByLabel('当日业务').first();
+  const row = lists.getByRole('row').filter({ hasText: '30,000' }).first();
+  await row.click();
+  await press(main, 'F5');
+  await agree('撤单确认');
+  await row.getByText('已撤销').waitFor();
+  expect(placed()).toMatchObject([{ bsflag: '0B', instrqty: 30000, instrprice: lowest, matchqty: 0, orderqty: 0 }]);
+
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    const orders = { PriSingleClick1: 'getPrice', PriSingleClick2: 'execute_order' };
+    host.configs.getInstance('HandicapLinkSettings', true).set('HandicapLinkSettings', orders, true);
+    host.prefs.savePref('QueryPanelExportConfig', 'filePath', '${folder}');
+  })`);
+  const bid = form.locator('.level.buy.best');
+  await until('the setting', async () => {
+    await bid.click();
+    await main.waitForTimeout(500);
+    return main.getByRole('dialog', { name: '下单确认' }).isVisible();
+  });
+  const clicked = await field('价格').inputValue();
+  await agree('下单确认');
+  const sale = await until('the sale', () => placed()[1]);
+  expect(sale).toMatchObject({ bsflag: '0S', stkcode: fund.code, instrqty: 30000, instrprice: Number(clicked) });
+
+  await lists.getByRole('row').filter({ hasText: '卖出' }).first().waitFor();
+  await lists.getByRole('button', { name: '导出' }).click();
+  await press(main, 'Enter');
+  await view.getByText('文件导出成功').waitFor();
+  const [name = ''] = readdirSync(folder);
+  const sheet = read(readFileSync(join(folder, name))).Sheets['sheet1']!;
+  const exported = utils.sheet_to_json<Record<string, unknown>>(sheet).map((one) => one['指令数量']);
+  const ofArbitrage = [...exchange.instrs.values()].filter((one) =>
+    String(one.ori_param_value_instr_stk).includes('"ETF"'),
+  );
+  expect(exported.map(String).toSorted()).toEqual(ofArbitrage.map(({ instrqty }) => String(instrqty)).toSorted());
 }, 120_000);
 
 it('what a page says of instructions is done with those of the books, and its settings are kept', async () => {

@@ -79,8 +79,7 @@ const hidden = (title: string) => ({ title, hide: true });
 const columns = sortableColumnsOf(
   [instrColumnsWithAlgo],
   [
-    // a basket has hundreds of instructions
-    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 84, minWidth: 84, isAllExpand: false },
+    { title: F.FN_DIRECTTIME_S, label: '下达时间', width: 84, minWidth: 84 },
     { title: F.FN_INSTRSNO_S, label: '编号', width: 84, minWidth: 70, sortMapping: F.FN_INSTRSNO },
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 172, minWidth: 90 },
     { title: F.FN_STKCODE, width: 70, minWidth: 58 },
@@ -97,7 +96,8 @@ const columns = sortableColumnsOf(
     ...[F.FN_AVG_MATCHPRIVE, F.FN_MATCHAMT, F.FN_EX_TRADE_MARKET, F.FN_EX_ALGOSTATUS_S, F.FN_EX_FLOWTYPE_S].map(hidden),
     ...[F.FN_EX_CURRENT_INSTROPERTYPE_S, F.FN_EX_FLOWPOINT_S, F.FN_EX_CURRENT_PROCESSOR].map(hidden),
   ],
-);
+  // a basket of hundreds begins folded
+).map((column) => ({ ...column, isAllExpand: false }));
 
 const summed = [
   ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
