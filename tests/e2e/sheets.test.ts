@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { answerWithFile, until } from './terminal';
 
 // A sheet on its whole way, from the file to the firm's books.
 
@@ -15,14 +15,8 @@ const agree = () => main.keyboard.press('Enter');
 const rows = () => main.locator('.import-panel:visible .GridRow');
 const placed = () => [...practice.exchange.instrs.values()];
 
-/** The operating system's own window for files is nobody's to click here. */
 async function choose(path: string): Promise<void> {
-  await main.evaluate((file) => {
-    const { ipc } = (window as unknown as { OB: { ipc: { invoke(...given: unknown[]): Promise<unknown> } } }).OB;
-    const invoke = ipc.invoke.bind(ipc);
-    ipc.invoke = (...given) =>
-      given[1] === 'showOpenDialog' ? Promise.resolve({ canceled: false, filePaths: [file] }) : invoke(...given);
-  }, path);
+  await answerWithFile(main, path);
   await main.locator('.import-panel:visible').getByRole('button', { name: '文件导入' }).click();
 }
 

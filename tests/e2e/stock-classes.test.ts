@@ -7,7 +7,7 @@ import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { riskStatus } from '../../base/risk/common/rule';
 import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { answerWithFile, press, until } from './terminal';
 
 // A class of securities from a file to the orders that a rule holds against it.
 
@@ -39,18 +39,12 @@ const confirm = async (name: string) => {
   await dialog(name).getByRole('button', { name: '确定' }).click();
 };
 
-/** The operating system's own window for files is nobody's to click here. */
 async function chooseFile(lines: readonly string[]): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'classes-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const path = join(folder, 'class.csv');
   writeFileSync(path, `${lines.join('\r\n')}\r\n`);
-  await main.evaluate((file) => {
-    const { ipc } = (window as unknown as { OB: { ipc: { invoke(...given: unknown[]): Promise<unknown> } } }).OB;
-    const invoke = ipc.invoke.bind(ipc);
-    ipc.invoke = (...given) =>
-      given[1] === 'showOpenDialog' ? Promise.resolve({ canceled: false, filePaths: [file] }) : invoke(...given);
-  }, path);
+  await answerWithFile(main, path);
   await main.getByRole('button', { name: '文件导入' }).click();
 }
 
