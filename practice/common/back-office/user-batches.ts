@@ -1,5 +1,6 @@
 import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import type { BatchResult } from './account-batches';
+import { accountDictionaries } from './account-desk';
 import type { Staff } from './staff';
 import { type Employee, SYSTEM_MANAGER, staffDictionaries, userStates } from './staff-records';
 
@@ -16,7 +17,6 @@ export const userDictionaries = {
   11009: [5, '用户级别', { 1: '一级', 2: '二级', 3: '三级' }],
   14002: [5, '用户状态', { 0: '正常', 1: '冻结', 2: '注销' }],
   50067: [5, '通知方式', { 1: '短信', 2: '邮件', 3: '站内消息' }],
-  70032: [5, '业务标签', { 1: '权益', 2: '固收', 8: '绩效分析' }],
   900020: [5, '用户类型', staffDictionaries[12002]],
 } as const;
 
@@ -51,7 +51,7 @@ const known: Readonly<Record<string, (value: string) => boolean>> = {
   jobid: (value) => splitList(value).every((one) => jobs.some(({ jobid }) => jobid === one)),
   userlevel: (value) => value in userDictionaries[11009][2],
   noticeinfo: (value) => splitList(value).every((one) => one in userDictionaries[50067][2]),
-  operation_tags: (value) => splitList(value).every((one) => one in userDictionaries[70032][2]),
+  operation_tags: (value) => splitList(value).every((one) => one in accountDictionaries[70032]),
 };
 
 /** Why these settings can't be made, whoever gets them, or ''. */

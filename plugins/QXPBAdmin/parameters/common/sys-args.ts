@@ -98,7 +98,10 @@ export class SysArgs {
   /** The same from the firm. With `kept`, what was typed for these stays, unless somebody else has changed them meanwhile. */
   getSysArgs(kept: ReadonlySet<string> = new Set()): Promise<void> {
     const typed = this.getModifiedParamsList().filter(({ paramid }) => kept.has(paramid));
-    return this.load(this.curOrgId, new Map(typed.map((one) => [one.paramid, one])));
+    return this.load(
+      this.curOrgId || (this.host.isSystemPage ? COMPANY : ''),
+      new Map(typed.map((one) => [one.paramid, one])),
+    );
   }
 
   private async load(orgid: string, typed: ReadonlyMap<string, ParamChange>): Promise<void> {

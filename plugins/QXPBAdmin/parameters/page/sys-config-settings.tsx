@@ -172,7 +172,7 @@ export default observer(function SysConfigSettings({ menuid, isShown }: MenuPage
           <Empty title={nothingToShow(args, isSystemPage)} />
         )}
         <footer className="page-actions">
-          <Button disabled={isLoading || !curOrgId} onClick={() => void refreshArgs()}>
+          <Button disabled={isLoading || !(curOrgId || isSystemPage)} onClick={() => void refreshArgs()}>
             刷新
           </Button>
           <Button kind="main" disabled={isLoading || !curOrgId} onClick={() => void saveSysArgs()}>
