@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { numberOf, type TradeRow } from '../../base/core/common/trade/row';
-import { ADMIN_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
+import { ADMIN_LBM, ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { type Practice, startPractice } from './practice';
 import { connectApi } from './test-api';
@@ -59,4 +59,23 @@ test.each([
   const [way] = (await ask(admin, ADMIN_LBM.PRO_WORKFLOW, { projectid: 1009 })).rows;
   const changed = { ...way, transfer_count: 0, transfer_data: '', defaultflow: '1', action: 'U', ...wrong };
   expect(await ask(admin, ADMIN_LBM.PRO_WORKFLOW_SETUP, changed)).toMatchObject({ errmsg: reason });
+});
+
+test('a picture that an administrator puts up is on the home pages of all', async () => {
+  const call = (who: typeof admin, interface_id: number, params: object) =>
+    who.api.callConnectorAsync({ system_id: PB_LBM.STATIC_RESOURCES_SYSTEM, interface_id, method: 'POST', params });
+  const file = { filename: '新春.svg', filealias: '新春', remark: '', content: btoa('<svg/>') };
+  expect(await call(manager, PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, file)).not.toMatchObject({ errorCode: '0' });
+  expect(await call(admin, PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, file)).toMatchObject({ errorCode: '0' });
+  const found = (await call(admin, PB_LBM.STATIC_RESOURCES_QUERY, { name: '新春' })) as {
+    data: { data_list: TradeRow[] };
+  };
+  const [{ id, uri } = {} as TradeRow] = found.data.data_list;
+  const content = { action: 'A', id, org_types: '1', labelid: '0', content: '新春快乐', jump_link: '', remark: '' };
+  expect(await ask(admin, ADMIN_PAGE_LBM.CONTENT_MANAGE, content)).toMatchObject({ errcode: 0 });
+  const shown = (await call(manager, PB_LBM.HOME_QUERY_BANNERS, { labelid: 0 })) as { data: TradeRow[] };
+  expect(shown.data.at(-1)).toMatchObject({ filename: '新春.svg', uri });
+  expect(await (await fetch(String(uri))).text()).toBe('<svg/>');
+  // what is shown isn't taken away
+  expect(await call(admin, PB_LBM.STATIC_RESOURCES_DELETE, { ids: String(id) })).toMatchObject({ errorCode: '-1' });
 });

@@ -8,6 +8,7 @@ import { Combinations } from '../common/back-office/combinations';
 import { CronJobs } from '../common/back-office/cron-jobs';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
+import { FeaturedLists } from '../common/back-office/featured-lists';
 import { MarketDays } from '../common/back-office/market-days';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
@@ -52,9 +53,10 @@ import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
 import { ClientSettings, savedSplits } from './client-settings';
 import { CONFIRMATIONS, serveConfirmations } from './confirmation-service';
+import { ContentDesk } from './content-desk';
 import type { ContentServer } from './content-server';
 import { DOWNLOAD, ExportTasks } from './export-tasks';
-import { publishBanners } from './home-pictures';
+import { publishBanners, publishUpload } from './home-pictures';
 import { importFiles } from './import-files';
 import { createLoginKeys, Logins } from './logins';
 import { publishPlugin } from './plugin-package';
@@ -243,7 +245,13 @@ export async function createFirm({
     fileService: content.origin,
     etfArbitrage: new EtfArbitrage({ clock, prices, securities }),
     ...{ money, overview, past, dayRecords, logs, tradeTasks },
-    ...{ banners: publishBanners(content), functionCards: new FunctionCards(content.origin) },
+    contentDesk: new ContentDesk(
+      (id, filename, body) => publishUpload(content, id, filename, body),
+      () => clock.now(),
+      publishBanners(content),
+    ),
+    featured: new FeaturedLists(() => clock.now()),
+    functionCards: new FunctionCards(content.origin),
     files,
     templates,
     baskets,

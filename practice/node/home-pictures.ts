@@ -8,12 +8,23 @@ const banners = [
 ] as const;
 
 /** The home page's pictures, one after another. */
-export function publishBanners(content: ContentServer): { id: number; filename: string; uri: string }[] {
+export function publishBanners(content: ContentServer): { filename: string; uri: string; body: string }[] {
   return banners.map(([filename, text, colour], index) => {
     const path = `/pictures/banner-${index + 1}.svg`;
-    content.publish(path, { type: 'image/svg+xml', body: picture(filename, text, colour) });
-    return { id: index + 1, filename, uri: content.origin + path };
+    const body = picture(filename, text, colour);
+    content.publish(path, { type: 'image/svg+xml', body });
+    return { filename, uri: content.origin + path, body };
   });
+}
+
+const types: Readonly<Record<string, string>> = { svg: 'image/svg+xml', png: 'image/png', jpg: 'image/jpeg' };
+
+/** What administrators have uploaded. */
+export function publishUpload(content: ContentServer, id: number, filename: string, body: Uint8Array): string {
+  const path = `/pictures/${id}`;
+  const type = types[filename.split('.').at(-1)?.toLowerCase() ?? ''] ?? 'application/octet-stream';
+  content.publish(path, { type, body });
+  return content.origin + path;
 }
 
 function picture(title: string, text: string, colour: string): string {

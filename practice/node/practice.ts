@@ -18,7 +18,9 @@ import {
   practiceSites,
   quoteSites,
 } from '../common/addresses';
+import type { AccountDesk } from '../common/back-office/account-desk';
 import type { BusinessTimes } from '../common/back-office/business-times';
+import type { Combinations } from '../common/back-office/combinations';
 import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
 import type { MarketDays } from '../common/back-office/market-days';
@@ -110,6 +112,8 @@ export interface Practice extends PracticeAddresses {
   described: DescribedBusinesses;
   /** Pages of the back office that the firm describes, with their records. */
   screens: DescribedScreens;
+  combinations: Combinations;
+  accountDesk: AccountDesk;
   /** What administrators keep of the system, and terminals go by. */
   parameters: Pick<SystemParameters, 'valueOf' | 'change'>;
   organisations: Pick<Organisations, 'rows' | 'change'>;
@@ -212,6 +216,7 @@ export async function startPractice({
     ...{ parameters: firm.parameters, organisations: firm.organisations },
     ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes, marketDays: firm.marketDays },
     ...{ screens: firm.screens, staff: firm.staff },
+    ...{ combinations: firm.combinations, accountDesk: firm.accountDesk },
     news: firm.news,
     calendar: firm.calendar,
     feedback: firm.feedback,

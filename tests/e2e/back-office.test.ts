@@ -71,3 +71,51 @@ test('a page that only the firm knows is there with the next login', async () =>
   await page(visitors.menuid).getByText('来客二').waitFor();
   expect(records(visitors.menuid)).toHaveLength(2);
 });
+
+const PRODUCTS = 20010000;
+const ACCOUNTS = 20020000;
+const defaults = () =>
+  practice.combinations
+    .of(1010)
+    .filter(({ defaultflag }) => defaultflag === '1')
+    .map(({ combid }) => combid);
+
+test('an account is never without its default combination', async () => {
+  await open(PRODUCTS);
+  await page(PRODUCTS).getByText('信用二号').first().click();
+  await page(PRODUCTS).getByText('组合关系').click();
+  const flag = (name: string) => page(PRODUCTS).getByRole('checkbox', { name });
+  const save = page(PRODUCTS).getByRole('button', { name: '保存' });
+  await flag('1 默认组合为默认组合').click();
+  await save.click();
+  await dialog().getByText('不能删除默认组合!').waitFor();
+  await main.keyboard.press('Escape');
+  await flag('5 备用组合为默认组合').click();
+  await save.click();
+  await expect.poll(defaults).toEqual([5]);
+});
+
+test('an account is opened with what its own counter says, also when its number was changed last', async () => {
+  await open(ACCOUNTS);
+  await page(ACCOUNTS).getByRole('button', { name: '开户', exact: true }).click();
+  const choose = async (field: string, option: RegExp) => {
+    await dialog().getByLabel(field).click();
+    await main.getByRole('option', { name: option }).click();
+  };
+  await choose('经纪商编号', /本部/);
+  await choose('所属机构', /1001/);
+  await choose('模板编号', /普通账户/);
+  await dialog().getByLabel('外部资金账号').fill('6600001');
+  await dialog().getByLabel('交易密码').fill('246810');
+  await dialog().getByLabel('备注').click();
+  await expect.poll(() => dialog().getByLabel('账号名称').inputValue()).toBe('远山一号');
+  await dialog().getByLabel('外部资金账号').fill('6600002');
+  await main.waitForTimeout(1100);
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('请核对后再次确认').waitFor();
+  await expect.poll(() => dialog().getByLabel('账号名称').inputValue()).toBe('远山二号');
+  await main.waitForTimeout(1100);
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await expect.poll(() => dialog().count()).toBe(0);
+  expect(practice.accountDesk.accounts.at(-1)).toMatchObject({ exfundacct: '6600002', fundacctname: '远山二号' });
+});

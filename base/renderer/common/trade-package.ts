@@ -154,6 +154,7 @@ export type {
   SheetCustomization,
 } from '../../exports/common/export-file';
 export { exportAnswerOf } from '../../exports/common/export-records';
+export { diskName, type FetchedFile, type FileSource, type FileTask } from '../../exports/common/file-run';
 export { safeFileName } from '../../exports/common/names';
 export { type PlainCsvEnd, plainCsvBlock, plainRow } from '../../exports/common/plain-csv';
 export * from '../../holdings/common/bond-prices';

@@ -3,7 +3,9 @@
 
 export { ExportButton, type ExportButtonProps } from '../../exports/page/export-button';
 export { ExportPopup, type ExportPopupProps, ExportResultPopup } from '../../exports/page/export-popup';
+export { type FileRunProps, showFileRun } from '../../exports/page/file-run-popup';
 export { exportByFirm, type FirmExport } from '../../exports/page/firm-exports';
+export { FolderTool, folderOf } from '../../exports/page/folder-tool';
 export { openFiles, openFolderOf } from '../../exports/page/open-files';
 export { type AskProps, askInPopup, notice } from '../../holdings/page/popup-question';
 export { type SchemeHost, schemeActionsOf } from '../../holdings/page/scheme-actions';

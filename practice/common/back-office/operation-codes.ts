@@ -5,6 +5,9 @@ const { uf20, uft, ATP, uf20JG, hts } = asset_path_type;
 
 /** What the pages of running the system call their codes. */
 export const operationDictionaries = {
+  // who pictures of the home page are for, and where else contents stand
+  70033: { 1: '管理人', 2: '托管人', 3: '经纪商' },
+  70034: { 0: '首页横幅', 1: '公告' },
   4: Dict.outMarketToCn,
   50004: Dict.order_status,
   50022: Dict.TradeBSFlag,

@@ -42,7 +42,7 @@ export const homeHandlers: Handlers = {
     sets: [overview.units(ids, fundid)],
   })),
 
-  [PB_LBM.HOME_QUERY_BANNERS]: (_call, { banners }) => told('', banners),
+  [PB_LBM.HOME_QUERY_BANNERS]: (_call, { contentDesk }) => told('', contentDesk.shown),
 
   /** All cards by category, or with `querytype` 1 those that the user likes. */
   [PB_LBM.HOME_OPER_QUERY]({ params, session }, { functionCards }) {

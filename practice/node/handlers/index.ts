@@ -9,6 +9,7 @@ import { clientHandlers } from './client';
 import { complianceHandlers } from './compliance';
 import { conditionHandlers } from './conditions';
 import { confirmationHandlers } from './confirmations';
+import { contentHandlers } from './contents';
 import { counterHandlers } from './counters';
 import { dayEndHandlers } from './day-end';
 import { detailHandlers } from './details';
@@ -90,4 +91,5 @@ export const handlers: Handlers = {
   ...bookCorrectionHandlers,
   ...staffHandlers,
   ...productHandlers,
+  ...contentHandlers,
 };

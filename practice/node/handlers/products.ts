@@ -4,6 +4,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf, shareholderRows } from '../../common/base-info/accounts';
 import type { Project } from '../../common/seed-projects';
 import { type Handlers, type Reply, refuse } from '../calls';
+import type { Firm } from '../firm';
 import { forAdmins } from './back-office';
 
 // Products, their accounts and combinations, as administrators look at them.
@@ -68,28 +69,36 @@ export const productHandlers: Handlers = {
   [ADMIN_PAGE_LBM.QUERY_ACCOUNT_TEMPLATE]: forAdmins(({ params }, { accountDesk }) => ({
     sets: [accountDesk.templatesOf(params['brokerid'])],
   })),
-  [ADMIN_PAGE_LBM.QUERY_COUNTER_FUND_ACCOUNT]: forAdmins(({ params }, { accountDesk }) =>
-    answered(accountDesk.counterAccount(params)),
+  [ADMIN_PAGE_LBM.QUERY_COUNTER_FUND_ACCOUNT]: forAdmins(({ params }, { accountDesk, logins }) =>
+    answered(accountDesk.counterAccount(clear(params, logins))),
   ),
-  [ADMIN_PAGE_LBM.QUERY_COUNTER_CLIENT]: forAdmins(({ params }, { accountDesk }) =>
-    answered(accountDesk.counterClient(params)),
+  [ADMIN_PAGE_LBM.QUERY_COUNTER_CLIENT]: forAdmins(({ params }, { accountDesk, logins }) =>
+    answered(accountDesk.counterClient(clear(params, logins))),
   ),
-  [ADMIN_PAGE_LBM.QUERY_COUNTER_SEATS]: forAdmins(({ params }, { accountDesk }) => {
-    const { refusal, rows } = accountDesk.seats(params);
+  [ADMIN_PAGE_LBM.QUERY_COUNTER_SEATS]: forAdmins(({ params }, { accountDesk, logins }) => {
+    const { refusal, rows } = accountDesk.seats(clear(params, logins));
     return refusal ? refuse(-1, refusal) : { sets: [rows] };
   }),
-  [ADMIN_PAGE_LBM.OPEN_ACCOUNT]: forAdmins(({ params }, { accountDesk }) => answered(accountDesk.open(params))),
+  [ADMIN_PAGE_LBM.OPEN_ACCOUNT]: forAdmins(({ params }, { accountDesk, logins }) =>
+    answered(accountDesk.open(clear(params, logins))),
+  ),
   [ADMIN_PAGE_LBM.EDIT_BROKER]: forAdmins(({ params }, { accountDesk }) => done(accountDesk.editBroker(params))),
   [ADMIN_PAGE_LBM.EDIT_BROKER_INFO]: forAdmins(({ params }, { accountDesk }) =>
     done(accountDesk.editBrokerInfo(params)),
   ),
   /** The same without the counter's data: the service platform answers in its own words. */
-  [PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE]: forAdmins(({ params }, { accountDesk }) => {
-    const { refusal = '', row } = accountDesk.open(isRecord(params['body']) ? params['body'] : {});
+  [PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE]: forAdmins(({ params }, { accountDesk, logins }) => {
+    const { refusal = '', row } = accountDesk.open(clear(isRecord(params['body']) ? params['body'] : {}, logins));
     return { body: { errorCode: refusal ? '-1' : '0', errorMsg: refusal, data: row ?? null } };
   }),
 };
 
+/** Passwords come enciphered. */
+const clear = (params: TradeRow, logins: Firm['logins']): TradeRow => ({
+  ...params,
+  ...(params['password'] !== undefined && { password: logins.decrypt(textOf(params['password'])) }),
+  ...(params['trdpwd'] !== undefined && { trdpwd: logins.decrypt(textOf(params['trdpwd'])) }),
+});
 const done = (refusal: string): Reply => (refusal ? refuse(-1, refusal) : {});
 const answered = ({ refusal, row }: { refusal?: string; row?: TradeRow }): Reply =>
   row ? { sets: [[row]] } : refuse(-1, refusal ?? '');

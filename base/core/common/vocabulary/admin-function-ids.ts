@@ -116,6 +116,10 @@ export const ADMIN_PAGE_LBM = {
   ADJUST_HOLDING_QUERY: 108312,
   ADJUST_SEC_CONFIRM: 108313,
 
+  /** What terminals show on their home page. */
+  CONTENT_QUERY: 108330,
+  CONTENT_MANAGE: 108331,
+
   // Manual deals
   TRADE_ENTRUST_QUERY: 108059,
   MANUAL_DEAL: 108314,

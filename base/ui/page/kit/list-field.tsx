@@ -12,6 +12,8 @@ export interface Option<T = string> extends Findable {
   /** At the end of the line, weaker than the label. */
   detail?: ReactNode;
   disabled?: boolean;
+  /** What the pointer tells of it. */
+  title?: string;
   /** How deep it stands in a tree. */
   depth?: number;
 }

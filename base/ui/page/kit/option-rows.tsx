@@ -55,6 +55,7 @@ export function OptionRows<T extends string | number>(props: OptionRowsProps<T>)
               aria-disabled={option.disabled}
               aria-posinset={index + 1}
               aria-setsize={options.length}
+              title={option.title}
               className={classes(index === marked && 'marked')}
               onPointerMove={() => index !== marked && onPoint(index)}
               onClick={() => onPick(option)}

@@ -20,6 +20,8 @@ export interface FormAction extends TradeRow {
   defaultParams: TradeRow;
   /** Pages that are written for one thing make of what was filled in what is sent; a text refuses it. */
   prepare?(params: TradeRow, row: TradeRow | undefined): TradeRow | string;
+  /** What is filled in, where the page has several actions of one type. */
+  readonly fields?: readonly LbminField[];
   /** They have a dialog of their own instead of the fields. `again` reads the list once more. */
   open?(row: TradeRow | undefined, again: () => Promise<void>): void;
   /** It was done: others may have to know. */
@@ -65,6 +67,8 @@ export interface SelectOption {
   readonly value: string;
   readonly label: string;
   readonly disabled?: boolean;
+  /** What the pointer tells of it. */
+  readonly title?: string;
   /** What it stands for. */
   readonly raw?: TradeRow;
 }

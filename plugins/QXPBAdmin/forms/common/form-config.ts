@@ -111,7 +111,11 @@ export function getFormConfigByFormaction(
   };
   const linkctrl = actiontype === '1' && textOf(action['linkctrl']) ? linksOf(textOf(action['linkctrl'])) : undefined;
   return {
-    ...{ actiontype, lbmin: borrowed(lbmin, sameparamactid), lbmout: borrowed(lbmout, samefieldactid) },
+    ...{
+      actiontype,
+      lbmin: action.fields ?? borrowed(lbmin, sameparamactid),
+      lbmout: borrowed(lbmout, samefieldactid),
+    },
     ...(linkctrl && { linkctrl }),
   };
 }

@@ -42,8 +42,15 @@ export function writtenPage(page: WrittenPage): FormPageConfig {
   });
   const others = (page.others ?? []).map((action, index) => ({ action, actiontype: '4', actionid: OTHER + index }));
   const given = [...named, ...others];
+  const fieldsOf = (action: WrittenAction) =>
+    (action.fields ?? []).map((field) => {
+      const own = { ...field };
+      formatLbminCtrlStyles(own, false);
+      return own;
+    });
   const formaction = given.map(
     ({ action, actiontype, actionid }): FormAction => ({
+      ...(actionid >= OTHER && { fields: fieldsOf(action) }),
       ...{ actionid, actiontype, actionname: action.caption, actionnameShow: action.caption, callid: action.funcid },
       ...{ pageid: 1, isshow: actiontype === kinds.query ? '2' : '1', defaultParams: action.params ?? {} },
       // a record that is changed, or removed, is the one that is chosen
@@ -60,12 +67,8 @@ export function writtenPage(page: WrittenPage): FormPageConfig {
       ...(action.done && { done: action.done }),
     }),
   );
-  const lbmin = given.map(({ action, actiontype }) => {
-    const fields = (action.fields ?? []).map((field) => ({ ...field }));
-    for (const field of fields) formatLbminCtrlStyles(field);
-    return [actiontype, fields] as const;
-  });
-  const lbmout = given.map(({ actiontype }) => [actiontype, [...page.columns]]);
+  const lbmin = named.map(({ action, actiontype }) => [actiontype, fieldsOf(action)] as const);
+  const lbmout = named.map(({ actiontype }) => [actiontype, [...page.columns]]);
   const formpage = { caption: page.title, defexecactid: String(QUERY), defcreateact: page.hasExport ? 8 : 0 };
   return {
     ...{ key: page.key, pageid: 1, formpage, formaction },

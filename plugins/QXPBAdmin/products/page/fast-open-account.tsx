@@ -7,6 +7,7 @@ import type { FormBox } from '../../forms/common/form-box';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Fault, openAdminDialog, useSaving } from '../../page/admin-dialog';
 import { formDefinitionApi } from '../../page/admin-host';
+import { cipherOf } from './open-account';
 
 /** Opens an account with what the service platform wants to know, and no more. */
 export function openFast(doAction: () => Promise<void>): void {
@@ -32,7 +33,10 @@ function FastOpenAccount(dialog: AdminDialogProps) {
   const isReady = Array.isArray(fields);
   const fault = useSaving(dialog, isReady, async () => {
     if (!box.current?.formVerify()) return undefined;
-    const refusal = await send(box.current.getFormParams());
+    const typed = box.current.getFormParams();
+    const trdpwd = await cipherOf(typed['trdpwd']);
+    if (!trdpwd) return '密码加密失败，未开户，请重试';
+    const refusal = await send({ ...typed, trdpwd });
     if (refusal) return refusal;
     await dialog.doAction();
     void confirm({ title: '提示', message: '开户成功', cancelText: '' });

@@ -1,3 +1,4 @@
+import { protectSecrets } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
@@ -23,7 +24,10 @@ import {
 import './products.css';
 
 const F = ADMIN_PAGE_LBM;
-const headers = Object.entries(seatColumns).map(([key, title]) => ({ key, title, label: title }));
+/** It leaves the page enciphered only. */
+export const cipherOf = async (password: unknown): Promise<string> =>
+  (await protectSecrets(['password'], textOf(password)))[0] ?? '';
+const headers = Object.entries(seatColumns).map(([title, label]) => ({ title, label }));
 
 /** Reads a client's account from its counter, and makes it one of the firm's. */
 export function openAccount(brokerid: unknown, doAction: () => Promise<void>): void {
@@ -72,7 +76,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     read.current = '';
     if (!textOf(typed['brokerid']) || !textOf(typed['trdpwd'])) return;
     setReading(true);
-    const params = counterParams(typed);
+    const params = counterParams({ ...typed, trdpwd: await cipherOf(typed['trdpwd']) });
     const accounts = await askRows(F.QUERY_COUNTER_FUND_ACCOUNT, params);
     const clients = await askRows(F.QUERY_COUNTER_CLIENT, params);
     const seats = await askRows(F.QUERY_COUNTER_SEATS, params);
@@ -105,7 +109,9 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
       await readCounter();
       return '已按修改后的账号重新读取柜台信息，请核对后再次确认';
     }
-    return saved(change(F.OPEN_ACCOUNT, openParams(typed, counter?.seats ?? [])), dialog.doAction);
+    const trdpwd = await cipherOf(typed['trdpwd']);
+    if (!trdpwd) return '密码加密失败，未开户，请重试';
+    return saved(change(F.OPEN_ACCOUNT, openParams({ ...typed, trdpwd }, counter?.seats ?? [])), dialog.doAction);
   });
 
   return (

@@ -1,5 +1,13 @@
-import { bsFlagConst, PBDicts as F, formatDate, getBsflagName, type TradeRow, textOf } from '@ob/trade';
-import { diskName, type FileTask } from '../../common/file-run';
+import {
+  bsFlagConst,
+  diskName,
+  PBDicts as F,
+  type FileTask,
+  formatDate,
+  getBsflagName,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 // Confirmations of orders and matches as files: what the firm's service is asked for, and what a file is called.
 

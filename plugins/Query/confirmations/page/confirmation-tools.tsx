@@ -1,10 +1,8 @@
 import { fetchSigned, writeNewFile } from '@ob/node';
 import { CacheStore, host, PB_MENU, pageContext, serverClock, User } from '@ob/renderer';
+import type { FileSource } from '@ob/trade';
 import { marketType, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
-import { Button, toast } from '@ob/ui';
-import type { FileSource } from '../../common/file-run';
-import { showFileRun } from '../../page/file-run-popup';
-import { FolderTool, folderOf } from '../../page/folder-tool';
+import { Button, FolderTool, folderOf, showFileRun, toast } from '@ob/ui';
 import { queryHost } from '../../page/query-host';
 import {
   type ConfirmationKind,

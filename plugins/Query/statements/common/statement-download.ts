@@ -1,5 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
-import { diskName, type FetchedFile, type FileTask } from '../../common/file-run';
+import { diskName, type FetchedFile, type FileTask, type TradeRow, textOf } from '@ob/trade';
 import { isReady, type StatementFileType, type StatementTask } from './statement-files';
 
 // The files of statements that the firm has made.

@@ -1,7 +1,6 @@
 import { askToSign, requestSign, signingFault } from '@ob/renderer';
 import { PBDicts as F, oper_type, type TradeRow, textOf } from '@ob/trade';
-import { extendConfig, GlobalLoader, Popup, PopupRows, toast } from '@ob/ui';
-import { showFileRun } from '../../page/file-run-popup';
+import { extendConfig, GlobalLoader, Popup, PopupRows, showFileRun, toast } from '@ob/ui';
 import { downloadsOf } from '../common/statement-download';
 import {
   actionNames,

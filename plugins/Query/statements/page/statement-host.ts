@@ -1,9 +1,9 @@
 import { writeNewFile } from '@ob/node';
 import { firmToday, host, requestSign } from '@ob/renderer';
+import type { FileSource } from '@ob/trade';
 import { oper_type, PB_LBM, shiftDay, sign_main_type, signAgreement, type TradeRow, textOf } from '@ob/trade';
-import type { FileSource } from '../../common/file-run';
+import { folderOf } from '@ob/ui';
 import { dataOf } from '../../common/query-connector';
-import { folderOf } from '../../page/folder-tool';
 import { askQuerySystem } from '../../page/query-host';
 import { StatementDesk } from '../common/statement-desk';
 import { type DownloadTask, fileIn } from '../common/statement-download';

@@ -1,8 +1,7 @@
 import type { MenuPageProps } from '@ob/renderer';
 import type { ListAction, ListPage } from '@ob/trade';
-import { ListPanel } from '@ob/ui';
+import { FolderTool, ListPanel } from '@ob/ui';
 import { useEffect } from 'react';
-import { FolderTool } from '../../page/folder-tool';
 import { queryHost, queryPage } from '../../page/query-host';
 import { statementAccounts } from '../common/statement-accounts';
 import { actionNames, type StatementAction } from '../common/statement-files';

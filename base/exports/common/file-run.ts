@@ -1,4 +1,7 @@
-import { type Clock, concurrency, raceTimeout, safeFileName, textOf } from '@ob/trade';
+import { concurrency, raceTimeout } from '../../core/common/async';
+import type { Clock } from '../../core/common/clock';
+import { textOf } from '../../core/common/trade/row';
+import { safeFileName } from './names';
 
 // Fetches files from the firm and keeps them. Each stands for itself: one that fails doesn't hold up the others, and one that
 // nobody wants any more when it comes isn't written.

@@ -1,8 +1,11 @@
-import { processLog, systemClock } from '@ob/trade';
-import { openFiles, openFolderOf, Popup, Progress } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { systemClock } from '../../core/common/clock';
+import { processLog } from '../../core/common/process-log';
+import { Progress } from '../../ui/page/kit/states';
+import { Popup } from '../../ui/page/popup/popup';
 import { type FileOutcome, type FileSource, type FileTask, fetchFiles } from '../common/file-run';
 import './file-run-popup.css';
+import { openFiles, openFolderOf } from './open-files';
 
 type Outcomes = ReadonlyMap<string, FileOutcome>;
 

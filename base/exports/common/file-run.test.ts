@@ -1,5 +1,5 @@
-import { systemClock } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { systemClock } from '../../core/common/clock';
 import { type FileOutcome, fetchFiles } from './file-run';
 
 const tasksOf = (...ids: string[]) => ids.map((id) => ({ id, name: id }));

@@ -1,7 +1,8 @@
-import { exportFolder, host } from '@ob/renderer';
-import { textOf } from '@ob/trade';
-import { FolderSelect } from '@ob/ui';
 import { useState } from 'react';
+import { textOf } from '../../core/common/trade/row';
+import { host } from '../../host/page/host';
+import { FolderSelect } from '../../ui/page/kit/path-field';
+import { exportFolder } from './export-method';
 import './folder-tool.css';
 
 /** Where files of one kind go, as the user has said it last there. `group` is the name of the setting. */

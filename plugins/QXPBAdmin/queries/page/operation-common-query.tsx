@@ -1,0 +1,112 @@
+import { protectSecrets } from '@ob/renderer';
+import { ADMIN_PAGE_LBM, type GridColumn, type TradeRow, textOf } from '@ob/trade';
+import { Button, FormRow, type PasswordHandle, PasswordInput, Select } from '@ob/ui';
+import { useRef, useState } from 'react';
+import { exportWithPreview } from '../../forms/page/export-preview';
+import { PagedGrid } from '../../forms/page/paged-grid';
+import { askRows } from '../../page/requests';
+import './queries.css';
+
+interface Found {
+  readonly headers: readonly GridColumn[];
+  readonly rows: readonly TradeRow[];
+}
+
+/** Questions that the firm keeps for its operations staff: who gives his password sees those that he may ask. */
+export default function OperationCommonQuery() {
+  const password = useRef<PasswordHandle>(null);
+  const [templates, setTemplates] = useState<readonly TradeRow[]>([]);
+  const [templatesno, setTemplate] = useState('');
+  const [found, setFound] = useState<Found>({ headers: [], rows: [] });
+  const [state, setState] = useState<{ isBusy?: boolean; fault?: string; note?: string }>({});
+  const asked = useRef('');
+
+  const cipher = async () => (await protectSecrets(['password'], password.current?.getValue() ?? ''))[0] ?? '';
+
+  /** Once it is typed, not with each key. */
+  async function unlock(): Promise<void> {
+    const typed = password.current?.getValue() ?? '';
+    if (typed === asked.current) return;
+    asked.current = typed;
+    setTemplates([]);
+    setTemplate('');
+    if (!typed) return setState({});
+    const { rows, fault } = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_SELECT, { password: await cipher() });
+    if (asked.current !== typed) return;
+    setTemplates(rows);
+    setState({ note: fault || (rows.length ? '' : '没有可查询的模板，请核对密码') });
+  }
+
+  async function search(): Promise<void> {
+    if (!templatesno || state.isBusy) return;
+    setState({ isBusy: true });
+    const params = { password: await cipher(), templatesno: Number(templatesno) };
+    const head = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_TABLE, { ...params, qryhead: '1' });
+    const body = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_TABLE, { ...params, qryhead: '0' });
+    setState({ fault: head.fault || body.fault });
+    // columns and rows belong together
+    if (head.fault || body.fault) return;
+    setFound({
+      headers: head.rows.map(({ name }) => ({ title: textOf(name).toLowerCase(), label: textOf(name) })),
+      rows: body.rows.map((row, index) => ({ ...row, kid: String(index) })),
+    });
+  }
+
+  const { isBusy = false, fault = '', note = '' } = state;
+  const { headers, rows } = found;
+  return (
+    <div className="universal-query">
+      <div className="universal-page">
+        <form
+          className="common-query"
+          onBlur={() => void unlock()}
+          onSubmit={(event) => {
+            event.preventDefault();
+            void unlock().then(search);
+          }}
+        >
+          <FormRow label="登录密码">
+            <PasswordInput ref={password} placeholder="请输入登录密码" />
+          </FormRow>
+          <FormRow label="查询模板编号" hint={note}>
+            <Select
+              aria-label="查询模板编号"
+              value={templatesno}
+              options={templates.map(({ sno, remark }) => ({
+                ...{ value: textOf(sno), label: `${textOf(sno)}-${textOf(remark)}` },
+              }))}
+              onChange={setTemplate}
+              empty="请先输入登录密码"
+            />
+          </FormRow>
+          <Button kind="main" type="submit" disabled={isBusy || !templatesno}>
+            查询
+          </Button>
+          <Button
+            disabled={!rows.length}
+            onClick={() =>
+              exportWithPreview({
+                title: '运营通用查询导出',
+                keyId: 'exportData',
+                headers,
+                data: rows,
+                viewOf: (row) => row,
+              })
+            }
+          >
+            导出
+          </Button>
+        </form>
+        <PagedGrid
+          key={headers.map(({ title }) => title).join()}
+          keyId={`operationCommon${templatesno}`}
+          headers={headers}
+          data={rows}
+          isLoading={isBusy}
+          emptyTip="选择模板后查询"
+          stale={fault && `查询失败：${fault}${rows.length ? '，为上次查询的结果' : ''}`}
+        />
+      </div>
+    </div>
+  );
+}
