@@ -69,6 +69,11 @@ test('whoever joins may do what his roles and his own rights say, until they are
   const more = { ...own, userid: 100001, menuid: ADMIN_PAGE.DAY_END };
   expect(await terminal.call(A.SET_USER_RIGHT, more)).toMatchObject({ errmsg: '您没有【日终清算】的授权权限' });
 
+  const office = { userid: 100201, roleid: 2, action: 'A' };
+  expect(await terminal.call(A.SET_USER_ROLES, office)).toMatchObject({ errno: -1 });
+  await terminal.call(A.COPY_USER_RIGHT, { userid: 100016, templateuserid: 80013 });
+  expect([...practice.staff.user(100016)!.roles]).toEqual([1]);
+
   const role = { ...own, menuid: PB_MENU.SINGLE_INST_KCB, action: 'D' };
   expect(await admin.call(A.SET_USER_RIGHT, role)).toMatchObject({ errno: -1 });
   await admin.call(A.SET_USER_RIGHT, { ...own, action: 'D' });

@@ -109,6 +109,13 @@ export class Staff {
     return by.uid === SYSTEM_MANAGER || this.may(by, menuid);
   }
 
+  /** Nobody gives others more than he has, not by a role either. */
+  mayGive(by: Employee, role: Role): boolean {
+    if (by.uid === SYSTEM_MANAGER) return true;
+    const menus = [...role.menus, ...(role.isOffice ? this.office() : [])];
+    return role.roleid !== SYSTEM_MANAGER && menus.every((menuid) => this.may(by, menuid));
+  }
+
   /** In the order of the tree, with whether somebody has each, and whether `by` may change that. */
   rightsOf(holder: Employee | Role, by: Employee): TradeRow[] {
     const statusOf = (menuid: number): string => {
@@ -322,16 +329,18 @@ export class Staff {
     return '';
   }
 
-  /** Gives somebody what another one has, as far as `by` may give it. */
+  /** Gives somebody what another one has. What `by` may not give stays as it was. */
   copyRights(user: Employee, from: Employee, by: Employee): void {
     const isKept = (menuid: number) => !this.mayGrant(by, menuid);
     const given = [...from.menus].filter((menuid) => !isKept(menuid));
     user.menus = new Set([...[...user.menus].filter(isKept), ...given]);
-    user.roles = new Set(from.roles);
+    const roles = this.roles.filter((role) => (this.mayGive(by, role) ? from : user).roles.has(role.roleid));
+    user.roles = new Set(roles.map(({ roleid }) => roleid));
     user.spright = [...from.spright];
     user.access = { ...from.access, many: [...from.access.many] };
-    user.products = new Map(this.productsOf(from));
-    user.projects = from.projects;
+    const own = new Set([0, ...projectIds(by.projects)]);
+    user.products = new Map([...this.productsOf(from)].filter(([, { projectid }]) => own.has(Number(projectid))));
+    user.projects = projectIds(from.projects).filter((projectid) => own.has(projectid));
     user.lookedAt = new Set(from.lookedAt);
   }
 }

@@ -177,7 +177,7 @@ export const staffHandlers: Handlers = {
     const role = staff.role(params['roleid']);
     const action = textOf(params['action']);
     if (!role) return refuse(-1, `角色${textOf(params['roleid'])}不存在，可能已被删除`);
-    if (role.roleid === SYSTEM_MANAGER && by.uid !== SYSTEM_MANAGER) return refuse(-1, '您没有此角色的授权权限');
+    if (!staff.mayGive(by, role)) return refuse(-1, `您没有角色【${role.rolename}】的授权权限`);
     if (action === 'A') user.roles.add(role.roleid);
     else if (action === 'D') user.roles.delete(role.roleid);
     else return refuse(-1, `操作类型${action}有误`);

@@ -34,7 +34,12 @@ export function AssignRolesDialog(props: { userInfo: TradeRow } & AdminDialogPro
     return { rows: all!.rows.map((row) => ({ ...row, kid: textOf(row['roleid']) })), fault: '' };
   });
   const fault = useSaving(props, Boolean(rows), async () => {
-    const changes = roleChanges(current, selected.keys);
+    // a role that isn't offered is none that was taken away
+    const offered = new Set(rows?.map(({ kid }) => kid));
+    const changes = roleChanges(
+      current.filter((roleid) => offered.has(roleid)),
+      selected.keys.filter((roleid) => offered.has(roleid)),
+    );
     if (!changes.length) {
       toast({ type: 'info', content: '用户角色没有改变' });
       return '';

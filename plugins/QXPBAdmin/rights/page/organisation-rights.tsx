@@ -30,8 +30,10 @@ function OrganisationAccess(props: AccessProps) {
   const tree = dictionaries.getDict('@org').map(({ subitem, subitemname }) => ({ key: subitem, title: subitemname }));
   const direct = changed.direct ?? (textOf(row?.['orgid_direct']) || '0');
   const many = changed.many ?? new Set(textOf(row?.['orgid_many']).split(',').filter(Boolean));
+  // organisations that there aren't any more can't be named
+  const known = tree.flatMap(({ key }) => (many.has(key) ? key : []));
   const fault = useSaving(props, Boolean(row), () =>
-    saved(change(set, { ...whose, orgid_direct: direct, orgid_many: [...many].join() }), doAction),
+    saved(change(set, { ...whose, orgid_direct: direct, orgid_many: known.join() }), doAction),
   );
   return (
     <>
