@@ -121,11 +121,12 @@ export class QuickOrderStore {
     this.panel = panel;
   }
 
-  /** Nothing: another one is typed. What the last one cost says nothing of the next. */
+  /** Nothing: another one is typed. What the last one cost, and how much of it was meant, says nothing of the next. */
   onStockChange(stock: ChosenStock | undefined): void {
     if (stock && this.stock && keyOf(stock) === keyOf(this.stock)) return;
     this.stock = stock;
     this.price = '0';
+    this.num = '0';
     this.quoteFault = '';
     if (!takesMarketOrders(stock)) this.priceTypeProps = lastPrice;
   }
@@ -205,7 +206,6 @@ export class QuickOrderStore {
 
   resetForm(): void {
     this.onStockChange(undefined);
-    this.num = '0';
     this.priceTypeProps = lastPrice;
   }
 
