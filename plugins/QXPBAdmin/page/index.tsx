@@ -1,6 +1,7 @@
 // The administration of the back office. Each of its entries in the plugin bar has a component of its own.
-import { host, MenuPages, type PluginPage, SystemCacheTools } from '@ob/renderer';
+import { host, MenuPages, type PluginPage } from '@ob/renderer';
 import { Empty } from '@ob/ui';
+import { AdminTopToolbar } from './admin-top-toolbar';
 import { pagesOf } from './menu-pages';
 
 const pluginId = 'QXPBAdmin';
@@ -11,7 +12,7 @@ for (const { id, title, menuId, ...entry } of host.market.getPlugins()) {
   const AdminPage: PluginPage = ({ route, isShown }) => {
     const top = host.menus.find(menuId);
     if (!Object.keys(pages()).length) return <Empty title="没有子菜单权限" />;
-    return <MenuPages {...{ top, route, isShown }} pages={pages()} tools={<SystemCacheTools />} />;
+    return <MenuPages {...{ top, route, isShown }} pages={pages()} tools={<AdminTopToolbar />} />;
   };
   host.pluginStore.register({ id: `${pluginId}:${id}`, title }, AdminPage);
   host.router.addRoutes([{ moduleId: id, pluginId, menuid: menuId }]);
