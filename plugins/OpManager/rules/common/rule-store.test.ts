@@ -115,6 +115,11 @@ test('neither a switch nor what somebody else saves takes away what is being edi
   expect([name(), told]).toEqual(['改过', ['没有权限']]);
   answers = () => undefined;
 
+  // another officer's switch isn't undone by who saves later
+  rules.set(3, withInfo(rules.get(3)!, { status: '0' }));
+  await store.refreshRiskList();
+  expect([name(), store.currRiskDetailInfo?.risk_info.status, store.foreign]).toEqual(['改过', '0', undefined]);
+
   rules.set(3, withInfo(rules.get(3)!, { summary: '他人所改' }));
   await store.refreshRiskList();
   expect([name(), store.foreign]).toMatchObject(['改过', { risk_info: { summary: '他人所改' } }]);
@@ -149,9 +154,12 @@ test('a new rule is row 0, and after it was saved the one that the firm names', 
 });
 
 test('a new rule stays chosen when the notice of its own save asks for the list, too', async () => {
+  let isNoticed = false;
   let noticed: Promise<void> | undefined;
   answers = ({ action_type }) => {
-    if (action_type === riskAction.Query && sent.length) noticed ??= store.refreshRiskList();
+    if (isNoticed || action_type !== riskAction.Query || !sent.length) return undefined;
+    isNoticed = true;
+    noticed = store.refreshRiskList();
     return undefined;
   };
   store.add({ summary: '新规则', ctrl_fund_pro: '7', status: '0' }, '1001');

@@ -342,7 +342,9 @@ export class RiskRuleStore {
     const row = told?.results[0]?.[0];
     if (turn !== this.turn || this.riskDetailInfo !== loaded || (told && !row)) return;
     const now = row ? readRiskRule(row) : undefined;
-    if (now && !isChanged(loaded, now)) return;
+    // who saves later must not undo a switch
+    if (now && now.risk_info.status !== loaded.risk_info.status) this.take({ status: now.risk_info.status });
+    if (now && this.riskDetailInfo && !isChanged(this.riskDetailInfo, now)) return;
     const edited = this.currRiskDetailInfo;
     if (!this.isUnsaved || (now && edited && !isChanged(now, edited))) return this.hold(now);
     runInAction(() => {
