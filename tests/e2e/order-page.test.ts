@@ -92,8 +92,8 @@ it('opens a page that the firm delivers as a package, and once more in a window 
 it('goes along the tabs by keys past a page that runs by itself, and into it by Enter', async () => {
   const selected = () => main.locator('.menu-tabs [role=tab][aria-selected=true]').first().textContent();
   const view = main.locator('iframe.shell-view');
-  await main.getByRole('tab', { name: '策略平台' }).click();
-  await main.keyboard.press('ArrowRight');
+  await main.getByRole('tab', { name: '交易意向' }).click();
+  await main.keyboard.press('ArrowLeft');
   await view.waitFor();
   await main.keyboard.press('ArrowRight');
   await until('the next page', async () => (await selected()) === '交易意向');

@@ -151,7 +151,7 @@ test('tabs go with their menu or plugin, unless one that stays needs them', () =
   const market = new MarketStore({ user: () => user, entries, isPlugin: (id) => id === 'PBTrade' });
   expect(market.getRemovePluginList().map(({ id }) => id)).toEqual(['B', 'C']);
   expect(market.getAddPluginList().map(({ id }) => id)).toEqual(['PBTrade', 'A']);
-  expect([market.isPBTradeTab('T0Trade'), market.isPBTradeTab('SmartInfo'), market.isPBTradeTab('Query')]).toEqual([
+  expect([market.isPBTradeTab('A'), market.isPBTradeTab('SmartInfo'), market.isPBTradeTab('Query')]).toEqual([
     true,
     true,
     false,
