@@ -1,4 +1,4 @@
-import { type CachedQuote, ManualClock, type Stock, type TradeRow, toDisposable } from '@ob/trade';
+import { ManualClock, type Stock, type TradeRow, toDisposable } from '@ob/trade';
 import { expect, it } from 'vitest';
 import type { EtfInfo } from '../../common/etf-store';
 import { defaultSetting, priceWays, type TradeSetting } from '../../common/trade-setting';
@@ -17,16 +17,13 @@ async function open({ pathtype = 'm', holdings = [] as TradeRow[] } = {}) {
   const clock = new ManualClock(1);
   const asked: (readonly [number, TradeRow])[] = [];
   const firm = { price: 10, refuses: new Set<number>(), held: undefined as Promise<void> | undefined };
-  const quotes = new Map<string, CachedQuote>();
   let change: (event: { before: TradeSetting; now: TradeSetting }) => void = () => {};
   const account = { projectid: 7, pathtype, fundacct: '88', isCreditAsset: () => false };
   const store = new EtfPanelStore({
     clock,
     store: {
-      ...{ tradeSetting: defaultSetting, ETFBaseInfo: [] },
+      ...{ tradeSetting: defaultSetting, updateStock() {} },
       getETFBaseInfo: (_market, code) => etf(code),
-      updateStock: (market, code, row) => quotes.set(`${market}:${code}`, row as CachedQuote),
-      getStock: (market, code) => quotes.get(`${market}:${code}`),
       onSettingsChange(listener) {
         change = listener;
         return toDisposable(() => {});

@@ -43,10 +43,7 @@ type Listed = { readonly market: string; readonly stkcode: string };
 
 export interface EtfPanelHost {
   readonly clock: Clock;
-  readonly store: Pick<
-    EtfStore,
-    'tradeSetting' | 'getETFBaseInfo' | 'updateStock' | 'getStock' | 'ETFBaseInfo' | 'onSettingsChange'
-  >;
+  readonly store: Pick<EtfStore, 'tradeSetting' | 'getETFBaseInfo' | 'updateStock' | 'onSettingsChange'>;
   readonly ask: AskWithin;
   readonly cache: Pick<HoldCache, 'getHKExchangeRate'> & {
     /** Those that the user may trade shares on. */
@@ -325,13 +322,10 @@ export class EtfPanelStore {
     try {
       const rows = await queryQuotations(ask, etf);
       if (round !== this.round || id !== this.currentId) return false;
+      // others of the window read them, too
       for (const row of rows) store.updateStock(textOf(row['market']), textOf(row['stkcode']), row);
-      this.quotations = new Map(
-        rows.flatMap(({ market, stkcode }) => {
-          const quote = store.getStock(textOf(market), textOf(stkcode));
-          return quote ? [[`${market}:${stkcode}`, quote]] : [];
-        }),
-      );
+      // what isn't among them has no price any more
+      this.quotations = new Map(rows.map((row) => [`${row['market']}:${row['stkcode']}`, row as CachedQuote]));
       this.priced = clock.passed();
       runInAction(() => {
         this.pricesFault = '';
