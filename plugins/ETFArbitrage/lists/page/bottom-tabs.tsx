@@ -14,7 +14,7 @@ import './lists.css';
 const noFilters = (): FilterCatalog => new FilterCatalog({});
 const orders = () => pageOf('etf-orders', () => todaysOrders(dayHost), noFilters);
 const matches = () => pageOf('etf-matches', () => todaysMatches(dayHost), noFilters);
-const [INSTRUCTIONS, MARKET_SHARE, MESSAGES] = ['0', '4', '5'];
+const [INSTRUCTIONS, HOLDINGS, MARKET_SHARE, MESSAGES] = ['0', '3', '4', '5'];
 /** Until the tab of the messages is there to hear of one. */
 const OPENING = 50;
 
@@ -64,7 +64,11 @@ export function BottomTabs() {
       label: '今日成交',
       content: (toolbar) => <ListPanel page={matches()} toolbar={toolbar} hasTicks={false} />,
     },
-    { id: '3', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} onOpen={openFund} /> },
+    {
+      id: '3',
+      label: '持仓',
+      content: (toolbar) => <HoldingTabs toolbar={toolbar} isOpen={tab === HOLDINGS} onOpen={openFund} />,
+    },
     {
       ...{ id: '4', label: 'ETF市场占比' },
       content: (toolbar) => <MarketShareTab toolbar={toolbar} isShown={tab === MARKET_SHARE} />,

@@ -15,10 +15,11 @@ import {
   textOf,
 } from '@ob/trade';
 import { ListPanel, pageOf, RadioGroup, RefreshBtn, storedChoices } from '@ob/ui';
-import { createElement, useEffect, useState } from 'react';
+import { createElement, useState } from 'react';
 import { holdingFilters } from '../common/filters';
 import { DividendWay } from './dividend-way';
-import { balances, holdings, holdingsHost, refreshHoldings } from './list-host';
+import { holdings, holdingsHost, refreshHoldings } from './list-host';
+import { useSeen } from './use-seen';
 
 const { FN_MARKET, FN_DIVIDENDWAY } = PBDicts;
 
@@ -51,16 +52,14 @@ const lists = [
 
 interface HoldingTabsProps {
   toolbar: Element | null;
+  isOpen: boolean;
   /** Gets what was clicked twice. */
   onOpen(row: TradeRow): void;
 }
 
-export function HoldingTabs({ toolbar, onOpen }: HoldingTabsProps) {
+export function HoldingTabs({ toolbar, isOpen, onOpen }: HoldingTabsProps) {
   const [tab, setTab] = useState('all');
-  useEffect(() => {
-    for (const records of [holdings, balances]) records.see(true);
-    return () => holdings.see(false);
-  }, []);
+  useSeen(isOpen, (isSeen) => holdings.see(isSeen));
   const choice = (
     <>
       <RadioGroup joined label="持仓" options={lists} value={tab} onChange={setTab} />

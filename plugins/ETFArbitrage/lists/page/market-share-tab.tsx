@@ -4,6 +4,7 @@ import { reaction } from 'mobx';
 import { useEffect } from 'react';
 import { etfMatchSummary, etfStore } from '../../page/stores';
 import { marketShare } from '../common/market-share';
+import { useSeen } from './use-seen';
 
 /** ETFs that can be arbitraged, told anew with each summary. */
 const funds = () => etfStore.ETFArbitrageBaseInfo.map((row): TradeRow => ({ ...row, kid: row.etfcode0 }));
@@ -30,13 +31,12 @@ export function MarketShareTab({ toolbar, isShown }: { toolbar: Element | null; 
       () => etfStore.ETFArbitrageBaseInfo,
       () => notes.fire(true),
     );
-    etfMatchSummary.start();
     return () => {
-      etfMatchSummary.stopUpdateSummary();
       listening.dispose();
       follow();
     };
   }, [isShown]);
+  useSeen(isShown, (isSeen) => (isSeen ? etfMatchSummary.start() : etfMatchSummary.stopUpdateSummary()));
   return (
     <ListPanel
       page={pageOf('EtfMarketShareQry', describe, (): FilterCatalog => new FilterCatalog({}))}

@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import { balanceOf, balances } from '../../lists/page/list-host';
-import { ask, etfChannel, etfPanelStore, etfProfits, etfStore, quoteWatch } from '../../page/stores';
+import { ask, etfChannel, etfPanelStore, etfProfits, etfStore, quoteWatch, viewApi } from '../../page/stores';
 import { type ChosenStock, QuickOrderStore } from '../common/quick-order';
 
 // The quick order of the window, and what it follows there: the panel in front, prices, money and holdings.
@@ -56,12 +56,22 @@ export function accountName(): string {
   return account ? accountNameOf(account) : '';
 }
 
-const EVERY = 1000;
+/** Milliseconds between two questions to the counter: while the user fills in the form, and while trades come. */
+const [TYPING, TRADING] = [1000, 3000];
 
 /** For as long as the form is there. */
 export function followWindow(): DisposableStore {
   const following = new DisposableStore();
-  const refresh = throttle(() => void quickOrder.refreshData(), systemClock, EVERY);
+  let isSeen = true;
+  const query = () => {
+    if (isSeen) void quickOrder.refreshData();
+  };
+  const refresh = throttle(query, systemClock, TYPING);
+  const see = (isSeenNow: boolean) => {
+    isSeen = isSeenNow;
+    balances.see(isSeen);
+    refresh();
+  };
   const own = (end: () => void) => following.add(toDisposable(end));
   own(
     reaction(
@@ -106,9 +116,11 @@ export function followWindow(): DisposableStore {
   );
   // the counter reckons by the price
   own(reaction(() => quickOrder.price, refresh, { delay: 300 }));
-  balances.see(true);
+  see(true);
+  following.add(viewApi.onShow(() => see(true)));
+  following.add(viewApi.onHide(() => see(false)));
   following.add(balances.onChange(() => quickOrder.onFundsChange()));
-  following.add(localRecords.onWritten('stkhold', refresh));
+  following.add(localRecords.onWritten('stkhold', throttle(query, systemClock, TRADING)));
   following.add(etfChannel.on('ETFDoOrderCallBack', refresh));
   return following;
 }
