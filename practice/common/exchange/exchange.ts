@@ -15,7 +15,6 @@ import {
   PriceMode,
   instr_QXAlgo_status_enum as workStatus,
 } from '../../../base/core/common/vocabulary/codes';
-import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
 import { Agreements } from '../agreements/agreements';
 import { isOfContracts } from '../agreements/declared';
 import { clientOf } from '../base-info/accounts';
@@ -40,7 +39,7 @@ import { noteMakeUp } from './make-ups';
 import { OffMarket } from './off-market';
 import { isPledge } from './pledges';
 import { isPutBack } from './put-backs';
-import { isReleaseAnswer } from './releases';
+import { isAnswer } from './releases';
 import type { InstrLine, InstrRow, Outcome, PriceChoice, Trader } from './rows';
 import { isTransfer } from './transfers';
 
@@ -286,7 +285,7 @@ export class Exchange extends Books implements Disposable {
     const agreed = { ...instr, ...agreedTermsOf(terms), instrqty: qty, instrprice: price || instr.instrprice };
     const unfit = this.agreedTrades.unfit(agreed, false) || this.agreements.unfit(agreed, false);
     if (unfit) return { errmsg: unfit };
-    const banned = this.risk.holdInstr(instr, qty, price, user);
+    const banned = this.risk.holdInstr(instr, qty, price, user, instr.orderqty);
     if (banned) return { errmsg: banned };
     if (this.lacksSignature(instr, signature)) return { errmsg: NOT_SIGNED };
     Object.assign(instr, agreedTermsOf(terms));
@@ -333,7 +332,7 @@ export class Exchange extends Books implements Disposable {
       Math.floor(div(sub(limit > 0 ? limit : instr.instrqty, instr.matchqty), security.unit)) * security.unit;
     if (!(left > 0) || left < security.minimum) return { errmsg: '剩余数量不足最小交易数量，不能追单' };
     const chased = this.admission.priceOf(security, dealOf(instr.bsflag)!, price);
-    const banned = this.risk.holdInstr(instr, left, chased, user);
+    const banned = this.risk.holdInstr(instr, left, chased, user, instr.matchqty);
     if (banned) return { errmsg: banned };
     // from now on it is in the dealer's hands
     this.algorithms.end(instr, workStatus.hadstop);
@@ -451,9 +450,9 @@ export class Exchange extends Books implements Disposable {
     if (isRepayment(line.bsflag)) return this.offMarket.repay(instrsno, line, user, common);
     if (isTransfer(line.bsflag)) return this.offMarket.transfer(instrsno, line, user, common);
     if (isLocking(line.bsflag)) return this.offMarket.lock(instrsno, line, user, common);
+    if (banned && (isAllotmentPaid(line.bsflag) || isPutBack(line.bsflag))) return { errmsg: banned };
     if (isAllotmentPaid(line.bsflag)) return this.offMarket.payAllotment(instrsno, line, user, common);
-    if (line.bsflag === bsFlagConst.XSWTJJ || isReleaseAnswer(line.bsflag))
-      return this.decline(instrsno, line, user, common);
+    if (isAnswer(line.bsflag)) return this.decline(instrsno, line, user, common);
     if (isPutBack(line.bsflag)) return this.offMarket.putBack(instrsno, line, user, common);
     if (isPledge(line.bsflag)) return this.offMarket.pledge(instrsno, line, user, common);
     const { way, step } = this.begins(line, user, common);

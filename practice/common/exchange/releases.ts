@@ -23,6 +23,8 @@ const confirms: Readonly<Record<string, string>> = { [f.XQBJYJCQR]: f.XQBJYJCSB,
 const ANSWER_STEPS = 2;
 
 export const isReleaseAnswer = (bsflag: string): boolean => bsflag in confirms || bsflag === f.XQJYJCJJ;
+/** Says no to what another account has declared, or answers its wish to take a trade back. */
+export const isAnswer = (bsflag: string): boolean => bsflag === f.XSWTJJ || isReleaseAnswer(bsflag);
 
 export class Releases {
   private readonly sides = new Map<string, Side>();

@@ -175,3 +175,69 @@ test.each<[string, (rule: RiskRule) => RiskRule]>([
 ])('a rule is refused: %s', (errmsg, change) => {
   expect(exchange.risk.rules.save(change({ ...exchange.risk.rules.get(3)!, risk_id: 0 }), officer)).toBe(errmsg);
 });
+
+/** Rules that are switched on, each of one or more factors. */
+function saveRule(seed: number, factors: readonly Readonly<Record<string, string>>[], steps: RiskRule['risk_ctrl']) {
+  const { risk_info, ...rest } = ruleOf({ ...exchange.risk.rules.get(seed)!, risk_ctrl: steps }, {});
+  const risk_param = factors.flatMap((factor) => ruleOf({}, factor).risk_param);
+  const rule = { ...rest, risk_id: 0, risk_param, risk_info: { ...risk_info, status: '0', risk_source: 1 } };
+  return exchange.risk.rules.save({ ...rule, risk_param_deno: { risk_factor_param: [] } }, officer) as number;
+}
+const net = () => Number(exchange.accounts.get(FIRST)!.assetRow()['netasset']);
+
+test('a rule adds up all its factors, whichever of them an order is about', () => {
+  const held = (stkcode: string) => ({
+    ...{ [factorKey.indicator.A]: indicator.holdValue, [factorKey.direction]: '1', [factorKey.summary]: '2' },
+    [factorKey.stockClass]: String(saveClass({ class_name: stkcode, securities: [share(stkcode)] })),
+  });
+  const limit = net() * 0.03;
+  expect(saveRule(3, [held('600001'), held('600002')], [step(ban, limit)])).toBe(5);
+  expect(place(worth('600001', limit * 0.8))).toBe('');
+  expect(said(worth('600002', limit * 0.1))).toEqual(['1']);
+  expect(said(worth('600002', limit * 0.8))).toEqual([ban]);
+  expect(place(worth('600002', limit * 0.8))).toMatch('风控禁止');
+  expect(said(worth('600003', limit * 0.8))).toEqual([]);
+});
+
+test('who is on one of several white lists may be traded, and a refusal names the list that it is for', () => {
+  const listed = (kind: string, stkcode: string) => ({
+    ...{ [factorKey.indicator.I]: kind, [factorKey.side]: FOR_ALL },
+    [factorKey.stockClass]: String(saveClass({ class_name: `${kind}${stkcode}`, securities: [share(stkcode)] })),
+  });
+  const { whitelist, blacklist } = indicator;
+  const white = saveRule(1, [listed(whitelist, '600001'), listed(whitelist, '600002')], [step(ban, 0)]);
+  expect(['600001', '600002', '600003'].map((code) => said(line({ stkcode: code, qty: 100 })))).toEqual([
+    ...[['1'], ['1']],
+    [ban],
+  ]);
+  exchange.risk.rules.switch(new Map([[white, '1']]), officer);
+  saveRule(1, [listed(blacklist, '600001'), listed(blacklist, '600002')], [step(ban, 0)]);
+  expect(place(line({ stkcode: '600002', qty: 100 }))).toBe(`风控禁止：600002在${blacklist}600002中，禁止交易`);
+});
+
+test('an instruction that is ordered in parts is held against all of them, a chase against what it replaces', () => {
+  const price = securities.get('1', '600001')!.close;
+  const asked = line({ stkcode: '600001', price, qty: 1000 });
+  const hedge = { ishedgestategy: '1' };
+  const [placed] = exchange.place([asked], user, hedge);
+  const instr = exchange.findInstr(placed!.instrsno!, '1', '600001')!;
+  const factor = {
+    ...{ [factorKey.indicator.F]: indicator.orderQuantity, [factorKey.direction]: '1', [factorKey.side]: FOR_ALL },
+    ...{ [factorKey.stockClass]: '2', [factorKey.summary]: '1', [factorKey.persons]: FOR_ALL },
+    ...{ [factorKey.personsWay]: '1', [factorKey.period]: '1' },
+  };
+  saveRule(4, [factor], [step(ban, 600)]);
+  expect(exchange.order(instr, 500, price, user).errmsg).toBe('');
+  expect(exchange.order(instr, 500, price, user).errmsg).toMatch('风控禁止');
+  expect(exchange.order(instr, 100, price, user).errmsg).toBe('');
+});
+
+test('an order that can not be placed for other reasons does not count for those behind it', () => {
+  const factor = { [factorKey.indicator.A]: indicator.holdValue, [factorKey.direction]: '1', [factorKey.summary]: '2' };
+  const class_sno = String(saveClass({ securities: [share('600001'), share('600002')] }));
+  const limit = net() * 0.03;
+  saveRule(3, [{ ...factor, [factorKey.stockClass]: class_sno }], [step(ban, limit)]);
+  const look = exchange.risk.look();
+  exchange.risk.tryLine(worth('600001', limit * 0.8), user, look, false);
+  expect(exchange.risk.tryLine(worth('600002', limit * 0.8), user, look).at(-1)?.action).toBe('1');
+});

@@ -14,10 +14,12 @@ import {
 import { daysLater } from '../agreements/interest';
 import type { Account } from '../exchange/account';
 import type { Books, ExchangeHost } from '../exchange/books';
+import { isLocking } from '../exchange/covers';
 import { yuanRate } from '../exchange/currency';
 import { dealOf, isRepayment } from '../exchange/deals';
 import { isWanted, money } from '../exchange/instr-notes';
 import { isPledge } from '../exchange/pledges';
+import { isAnswer } from '../exchange/releases';
 import type { InstrLine, InstrRow, Trader } from '../exchange/rows';
 import { isTransfer } from '../exchange/transfers';
 import { Issuers } from '../issuers';
@@ -66,8 +68,9 @@ interface Asked {
   /** In yuan. */
   readonly amount: number;
   readonly uid: number;
-  /** It stands in the books already. */
+  /** It stands in the books already, and so much of it stays ordered besides. */
   readonly instr?: InstrRow | undefined;
+  readonly standing?: number;
 }
 
 type PastInstrs = (asked: { ids: readonly number[]; begin: number; end: number }) => readonly TradeRow[];
@@ -131,12 +134,12 @@ export class RiskDesk {
     this.instrs.clear();
   }
 
-  /** What the rules say of a line before it is placed. */
-  tryLine(line: InstrLine, { uid }: Pick<Trader, 'uid'>, look = this.look()): RuleResult[] {
+  /** What the rules say of a line before it is placed. One that can't be placed for other reasons doesn't count for the next. */
+  tryLine(line: InstrLine, { uid }: Pick<Trader, 'uid'>, look = this.look(), isFit = true): RuleResult[] {
     const asked = this.askedOf(line, uid);
     if (!asked) return [];
     const results = this.resultsOf(asked, look);
-    if (!bannedBy(results)) look.before.push(asked);
+    if (isFit && !bannedBy(results)) look.before.push(asked);
     return results;
   }
 
@@ -151,20 +154,21 @@ export class RiskDesk {
     return bannedBy(results);
   }
 
-  /** Why a part of an instruction can't be ordered now, or ''. */
-  holdInstr(instr: InstrRow, qty: number, price: number, { uid }: Trader): string {
+  /** Why a part of an instruction can't be ordered now, or ''. So much of it stays ordered besides, or is done. */
+  holdInstr(instr: InstrRow, qty: number, price: number, { uid }: Trader, standing: number): string {
     const { projectid, bsflag, market, stkcode } = instr;
     const security = this.host.securities.get(market, stkcode);
     if (!security) return '';
     const amount = inYuan(money(price || instr.instrprice, qty, security, bsflag), security);
-    return bannedBy(this.resultsOf({ projectid, security, bsflag, qty, amount, uid, instr }, this.look()));
+    return bannedBy(this.resultsOf({ projectid, security, bsflag, qty, amount, uid, instr, standing }, this.look()));
   }
 
   private askedOf(line: InstrLine, uid: number): Asked | undefined {
     const { projectid, market, stkcode, bsflag, qty } = line;
     const security = this.host.securities.get(market, stkcode);
-    // what moves between accounts, is pledged or given back is no trade
-    const isTrade = dealOf(bsflag) && !isTransfer(bsflag) && !isPledge(bsflag) && !isRepayment(bsflag);
+    // what moves between accounts, is pledged, locked or given back is no trade, nor is a no to somebody else's
+    const isTrade =
+      dealOf(bsflag) && ![isTransfer, isPledge, isLocking, isRepayment, isAnswer].some((is) => is(bsflag));
     if (!security || !isTrade || !this.books.accounts.has(projectid)) return undefined;
     const amount = inYuan(this.amountOf(line, security), security);
     return { projectid, security, bsflag, qty, amount, uid };
@@ -192,10 +196,14 @@ export class RiskDesk {
     const { risk_id, risk_info, risk_ctrl, risk_param } = rule;
     const name = risk_info.summary;
     if (risk_info.risk_type === 'I') {
-      const isHit = risk_param.some((factor) => this.isListed(factor, asked));
-      const [step] = risk_ctrl;
-      const className = this.classes.get(Number(paramIn(risk_param[0]!, factorKey.stockClass)))?.class_name ?? '';
+      const lists = risk_param.filter((factor) => isOfSide(factor, asked.bsflag));
       const isWhite = paramIn(risk_param[0]!, factorKey.indicator.I) === indicator.whitelist;
+      const found = lists.find((factor) => this.classes.has(classOf(factor), asked.security));
+      // several white lists are one: who is on any of them may pass
+      const isHit = isWhite ? lists.length > 0 && !found : found !== undefined;
+      const [step] = risk_ctrl;
+      const named = found ? [found] : lists;
+      const className = named.map((factor) => this.classes.get(classOf(factor))?.class_name ?? '').join('、');
       const where = `${asked.security.code}${isWhite ? '不在' : '在'}${className}中`;
       return {
         ...{ risk_id, name, calc_type: '1', calc_value: isHit ? '1' : '0', ctrl_value: '0' },
@@ -206,7 +214,6 @@ export class RiskDesk {
     const count = { value: 0, effect: 0 };
     for (const factor of risk_param) {
       const part = this.count(risk_info.risk_type as RuleType, factor, asked, projects, look);
-      if (!part) continue;
       const sign = paramIn(factor, factorKey.direction) === '-1' ? -1 : 1;
       count.value = add(count.value, mul(sign, part.value));
       count.effect += sign * part.effect;
@@ -251,52 +258,51 @@ export class RiskDesk {
     );
   }
 
-  private isListed(factor: RiskParam, { security, bsflag }: Asked): boolean {
-    if (!isOfSide(factor, bsflag)) return false;
-    const isIn = this.classes.has(Number(paramIn(factor, factorKey.stockClass)), security);
-    return paramIn(factor, factorKey.indicator.I) === indicator.whitelist ? !isIn : isIn;
-  }
-
-  /** What a factor comes to with the order, and whether that raises it (1) or lowers it (-1). Nothing if it isn't about it. */
+  /**
+   * What a factor comes to with the order, and whether that raises it (1), lowers it (-1) or leaves it as it is (0): a rule adds
+   * up all of its factors, also those that the order isn't about.
+   */
   private count(
     type: RuleType,
     factor: RiskParam,
     asked: Asked,
     projects: readonly number[],
     look: RiskLook,
-  ): { value: number; effect: number } | undefined {
-    const classSno = Number(paramIn(factor, factorKey.stockClass));
-    if (!this.classes.has(classSno, asked.security)) return undefined;
+  ): { value: number; effect: number } {
+    const classSno = classOf(factor);
+    const isIn = this.classes.has(classSno, asked.security);
     const isAlone = paramIn(factor, factorKey.summary) === '1';
+    if (isAlone && !isIn) return { value: 0, effect: 0 };
     const isMeant = (security: Security) =>
       isAlone ? security === asked.security : this.classes.has(classSno, security);
     const name = isAlone ? `${asked.security.market}${asked.security.code}` : `#${classSno}`;
     if (type === 'A') return this.heldWith(asked, projects, look, name, isMeant);
-    if (!isOfSide(factor, asked.bsflag) || !isBy(factor, asked.uid, asked.uid)) return undefined;
+    const isAbout = isIn && isOfSide(factor, asked.bsflag) && isBy(factor, asked.uid, asked.uid);
     const code = paramIn(factor, factorKey.indicator[type]);
     const isQuantity = code === indicator.singleQuantity || code === indicator.orderQuantity;
-    const own = isQuantity ? asked.qty : asked.amount;
+    const own = !isAbout ? 0 : isQuantity ? asked.qty : asked.amount;
     const earlier = type === 'F' ? this.ordered(factor, asked, projects, look, isMeant, isQuantity) : 0;
-    return { value: add(own, earlier), effect: 1 };
+    return { value: add(own, earlier), effect: isAbout ? 1 : 0 };
   }
 
   /** Of all accounts, with what is still to be bought; an order that gives something back is held against what is left. */
   private heldWith(
-    { bsflag, amount, instr: own }: Asked,
+    { bsflag, amount, security, instr: own, standing = 0 }: Asked,
     projects: readonly number[],
     look: RiskLook,
     name: string,
     isMeant: (security: Security) => boolean,
-  ): { value: number; effect: number } | undefined {
+  ): { value: number; effect: number } {
     const deal = dealOf(bsflag)!;
-    if (!['trade', 'agreed', 'fund', 'lent'].includes(deal.kind)) return undefined;
+    if (!['trade', 'agreed', 'fund', 'lent'].includes(deal.kind)) return { value: 0, effect: 0 };
     const sign = deal.opens ? 1 : -1;
-    let value = mul(sign, amount);
+    const effect = isMeant(security) ? sign : 0;
+    let value = mul(effect, amount);
     for (const projectid of projects) {
       value = add(value, look.worthOf(projectid, name, isMeant));
       for (const instr of this.instrs.get(projectid) ?? []) {
-        const left = sub(instr.instrqty, instr.matchqty);
-        if (instr === own || !(left > 0) || !isWanted(instr)) continue;
+        const left = sub(instr === own ? standing : instr.instrqty, instr.matchqty);
+        if (!(left > 0) || !isWanted(instr)) continue;
         const other = this.host.securities.get(instr.market, instr.stkcode);
         if (!other || !isMeant(other) || dealOf(instr.bsflag)?.opens !== deal.opens) continue;
         const rest = mul(Number(instr['instramt']), div(left, instr.instrqty));
@@ -307,13 +313,13 @@ export class RiskDesk {
       const isSame = projects.includes(other.projectid) && isMeant(other.security);
       if (isSame && dealOf(other.bsflag)?.opens === deal.opens) value = add(value, mul(sign, other.amount));
     }
-    return { value, effect: sign };
+    return { value, effect };
   }
 
   /** What was ordered before, in the time that counts. */
   private ordered(
     factor: RiskParam,
-    { uid, instr: own }: Asked,
+    { uid, instr: own, standing = 0 }: Asked,
     projects: readonly number[],
     look: RiskLook,
     isMeant: (security: Security) => boolean,
@@ -322,7 +328,7 @@ export class RiskDesk {
     const begin = this.periodOf(factor);
     if (!begin) return 0;
     const { date } = this.books.moment();
-    const today = projects.flatMap((projectid) => this.instrs.get(projectid) ?? []).filter((instr) => instr !== own);
+    const today = projects.flatMap((projectid) => this.instrs.get(projectid) ?? []);
     const before = begin < date ? this.past({ ids: projects, begin, end: daysLater(date, -1) }) : [];
     let sum = 0;
     for (const instr of [...today, ...before]) {
@@ -331,7 +337,8 @@ export class RiskDesk {
       if (!isBy(factor, instr['directoperid'], uid)) continue;
       // of what was taken back only what was done by then
       const [all, done] = isQuantity ? ['instrqty', 'matchqty'] : ['instramt', 'matchamt'];
-      const counted = Number(instr[isWanted(instr as InstrRow) ? all! : done!]);
+      const whole = Number(instr[isWanted(instr as InstrRow) ? all! : done!]);
+      const counted = instr === own ? mul(whole, div(standing, own.instrqty)) : whole;
       sum = add(sum, isQuantity ? counted : inYuan(counted, security));
     }
     for (const other of look.before) {
@@ -367,6 +374,8 @@ export function trialOf(results: readonly RuleResult[]): { summary: TradeRow; de
   const result = bannedBy(told) ? riskLevel.ban : told.length ? riskLevel.warn : riskLevel.pass;
   return { summary: { result, warncount: told.length, summary: told[0]?.summary ?? '' }, details };
 }
+
+const classOf = (factor: RiskParam) => Number(paramIn(factor, factorKey.stockClass));
 
 const inYuan = (amount: number, security: Security) => mul(amount, yuanRate(security, true));
 

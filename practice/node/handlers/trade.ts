@@ -85,9 +85,10 @@ export const tradeHandlers: Handlers = {
     const tag = { precalc_str: textOf(params.risk_precalc_str) };
     const look = exchange.risk.look();
     const results = linesOf(params, session, firm).map(({ line, errmsg }) => {
-      const said = exchange.risk.tryLine(line, traderOf(session), look);
+      const unfit = errmsg || exchange.check(line);
+      const said = exchange.risk.tryLine(line, traderOf(session), look, !unfit);
       const { summary, details } = trialOf(said);
-      const error = errmsg || exchange.check(line) || bannedBy(said);
+      const error = unfit || bannedBy(said);
       return { summary: { ...summary, ...tag, errmsg: error }, details: details.map((row) => ({ ...row, ...tag })) };
     });
     return { sets: [results.map(({ summary }) => summary), results.flatMap(({ details }) => details)] };
