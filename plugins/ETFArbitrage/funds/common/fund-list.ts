@@ -104,8 +104,8 @@ export function fundList(host: FundListHost): ListDescription<FundFilterKey> {
     name: 'etflist',
     source: sourceOf(host),
     columns: [
-      { title: F.FN_STKCODE, label: '代码', width: 58 },
-      { title: F.FN_STKNAME, label: '名称', width: 88 },
+      { title: F.FN_STKCODE, label: '代码', width: 56 },
+      { title: F.FN_STKNAME, label: '名称', width: 87 },
       { title: 'premium_profit', label: '溢价利润', width: 78, dataType: 'money' },
       { title: 'discount_profit', label: '折价利润', width: 82, dataType: 'money' },
       { title: 'diopv', label: 'DIOPV', width: 70, dataType: 'money', dataTypeParam: 4 },
