@@ -9,6 +9,7 @@ import { CronJobs } from '../common/back-office/cron-jobs';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
 import { FeaturedLists } from '../common/back-office/featured-lists';
+import { heldSecurities } from '../common/back-office/held-securities';
 import { MarketDays } from '../common/back-office/market-days';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
@@ -136,6 +137,7 @@ export async function createFirm({
       for (const notice of changes.map(noticeOf)) if (notice) pushes.notify(notice);
     },
   });
+  screens.add(heldSecurities(exchange));
   const past = new Past({ clock, exchange, securities, prices });
   const dayRecords = new DayRecords(exchange, past);
   const logs = new Logs(exchange, dayRecords);

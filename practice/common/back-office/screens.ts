@@ -35,6 +35,8 @@ export interface Screen {
   /** The field whose values stand in a tree beside the list. */
   readonly tree?: { readonly field: string; readonly title: string };
   readonly rows?: readonly TradeRow[];
+  /** A dialog of the terminal's own about the record that is chosen, and what answers it. */
+  readonly popup?: { readonly name: string; readonly caption: string; readonly interfaceId: number };
   /** Of what the firm knows anyway. */
   read?(): readonly TradeRow[];
 }
@@ -206,13 +208,17 @@ export class DescribedScreens {
       isshow: '2',
       linkctrl,
     };
-    if (!screen.key) return [query];
+    const { name, caption, interfaceId } = screen.popup ?? {};
+    const own = { ...common, actionid: 1005, actionname: caption, actiontype: '4', isshow: '1', mustparamvalue: 1 };
+    const popup = name ? [{ ...own, callid: 0, afterexecactid: interfaceId, popup: name }] : [];
+    if (!screen.key) return [query, ...popup];
     const change = { ...common, callid: first + 1, isshow: '1', afterexecactid: 1001 };
     return [
       query,
       { ...change, actionid: 1002, actionname: '新增', actiontype: '3' },
       { ...change, actionid: 1003, actionname: '修改', actiontype: '4', mustparamvalue: 2, shortcut: '@' },
       { ...change, actionid: 1004, actionname: '删除', actiontype: '2', callid: first + 2, mustparamvalue: 2 },
+      ...popup,
     ];
   }
 

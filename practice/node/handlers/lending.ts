@@ -1,10 +1,11 @@
 import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { HELD_CALCULATION, heldLines } from '../../common/back-office/held-securities';
 import { clientOf } from '../../common/base-info/accounts';
 import { type Day, LONGEST } from '../../common/lending/offers';
 import { trades } from '../../common/names';
 import { projectIds } from '../../common/seed-projects';
-import type { Call, Handlers, Reply } from '../calls';
+import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 
@@ -232,9 +233,18 @@ export const lendingHandlers: Handlers = {
   ),
   [PB_LBM.MAIN_QUERY_SYSTEM_INTERFACE](call: UserCall, firm) {
     const { systemId, interfaceId, body, method }: TradeRow = Object(call.params['body']);
+    if (Number(interfaceId) === HELD_CALCULATION) return calculated(call, firm, body);
     const answer = packed[Number(interfaceId)];
     const isKnown = Number(systemId) === PB_LBM.SECURITIESLENDING_SYSTEM_ID && method === 'POST' && answer;
     if (!isKnown) return { body: { errorCode: '280800101', errorMsg: `接口不存在：${textOf(interfaceId)}`, data: '' } };
     return answer(askedOf(call, firm, {}, body));
   },
 };
+
+/** Of all accounts: for administrators. */
+function calculated({ session }: UserCall, { exchange }: Firm, body: unknown): Reply {
+  const { stkcode, market }: TradeRow = Object(JSON.parse(textOf(body) || '{}'));
+  if (!session.user.isAdmin) return refuse(-1, '您没有此功能的权限');
+  const data = JSON.stringify({ data: heldLines(exchange, textOf(stkcode), textOf(market)) });
+  return { body: { errorCode: '0', data } };
+}

@@ -1,9 +1,9 @@
 import { agCacheStore, CacheStore, type MenuPageProps } from '@ob/renderer';
 import { Constants, processLog, type TradeRow, textOf } from '@ob/trade';
-import { Button, Floating, Icon, Loader } from '@ob/ui';
+import { Loader } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { fieldOf } from '../../forms/common/written-field';
-import { PagedGrid } from '../../forms/page/paged-grid';
+import { PackUpTable } from '../../forms/page/pack-up-table';
 import { dictionaries } from '../../page/admin-host';
 import {
   type AssetOptions,
@@ -57,7 +57,7 @@ export default function AssetBatchManager({ isShown }: MenuPageProps) {
         return { ...store.queryParams, fundacct };
       }}
       onRows={(rows) => store.updateData(rows)}
-      more={(chosen) => <MoreAccounts rows={chosen} />}
+      more={(chosen) => <PackUpTable headers={assetColumns} dataList={chosen} viewOf={viewOf} />}
     />
   );
 }
@@ -77,32 +77,4 @@ function viewOf(row: TradeRow): TradeRow {
     exfundacct: textOf(exfundacct) ? `${textOf(exfundacct)}-${account?.subitemname ?? ''}` : '-',
     ...{ custid: textOf(custid) || '-', isFreeze: yesNo(isFreeze), prof_flag: yesNo(prof_flag) },
   };
-}
-
-/** Which accounts are ticked, below its button. */
-function MoreAccounts({ rows }: { rows: readonly TradeRow[] }) {
-  const [anchor, setAnchor] = useState<Element | null>(null);
-  return (
-    <>
-      <Button
-        kind="link"
-        aria-expanded={anchor !== null}
-        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
-      >
-        {anchor ? '收起' : '更多'}
-        <Icon name={anchor ? 'up' : 'down'} size={12} />
-      </Button>
-      {anchor && (
-        <Floating anchor={anchor} className="more-accounts">
-          <PagedGrid
-            keyId="AssetBatchMore"
-            headers={assetColumns}
-            data={rows}
-            autoHidePagination
-            gridConfig={{ dataForRow: viewOf }}
-          />
-        </Floating>
-      )}
-    </>
-  );
 }

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cachesOf } from '../../common/dictionaries';
 import { callAction, dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
+import { ownPopups } from '../../page/own-popups';
 import { getTableColumns, transValueByLbmout } from '../common/columns';
 import type { FormAction } from '../common/definitions';
 import type { FormPageConfig } from '../common/form-config';
@@ -70,8 +71,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     const asked = store.getFormactionReParams(one, focus?.row);
     if ('refusal' in asked) return void ShowMessageBox(textOf(one['describe']) || one.actionnameShow, asked.refusal);
     if (one.actiontype === '1') return run(one, asked.params);
-    if (one.open)
-      return one.open(focus?.row, async () => searchAction && void (await store.doFormAction(searchAction, {}, false)));
+    const again = async () => void (searchAction && (await store.doFormAction(searchAction, {}, false)));
+    if (one.open) return one.open(focus?.row, again);
+    const own = await ownPopups[textOf(one['popup'])]?.();
+    if (own) return own(one, focus?.row, again);
     setActing(true);
     try {
       const send = (params: TradeRow) => store.doFormAction(one, params);

@@ -1,6 +1,8 @@
 import { type TradeRow, textOf } from '@ob/trade';
 import { confirm, FormRow, Loader, Popup, RadioGroup, TreeField } from '@ob/ui';
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { PackUpTable } from '../../forms/page/pack-up-table';
+import { dictionaries } from '../../page/admin-host';
 import { changeNode } from '../common/workflow-checks';
 import { workflowFormToRequest, workflowRowToForm } from '../common/workflow-form';
 import {
@@ -51,6 +53,27 @@ const nodes = [
   { value: 'first', label: '首节点' },
   { value: 'last', label: '末节点' },
 ] as const;
+
+const accountColumns = [
+  { title: 'orgname', label: '所属机构', width: 180 },
+  { title: 'fundname', label: '产品', width: 200 },
+  { title: 'projectname', label: '资产单元', width: 180 },
+  { title: 'exfundacct', label: '外部资金账号', width: 180 },
+  { title: 'custid', label: '客户号', width: 100 },
+];
+
+/** Each with its code and what that is called. */
+function accountOf({ orgid, fundid, projectid, exfundacct, custid }: TradeRow): TradeRow {
+  const named = (table: string, code: unknown) =>
+    textOf(code) ? `${textOf(code)}-${dictionaries.getDictSubItemName(table, code)}` : '';
+  const account = dictionaries
+    .getDict('@fundacct')
+    .find(({ raw }) => textOf(raw?.['exfundacct']) === textOf(exfundacct));
+  return {
+    ...{ orgname: named('@org', orgid), fundname: named('@fund', fundid), projectname: named('@asset', projectid) },
+    ...{ exfundacct: textOf(exfundacct) && `${textOf(exfundacct)}-${account?.subitemname ?? ''}`, custid },
+  };
+}
 
 function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Handle> }) {
   const [users, setUsers] = useState<PostUsers>();
@@ -116,7 +139,10 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
   const options = users[post] ?? [];
   return (
     <section className="workflow-editor">
-      <p className="about">已选{rows.length}个工作流。所选节点的用户一并修改，其他节点不变。</p>
+      <p className="about">
+        已选{rows.length}个工作流。所选节点的用户一并修改，其他节点不变。
+        <PackUpTable headers={accountColumns} dataList={rows} viewOf={accountOf} />
+      </p>
       <div className="fields">
         <FormRow label="节点" group>
           <RadioGroup label="节点" options={nodes} value={node} onChange={setNode} />
