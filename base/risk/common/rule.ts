@@ -100,7 +100,7 @@ export interface RiskRule {
 
 /**
  * What a request or an answer has of a rule. Answers have each part as a text; requests have codes such as the status as
- * numbers of their characters.
+ * numbers of their characters. What else the firm keeps in a part stays there: who saves a rule sends it whole.
  */
 export function readRiskRule(row: TradeRow): RiskRule {
   const part = (name: string): unknown => {
@@ -114,11 +114,13 @@ export function readRiskRule(row: TradeRow): RiskRule {
   return {
     risk_id: numberOf(row['risk_id']) || 0,
     risk_info: {
+      ...info,
       ...{ orgid: textOf(info['orgid']), risk_type: textOf(info['risk_type']), summary: textOf(info['summary']) },
       ...{ risk_form: numberOf(info['risk_form']) || 0, status: letterOf(info['status']) },
       ...{ risk_source: numberOf(info['risk_source']) || 0, remark: textOf(info['remark']) },
     },
     risk_account_ctrl_param: {
+      ...account,
       ctrl_onoff: numberOf(account['ctrl_onoff']) || 0,
       ...{ ctrl_fund_pro: textOf(account['ctrl_fund_pro']), ctrl_fund: textOf(account['ctrl_fund']) },
     },
@@ -129,6 +131,7 @@ export function readRiskRule(row: TradeRow): RiskRule {
       ctrl_name: textOf(step['ctrl_name']),
     })),
     risk_condition: {
+      ...condition,
       ...{ effect_begindate: conditionNumber('effect_begindate'), effect_enddate: conditionNumber('effect_enddate') },
       ...{ effect_begintime: conditionNumber('effect_begintime'), effect_endtime: conditionNumber('effect_endtime') },
       ...{ action_condition: conditionText('action_condition'), action_minvalue: conditionText('action_minvalue') },

@@ -8,6 +8,7 @@ import { ISSUE_PRICE, offerOf } from '../funds';
 import { momentAt } from '../moment';
 import { type Security, toTick } from '../securities';
 import type { Project } from '../seed-projects';
+import type { Account } from './account';
 import { allotmentRefusal, isAllotmentPaid } from './allotments';
 import type { Books, ExchangeHost } from './books';
 import { isLocking } from './covers';
@@ -63,6 +64,18 @@ export class Admission {
     return isRepayment(line.bsflag) ? this.repaymentRefusal(line) : (this.examine(line).error ?? '');
   }
 
+  /** A line may say how much money it is for. */
+  qtyOf(
+    { qty, amount, more, ...line }: InstrLine,
+    account: Account,
+    security: Security,
+    deal: Deal,
+    price = this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'instroffset', 'instroffsettype') }),
+  ): number {
+    const unit = deal.kind === 'fund' ? 1 : security.unit;
+    return qty || (price > 0 ? Math.floor(div(account.valueFor(deal, amount), price, unit)) * unit : 0);
+  }
+
   /** What a line comes to, or why it is refused. */
   examine(line: InstrLine) {
     const refuse = (error: string) => ({ error });
@@ -97,8 +110,7 @@ export class Admission {
     const strike = isExercise(bsflag) && security.contract?.strike;
     const price =
       strike || this.priceOf(security, deal, { ...line, ...pick(more, 'pricetype', 'instroffset', 'instroffsettype') });
-    const unit = deal.kind === 'fund' ? 1 : security.unit;
-    const qty = line.qty || Math.floor(div(account.valueFor(deal, line.amount), price, unit)) * unit;
+    const qty = this.qtyOf(line, account, security, deal, price);
     if (!(qty > 0)) return refuse('指令数量必须大于0');
     const unwanted = advices.refusal(line, qty, price);
     if (unwanted) return refuse(unwanted);

@@ -70,7 +70,7 @@ export class Exchange extends Books implements Disposable {
   constructor(host: ExchangeHost) {
     super(host);
     this.admission = new Admission(host, this);
-    this.risk = new RiskDesk(host, this);
+    this.risk = new RiskDesk(host, this, this.admission);
     this.floor = new Floor(host, this);
     this.algorithms = new AlgorithmDesk(host.clock, this, this.floor, this.admission);
     this.offMarket = new OffMarket(host.securities, this, this.admission);

@@ -241,3 +241,13 @@ test('an order that can not be placed for other reasons does not count for those
   exchange.risk.tryLine(worth('600001', limit * 0.8), user, look, false);
   expect(exchange.risk.tryLine(worth('600002', limit * 0.8), user, look).at(-1)?.action).toBe('1');
 });
+
+test('an order for an amount of money has a quantity, and one for a quantity its own amount, whatever it says', () => {
+  const factor = { [factorKey.stockClass]: '2', [factorKey.side]: FOR_ALL };
+  const price = securities.get('1', '600001')!.close;
+  saveRule(2, [{ ...factor, [factorKey.indicator.B]: indicator.singleQuantity }], [step(ban, 500)]);
+  expect(place(line({ stkcode: '600001', price, amount: price * 1000 }))).toMatch('风控禁止');
+  saveRule(2, [{ ...factor, [factorKey.indicator.B]: indicator.singleAmount }], [step(ban, price * 300)]);
+  expect(place(line({ stkcode: '600001', price, qty: 400, amount: 1 }))).toMatch('风控禁止');
+  expect(place(line({ stkcode: '600001', price, qty: 200, amount: 1 }))).toBe('');
+});

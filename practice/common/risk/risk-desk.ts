@@ -13,6 +13,7 @@ import {
 } from '../../../base/risk/common/rule';
 import { daysLater } from '../agreements/interest';
 import type { Account } from '../exchange/account';
+import type { Admission } from '../exchange/admission';
 import type { Books, ExchangeHost } from '../exchange/books';
 import { isLocking } from '../exchange/covers';
 import { yuanRate } from '../exchange/currency';
@@ -114,6 +115,7 @@ export class RiskDesk {
   constructor(
     private readonly host: Pick<ExchangeHost, 'securities' | 'prices' | 'projects'>,
     private readonly books: Pick<Books, 'accounts' | 'moment'>,
+    private readonly admission: Pick<Admission, 'qtyOf'>,
   ) {
     this.issuers = new Issuers(host.securities);
     this.classes = new StockClasses(host.securities, this.issuers);
@@ -164,19 +166,25 @@ export class RiskDesk {
   }
 
   private askedOf(line: InstrLine, uid: number): Asked | undefined {
-    const { projectid, market, stkcode, bsflag, qty } = line;
+    const { projectid, market, stkcode, bsflag } = line;
     const security = this.host.securities.get(market, stkcode);
+    const account = this.books.accounts.get(projectid);
     // what moves between accounts, is pledged, locked or given back is no trade, nor is a no to somebody else's
     const isTrade =
       dealOf(bsflag) && ![isTransfer, isPledge, isLocking, isRepayment, isAnswer].some((is) => is(bsflag));
-    if (!security || !isTrade || !this.books.accounts.has(projectid)) return undefined;
+    if (!security || !isTrade || !account) return undefined;
+    const qty = this.admission.qtyOf(line, account, security, dealOf(bsflag)!);
     const amount = inYuan(this.amountOf(line, security), security);
     return { projectid, security, bsflag, qty, amount, uid };
   }
 
-  /** An order without a price counts at the last one. */
+  /**
+   * An order without a price counts at the last one. Who orders a quantity pays for it, whatever he says besides; only contracts
+   * have an amount of their own.
+   */
   private amountOf({ amount, price, qty, bsflag }: InstrLine, security: Security): number {
-    return amount || money(price || this.host.prices.quote(security).last, qty, security, bsflag);
+    const isOwn = !qty || dealOf(bsflag)?.kind === 'contract';
+    return (isOwn && amount) || money(price || this.host.prices.quote(security).last, qty, security, bsflag);
   }
 
   private resultsOf(asked: Asked, look: RiskLook): RuleResult[] {

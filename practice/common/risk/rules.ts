@@ -201,6 +201,7 @@ function conditionFault({ risk_condition: condition }: RiskRule, isJoint: boolea
   const { action_condition, action_minvalue, action_maxvalue } = condition;
   const [begin, end] = [condition.effect_begindate, condition.effect_enddate];
   if (begin && end && begin > end) return '生效日期有误';
+  if (condition.effect_endtime && condition.effect_begintime > condition.effect_endtime) return '生效时间有误';
   if (!action_condition) return '';
   if (action_condition !== riskConditions.unitValue) return `生效条件有误：${action_condition}`;
   if (isJoint) return '“产品单位净值”生效条件不支持多产品联合控制';

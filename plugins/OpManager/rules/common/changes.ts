@@ -5,6 +5,7 @@ import { comparisonOf, type RiskRule, type RiskStep } from '@ob/trade';
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 export const isChanged = (loaded: RiskRule, edited: RiskRule): boolean => !isSame(loaded, edited);
+export const isChangedList = (before: readonly unknown[], now: readonly unknown[]): boolean => !isSame(before, now);
 
 /** "新增" where nothing like it was there before. */
 export type Mark = '' | '新增' | '已改';

@@ -204,10 +204,18 @@ export function optionOf({ param_id, dictList }: Pick<PanelParameter, 'param_id'
   if (isTyped({ param_id })) return { label: value, value };
   if (param_id !== PERSONS) return dictList.find((one) => one.value === value) ?? { label: value && '-', value };
   const chosen = value.split(',');
-  if (value === FOR_ALL || dictList.every((one) => chosen.includes(one.value)))
+  if (value === FOR_ALL || (dictList.length && dictList.every((one) => chosen.includes(one.value))))
     return { label: '全部', value: FOR_ALL };
   return { label: chosen.map((id) => dictList.find((one) => one.value === id)?.label ?? id).join(','), value };
 }
+
+/** Those that are chosen stay there to be seen and kept, also when this user doesn't know them. */
+export const withUnknown = (options: readonly Option[], chosen: readonly string[]): readonly Option[] => [
+  ...options,
+  ...chosen
+    .filter((id) => id && id !== FOR_ALL && !options.some(({ value }) => value === id))
+    .map((id) => ({ value: id, label: id })),
+];
 
 /** Says the terms of a buy-back anew. */
 export function withEquation(list: readonly PanelParameter[]): readonly PanelParameter[] {

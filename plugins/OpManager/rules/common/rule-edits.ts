@@ -98,6 +98,13 @@ export const withDenominatorAsked = (rule: RiskRule, option: Indicator | undefin
   return option?.support_range === '0' ? withSingleScope(cleared) : cleared;
 };
 
+/** Why a condition would never be met, or ''. */
+export function neverInForce(condition: RiskRule['risk_condition']): string {
+  const { effect_begintime: from, effect_endtime: to, action_minvalue: least, action_maxvalue: most } = condition;
+  if (to && from > to) return '生效开始时间不能晚于结束时间';
+  return least && most && Number(least) > Number(most) ? '条件范围的下限不能大于上限' : '';
+}
+
 export interface ClockTime {
   readonly hour: string;
   readonly min: string;

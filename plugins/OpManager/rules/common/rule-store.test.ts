@@ -39,6 +39,7 @@ function answer({ action_type, risk_info_qry, risk_info_upd, risk_statusmodify_l
     });
     return ok([...rules.values()].map(rowOf));
   }
+  if (action_type === riskAction.SetRelatedRisks) return ok([]);
   if (action_type === riskAction.UpdateRiskEnableStatus) {
     for (const { risk_id, status } of risk_statusmodify_list as { risk_id: number; status: number }[]) {
       rules.set(risk_id, withInfo(rules.get(risk_id)!, { status: String.fromCharCode(status) }));
@@ -218,4 +219,60 @@ test('a rule of factors that the firm does not know any more is not opened', asy
   rules.set(2, { ...ruleOf(2), risk_param });
   await store.select(2);
   expect([name(), told]).toEqual(['规则3', ['无法获取因子(gone)信息，请联系运营人员']]);
+});
+
+test('who saves before he hears of a colleague is asked, and undoes neither his switch nor what only the firm knows', async () => {
+  const firms = rules.get(3)!;
+  const more = { execorder: 7, tpl_conf: '模板' };
+  const info = { ...firms.risk_info, ...more };
+  rules.set(3, {
+    ...firms,
+    risk_info: info,
+    risk_account_ctrl_param: { ...firms.risk_account_ctrl_param, ctrl_way: 2 },
+  } as RiskRule);
+  await store.refreshRiskList();
+  rename('改过');
+  // no notice of these two has come
+  rules.set(3, withInfo(rules.get(3)!, { status: '1' }));
+  expect([await store.save(), asked]).toEqual([true, []]);
+  expect(rules.get(3)).toMatchObject({
+    ...{ risk_info: { ...more, summary: '改过', status: '1' }, risk_account_ctrl_param: { ctrl_way: 2 } },
+  });
+  rename('再改');
+  rules.set(3, { ...rules.get(3)!, risk_ctrl: [{ ...step, ctrl_value: 0.02 }] });
+  expect([await store.save(), asked.length, rules.get(3)?.risk_ctrl[0]?.ctrl_value]).toEqual([false, 1, 0.02]);
+  agrees = true;
+  expect([await store.save(), rules.get(3)?.risk_ctrl[0]?.ctrl_value]).toEqual([true, 0.05]);
+  rename('不知');
+  answers = ({ action_type }) =>
+    action_type === riskAction.Query ? { errcode: 1, errmsg: '网络异常', results: [] } : undefined;
+  expect([await store.save(), told.at(-1), store.isUnsaved, store.isBusy]).toEqual([false, '网络异常', true, false]);
+});
+
+test('what was thought out on an older rule is not done to the newer one', async () => {
+  const before = store.currRiskDetailInfo!;
+  const change = (rule: RiskRule) => ({
+    ...rule,
+    risk_ctrl: [...before.risk_ctrl, { ...step, ctrl_value: 0.04, action: 2 }],
+  });
+  rules.set(3, { ...rules.get(3)!, risk_info: { ...before.risk_info, status: '1' } });
+  await store.refreshRiskList();
+  expect(store.editAsOf(before, (rule) => rule)).toBe('');
+  rules.set(3, { ...rules.get(3)!, risk_ctrl: [{ ...step, ctrl_value: 0.02 }] });
+  await store.refreshRiskList();
+  expect(store.editAsOf(before, change)).toMatch('已更新');
+  expect(store.currRiskDetailInfo?.risk_ctrl.map(({ ctrl_value }) => ctrl_value)).toEqual([0.02]);
+  // pairs are saved all at once
+  const pairs = store.relatedRisks;
+  expect(await store.relate([], [])).toMatch('已被他人修改');
+  expect(sent).toEqual([]);
+  expect(await store.relate([], pairs)).toBe('');
+});
+
+test.each([
+  ['生效开始时间不能晚于结束时间', { effect_begintime: 210000, effect_endtime: 23000 }],
+  ['条件范围的下限不能大于上限', { action_condition: '050201', action_minvalue: '1.2', action_maxvalue: '0.8' }],
+])('a rule that would never hold an order is not saved: %s', async (fault, condition) => {
+  store.edit((rule) => ({ ...rule, risk_condition: { ...rule.risk_condition, ...condition } }));
+  expect([await store.save(), told, sent]).toEqual([false, [fault], []]);
 });

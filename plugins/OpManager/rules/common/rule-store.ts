@@ -11,13 +11,14 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import type { OpAnswer } from '../../common/risk-base-store';
-import { changesOf, isChanged, type RuleChanges } from './changes';
+import { changesOf, isChanged, isChangedList, type RuleChanges } from './changes';
 import { type FactorCatalog, type FactorRow, factorIndexDataToTableItem, type Indicator } from './factors';
 import {
   checkIsRelatedRiskModified,
   copyOf,
   emptyRule,
   type NewRule,
+  neverInForce,
   pairOf,
   type RelatedPair,
   riskTypeOf,
@@ -117,6 +118,15 @@ export class RiskRuleStore {
 
   edit(change: (rule: RiskRule) => RiskRule): void {
     if (this.currRiskDetailInfo && !this.isBusy) this.currRiskDetailInfo = change(this.currRiskDetailInfo);
+  }
+
+  /** The same with what was thought out on the rule as it was `before`, in a popup. Why it isn't done, or ''. */
+  editAsOf(before: RiskRule, change: (rule: RiskRule) => RiskRule): string {
+    const now = this.currRiskDetailInfo;
+    const isSame = now && !isChanged(withInfo(before, { status: now.risk_info.status }), now);
+    if (!isSame || this.isBusy) return '该风控已更新，请关闭后按最新内容重新编辑';
+    this.edit(change);
+    return '';
   }
 
   /** Takes a rule into the form, or leaves it empty. */
@@ -275,17 +285,23 @@ export class RiskRuleStore {
     if (!rule.risk_param.length) return '请先新增因子指标';
     if (!rule.risk_ctrl.length) return '请先新增分档';
     const { effect_begindate: from, effect_enddate: to } = rule.risk_condition;
-    return from && to && from > to ? '生效开始日期不能晚于结束日期' : '';
+    if (from && to && from > to) return '生效开始日期不能晚于结束日期';
+    return neverInForce(rule.risk_condition);
   }
 
   /** Answers whether the firm has it. What it refuses stays as it was typed. */
   async save(): Promise<boolean> {
-    const { currRiskDetailInfo: edited, riskDetailInfo: loaded, missing } = this;
-    if (!edited || !loaded || this.isBusy) return false;
+    const { missing } = this;
+    if (!this.currRiskDetailInfo || this.isBusy) return false;
     if (missing) {
       this.host.tell('校验不通过', missing);
       return false;
     }
+    if (!(await this.lookAgain())) return false;
+    const { currRiskDetailInfo: edited, riskDetailInfo: loaded } = this;
+    if (!edited || !loaded) return false;
+    // a colleague has saved just the same
+    if (!this.isUnsaved) return true;
     if (this.foreign && !(await this.host.ask('该风控已被他人修改，保存后将覆盖他人的修改，是否继续？'))) return false;
     if (checkIsRelatedRiskModified(this.relatedRisks, loaded, edited)) {
       const question = '该风控为关联风控，修改后产品范围可能与所关联的风控不一致，是否继续？';
@@ -316,6 +332,21 @@ export class RiskRuleStore {
     return true;
   }
 
+  /** Before a rule is saved: who hasn't heard yet of what a colleague did to it would undo that. */
+  private async lookAgain(): Promise<boolean> {
+    const turn = ++this.turn;
+    runInAction(() => {
+      this.isBusy = true;
+    });
+    const fault = await this.compare();
+    if (turn !== this.turn) return false;
+    runInAction(() => {
+      this.isBusy = false;
+    });
+    if (fault) this.host.tell('未保存', fault);
+    return !fault;
+  }
+
   /** The saved rule is found by its number, wherever it stands. */
   private async resetAfterSave(saved: RiskRule, isNew: boolean): Promise<void> {
     this.hold(saved);
@@ -333,23 +364,30 @@ export class RiskRuleStore {
     if ((await this.reload()) && !this.isBusy) await this.compare();
   }
 
-  /** Looks whether the chosen rule is still as it was loaded. What the user has changed stays, and he is told. */
-  private async compare(): Promise<void> {
+  /**
+   * Looks whether the chosen rule is still as it was loaded. What the user has changed stays, and he is told. Answers why nobody
+   * can tell, or ''.
+   */
+  private async compare(): Promise<string> {
     const { turn, riskDetailInfo: loaded } = this;
-    if (!loaded?.risk_id) return;
+    if (!loaded?.risk_id) return '';
     const isThere = this.rows.some(({ risk_id }) => risk_id === loaded.risk_id);
     const told = isThere ? await this.query(riskQuestion.detail, loaded.risk_id) : undefined;
     const row = told?.results[0]?.[0];
-    if (turn !== this.turn || this.riskDetailInfo !== loaded || (told && !row)) return;
+    if (turn !== this.turn || this.riskDetailInfo !== loaded) return '';
+    if (told && !row) return told.errmsg || `风控${loaded.risk_id}已不存在`;
     const now = row ? readRiskRule(row) : undefined;
     // who saves later must not undo a switch
     if (now && now.risk_info.status !== loaded.risk_info.status) this.take({ status: now.risk_info.status });
-    if (now && this.riskDetailInfo && !isChanged(this.riskDetailInfo, now)) return;
+    if (now && this.riskDetailInfo && !isChanged(this.riskDetailInfo, now)) return '';
     const edited = this.currRiskDetailInfo;
-    if (!this.isUnsaved || (now && edited && !isChanged(now, edited))) return this.hold(now);
-    runInAction(() => {
-      this.foreign = now ?? 'removed';
-    });
+    if (!this.isUnsaved || (now && edited && !isChanged(now, edited))) this.hold(now);
+    else {
+      runInAction(() => {
+        this.foreign = now ?? 'removed';
+      });
+    }
+    return '';
   }
 
   /** The rule that takes its place in the list is chosen next. */
@@ -405,8 +443,14 @@ export class RiskRuleStore {
     });
   }
 
-  /** All pairs, instead of those there were. Answers why the firm doesn't want them, or ''. */
-  async relate(pairs: readonly RelatedPair[]): Promise<string> {
+  /** All pairs, instead of those there were `before`. Answers why they aren't taken, or ''. */
+  async relate(pairs: readonly RelatedPair[], before: readonly RelatedPair[]): Promise<string> {
+    const known = await this.query(riskQuestion.related);
+    if (known.errcode) return `未保存：${known.errmsg}`;
+    if (isChangedList(before, (known.results[0] ?? []).map(relatedPairOf))) {
+      await this.reload();
+      return '关联风控已被他人修改，请关闭后重新设置';
+    }
     const risk_relation_list = pairs.map(({ risk_id_1, risk_id_2 }) => ({
       ...{ risk_id_1: Number(risk_id_1), risk_id_2: Number(risk_id_2), relation_type: 1 },
     }));

@@ -18,9 +18,10 @@ import {
   repurchaseVariableParameterIndexs,
   SECURITIES,
   withEquation,
+  withUnknown,
 } from '../common/factors';
 import { withFactor, withoutFactor } from '../common/rule-edits';
-import { riskRuleStore, tell } from './rule-host';
+import { editOrTell, riskRuleStore, tell } from './rule-host';
 import { showPopup } from './show-popup';
 
 // One of the things that a rule counts.
@@ -56,20 +57,20 @@ export async function editFactor(catalog: FactorCatalog, place?: number): Promis
       if (fault) return fault === 'close' ? '' : fault;
       const consequences = consequencesOf(given.factor, rule, rows, place);
       for (const { message } of consequences) if (!(await confirm({ message }))) return undefined;
-      riskRuleStore.edit((now) => {
+      return riskRuleStore.editAsOf(rule, (now) => {
         const changed = consequences.reduce((one, { change }) => change(one), now);
         return withFactor(changed, factorIndexDataToTableItem(given), place, catalog);
       });
-      return '';
     },
   });
 }
 
 export async function deleteFactor(place: number): Promise<void> {
   const { currRiskDetailInfo: rule } = riskRuleStore;
-  const isLast = rule?.risk_param.length === 1 && rule.risk_ctrl.length > 0;
+  if (!rule) return;
+  const isLast = rule.risk_param.length === 1 && rule.risk_ctrl.length > 0;
   const message = isLast ? '是否删除该因子指标？分母指标和分档将一并清空。' : '是否删除该因子指标？';
-  if (await confirm({ title: '删除因子指标', message })) riskRuleStore.edit((now) => withoutFactor(now, place));
+  if (await confirm({ title: '删除因子指标', message })) editOrTell(rule, (now) => withoutFactor(now, place));
 }
 
 interface FactorFormProps {
@@ -156,10 +157,11 @@ function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
   if (param_id === PERSONS) {
     const all = { value: FOR_ALL, label: '全部' };
     const chosen = selectedOption.value.split(',');
+    const users = withUnknown(dictList, chosen);
     return (
       <MultipleCombobox
-        {...{ ...field, all, options: dictList }}
-        value={selectedOption.value === FOR_ALL ? [all] : dictList.filter(({ value }) => chosen.includes(value))}
+        {...{ ...field, all, options: users }}
+        value={selectedOption.value === FOR_ALL ? [all] : users.filter(({ value }) => chosen.includes(value))}
         onSelect={(picked) => onChange(picked.map(({ value }) => value).join(','))}
       />
     );

@@ -1,11 +1,21 @@
 import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
-import { FOR_ALL, MENU_PLUGINS_ID, stockClassType, systemClock, type TradeRow, textOf, throttle } from '@ob/trade';
+import {
+  FOR_ALL,
+  MENU_PLUGINS_ID,
+  type RiskRule,
+  stockClassType,
+  systemClock,
+  type TradeRow,
+  textOf,
+  throttle,
+} from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { compositionOf } from '../../classes/common/composed-editors';
 import type { ClassRow } from '../../common/risk-base-store';
 import { opManagerApi, riskBaseStore, storeEvent } from '../../page/op-host';
-import { FactorCatalog, type Option } from '../common/factors';
+import { FactorCatalog, type Option, withUnknown } from '../common/factors';
+import { productsIn } from '../common/rule-edits';
 import { RiskRuleStore } from '../common/rule-store';
 import { readIndicator, readParameter } from '../common/tables';
 
@@ -102,13 +112,20 @@ export const riskRuleStore = new RiskRuleStore({
   tell,
 });
 
+/** After a question: what was asked about may have changed meanwhile. */
+export function editOrTell(before: RiskRule, change: (rule: RiskRule) => RiskRule): void {
+  const fault = riskRuleStore.editAsOf(before, change);
+  if (fault) tell('未修改', fault);
+}
+
 /** Of whom new rules are. */
 export const ownOrgan = (): string => textOf(User.PB_USERINFO.orgid);
 
 export const productsText = (ctrl_fund_pro: string): string => {
   if (ctrl_fund_pro === FOR_ALL) return '全部产品';
-  const chosen = new Set(ctrl_fund_pro.split(','));
-  return ruleTables.products.flatMap(({ value, label }) => (chosen.has(value) ? [label] : [])).join(',');
+  const chosen = productsIn(ctrl_fund_pro);
+  const known = withUnknown(ruleTables.products, chosen);
+  return known.flatMap(({ value, label }) => (chosen.includes(value) ? [label] : [])).join(',');
 };
 
 const refreshRules = throttle(() => void riskRuleStore.refreshRiskList(), systemClock, 300);

@@ -40,7 +40,7 @@ import {
 import { checkIsAdminRisk } from '../common/rule-list';
 import { sentenceOf, switchText } from '../common/sentence';
 import { deleteFactor, editFactor } from './factor-popup';
-import { ruleTables, riskRuleStore as store, tell } from './rule-host';
+import { editOrTell, ruleTables, riskRuleStore as store, tell } from './rule-host';
 import { ProductScope } from './rule-popups';
 import { deleteGrading, editGrading } from './step-popup';
 
@@ -270,7 +270,7 @@ async function chooseDenominator(catalog: FactorCatalog, value: string): Promise
   const question = denominatorQuestion(rule, option);
   if (!question) return store.edit((now) => withDenominator(now, option, catalog));
   const message = question.endsWith('联合控制') ? `${question}，选择后将改为单产品控制并清空已有分档信息` : question;
-  if (await confirm({ message })) store.edit((now) => withDenominatorAsked(now, option, catalog));
+  if (await confirm({ message })) editOrTell(rule, (now) => withDenominatorAsked(now, option, catalog));
 }
 
 function Cell({ row, name }: { row: FactorRow; name: string }) {

@@ -2,6 +2,7 @@ import { api, askToSign, eSignClient, host, User } from '@ob/renderer';
 import { FOR_ALL, riskStatus, sign_main_type, signAgreement, textOf, writeSignContractLog } from '@ob/trade';
 import { Button, Checkbox, FormRow, MultipleCombobox, RadioGroup, SingleCombobox, TextField } from '@ob/ui';
 import { useState } from 'react';
+import { withUnknown } from '../common/factors';
 import { checkRelated, type NewRule, productsIn, type RelatedPair } from '../common/rule-edits';
 import type { RiskRow } from '../common/rule-list';
 import { NEW_RULE, reminders } from './reminders';
@@ -67,8 +68,8 @@ function NeverAgain({ onChange }: { onChange(isOn: boolean): void }) {
 
 /** Which products a rule counts for: all of them, or some. */
 export function ProductScope({ value, onChange, disabled }: ProductScopeProps) {
-  const options = [{ value: FOR_ALL, label: '全部产品' }, ...ruleTables.products];
   const chosen = productsIn(value);
+  const options = withUnknown([{ value: FOR_ALL, label: '全部产品' }, ...ruleTables.products], chosen);
   return (
     <MultipleCombobox
       options={options}
@@ -166,9 +167,10 @@ export function showRelated(): Promise<void> {
     .filter(({ is_edit }) => is_edit)
     .map(({ risk_id, summary }) => ({ value: String(risk_id), label: `${risk_id} - ${summary}` }));
   const blank: RelatedPair = { risk_id_1: '', risk_id_2: '' };
+  const { relatedRisks: before } = riskRuleStore;
   return showPopup({
     title: '关联风控设置',
-    value: { pairs: riskRuleStore.relatedRisks },
+    value: { pairs: before },
     draw: ({ pairs }, change) => (
       <div>
         {!pairs.length && <p>没有关联的风控。关联后，两条风控同时启停。</p>}
@@ -195,6 +197,6 @@ export function showRelated(): Promise<void> {
         </Button>
       </div>
     ),
-    take: ({ pairs }) => pairs.map(checkRelated).find(Boolean) ?? riskRuleStore.relate(pairs),
+    take: ({ pairs }) => pairs.map(checkRelated).find(Boolean) ?? riskRuleStore.relate(pairs, before),
   });
 }

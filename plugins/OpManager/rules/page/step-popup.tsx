@@ -12,7 +12,7 @@ import {
   WARN,
 } from '../common/gradings';
 import { directionText } from '../common/sentence';
-import { riskRuleStore } from './rule-host';
+import { editOrTell, riskRuleStore } from './rule-host';
 import { showPopup } from './show-popup';
 
 // From which value on a rule warns or forbids.
@@ -65,13 +65,14 @@ export function editGrading(rule: RiskRule, riskType: RuleType, place?: number):
       if (!item.ctrl_value) return '请输入阈值';
       const step = stepOf(item, isPart, before);
       const fault = checkriskCtrlItem(step, others, riskType);
-      if (!fault) riskRuleStore.edit((now) => ({ ...now, risk_ctrl: inOrder([...others, step]) }));
-      return fault;
+      const change = (now: RiskRule) => ({ ...now, risk_ctrl: inOrder([...others, step]) });
+      return fault || riskRuleStore.editAsOf(rule, change);
     },
   });
 }
 
 export async function deleteGrading(place: number): Promise<void> {
-  if (!(await confirm({ title: '删除分档', message: '是否删除该分档？' }))) return;
-  riskRuleStore.edit((now) => ({ ...now, risk_ctrl: now.risk_ctrl.toSpliced(place, 1) }));
+  const { currRiskDetailInfo: rule } = riskRuleStore;
+  if (!rule || !(await confirm({ title: '删除分档', message: '是否删除该分档？' }))) return;
+  editOrTell(rule, (now) => ({ ...now, risk_ctrl: now.risk_ctrl.toSpliced(place, 1) }));
 }
