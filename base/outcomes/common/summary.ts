@@ -6,6 +6,8 @@ export interface Summary {
 }
 
 const MOST_REASONS = 3;
+/** Nobody has to be told what he has given up himself. */
+const GIVEN_UP = '已取消';
 
 /** What became of the rows of one action, told once: 撤单：成功 12 条，被拒 2 条（指令已撤销），结果未知 1 条. */
 export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summary | undefined {
@@ -13,7 +15,7 @@ export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summ
   const [done, refused, unknown] = [of('done'), of('refused'), of('unknown')];
   const unsent = outcomes.filter(({ isUnsent }) => isUnsent);
   const kept = [...unsent, ...of('kept')];
-  if (outcomes.length === kept.length && !kept.some(({ reason }) => reason)) return undefined;
+  if (outcomes.length === kept.length && kept.every(({ reason }) => !reason || reason === GIVEN_UP)) return undefined;
   const parts = [
     done.length && `成功 ${done.length} 条`,
     refused.length && `被拒 ${refused.length} 条${reasonsOf(refused)}`,
