@@ -88,6 +88,8 @@ export interface EtfBasketOrder extends TradeRow, Pressed {
   readonly profit_sno: string;
   /** In creation units. */
   readonly count: string;
+  /** What the account has already is left out of `rows`. */
+  readonly isUseInventory?: boolean;
   readonly rows: readonly EtfBasketRow[];
 }
 

@@ -72,6 +72,7 @@ export type { OpenSocket, Socket } from '../../core/common/socket';
 export * from '../../core/common/summary';
 export * from '../../core/common/text';
 export * from '../../core/common/throttle';
+export * from '../../core/common/trade/account-state';
 export * from '../../core/common/trade/accounts';
 export * from '../../core/common/trade/algo-buttons';
 export * from '../../core/common/trade/algo-detail';

@@ -147,12 +147,14 @@ export class EtfStore {
     return `etf.gid.${textOf(orgid)}`;
   }
 
+  /** Once more, too: without it no profits come. */
   async subscribeMenu(): Promise<void> {
-    const { ask, user, channel } = this.host;
+    const { ask, user, channel, clock } = this.host;
     const params = { action: 'A', orgid: user.orgid, menuid: PB_MENU.ETF_ARBITRAGE };
     const { errcode, errmsg } = await ask(PB_LBM.SUBSCRIBE_MENU, params);
-    if (errcode === 0) channel.subscribeMenu(this.getMenuTopic(user.orgid));
-    else processLog.error('[ETF套利] 菜单订阅(', PB_LBM.SUBSCRIBE_MENU, ')异常', errcode, errmsg);
+    if (errcode === 0) return channel.subscribeMenu(this.getMenuTopic(user.orgid));
+    processLog.error('[ETF套利] 菜单订阅(', PB_LBM.SUBSCRIBE_MENU, ')异常', errcode, errmsg);
+    clock.after(PAUSE, () => void this.subscribeMenu());
   }
 
   getStock(market: string, stkcode: string): CachedQuote | undefined {

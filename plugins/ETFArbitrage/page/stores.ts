@@ -11,8 +11,10 @@ import {
 } from '@ob/renderer';
 import {
   accountBusiFlag,
+  canTrade,
   findLastTradeDay,
   hongKongRateOf,
+  isFrozen,
   type LbmOptions,
   numberOf,
   QuoteWatch,
@@ -74,9 +76,15 @@ export const quoteWatch = new QuoteWatch({
 export const getHKExchangeRate = (market?: string) => hongKongRateOf(CacheStore.data.hkExchangeRate, market);
 
 const tradesShares = new Set<unknown>([accountBusiFlag.stock, accountBusiFlag.credit]);
-/** Whether the user may trade shares on it. */
-export function isTradable({ projectid, busiflag }: TradeRow): boolean {
-  return tradesShares.has(busiflag) && User.PB_CANTRADEPID.some((one) => textOf(one) === textOf(projectid));
+/** Whether the user may trade shares on it, and can today. */
+export function isTradable(account: TradeRow): boolean {
+  const { projectid, busiflag } = account;
+  return (
+    tradesShares.has(busiflag) &&
+    canTrade(account, { isAgency: User.isFreeAccoutUser() }) &&
+    !isFrozen(account) &&
+    User.PB_CANTRADEPID.some((one) => textOf(one) === textOf(projectid))
+  );
 }
 
 export const etfPanelStore = new EtfPanelStore({
@@ -109,7 +117,11 @@ export function startStores(): void {
     () => etfStore.ETFArbitrageBaseInfo,
     () => etfPanelStore.followDay(),
   );
-  etfChannel.on('RECONNECTED', () => void etfStore.loadBaseInfo());
+  etfChannel.on('RECONNECTED', () => {
+    void etfStore.loadBaseInfo();
+    // a firm that has restarted knows nobody who follows its profits
+    void etfStore.subscribeMenu();
+  });
   etfChannel.on('RecordsStateChange', (state) =>
     etfProfits.setLost(state === 'complete' ? undefined : systemClock.now()),
   );

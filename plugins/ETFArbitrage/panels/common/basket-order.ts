@@ -39,6 +39,7 @@ export function basketOrderOf(wish: BasketWish): { order: EtfBasketOrder } | { f
     order: {
       ...{ projectid: panel.projectid, side, kind, market: etf.market, ofcode: etf.ofcode, etfcode: etf.etfcode0 },
       ...{ profit_sno: profitSno, count: panel.settings.count, chaneltype: etf.chaneltype },
+      isUseInventory: panel.settings.isUseInventory,
       // as it is shown
       rows: traded.map((row) => ({
         ...{ market: row.market, stkcode: row.stkcode, stkname: row.stkname, qty: row[qty], price: row[price] },

@@ -13,7 +13,7 @@ const tag = (code: string): EtfTag => ({ tagId: code, label: code, value: code, 
 const shares = ['600000', '600001'];
 
 /** A firm whose answers can be held back or refused, and a window of panels. */
-async function open({ pathtype = 'm', holdings = [] as TradeRow[] } = {}) {
+async function open({ pathtype = 'm', holdings = [] as TradeRow[], held = Promise.resolve() } = {}) {
   const clock = new ManualClock(1);
   const asked: (readonly [number, TradeRow])[] = [];
   const firm = { price: 10, refuses: new Set<number>(), held: undefined as Promise<void> | undefined };
@@ -33,6 +33,7 @@ async function open({ pathtype = 'm', holdings = [] as TradeRow[] } = {}) {
       asked.push([funcid, params as TradeRow]);
       const { price } = firm;
       if (funcid === QUOTATIONS) await firm.held;
+      if (funcid === ATP_HOLD) await held;
       if (firm.refuses.has(funcid)) return { errcode: 5, errmsg: '繁忙', data: [], more: [] };
       const { position_str = 0 } = params as { position_str?: number };
       const data: Record<number, TradeRow[]> = {
@@ -123,6 +124,25 @@ it('says that prices are old, and lets nobody order a basket by them', async () 
   store.see(false);
   await clock.advanceAsync(60_000);
   expect('fault' in wish()).toBe(true);
+});
+
+it('orders nothing by holdings before they are there', async () => {
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { clock, store } = await open({ pathtype: 'a', held });
+  // prices have come, and the user goes on
+  store.set({ isUseInventory: true });
+  const fault = () =>
+    basketOrderOf({
+      ...{ side: 'buy', kind: 'basket', panel: store.currentETF, etf: store.currentBaseInfo, profitSno: '' },
+      ...{ rows: store.calcConstituentData, isPriceFresh: store.isPriceFresh(), heldFault: store.heldFault },
+    });
+  expect([store.calcConstituentData[0]?.buyPrice, fault()]).toMatchObject([10, { fault: /持仓未知/ }]);
+  answer();
+  await clock.advanceAsync(0);
+  expect('order' in fault()).toBe(true);
 });
 
 it('finds what is held behind the first page, too', async () => {

@@ -60,6 +60,7 @@ const EVERY = 3000;
 /** So much later than they are due prices are none to order by: the machine slept, or nobody saw the panel. */
 const LATE = 9000;
 const nothing: Disposable = toDisposable(() => {});
+const HELD_UNKNOWN = '成分券持仓查询中';
 
 /**
  * The panels of the window, and what is known of the ETF in front: only that one is kept up to date. An answer for a panel
@@ -251,7 +252,8 @@ export class EtfPanelStore {
     this.quoteFault = '';
     this.fault = '';
     this.pricesFault = '';
-    this.heldFault = '';
+    // nobody orders by them before they are there
+    this.heldFault = HELD_UNKNOWN;
     this.isInit = false;
     if (!keep) this.constituentData.clear();
     this.beginnings.fire();
@@ -340,8 +342,9 @@ export class EtfPanelStore {
 
   async queryHoldData(id: string): Promise<boolean> {
     const [etf, account, round] = [this.currentBaseInfo, this.account, this.round];
-    if (!etf || !account) return false;
+    if (!etf) return false;
     try {
+      if (!account) throw new Error('请选择可交易的账户');
       const held = await queryHeld(this.host.ask, etf, account, this.currentETFConstituent);
       if (round !== this.round || id !== this.currentId) return false;
       this.holdData = held;

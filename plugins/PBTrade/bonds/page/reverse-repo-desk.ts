@@ -1,9 +1,11 @@
 import { CacheStore, firmToday, User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   answerTo,
+  canTrade,
   errorOf,
   filterFundsOf,
   isBuyBackStkType,
+  isFrozen,
   marketType,
   outcomeOf,
   PB_LBM,
@@ -17,7 +19,6 @@ import { algoSelection } from '../../algorithms/page/algo-selections';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algorithmRefusal } from '../../disclosures/page/algo-auth-check';
-import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
 import { BSFLAG, REPO_CLOSE, type Repo, ReverseRepoStore } from '../common/reverse-repo';
 import { OrdersOfToday } from '../common/reverse-repo-orders';
 import { signReverseRepo } from './reverse-repo-signing';

@@ -2,6 +2,7 @@ import { CacheStore, CodeList, User, WorkflowStore } from '@ob/renderer';
 import {
   BusinessType,
   buildStkid,
+  canTrade,
   filterFundsOf,
   marketType,
   raceTimeout,
@@ -12,7 +13,7 @@ import {
 import { confirm, openImport, Popup } from '@ob/ui';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
+import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';

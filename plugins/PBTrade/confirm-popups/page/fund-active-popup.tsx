@@ -1,9 +1,9 @@
 import { api, CacheStore, User } from '@ob/renderer';
-import { ANSWER_LIMIT, errorOf, type LbmAnswer, PB_LBM, PB_MENU, type TradeRow, textOf } from '@ob/trade';
+import { ANSWER_LIMIT, canTrade, errorOf, type LbmAnswer, PB_LBM, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { Button, Popup } from '@ob/ui';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { activationGuide, canTrade } from '../../order-entry/common/account-ticks';
+import { activationGuide } from '../../order-entry/common/account-ticks';
 import './fund-active-popup.css';
 
 export interface FundActiveRequest {

@@ -7,6 +7,7 @@ import {
   PBDicts as F,
   getETFTradeUnit,
   isBondStkType,
+  isInstrFinalState,
   mul,
   numberOf,
   numTypeConst,
@@ -74,6 +75,23 @@ export function basketFault(cache: Pick<RulesCache, 'stock'>, { rows }: EtfBaske
   return wrong.length
     ? `篮子中${codes.join('、')}${wrong.length > 3 ? `等${wrong.length}只` : ''}的价格或数量不正确`
     : '';
+}
+
+/**
+ * What is still being bought isn't in the account yet, and so is bought again by who leaves out what it has. He is told, as
+ * only he knows whether he means it.
+ */
+export function underWayNote(instrs: Iterable<TradeRow>, order: EtfBasketOrder): string {
+  if (order.side !== 'buy' || !order.isUseInventory) return '';
+  const keyOf = ({ market, stkcode }: TradeRow) => `${textOf(market)}:${textOf(stkcode)}`;
+  const wanted = new Set(order.rows.map(keyOf));
+  const open = new Set<string>();
+  for (const instr of instrs) {
+    const isOwn = textOf(instr[F.FN_PROJECTID]) === textOf(order.projectid) && wanted.has(keyOf(instr));
+    if (isOwn && [ZQMR, BONDB].includes(textOf(instr[F.FN_BSFLAG]) as never) && !isInstrFinalState(instr))
+      open.add(keyOf(instr));
+  }
+  return open.size ? `其中${open.size}只证券尚有未成交的买入指令，库存不含在途数量，继续下单可能重复买入` : '';
 }
 
 export const moneyIn = (shares: readonly TradeRow[]): number =>

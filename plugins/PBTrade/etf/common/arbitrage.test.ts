@@ -1,7 +1,15 @@
-import { type Account, Emitter, type EtfBasketOrder, type EtfEvent, ManualClock, type RowOutcome } from '@ob/trade';
+import {
+  type Account,
+  Emitter,
+  type EtfBasketOrder,
+  type EtfEvent,
+  ManualClock,
+  type RowOutcome,
+  type TradeRow,
+} from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
-import { basketFault, basketShares, issueInput, noted } from './arbitrage-orders';
+import { basketFault, basketShares, issueInput, noted, underWayNote } from './arbitrage-orders';
 import { ArbitragePages } from './arbitrage-pages';
 import { ArbitrageWishes, Refusal } from './arbitrage-wishes';
 
@@ -142,3 +150,12 @@ test.each([
   [{ rows: [{ market: '1', stkcode: '000000', qty: 100, price: 1 }] }, '篮子中000000的价格或数量不正确'],
   [{}, ''],
 ])('%o: %s', (change, fault) => expect(basketFault(cache, { ...basket, ...change })).toBe(fault));
+
+test('who buys only what the account lacks is told of what is still being bought', () => {
+  const instr = { projectid: '1001', market: '1', stkcode: '600000', bsflag: '0B', instrqty: 200, matchqty: 100 };
+  const note = (change: TradeRow = {}, own: Partial<EtfBasketOrder> = {}) =>
+    underWayNote([{ ...instr, ...change }], { ...basket, isUseInventory: true, ...own });
+  expect(note()).toMatch(/^其中1只证券尚有未成交的买入指令/);
+  const others = [{ projectid: '1002' }, { stkcode: '600001' }, { bsflag: '0S' }, { matchqty: 200 }];
+  expect([...others.map((change) => note(change)), note({}, { isUseInventory: false })].join('')).toBe('');
+});

@@ -1,11 +1,13 @@
-import { CacheStore, vaildNextFlow } from '@ob/renderer';
+import { CacheStore, User, vaildNextFlow } from '@ob/renderer';
 import {
   type Account,
   Constants,
+  canTrade,
   type EtfBasketOrder,
   type EtfOrder,
   getStkid,
   type InstrOperation,
+  isFrozen,
   isGroupRow,
   isRecord,
   LangUtil,
@@ -29,6 +31,7 @@ import type { ConfirmationRequest } from '../../confirm-popups/page/open-confirm
 import { askedIn, orderHost, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { activationGuide, type TradeAccount } from '../../order-entry/common/account-ticks';
 import { fundIssueRequest } from '../../order-entry/common/fund-request';
 import { withOneQuantity } from '../../order-entry/page/fund-desk';
 import { outsideRequests } from '../../rules/common/order-request';
@@ -37,7 +40,16 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelAtOnce, cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
 import { makeUpWithConfirm } from '../../workflow/page/issue-orders';
-import { basketFault, basketShares, inputOf, issueInput, moneyIn, noted, noteOf } from '../common/arbitrage-orders';
+import {
+  basketFault,
+  basketShares,
+  inputOf,
+  issueInput,
+  moneyIn,
+  noted,
+  noteOf,
+  underWayNote,
+} from '../common/arbitrage-orders';
 import { Refusal } from '../common/arbitrage-wishes';
 
 // What the page of ETF arbitrage wishes for is asked about and sent by this window, as its own orders are.
@@ -89,6 +101,9 @@ function whilePricesHold(): Pick<ConfirmationRequest, 'allows'> {
 function accountOf(projectid: unknown): Account {
   const asset = cache.asset(projectid);
   if (!asset) throw new Refusal('请选择交易账户');
+  const trader = { isAgency: User.isFreeAccoutUser() };
+  if (!canTrade(asset, trader)) throw new Refusal(activationGuide([asset as TradeAccount], trader).join('，'));
+  if (isFrozen(asset)) throw new Refusal('该账户已冻结，请选择其他账户');
   return asset as Account;
 }
 
@@ -175,8 +190,9 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     sent() {},
   });
   const datas = basketLines(minstr, rows, values);
+  const tips = underWayNote(cache.getInstr().values(), order);
   const caption = isBuy ? '买入篮子' : '卖出篮子';
-  return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips: '', left }));
+  return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
 /** The issuer makes shares of the ETF for its basket, or gives the basket back. */

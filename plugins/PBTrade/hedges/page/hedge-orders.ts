@@ -1,11 +1,21 @@
 import { User, vaildNextFlow } from '@ob/renderer';
-import { ALL_BSFLAG, ALL_MARKET, accountOption, marketFt, PB_LBM, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  ALL_BSFLAG,
+  ALL_MARKET,
+  accountOption,
+  canTrade,
+  isFrozen,
+  marketFt,
+  PB_LBM,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { Asset } from '../../data/common/account';
 import { ask, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
 import { searchFutures } from '../../futures/page/search-futures';
-import { canTrade, isFrozen } from '../../order-entry/common/account-ticks';
 import { createOrderHost } from '../../order-entry/page/order-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { HedgeOrder } from '../common/hedge-order';

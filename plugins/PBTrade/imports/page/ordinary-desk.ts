@@ -1,5 +1,5 @@
 import { CacheStore, User, WorkflowStore } from '@ob/renderer';
-import { BusinessType, filterFundsOf, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { BusinessType, canTrade, filterFundsOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { openImport, ShowMessageBox } from '@ob/ui';
 import { compareStructural, computed } from 'mobx';
 import { choiceOf, snapshotOf } from '../../algorithms/common/algo-store';
@@ -10,7 +10,7 @@ import { sendOrderBy } from '../../confirm-popups/page/send-order';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
-import { canTrade, type TradeAccount } from '../../order-entry/common/account-ticks';
+import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AmountsHost, accountsByNumber, summaryOf } from '../common/amounts';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/ordinary';

@@ -1,4 +1,4 @@
-import { type Account, type TradeRow, textOf } from '@ob/trade';
+import { type Account, canTrade, isFrozen, type TradeRow, type Trader, textOf } from '@ob/trade';
 
 // Which accounts may be ticked for an order, and what their user has to know or decide first.
 
@@ -13,17 +13,9 @@ export const tickKeyOf = ({
 
 export type TradeAccount = Account & Readonly<TradeRow>;
 
-export interface TickRules {
-  /** The user trades through accounts that need no password. */
-  readonly isAgency: boolean;
+export interface TickRules extends Trader {
   /** What is ordered is for professional investors only. */
   readonly isForProfessionals?: boolean;
-}
-
-export function canTrade(account: TradeAccount | undefined, { isAgency }: Pick<TickRules, 'isAgency'>): boolean {
-  if (!account) return false;
-  if (isAgency) return textOf(account['mm_status']) === '0' && textOf(account['mm_flag']) === '1';
-  return textOf(account['fundacctstatus']) !== '1';
 }
 
 /** How an account that needs no password stands. */
@@ -32,7 +24,6 @@ export function agencyStatus({ mm_flag, mm_status }: Readonly<TradeRow>): string
   return textOf(mm_status) === '0' ? '正常' : '冻结';
 }
 
-export const isFrozen = (account: TradeAccount): boolean => textOf(account.isFreeze) === '1';
 export const isProfessional = (account: TradeAccount): boolean => textOf(account['prof_flag']) === '1';
 
 export interface Judged {
@@ -75,10 +66,7 @@ export function chosenAccounts(stored: unknown, all: readonly string[]): Readonl
 }
 
 /** What keeps accounts from trading, and what to do about it. */
-export function activationGuide(
-  accounts: readonly TradeAccount[],
-  { isAgency }: Pick<TickRules, 'isAgency'>,
-): string[] {
+export function activationGuide(accounts: readonly TradeAccount[], { isAgency }: Trader): string[] {
   const [first] = accounts;
   const name = textOf(first?.['fundacctfullname']) || textOf(first?.['fundacct']);
   const others = accounts.length > 1 ? `等${accounts.length}个账户` : '';

@@ -1,9 +1,8 @@
 import { User, vaildNextFlow, WorkflowStore } from '@ob/renderer';
-import { type Account, accountBusiFlag, systemClock } from '@ob/trade';
+import { type Account, accountBusiFlag, canTrade, systemClock } from '@ob/trade';
 import { askToDeclare } from '../../confirm-popups/page/declared-question';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { canTrade } from '../common/account-ticks';
 import type { DeclaredHost } from '../common/declared-order';
 import { searchSecurities } from './order-host';
 

@@ -3,6 +3,7 @@ import {
   accountBusiFlag,
   accountNameOf,
   BusinessCatalog,
+  canTrade,
   columnTable,
   DisposableStore,
   PBDicts as F,
@@ -22,7 +23,6 @@ import { checkCompliance, openQuestion } from '../../confirm-popups/page/declare
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
 import { tradePage } from '../../lists/page/list-host';
-import { canTrade } from '../../order-entry/common/account-ticks';
 import { type DeclaredOrder, declared } from '../../order-entry/common/declared-order';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { declaredHost } from '../../order-entry/page/declared-host';
