@@ -11,7 +11,7 @@ import {
   textOf,
   toFixed,
 } from '@ob/trade';
-import { compareStructural, computed, makeObservable, observable, runInAction } from 'mobx';
+import { compareStructural, computed, type IObservableValue, makeObservable, observable, runInAction } from 'mobx';
 import type { Dictionaries } from '../../common/dictionaries';
 import { convertNumMoneyToChinese } from '../../common/money-in-words';
 import { type CtrlStyles, formatLbminCtrlStyles } from './ctrl-styles';
@@ -40,7 +40,7 @@ const kinds: Readonly<Record<string, DescribedKind>> = {
   ...{ '7': 'select', '9': 'select', b: 'date', m: 'textarea', o: 'security', p: 'select' },
 };
 const numeric = ['I', 'F', 'C', 'L'];
-const isNumeric = ({ paramtype = '' }: LbminField) => numeric.includes(paramtype);
+export const isNumeric = ({ paramtype = '' }: Pick<LbminField, 'paramtype'>) => numeric.includes(paramtype);
 const isSaid = (value: unknown) => value !== undefined && value !== null && value !== '';
 const limitOf = (value: unknown) => (isSaid(value) && Number.isFinite(Number(value)) ? Number(value) : undefined);
 
@@ -52,16 +52,33 @@ export class FormBox {
   readonly form: Form;
   /** What pages have set themselves, by field. */
   private readonly set = observable.map<string, CtrlStyles>({}, { deep: false });
-  /** Values that a page puts in are no choice of the user's. */
-  private isTold = false;
+  /** What only functions of the firm know. Tables that were loaded anew have other rows, too. */
+  private readonly asked: IObservableValue<FormBoxOptions['asked']>;
+  /** Values that a page has put in, until what follows from them was seen: they are no choice of the user's. */
+  private readonly told = new Map<string, unknown>();
+  /** Choices that records came with. A list that no longer has them doesn't take them away. */
+  private readonly held = new Map<string, readonly string[]>();
 
   constructor(readonly options: FormBoxOptions) {
+    this.asked = observable.box(options.asked, { deep: false });
     makeObservable<this, 'links'>(this, { links: computed({ equals: compareStructural }) });
     this.form = new Form({
       fields: this.fields.map((field) => this.specOf(field)),
       observers: this.fields.map(({ paramname }) => ({ of: [paramname], run: () => this.changed(paramname) })),
       onSubmit: () => options.onSubmit?.(this.getFormParams()),
     });
+    if (options.actiontype === '3') this.beginLinked();
+  }
+
+  /** What is added begins with what its first choices mean for others, unless these say something themselves. */
+  private beginLinked(): void {
+    const given = [...this.links].flatMap(([name, { value, ctrlstyles }]) => {
+      const { checked, text } = ctrlstyles;
+      const said = value ?? (checked === true ? '1' : checked) ?? text;
+      const isOpen = [this.valueOf(name)].flat().every((one) => !one);
+      return said === undefined || !isOpen ? [] : [[name, said] as const];
+    });
+    if (given.length) this.updateFormData(Object.fromEntries(given));
   }
 
   get fields(): readonly LbminField[] {
@@ -88,8 +105,14 @@ export class FormBox {
     runInAction(() => this.set.set(name, { ...this.set.get(name), ...styles }));
   }
 
+  /** What can be chosen was loaded anew. */
+  renewChoices(asked: FormBoxOptions['asked']): void {
+    runInAction(() => this.asked.set(asked));
+  }
+
   optionsOf(field: LbminField): readonly SelectOption[] {
-    const { dicts, asked } = this.options;
+    const { dicts } = this.options;
+    const asked = this.asked.get();
     const styles = this.stylesOf(field);
     const link = this.links.get(field.paramname);
     const dictitem = link?.dictitem ?? field['dictitem'];
@@ -124,24 +147,23 @@ export class FormBox {
   updateFormData(values: TradeRow): void {
     const known = Object.entries(values).flatMap(([name, value]) => {
       const field = this.fieldOf(name);
-      return field ? [[name, this.shown(field, value)]] : [];
+      return field ? [[name, this.taken(field, value)]] : [];
     });
-    this.isTold = true;
-    try {
-      runInAction(() => this.form.set(Object.fromEntries(known)));
-    } finally {
-      this.isTold = false;
-    }
+    this.tell(Object.fromEntries(known), (given) => this.form.set(given));
   }
 
   /** Begins anew, with these values or with those that it began with. */
   initData(values: TradeRow = this.options.initFormData ?? {}): void {
-    this.isTold = true;
-    try {
-      this.form.init(Object.fromEntries(this.fields.map((field) => [field.paramname, this.initial(field, values)])));
-    } finally {
-      this.isTold = false;
+    const given = this.fields.map((field) => [field.paramname, this.initial(field, values)]);
+    this.tell(Object.fromEntries(given), (all) => this.form.init(all));
+  }
+
+  /** What follows from a change may be seen later: when a page does this because of another one. */
+  private tell(values: TradeRow, put: (values: TradeRow) => void): void {
+    for (const [name, value] of Object.entries(values)) {
+      if (value !== this.valueOf(name)) this.told.set(name, value);
     }
+    runInAction(() => put(values));
   }
 
   /** What is sent. But for questions, numbers that are missing go out as 0, and a letter as a blank. */
@@ -217,7 +239,9 @@ export class FormBox {
   /** The user chose or typed something: what hangs on it begins anew. */
   private changed(name: string): void {
     const field = this.fieldOf(name)!;
-    if (!this.isTold) {
+    const isTold = this.told.has(name) && this.told.get(name) === this.valueOf(name);
+    this.told.delete(name);
+    if (!isTold) {
       const names = new Set(this.fields.map(({ paramname }) => paramname));
       const changes = this.linksOf(field, names);
       runInAction(() => {
@@ -252,7 +276,7 @@ export class FormBox {
       props: () => describedProps(this.described(field)),
       validators: [
         () => this.faultOf(field, { checkValLen: true }),
-        (value) => describedFault(value, this.described(field)),
+        (value) => (isNothing(field, value) ? '' : describedFault(value, this.described(field))),
       ],
     };
   }
@@ -263,17 +287,33 @@ export class FormBox {
     const placeholder = textOf(field['placeholder']);
     return {
       ...{ name: field.paramname, label: textOf(field.caption), kind, props: this.propsOf(field, kind) },
-      ...(isList && { options: this.optionsOf(field) }),
+      ...(isList && { options: this.optionsWithHeld(field) }),
       ...(placeholder && { placeholder }),
     };
+  }
+
+  /** Who changes something else of a record leaves a choice as it is, and sees what it is. */
+  private optionsWithHeld(field: LbminField): readonly SelectOption[] {
+    const options = this.optionsOf(field);
+    const chosen = [this.valueOf(field.paramname)].flat();
+    const missing = (this.held.get(field.paramname) ?? []).filter(
+      (value) =>
+        chosen.includes(value) && !isNothing(field, value) && !options.some((option) => option.value === value),
+    );
+    const { dicts } = this.options;
+    const gone = missing.map((value) => {
+      const name = dicts.getDictSubItemName(field['dictitem'], value);
+      return { value, label: `${value}${name && ` - ${name}`}（已不可选）` };
+    });
+    return gone.length ? [...options, ...gone] : options;
   }
 
   private propsOf(field: LbminField, kind: DescribedKind): object {
     const styles = this.stylesOf(field);
     const unit = styles['showsuffix'] === false ? '' : textOf(styles['suffixmsg'] ?? field['suffixmsg']);
     if (kind === 'number') {
-      const isSigned = styles['minus'] === true || Number(styles['min']) < 0;
-      return { decimals: decimalsShown(field, styles), unit, ...(isSigned && { min: Number.NEGATIVE_INFINITY }) };
+      const minus = styles['minus'] === true || Number(styles['min']) < 0;
+      return { decimals: decimalsShown(field, styles), unit, minus };
     }
     const isSecret = field.ctrltype === '1' || styles['passwordchar'] !== undefined;
     return {
@@ -293,6 +333,7 @@ export class FormBox {
       if (isNumeric(field) && Number(value) === 0 && styles['fe_allow_zero'] !== true) return `【${name}】不能为零`;
     }
     if (!isSaid(value)) return '';
+    if (isNothing(field, value)) return '';
     const shown = this.valueOf(field.paramname);
     if (kindOf(field) === 'number') {
       const [least, most] = [limitOf(styles['min']), limitOf(styles['max'])];
@@ -300,7 +341,7 @@ export class FormBox {
       if (most && Number(shown) > most) return `【${name}】不能大于${most}`;
       if (tooManyDigits(field, styles, textOf(shown)))
         return `【${name}】超过限制长度(最大为${Number(field['datalen'])}位)`;
-      return '';
+      if (field.paramtype === 'F') return '';
     }
     const limit = Number(styles['maxlength'] || field['datalen']);
     const length = getByteLength(textOf(value));
@@ -328,7 +369,19 @@ export class FormBox {
   }
 
   private initial(field: LbminField, values: TradeRow): unknown {
-    return this.shown(field, values[field.paramname] ?? (isSaid(field['defaultvalue']) ? plainDefault(field) : ''));
+    const value = values[field.paramname];
+    return value === undefined || value === null
+      ? this.shown(field, isSaid(field['defaultvalue']) ? plainDefault(field) : '')
+      : this.taken(field, value);
+  }
+
+  /** One value of a record. What is added has none yet. */
+  private taken(field: LbminField, value: unknown): unknown {
+    const isChosen = ['select', 'choices'].includes(kindOf(field));
+    if (isChosen && this.options.actiontype !== '3') {
+      this.held.set(field.paramname, kindOf(field) === 'choices' ? chosenValues(value) : [textOf([value].flat()[0])]);
+    }
+    return this.shown(field, value);
   }
 
   /** One value as its user sees it: the way there is the way back. */
@@ -336,8 +389,14 @@ export class FormBox {
     const kind = kindOf(field);
     if (kind === 'check') return value === true || textOf(value) === '1';
     if (kind === 'choices') return chosenValues(value);
-    if (kind === 'security') return value && typeof value === 'object' ? value : undefined;
+    if (kind === 'security') {
+      if (value && typeof value === 'object') return value;
+      const code = textOf(value).trim();
+      return code ? { [field.paramname]: code, stkcode: code, market: '', name: '' } : undefined;
+    }
     const text = Array.isArray(value) ? textOf(value[0]) : textOf(value);
+    // the firm has no day as 0
+    if (kind === 'date' && Number(text) === 0) return '';
     if (!isNumeric(field) || text.trim() === '' || !Number.isFinite(Number(text)))
       return text.trim() === '' ? '' : text;
     const scale = Number((field.ctrlstyles ?? formatLbminCtrlStyles(field))['scale']);
@@ -349,6 +408,10 @@ function kindOf(field: LbminField): DescribedKind {
   const kind = kinds[field.ctrltype ?? '0'] ?? 'text';
   return kind === 'text' && isNumeric(field) && field.ctrltype !== '1' ? 'number' : kind;
 }
+
+/** A number that was left out went out as 0: where something is chosen, that is no choice unless the list has it. */
+const isNothing = (field: LbminField, value: unknown): boolean =>
+  isNumeric(field) && kindOf(field) === 'select' && textOf(value) === '0';
 
 /** A default for each action isn't the field's. */
 const plainDefault = (field: LbminField): unknown => {
@@ -363,7 +426,8 @@ const plain = (value: string | number): string => {
 };
 export const toNonExponential = plain;
 
-const missing = ({ paramtype = '', ctrlstyles, ...field }: LbminField): string => {
+/** How the firm wants what was left out. */
+export const missing = ({ paramtype = '', ctrlstyles, ...field }: LbminField): string => {
   if ([...numeric, 'D', 'T'].includes(paramtype)) return '0';
   return paramtype === 'S' && Number(field['datalen'] || ctrlstyles?.['maxlength']) === 1 ? ' ' : '';
 };

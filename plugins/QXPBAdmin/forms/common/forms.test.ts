@@ -1,3 +1,4 @@
+import { autorun } from 'mobx';
 import { expect, test } from 'vitest';
 import { Dictionaries } from '../../common/dictionaries';
 import { transValueByLbmout } from './columns';
@@ -5,8 +6,9 @@ import { formatCtrlStyles } from './ctrl-styles';
 import type { LbminField, LbmoutField } from './definitions';
 import { formDefinitionOf, formFieldInfoOf } from './definitions';
 import { FormBox } from './form-box';
-import { formConfigOf } from './form-config';
+import { formConfigOf, getFormConfigByFormaction } from './form-config';
 import { placesOf } from './layout';
+import { writtenPage } from './written-page';
 
 const tables = {
   '@org': [
@@ -60,6 +62,69 @@ test('choosing an organisation offers its products, and empties what was chosen 
   expect(offered()).toEqual(['1', '2']);
 });
 
+test.each([
+  ['a choice that its list no longer has', { ctrltype: '3', dictitem: '1|甲;2|乙' }, '7'],
+  ['several choices of which one is gone', { ctrltype: '5', dictitem: '1|甲;2|乙' }, '1,7'],
+  ['a number that was left out of a list', { ctrltype: '3', paramtype: 'I', dictitem: '1|甲' }, '0'],
+  ['a day that was left out', { ctrltype: 'b', paramtype: 'D' }, '0'],
+  ['a security', { ctrltype: 'o' }, '600000'],
+  ['a number below 0', { ctrltype: '2', paramtype: 'F', declen: 2, ctrlstyle: 'minus=true' }, '-1.5'],
+])('%s is saved as it came when nobody touched it', (_, field, stored) => {
+  const box = boxOf([text('a', field)], { a: stored });
+  expect([box.formVerify(), box.getFormParams()]).toEqual([true, { a: stored }]);
+});
+
+test('a choice that is gone is seen as long as it stands there, and a day that is missing is none', () => {
+  const gone = text('a', { ctrltype: '3', dictitem: '1|甲' });
+  const box = boxOf([gone, text('b', { ctrltype: 'b', paramtype: 'D', allownull: '0' })], { a: '7', b: '0' });
+  const offered = () => (box.form.$('a').props as { options: { value: string }[] }).options.map(({ value }) => value);
+  expect([offered(), box.valueOf('b'), box.formVerify()]).toEqual([['1', '7'], '', false]);
+  box.form.$('a').edit('1');
+  expect(offered()).toEqual(['1']);
+});
+
+test('numbers below 0 can be typed where the firm takes them', () => {
+  const propsOf = (ctrlstyle: string) => {
+    const field = text('a', { ctrltype: '2', paramtype: 'I', ctrlstyle });
+    return boxOf([field]).form.$('a').props;
+  };
+  expect(propsOf('minus=true')).toMatchObject({ minus: true });
+  expect(propsOf('')).toMatchObject({ minus: false });
+});
+
+test('values that a page puts in because of another one change nothing else', () => {
+  const begin = text('begin', { onChange: () => box.updateFormData({ orgid: '2001', fundid: 2 }) });
+  const box: FormBox = boxOf([begin, org, fund], {});
+  box.form.$('begin').edit('x');
+  expect(box.getFormParams()).toMatchObject({ orgid: '2001', fundid: '2' });
+  box.form.$('orgid').edit(['1001']);
+  expect(box.valueOf('fundid')).toBe('');
+});
+
+test('what is added begins with what its defaults mean for others', () => {
+  const kind = text('kind', {
+    ctrltype: '4',
+    dictitem: '1|甲;2|乙',
+    valuelist: '<B>paid&1|checked=true#?|checked=false',
+  });
+  const paid = text('paid', { ctrltype: '6' });
+  expect(boxOf([kind, paid], { kind: '1' }, '3').getFormParams()).toEqual({ kind: '1', paid: '1' });
+  expect(boxOf([kind, paid], { kind: '2' }, '3').getFormParams()).toEqual({ kind: '2', paid: '0' });
+  expect(boxOf([kind, paid], { kind: '1', paid: '0' }, '4').getFormParams()).toEqual({ kind: '1', paid: '0' });
+});
+
+test('a table that was loaded anew offers its new rows where somebody is choosing', () => {
+  const rows = [{ orgid: '1001', orgname: '上海' }];
+  const changing = new Dictionaries({ items: () => [], rows: () => rows, stock: () => undefined });
+  const box = new FormBox({ lbmin: [text('a', { ctrltype: '3', dictitem: '@org' })], dicts: changing });
+  const seen: number[] = [];
+  const watching = autorun(() => seen.push((box.form.$('a').props as { options: [] }).options.length));
+  rows.push({ orgid: '2001', orgname: '深圳' });
+  box.renewChoices(new Map());
+  watching();
+  expect(seen).toEqual([1, 2]);
+});
+
 test('values that a page puts in change nothing else', () => {
   const box = boxOf([org, fund], {});
   box.updateFormData({ orgid: '2001', fundid: 2 });
@@ -99,6 +164,12 @@ test.each([
   ['an empty one', text('a', { allownull: '0' }), '', '【名称】不能为空'],
   ['one that its style wants', text('a', { ctrlstyle: 'nullable=false' }), '', '【名称】不能为空'],
   ['0 where a number is needed', text('a', { allownull: 0, paramtype: 'I' }), '0', '【名称】不能为零'],
+  [
+    'too long a number',
+    text('a', { ctrltype: '2', paramtype: 'I', datalen: 3 }),
+    '1234',
+    '[名称]长度4超过限制长度(最大为3)',
+  ],
   ['too long a text', text('a', { datalen: 3 }), '测试', '[名称]长度4超过限制长度(最大为3)'],
   ['less than the least', text('a', { paramtype: 'I', ctrlstyle: 'min=10' }), '5', '【名称】不能小于10'],
 ])('%s is refused, and said at its field', (_, field, value, fault) => {
@@ -138,6 +209,21 @@ test('fields without places follow each other, and places that begin at 0 move b
   ]);
   const [place] = placesOf([text('a', { begincol: 1, endcol: 2, beginrow: 1, endrow: 2 })]);
   expect(place).toEqual({ gridColumn: '1 / 3', gridRow: '1 / 2' });
+});
+
+test('each action of a written page has its own fields, and what the page writes of them counts', () => {
+  const described = formFieldInfoOf({ errcode: 0, data: [[{ lbmid: 7, paramname: 'id' }]] }).lbmin['7']!;
+  const page = writtenPage({
+    ...{ key: 'a', title: 'a', columns: [], query: { caption: '查询', funcid: 1 } },
+    modify: { caption: '修改', funcid: 2, fields: described.map((one) => ({ ...one, ctrlstyle: 'enabled=false' })) },
+    others: [{ caption: '详细信息', funcid: 3, fields: [text('phone')] }],
+  });
+  const fields = page.formaction.map((action) => getFormConfigByFormaction(action, page).lbmin);
+  expect(fields).toMatchObject([
+    [],
+    [{ paramname: 'id', ctrlstyles: { enabled: false } }],
+    [{ paramname: 'phone', ctrlstyles: { enabled: true } }],
+  ]);
 });
 
 test('pages and actions of menus that the user lacks are not there, and defaults reach their actions', () => {

@@ -2,7 +2,7 @@ import { agCacheStore } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { Button, Checkbox, classes, type FormControls, type FormLine, FormView, Loader, SubmitButton } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { asyncDictitem, cachesOf } from '../../common/dictionaries';
 import { dictionaries, formDefinitionApi, getBusidate } from '../../page/admin-host';
 import type { LbminField, SelectOption } from '../common/definitions';
@@ -38,10 +38,17 @@ export function ConfigableFormBox({ ref, ...props }: ConfigableFormBoxProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: fields of the same tables need nothing new
   useEffect(() => {
     let isLeft = false;
-    const load = () => void loadChoices(lbmin).then((loaded) => isLeft || setChoices(loaded));
-    load();
+    let asked = 0;
+    const load = async () => {
+      const turn = ++asked;
+      const loaded = await loadChoices(lbmin);
+      if (isLeft || turn !== asked) return;
+      // what is being filled in doesn't go because something newer can't be had
+      setChoices((before) => (loaded.fault && before && !before.fault ? before : loaded));
+    };
+    void load();
     const caches = new Set(cachesIn(lbmin));
-    const changes = agCacheStore.onChange((names) => names.some((name) => caches.has(name)) && load());
+    const changes = agCacheStore.onChange((names) => names.some((name) => caches.has(name)) && void load());
     return () => {
       isLeft = true;
       changes.dispose();
@@ -109,19 +116,19 @@ type FilledBoxProps = Omit<ConfigableFormBoxProps, 'ref'> &
   Pick<FormBoxOptions, 'asked'> & { handle: Ref<FormBox> | undefined };
 
 const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxProps) {
-  const {
-    className = '',
-    keyId = 'formBox',
-    isShowBtn,
-    btnText = '查询',
-    isLoading,
-    onBtnClick,
-    leftBtns,
-    defaultBtns,
-  } = props;
+  const { className = '', keyId = 'formBox', isShowBtn, btnText = '查询', isLoading, leftBtns, defaultBtns } = props;
+  const latest = useRef(props);
+  latest.current = props;
   const [box] = useState(
-    () => new FormBox({ ...props, dicts: dictionaries, onSubmit: (params) => onBtnClick?.(params) }),
+    () =>
+      new FormBox({
+        ...{ ...props, dicts: dictionaries },
+        onSubmit: (params) => latest.current.onBtnClick?.(params),
+        onFormChange: (changed, all) => latest.current.onFormChange?.(changed, all),
+      }),
   );
+  const { asked } = props;
+  useEffect(() => box.renewChoices(asked), [box, asked]);
   useImperativeHandle(handle, () => box, [box]);
   const columns = columnsOf(className);
   const fields = box.fields.filter((field) => !box.isUnknown(field));
