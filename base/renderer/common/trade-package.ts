@@ -48,6 +48,7 @@ export {
   type Day,
   daysBetween,
   isDay,
+  readDay,
   shiftDay,
   shiftMonth,
   sideOf,

@@ -183,6 +183,8 @@ export class DescribedScreens {
     }
     const wrong = fields.find(({ name, isRequired }) => isRequired && !textOf(params[name]).trim());
     if (wrong) return { refusal: `${wrong.caption}不能为空` };
+    const unread = fields.find((field) => !canStand(textOf(params[field.name]), field));
+    if (unread) return { refusal: `${unread.caption}“${textOf(params[unread.name])}”有误` };
     const far = fields.find(({ name, type, scale = 0 }) => type === 'F' && Number(params[name]) > 100 / 10 ** scale);
     if (far) return { refusal: `${far.caption}超出范围` };
     const record = Object.fromEntries(fields.map(({ name }) => [name, params[name] ?? '']));
@@ -244,6 +246,14 @@ export class DescribedScreens {
   private outputs(screen: Screen): TradeRow[] {
     return outputRows({ formid: screen.menuid, lbmid: this.first(screen) }, screen.fields);
   }
+}
+
+/** Numbers and days are stored as such, and of a list of its own only what it has. */
+function canStand(text: string, { control, type = 'S', dictitem = '' }: ScreenField): boolean {
+  if (!text.trim()) return true;
+  if (control === 'b') return /^(0|\d{8})$/.test(text);
+  if (dictitem.includes('|')) return dictitem.split(';').some((part) => part.split('|')[0] === text);
+  return type === 'S' || Number.isFinite(Number(text));
 }
 
 interface Place {

@@ -1,6 +1,16 @@
-import { type ImportDescription, type ImportOutcome, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import {
+  div,
+  type ImportDescription,
+  type ImportOutcome,
+  mul,
+  readDay,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { Dictionaries } from '../../common/dictionaries';
-import { getByteLength } from './form-box';
+import type { LbminField } from './definitions';
+import { getByteLength, isNumeric, missing, toNonExponential } from './form-box';
 import { type ActionAnswer, refusalOf } from './universal-query';
 
 // Records of a file for a function that the firm names. Its description has one row for each column.
@@ -29,24 +39,57 @@ const paramsIn = (text: unknown): TradeRow =>
       .map((part) => [part.slice(0, part.indexOf('=')).trim(), part.slice(part.indexOf('=') + 1).trim()]),
   );
 
+/** A cell as the firm stores it, or what is wrong with it. "5.00%" is 0.05, as lists and their exports say it. */
+function stored(text: string, { ctrltype, ctrlstyles = {}, ...field }: LbminField): { value: string } | string {
+  if (ctrltype === 'b') {
+    const day = readDay(text, '');
+    return day ? { value: day } : '不是有效日期';
+  }
+  if (!isNumeric(field)) return { value: text };
+  const [, digits, percent] =
+    /^(-?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?)\s*(%?)$/.exec(text.normalize('NFKC').trim()) ?? [];
+  const scale = Number(ctrlstyles['scale'] || 0);
+  if (digits === undefined || (percent && !scale)) return '不是有效数字';
+  const plain = digits.replaceAll(',', '');
+  const value = toNonExponential(percent ? div(plain, 100) : plain);
+  if (field.paramtype === 'I' && !Number.isInteger(Number(value))) return '不是整数';
+  const shown = Number(scale ? mul(value, 10 ** scale) : value);
+  const unit = percent || '';
+  if (Number(ctrlstyles['max']) && shown > Number(ctrlstyles['max'])) return `大于${textOf(ctrlstyles['max'])}${unit}`;
+  if (textOf(ctrlstyles['min']) && shown < Number(ctrlstyles['min'])) return `小于${textOf(ctrlstyles['min'])}${unit}`;
+  return { value };
+}
+
+export interface ImportHost {
+  readonly dicts: Dictionaries;
+  /** What the same function is given by the page's own form. */
+  readonly inputs: readonly LbminField[];
+  /** Nobody waits for it any more: what hasn't gone out stays. */
+  isLeft(): boolean;
+  call(funcid: number, params: TradeRow): Promise<ActionAnswer>;
+}
+
 export function importOf(
   name: string,
   settings: ImportSettings,
   fields: readonly TradeRow[],
-  { dicts, call }: { dicts: Dictionaries; call(funcid: number, params: TradeRow): Promise<ActionAnswer> },
+  { dicts, inputs, isLeft, call }: ImportHost,
 ): ImportDescription {
   const columns = fields.map((field) => ({
     ...{ title: textOf(field['fieldname']), label: textOf(field['displayname']) || textOf(field['fieldname']) },
     isRequired: textOf(field['allownull']) === '0',
     dictitem: textOf(field['dictitem']),
     most: Number(field['datalen'] || 0),
+    input: inputs.find(({ paramname }) => paramname === textOf(field['fieldname'])),
   }));
   const faultOf = (row: TradeRow): string => {
-    for (const { title, label, dictitem, most } of columns) {
+    for (const { title, label, dictitem, most, input } of columns) {
       const text = textOf(row[title]);
       if (!text) continue;
       if (dictitem && codeOf(dictitem, text, dicts) === undefined) return `${label}“${text}”不存在`;
-      const length = getByteLength(text);
+      const read = input && !dictitem ? stored(text, input) : undefined;
+      if (typeof read === 'string') return `${label}“${text}”${read}`;
+      const length = getByteLength(read?.value ?? text);
       if (most && length > most) return `[${label}]长度${length}超过限制长度(最大为${most})`;
     }
     return '';
@@ -57,9 +100,16 @@ export function importOf(
       const outcomes: ImportOutcome[] = [];
       // one after the other: what the firm refuses says why
       for (const row of rows) {
-        const values = columns.map(({ title, dictitem }) => {
+        if (isLeft()) {
+          outcomes.push({ row, state: 'kept', reason: '未发送' });
+          continue;
+        }
+        const values = columns.map(({ title, dictitem, input }) => {
           const text = textOf(row[title]);
-          return [title, dictitem && text ? codeOf(dictitem, text, dicts) : text];
+          if (!text) return [title, input ? missing(input) : text];
+          if (dictitem) return [title, codeOf(dictitem, text, dicts)];
+          const read = input ? stored(text, input) : text;
+          return [title, typeof read === 'string' ? text : read.value];
         });
         const params = { ...paramsIn(settings.defaultparams), ...Object.fromEntries(values) };
         const answer = await call(Number(settings.callid), params);

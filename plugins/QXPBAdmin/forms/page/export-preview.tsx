@@ -10,6 +10,8 @@ export interface ExportRequest {
   readonly data: readonly TradeRow[];
   /** What the rows say in words. */
   viewOf?(row: TradeRow): TradeRow;
+  /** What isn't in the file, though it might be looked for there. */
+  readonly note?: string;
 }
 
 const SHOWN = 8;
@@ -19,7 +21,7 @@ const kinds = [
 ] as const;
 
 /** Asks where to, shows the first records as the file will have them, and writes them. False when there is nothing. */
-export function exportWithPreview({ title, keyId, headers, data, viewOf }: ExportRequest): boolean {
+export function exportWithPreview({ title, keyId, headers, data, viewOf, note = '' }: ExportRequest): boolean {
   if (!data.length) {
     ShowMessageBox('提示', '没有可导出的数据');
     return false;
@@ -35,19 +37,20 @@ export function exportWithPreview({ title, keyId, headers, data, viewOf }: Expor
   ExportPopup.show({
     files: [file],
     fileNameJoinTime: true,
-    children: <Preview {...{ keyId, headers, data }} viewOf={viewOf} onChange={setRaw} />,
+    children: <Preview {...{ keyId, headers, data, note }} viewOf={viewOf} onChange={setRaw} />,
   });
   return true;
 }
 
 type PreviewProps = Omit<ExportRequest, 'title'> & { onChange(isRaw: boolean): void };
 
-function Preview({ keyId, headers, data, viewOf, onChange }: PreviewProps) {
+function Preview({ keyId, headers, data, viewOf, note, onChange }: PreviewProps) {
   const [kind, setKind] = useState<'view' | 'raw'>('view');
   const first = data.slice(0, SHOWN);
   const rows = kind === 'raw' || !viewOf ? first : first.map(viewOf);
   return (
     <section className="export-preview">
+      {note && <p className="form-box-hint">{note}</p>}
       {viewOf && (
         <FormRow label="导出内容" group>
           <RadioGroup

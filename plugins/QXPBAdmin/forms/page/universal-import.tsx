@@ -3,8 +3,15 @@ import { ADMIN_LBM, IMPORT_STATE, processLog, type TradeRow, textOf } from '@ob/
 import { confirm, ImportPanel, openImport, Popup, ShowMessageBox } from '@ob/ui';
 import { cachesOf } from '../../common/dictionaries';
 import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
-import { type FormPageConfig, getImportExportConfigCode } from '../common/form-config';
+import type { LbminField } from '../common/definitions';
+import { type FormPageConfig, getFormConfigByFormaction, getImportExportConfigCode } from '../common/form-config';
 import { type ImportSettings, importOf } from '../common/import-records';
+
+interface ImportOfPage {
+  readonly code: number;
+  readonly inputs: readonly LbminField[];
+  done(): unknown;
+}
 
 const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
 
@@ -16,7 +23,8 @@ export class UniversalImport {
     return UniversalImport.instance;
   }
 
-  async show(page: FormPageConfig): Promise<void> {
+  /** `done`: the firm may have other records than before. */
+  async show(page: FormPageConfig, done: () => unknown): Promise<void> {
     const code = getImportExportConfigCode(page);
     processLog.info(`[QXPBAdmin][UniversalImport][导入弹窗][open][code:${code}]`);
     const config = await this.getBizConfig(code);
@@ -24,7 +32,9 @@ export class UniversalImport {
     const [settings, fields] = config;
     if (!settings || !fields.length) return void ShowMessageBox('提示', `<${code}> 没有定义完整`);
     await PBACacheStore.getCacheConfigData(cachesOf(fields.map(({ dictitem }) => dictitem)));
-    this.showPopup(settings, fields, code);
+    const filler = page.formaction.find(({ callid }) => Number(callid) === Number(settings.callid));
+    const inputs = filler ? getFormConfigByFormaction(filler, page).lbmin : [];
+    this.showPopup(settings, fields, { code, inputs, done });
   }
 
   /** Nothing when the firm refused to say it, which the user has read by then. */
@@ -36,17 +46,21 @@ export class UniversalImport {
     return [settings as ImportSettings | undefined, fields];
   }
 
-  showPopup(settings: ImportSettings, fields: readonly TradeRow[], code: number): void {
+  showPopup(settings: ImportSettings, fields: readonly TradeRow[], { code, inputs, done }: ImportOfPage): void {
     const title = textOf(settings.caption) || '导入';
+    let isLeft = false;
     const spec = importOf(`admin-${code}`, settings, fields, {
-      dicts: dictionaries,
+      ...{ dicts: dictionaries, inputs, isLeft: () => isLeft },
       async call(funcid, params) {
         const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, whole);
         return { errcode, errmsg, data: data as TradeRow[][] };
       },
     });
     const open = openImport(spec, { hasNoButton: true });
-    const isUploading = () => open.rows.rows.some((row) => row[IMPORT_STATE] === 'sending');
+    const count = (...states: string[]) =>
+      open.rows.rows.filter((row) => states.includes(textOf(row[IMPORT_STATE]))).length;
+    const isUploading = () => count('sending') > 0;
+    const tellChange = () => count('done', 'unknown') > 0 && done();
     let mayLeave = false;
     Popup.show({
       title,
@@ -65,11 +79,22 @@ export class UniversalImport {
           return false;
         }
         await open.rows.send([]);
+        if (isLeft) {
+          const unknown = count('unknown');
+          const others = `${unknown ? `${unknown}条结果未知，请先核对；` : ''}${count('refused')}条未成功，${count('ready')}条未发送`;
+          ShowMessageBox(title, `导入已停止：${count('done')}条已导入，${others}`);
+          tellChange();
+          return true;
+        }
         const hasFailed = open.rows.rows.some((row) => row[IMPORT_STATE] !== 'done');
         if (hasFailed) ShowMessageBox(title, `${title}出现错误, 请查看操作信息`);
         return false;
       },
       popupClosing: () => isUploading() && !mayLeave,
+      popupWillClose() {
+        isLeft = true;
+        if (!isUploading()) tellChange();
+      },
     });
   }
 }

@@ -1,5 +1,5 @@
 import { agCacheStore, CacheStore, useShortcuts } from '@ob/renderer';
-import { type TradeRow, textOf } from '@ob/trade';
+import { TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, type ButtonProps, ResizePanel, ShowMessageBox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -64,6 +64,11 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     await store.doFormAction(one, params);
   }
 
+  /** What was asked for last, as the firm has it now. */
+  async function again(): Promise<void> {
+    if (searchAction) await store.doFormAction(searchAction, {}, false);
+  }
+
   /** From a button, a key or a double click. */
   async function start(one: FormAction): Promise<void> {
     if (isBusy) return;
@@ -71,13 +76,17 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     const asked = store.getFormactionReParams(one, focus?.row);
     if ('refusal' in asked) return void ShowMessageBox(textOf(one['describe']) || one.actionnameShow, asked.refusal);
     if (one.actiontype === '1') return run(one, asked.params);
-    const again = async () => void (searchAction && (await store.doFormAction(searchAction, {}, false)));
     if (one.open) return one.open(focus?.row, again);
-    const own = await ownPopups[textOf(one['popup'])]?.();
-    if (own) return own(one, focus?.row, again);
+    const own = ownPopups[textOf(one['popup'])];
+    if (own) return (await own())(one, focus?.row, again);
     setActing(true);
     try {
-      const send = (params: TradeRow) => store.doFormAction(one, params);
+      let isUnknown = false;
+      const send = async (params: TradeRow) => {
+        const answer = await store.doFormAction(one, params);
+        isUnknown = answer.errcode === TIMED_OUT;
+        return answer;
+      };
       const done = await askForAction({
         action: one,
         fields: store.configOf(one).lbmin,
@@ -86,7 +95,8 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
         subject: focus && Number(one['mustparamvalue']) ? subjectOf(focus.row) : '',
         send,
       });
-      if (!done) return;
+      // whoever doesn't know what became of it finds it in the list, or doesn't
+      if (!done) return void (isUnknown && (await again()));
       toast({ type: 'success', content: `${one.actionnameShow}成功` });
       await one.done?.();
       await follow(one, focus, done);
@@ -130,13 +140,16 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
   const branches = titleField
     ? branchesOf(store.rows, keyfields, (row) => textOf(transValueByLbmout(row, titleField, dictionaries)))
     : [];
-  const rows = branch
+  // its last record may have gone, or stand on another page
+  const isBranch = branches.some(({ key }) => key === branch);
+  const rows = isBranch
     ? store.rows.filter((row) => keyfields.map((name) => textOf(row[name])).join(';') === branch)
     : store.rows;
   const columns = getTableColumns(store.columns);
   const viewOf = (row: TradeRow): TradeRow =>
     Object.fromEntries(store.columns.map((one) => [one.fieldname, transValueByLbmout(row, one, dictionaries)]));
   const buttons = Number(formpage['defcreateact'] || 0);
+  const part = rows.length < store.total ? `只含列表当前显示的${rows.length}条，查询结果共${store.total}条` : '';
 
   const actions = store.buttons.map((one) => (
     <Button key={textOf(one.actionid)} {...lookOf(one)} disabled={isBusy} onClick={() => void start(one)}>
@@ -146,14 +159,16 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
   const defaults = (
     <>
       {Boolean(buttons & importBit) && (
-        <Button kind="main" disabled={isBusy} onClick={() => void UniversalImport.getInstance().show(config)}>
+        <Button kind="main" disabled={isBusy} onClick={() => void UniversalImport.getInstance().show(config, again)}>
           导入
         </Button>
       )}
       {Boolean(buttons & exportBit) && (
         <Button
           disabled={isBusy}
-          onClick={() => exportWithPreview({ title: caption, keyId: config.key, headers: columns, data: rows, viewOf })}
+          onClick={() =>
+            exportWithPreview({ title: caption, keyId: config.key, headers: columns, data: rows, viewOf, note: part })
+          }
         >
           导出
         </Button>
@@ -167,7 +182,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
           <EntryTree
             label={tree['displaytopname'] ?? caption}
             entries={[{ key: '', title: tree['displaytopname'] || '全部', children: branches }]}
-            value={branch}
+            value={isBranch ? branch : ''}
             onPick={setBranch}
           />
         </ResizePanel>
@@ -207,7 +222,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
               <>
                 {store.fault}
                 {searchAction && (
-                  <Button size="s" onClick={() => void store.doFormAction(searchAction, {}, false)}>
+                  <Button size="s" onClick={() => void again()}>
                     重试
                   </Button>
                 )}
@@ -221,7 +236,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
           }}
           onPageChange={(current_page, page_size) => {
             store.updataQueryData({ current_page, page_size });
-            if (searchAction) void store.doFormAction(searchAction, {}, false);
+            void again();
           }}
         />
       </div>
