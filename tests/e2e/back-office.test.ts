@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Screen } from '../../practice/common/back-office/screens';
 import { logInFirst, main, practice } from './logged-in';
 import { press } from './terminal';
@@ -49,6 +52,44 @@ test('a screen that the firm describes adds, changes and removes records, and sa
   await dialog().getByRole('button', { name: '确认' }).click();
   await expect.poll(() => page().getByText('苏合').count()).toBe(0);
   expect(records()).toHaveLength(5);
+});
+
+/** The operating system's own window for files is nobody's to click here. */
+async function chooseFile(lines: readonly string[]): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'contacts-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'contacts.csv');
+  writeFileSync(path, `\ufeff${lines.join('\r\n')}\r\n`);
+  await main.evaluate((file) => {
+    const { ipc } = (window as unknown as { OB: { ipc: { invoke(...given: unknown[]): Promise<unknown> } } }).OB;
+    const invoke = ipc.invoke.bind(ipc);
+    ipc.invoke = (...given) =>
+      given[1] === 'showOpenDialog' ? Promise.resolve({ canceled: false, filePaths: [file] }) : invoke(...given);
+  }, path);
+  await main.getByRole('button', { name: '文件导入' }).click();
+}
+
+test('an imported sheet says which rows were refused, sends no other twice, and is in the list afterwards', async () => {
+  await open(CONTACTS);
+  const before = records().length;
+  await page().getByRole('button', { name: '导入' }).click();
+  const line = (id: number, name: string, share: string) => `${id},1001,501,${name},021,业务,${share},2026-01-05,`;
+  await chooseFile([
+    '编号,所属机构,产品,联系人,电话,类型,费用分摊,生效日期,备注',
+    ...[line(31, '甲一', '5.00%'), line(1, '甲二', '5.00%'), line(32, '甲三', '5')],
+  ]);
+  const form = main.getByRole('dialog', { name: '导入产品联系人' });
+  await form.getByText('费用分摊“5”大于100').waitFor();
+  for (const _ of ['first', 'again']) {
+    await main.waitForTimeout(1100);
+    await form.getByRole('button', { name: '确定' }).click();
+    await main.getByText('出现错误, 请查看操作信息').waitFor();
+    await press(main, 'Enter');
+  }
+  await form.getByText('编号1已存在').waitFor();
+  expect(records().slice(before)).toMatchObject([{ contactname: '甲一', share: '0.05', begindate: '20260105' }]);
+  await form.getByRole('button', { name: '取消' }).click();
+  await page().getByText('甲一').waitFor();
 });
 
 test('a page that only the firm knows is there with the next login', async () => {

@@ -51,6 +51,25 @@ describe('what a grid shows', () => {
     expect(keys()).toEqual(['only']);
   });
 
+  test('rows to be drawn are those of one moment, also when a frame that was late is caught up with meanwhile', () => {
+    const clock = new ManualClock(1000);
+    let isPainting = true;
+    const never = { dispose: () => {} };
+    const frames = { next: (run: () => void) => (isPainting ? clock.after(FRAME, run) : never) };
+    const data = new GridData(rows(3, 1, 2), { noRenderLazy: true });
+    const grid = new GridStore({}, { name: `grid ${++names}`, headers: [], data, flatten: true }, { clock, frames });
+    grid.start();
+    clock.advance(200);
+    isPainting = false;
+    data.remove('r1');
+    data.remove('r2');
+    clock.advance(100);
+    const { count } = grid.index;
+    clock.advance(200);
+    const drawn = grid.index.between(0, count).map(({ id }) => id);
+    expect([count, drawn]).toEqual([3, ['r0']]);
+  });
+
   test('the first row is the first of what a filter finds, however quickly it is asked for', () => {
     const { grid, control } = shown({ data: new GridData(rows(3, 1, 2)), flatten: true });
     const before = grid.props;

@@ -144,6 +144,12 @@ export class RowIndex implements Disposable {
     return slot === undefined ? undefined : this.tree.at(slot);
   }
 
+  /** All between two places, as they are at one moment: between two calls of `at` others may come and go. */
+  between(start: number, end: number): Entry[] {
+    this.catchUp();
+    return Array.from(this.slots.subarray(start, end), (slot) => this.tree.at(slot));
+  }
+
   get(id: string): Entry | undefined {
     this.catchUp();
     return this.tree.get(id);

@@ -191,11 +191,10 @@ export class GridBody implements Disposable {
     const { index, table, look } = store;
     const { offset, limit, itemHeight } = table;
     const { isPositional } = look;
-    const end = Math.min(offset + limit + 1, index.count);
     const kept = new Map<string, RowView>();
     const coming: [string, Entry, number][] = [];
-    for (let position = offset; position < end; position++) {
-      const entry = index.at(position)!;
+    for (const [at, entry] of index.between(offset, offset + limit + 1).entries()) {
+      const position = offset + at;
       const key = entry.isGroup ? `group ${entry.id}` : entry.id;
       const view = this.views.get(key);
       if (!view) {
@@ -204,7 +203,7 @@ export class GridBody implements Disposable {
       }
       this.views.delete(key);
       kept.set(key, view);
-      view.show(entry, position, (position - offset) * itemHeight, isPositional);
+      view.show(entry, position, at * itemHeight, isPositional);
     }
     this.keepTypedIn(kept);
     this.spare.push(...this.views.values());

@@ -43,7 +43,9 @@ export function transValueByLbmout(row: TradeRow, field: LbmoutField, dicts: Dic
   let value = row[other ?? field.fieldname];
   if (value === '@' && dictitem) return '全部';
   const isEmpty = value === undefined || value === null || value === '';
-  if (!isEmpty && numbers.includes(field.datatype ?? '')) value = Number(value);
+  // longer ones are no amounts but names, and would lose their last figures
+  const isExact = Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER || Number.isNaN(Number(value));
+  if (!isEmpty && isExact && numbers.includes(field.datatype ?? '')) value = Number(value);
   if (!isEmpty && dictitem && dictitem !== '0') {
     value = /,/.test(textOf(value)) ? dicts.getMultiSubItemName(dictitem, value) : nameOr(dicts, dictitem, value);
   }

@@ -241,6 +241,12 @@ export class FormBox {
     const field = this.fieldOf(name)!;
     const isTold = this.told.has(name) && this.told.get(name) === this.valueOf(name);
     this.told.delete(name);
+    const { topitem, mutextopitem } = this.stylesOf(field);
+    const chosen = this.valueOf(name);
+    if (topitem && mutextopitem === true && Array.isArray(chosen) && chosen.length > 1) {
+      // "all" stands alone; what follows from that comes with it
+      if (chosen.includes(topitem.value)) return runInAction(() => this.form.set({ [name]: [topitem.value] }));
+    }
     if (!isTold) {
       const names = new Set(this.fields.map(({ paramname }) => paramname));
       const changes = this.linksOf(field, names);
@@ -298,7 +304,10 @@ export class FormBox {
     const chosen = [this.valueOf(field.paramname)].flat();
     const missing = (this.held.get(field.paramname) ?? []).filter(
       (value) =>
-        chosen.includes(value) && !isNothing(field, value) && !options.some((option) => option.value === value),
+        value &&
+        chosen.includes(value) &&
+        !isNothing(field, value) &&
+        !options.some((option) => option.value === value),
     );
     const { dicts } = this.options;
     const gone = missing.map((value) => {

@@ -81,6 +81,15 @@ test('a choice that is gone is seen as long as it stands there, and a day that i
   expect([offered(), box.valueOf('b'), box.formVerify()]).toEqual([['1', '7'], '', false]);
   box.form.$('a').edit('1');
   expect(offered()).toEqual(['1']);
+  box.updateFormData({ a: '' });
+  expect(offered()).toEqual(['1']);
+});
+
+test('where the first choice means all, it stands alone', () => {
+  const ctrlstyle = 'topitemtext=*|全部;mutextopitem=true';
+  const box = boxOf([text('a', { ctrltype: '5', dictitem: '1|甲;2|乙', ctrlstyle })], { a: '1' });
+  box.form.$('a').edit(['1', '*']);
+  expect(box.getFormParams()).toEqual({ a: '*' });
 });
 
 test('numbers below 0 can be typed where the firm takes them', () => {
@@ -185,6 +194,7 @@ test('what the firm says of a control is read in any case', () => {
 
 test.each([
   [{ datatype: 'F', displayformat: '#,##0.00%', scale: 2 }, { v: 0.125 }, '12.50%'],
+  [{ datatype: 'L' }, { v: '202601050000000123' }, '202601050000000123'],
   [{ datatype: 'S', displayformat: 'HMS' }, { v: 93000 }, '09:30:00'],
   [{ datatype: 'S', displayformat: 'Y-M-D' }, { v: '20260105' }, '2026-01-05'],
   [{ datatype: 'S', dictitem: '@org' }, { v: '2001' }, '深圳'],

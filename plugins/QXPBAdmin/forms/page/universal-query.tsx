@@ -1,5 +1,5 @@
 import { agCacheStore, CacheStore, useShortcuts } from '@ob/renderer';
-import { TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { type TradeRow, textOf } from '@ob/trade';
 import { Button, type ButtonProps, ResizePanel, ShowMessageBox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -81,10 +81,10 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     if (own) return (await own())(one, focus?.row, again);
     setActing(true);
     try {
-      let isUnknown = false;
+      let hasFailed = false;
       const send = async (params: TradeRow) => {
         const answer = await store.doFormAction(one, params);
-        isUnknown = answer.errcode === TIMED_OUT;
+        hasFailed = answer.errcode !== 0;
         return answer;
       };
       const done = await askForAction({
@@ -95,8 +95,8 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
         subject: focus && Number(one['mustparamvalue']) ? subjectOf(focus.row) : '',
         send,
       });
-      // whoever doesn't know what became of it finds it in the list, or doesn't
-      if (!done) return void (isUnknown && (await again()));
+      // nobody knows what became of it, or others have changed the record meanwhile: the list tells
+      if (!done) return void (hasFailed && (await again()));
       toast({ type: 'success', content: `${one.actionnameShow}成功` });
       await one.done?.();
       await follow(one, focus, done);
