@@ -69,6 +69,16 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     if (searchAction) await store.doFormAction(searchAction, {}, false);
   }
 
+  /** Nothing else begins meanwhile, however long the firm takes for it. */
+  async function acting(run: () => Promise<void>): Promise<void> {
+    setActing(true);
+    try {
+      await run();
+    } finally {
+      setActing(false);
+    }
+  }
+
   /** From a button, a key or a double click. */
   async function start(one: FormAction): Promise<void> {
     if (isBusy) return;
@@ -78,9 +88,8 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     if (one.actiontype === '1') return run(one, asked.params);
     if (one.open) return one.open(focus?.row, again);
     const own = ownPopups[textOf(one['popup'])];
-    if (own) return (await own())(one, focus?.row, again);
-    setActing(true);
-    try {
+    if (own) return acting(async () => (await own())(one, focus?.row, again));
+    await acting(async () => {
       let hasFailed = false;
       const send = async (params: TradeRow) => {
         const answer = await store.doFormAction(one, params);
@@ -100,9 +109,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
       toast({ type: 'success', content: `${one.actionnameShow}成功` });
       await one.done?.();
       await follow(one, focus, done);
-    } finally {
-      setActing(false);
-    }
+    });
   }
 
   /** What its first columns say. */
@@ -159,7 +166,11 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
   const defaults = (
     <>
       {Boolean(buttons & importBit) && (
-        <Button kind="main" disabled={isBusy} onClick={() => void UniversalImport.getInstance().show(config, again)}>
+        <Button
+          kind="main"
+          disabled={isBusy}
+          onClick={() => void acting(() => UniversalImport.getInstance().show(config, again))}
+        >
           导入
         </Button>
       )}
