@@ -103,10 +103,26 @@ export interface RiskRule {
  * numbers of their characters. What else the firm keeps in a part stays there: who saves a rule sends it whole.
  */
 export function readRiskRule(row: TradeRow): RiskRule {
-  const part = (name: string): unknown => {
-    const value = row[name];
-    return typeof value === 'string' && value ? JSON.parse(value) : value;
+  const { risk_info, risk_account_ctrl_param, risk_condition, ...others } = knownOf(row);
+  return {
+    ...others,
+    risk_info: { ...recordIn(partOf(row, 'risk_info')), ...risk_info },
+    risk_account_ctrl_param: { ...recordIn(partOf(row, 'risk_account_ctrl_param')), ...risk_account_ctrl_param },
+    risk_condition: { ...recordIn(partOf(row, 'risk_condition')), ...risk_condition },
   };
+}
+
+/** Whether two of them say the same, in whatever order and whatever else the firm keeps with one. */
+export const isSameRule = (one: RiskRule, other: RiskRule): boolean =>
+  JSON.stringify(knownOf({ ...one })) === JSON.stringify(knownOf({ ...other }));
+
+function partOf(row: TradeRow, name: string): unknown {
+  const value = row[name];
+  return typeof value === 'string' && value ? JSON.parse(value) : value;
+}
+
+function knownOf(row: TradeRow): RiskRule {
+  const part = (name: string) => partOf(row, name);
   const record = (name: string): TradeRow => recordIn(part(name));
   const [info, account, condition] = [record('risk_info'), record('risk_account_ctrl_param'), record('risk_condition')];
   const conditionText = (name: string) => textOf(condition[name]);
@@ -114,13 +130,11 @@ export function readRiskRule(row: TradeRow): RiskRule {
   return {
     risk_id: numberOf(row['risk_id']) || 0,
     risk_info: {
-      ...info,
       ...{ orgid: textOf(info['orgid']), risk_type: textOf(info['risk_type']), summary: textOf(info['summary']) },
       ...{ risk_form: numberOf(info['risk_form']) || 0, status: letterOf(info['status']) },
       ...{ risk_source: numberOf(info['risk_source']) || 0, remark: textOf(info['remark']) },
     },
     risk_account_ctrl_param: {
-      ...account,
       ctrl_onoff: numberOf(account['ctrl_onoff']) || 0,
       ...{ ctrl_fund_pro: textOf(account['ctrl_fund_pro']), ctrl_fund: textOf(account['ctrl_fund']) },
     },
@@ -131,7 +145,6 @@ export function readRiskRule(row: TradeRow): RiskRule {
       ctrl_name: textOf(step['ctrl_name']),
     })),
     risk_condition: {
-      ...condition,
       ...{ effect_begindate: conditionNumber('effect_begindate'), effect_enddate: conditionNumber('effect_enddate') },
       ...{ effect_begintime: conditionNumber('effect_begintime'), effect_endtime: conditionNumber('effect_endtime') },
       ...{ action_condition: conditionText('action_condition'), action_minvalue: conditionText('action_minvalue') },

@@ -1,10 +1,10 @@
-import { comparisonOf, type RiskRule, type RiskStep } from '@ob/trade';
+import { comparisonOf, isSameRule, type RiskRule, type RiskStep } from '@ob/trade';
 
 // What a user has changed of a rule and not saved yet.
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-export const isChanged = (loaded: RiskRule, edited: RiskRule): boolean => !isSame(loaded, edited);
+export const isChanged = (loaded: RiskRule, edited: RiskRule): boolean => !isSameRule(loaded, edited);
 export const isChangedList = (before: readonly unknown[], now: readonly unknown[]): boolean => !isSame(before, now);
 
 /** "新增" where nothing like it was there before. */

@@ -40,10 +40,10 @@ export function stepOf(item: RiskCtrlItem, hasDenominator: boolean, before?: Ris
   const value = Number(item.ctrl_value);
   const isSame = before && shownValue(before.ctrl_value, hasDenominator) === value;
   return {
-    ctrl_name: before?.ctrl_name ?? '',
     compare_direction: item.compare_direction,
     ctrl_value: isSame ? before.ctrl_value : hasDenominator ? div(value, 100) : value,
     action: Number(item.action),
+    ctrl_name: before?.ctrl_name ?? '',
   };
 }
 

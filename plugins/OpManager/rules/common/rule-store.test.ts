@@ -222,27 +222,27 @@ test('a rule of factors that the firm does not know any more is not opened', asy
 });
 
 test('who saves before he hears of a colleague is asked, and undoes neither his switch nor what only the firm knows', async () => {
-  const firms = rules.get(3)!;
+  const firms = rules.get(2)!;
   const more = { execorder: 7, tpl_conf: '模板' };
   const info = { ...firms.risk_info, ...more };
-  rules.set(3, {
+  rules.set(2, {
     ...firms,
     risk_info: info,
     risk_account_ctrl_param: { ...firms.risk_account_ctrl_param, ctrl_way: 2 },
   } as RiskRule);
-  await store.refreshRiskList();
+  await store.select(2);
   rename('改过');
   // no notice of these two has come
-  rules.set(3, withInfo(rules.get(3)!, { status: '1' }));
+  rules.set(2, withInfo(rules.get(2)!, { status: '1' }));
   expect([await store.save(), asked]).toEqual([true, []]);
-  expect(rules.get(3)).toMatchObject({
+  expect(rules.get(2)).toMatchObject({
     ...{ risk_info: { ...more, summary: '改过', status: '1' }, risk_account_ctrl_param: { ctrl_way: 2 } },
   });
   rename('再改');
-  rules.set(3, { ...rules.get(3)!, risk_ctrl: [{ ...step, ctrl_value: 0.02 }] });
-  expect([await store.save(), asked.length, rules.get(3)?.risk_ctrl[0]?.ctrl_value]).toEqual([false, 1, 0.02]);
+  rules.set(2, { ...rules.get(2)!, risk_ctrl: [{ ...step, ctrl_value: 0.02 }] });
+  expect([await store.save(), asked.length, rules.get(2)?.risk_ctrl[0]?.ctrl_value]).toEqual([false, 1, 0.02]);
   agrees = true;
-  expect([await store.save(), rules.get(3)?.risk_ctrl[0]?.ctrl_value]).toEqual([true, 0.05]);
+  expect([await store.save(), rules.get(2)?.risk_ctrl[0]?.ctrl_value]).toEqual([true, 0.05]);
   rename('不知');
   answers = ({ action_type }) =>
     action_type === riskAction.Query ? { errcode: 1, errmsg: '网络异常', results: [] } : undefined;

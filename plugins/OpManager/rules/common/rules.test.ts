@@ -154,6 +154,8 @@ test.each([0.05, 0.07, 0.00123, 0.123456789, 0.29])('a part of %s is a percent i
   const item = createRiskCtrlItem(step, true);
   expect(Number(item.ctrl_value)).toBeCloseTo(ctrl_value * 100, 4);
   expect(stepOf(item, true, step)).toEqual(step);
+  const rule = { ...blank, risk_ctrl: [step] };
+  expect(changesOf(rule, { ...rule, risk_ctrl: [stepOf(item, true, step)] }).count).toBe(0);
   expect(stepOf({ ...item, ctrl_value: '5' }, true, step).ctrl_value).toBe(0.05);
   expect(stepOf({ ...item, ctrl_value: '5' }, false).ctrl_value).toBe(5);
 });

@@ -64,6 +64,7 @@ export function editGrading(rule: RiskRule, riskType: RuleType, place?: number):
     take(item) {
       if (!item.ctrl_value) return '请输入阈值';
       const step = stepOf(item, isPart, before);
+      if (before && JSON.stringify(step) === JSON.stringify(before)) return '';
       const fault = checkriskCtrlItem(step, others, riskType);
       const change = (now: RiskRule) => ({ ...now, risk_ctrl: inOrder([...others, step]) });
       return fault || riskRuleStore.editAsOf(rule, change);
