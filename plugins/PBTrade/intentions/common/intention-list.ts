@@ -46,7 +46,9 @@ const toldAt = (row: TradeRow) => numberOf(row[F.FN_MODIFYTIME]) || numberOf(row
 export const isOverdue = (row: TradeRow): boolean =>
   numberOf(row[F.FN_DAYS_REST]) < 0 && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
 
-const isUrgent = (row: TradeRow) => numberOf(row[F.FN_DAYS_REST]) < 2 && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
+const hasDeadline = (row: TradeRow) => numberOf(row[F.FN_DEADLINE]) > 0;
+const isUrgent = (row: TradeRow) =>
+  hasDeadline(row) && numberOf(row[F.FN_DAYS_REST]) < 2 && !(numberOf(row[F.FN_MATCHRATE]) >= 100);
 
 export interface IntentionHost extends RowHost {
   readonly source: ListDescription['source'];
@@ -104,7 +106,9 @@ export function intentionList(host: IntentionHost): ListDescription<SearchFilter
       [F.FN_BSFLAG_S]: (row) => getBsflagName(row, 'instr'),
       [F.FN_ADVICEPRICE]: (row) => numberOf(row[F.FN_ADVICEPRICE]) || '',
       [F.FN_FINISH_PERCENT]: (row) => `${formatQty(executed(row))}/${formatQty(row[F.FN_ADVICEQTY] || 0)}`,
-      [F.FN_DEADLINE]: (row) => (isOverdue(row) ? statusTexts[STATUS.expired] : textOf(row[F.FN_DEADLINE])),
+      [F.FN_DAYS_REST]: (row) => (hasDeadline(row) ? row[F.FN_DAYS_REST] : ''),
+      [F.FN_DEADLINE]: (row) =>
+        isOverdue(row) ? statusTexts[STATUS.expired] : hasDeadline(row) ? textOf(row[F.FN_DEADLINE]) : '',
       [F.FN_AGENT_STATUS]: (row) => statusTexts[isOverdue(row) ? STATUS.expired : textOf(row[F.FN_AGENT_STATUS])] ?? '',
       [F.FN_MODIFYOPERNAME]: (row) =>
         textOf(row[numberOf(row[F.FN_MODIFYOPERID]) ? F.FN_MODIFYOPERNAME : F.FN_DIRECTOPERNAME]),
