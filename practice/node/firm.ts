@@ -49,6 +49,7 @@ import { seedProjects } from '../common/seed-projects';
 import { Statements } from '../common/statements';
 import { StrategyPlatform } from '../common/strategy-platform';
 import { TimerStrategies } from '../common/timer-strategies';
+import { TradeBills } from '../common/trade-bills';
 import { TradeTasks } from '../common/trade-tasks';
 import { FirmWorkflows, nameOf } from '../common/workflows';
 import { baseInfoFiles } from './base-info-files';
@@ -146,6 +147,7 @@ export async function createFirm({
     return found.rows(0, found.count);
   };
   const tradeTasks = new TradeTasks(exchange, dayRecords);
+  const tradeBills = new TradeBills(exchange, dayRecords);
   const timerStrategies = new TimerStrategies({
     ...{ clock, securities, exchange },
     tell: (uid, order) => pushes.tellUser(uid, StrategyTimerInfo, [order]),
@@ -246,7 +248,7 @@ export async function createFirm({
     strategies,
     fileService: content.origin,
     etfArbitrage: new EtfArbitrage({ clock, prices, securities }),
-    ...{ money, overview, past, dayRecords, logs, tradeTasks },
+    ...{ money, overview, past, dayRecords, logs, tradeTasks, tradeBills },
     contentDesk: new ContentDesk(
       (id, filename, body) => publishUpload(content, id, filename, body),
       () => clock.now(),
@@ -258,6 +260,7 @@ export async function createFirm({
     templates,
     baskets,
     partners: new Partners(),
+    productShares: new Map<number, { fundshare: number; extfundvalue: number }>(),
     statements: new Statements(clock, exchange.accounts),
     receipts: new ReceiptTasks(projects.map(({ projectid }) => projectid)),
     described: new DescribedBusinesses(),

@@ -1,6 +1,6 @@
 import { ADMIN_PAGE_LBM as A } from '../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { PB_MENU as M, ADMIN_PAGE as P } from '../../base/core/common/vocabulary/menus';
+import { PB_MENU as M, ADMIN_MENU as O, ADMIN_PAGE as P } from '../../base/core/common/vocabulary/menus';
 import { menusFrom } from '../common/seed-menus';
 import type { Firm } from './firm';
 
@@ -38,6 +38,15 @@ const menus: Readonly<Record<number, readonly number[]>> = {
   [PB_LBM.ASSET_MODIFY_BATCH_FORM_INTERFACE]: [P.ASSET_BATCH],
   [A.SET_MENU_INFO]: [P.MENU_TEMPLATES],
   [A.QUERY_MENU_USER]: [P.MENU_AUTHORITY],
+  [PB_LBM.PRODUCT_ASSETINFO_SET]: [O.PRODUCT_ASSET_INFORMATION],
+  [PB_LBM.INVESTTASK_MANAGER]: [O.TRADE_TASKS_MANAGEMENT],
+  [PB_LBM.INVESTPLAN_MANAGER]: [O.TRADE_TASKS_MANAGEMENT],
+  [PB_LBM.INVESTTRADE_MANAGER]: [M.BILLS_MANAGEMENT],
+  ...Object.fromEntries(
+    [PB_LBM.ADD_AGENT_TRADE, PB_LBM.EDIT_AGENT_TRADE, PB_LBM.REMOVE_AGENT_TRADE, PB_LBM.STOP_AGENT_TRADE].map(
+      (funcid) => [funcid, [O.TRADE_DATA_MANAGE]],
+    ),
+  ),
 };
 
 /** Nothing for what everybody may ask. */

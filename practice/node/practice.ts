@@ -47,6 +47,7 @@ import type { Securities } from '../common/securities';
 import type { Statements } from '../common/statements';
 import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
+import type { TradeBills } from '../common/trade-bills';
 import type { TradeTasks } from '../common/trade-tasks';
 import type { FirmWorkflow, FirmWorkflows } from '../common/workflows';
 import { openAmaServer } from './ama-server';
@@ -91,7 +92,10 @@ export interface Practice extends PracticeAddresses {
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
   /** What organisations have to trade. */
-  tradeTasks: Pick<TradeTasks, 'tasks'>;
+  tradeTasks: Pick<TradeTasks, 'tasks' | 'planned'>;
+  tradeBills: Pick<TradeBills, 'all' | 'get'>;
+  /** What the back office has told of products, by their numbers. */
+  productShares: ReadonlyMap<number, object>;
   /** What was instructed, ordered and traded on any day. */
   dayRecords: Pick<DayRecords, 'find'>;
   /** What accounts were delivered, today and in the year before, and what they had by then. */
@@ -208,7 +212,13 @@ export async function startPractice({
     conditions: firm.conditions,
     money: firm.money,
     overview: firm.overview,
-    ...{ past: firm.past, dayRecords: firm.dayRecords, tradeTasks: firm.tradeTasks },
+    ...{
+      past: firm.past,
+      dayRecords: firm.dayRecords,
+      tradeTasks: firm.tradeTasks,
+      tradeBills: firm.tradeBills,
+      productShares: firm.productShares,
+    },
     workflows: firm.workflows,
     agreements: firm.agreements,
     statements: firm.statements,

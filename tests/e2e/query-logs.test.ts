@@ -151,10 +151,10 @@ it('finds what was asked of the lender of securities', async () => {
 it('follows a task by what was traded for it, and says which answer has failed', async () => {
   const [first, second] = practice.tradeTasks.tasks as [TradeTask, TradeTask];
   const progress = page().getByRole('region', { name: '任务详情' });
-  const traded = ({ projectid, security, side, begin }: TradeTask) =>
+  const traded = ({ projectids, security, side, begin }: TradeTask) =>
     formatQty(
       practice.past
-        .deliveries([projectid], begin, practice.exchange.moment().date)
+        .deliveries([...projectids], begin, practice.exchange.moment().date)
         .filter((one) => one.security.code === security.code && one.kind === (side === 'buy' ? 'buy' : 'sale'))
         .reduce((sum, { qty }) => sum + Math.abs(qty), 0),
     );

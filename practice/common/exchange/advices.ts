@@ -12,10 +12,10 @@ import type { Securities } from '../securities';
 import { type Project, seedHoldings } from '../seed-projects';
 import { dealOf } from './deals';
 import { isWanted } from './instr-notes';
-import type { InstrLine, InstrRow } from './rows';
+import type { InstrLine, InstrRow, Trader } from './rows';
 
 // What managers want done, and leave to a trader: intentions. Instructions that name one are booked against it, so what is
-// left of it follows from them alone.
+// left of it follows from them alone. Intentions may belong to a request, which no trader sees.
 
 /** What its manager says of an intention. */
 export interface Wish {
@@ -27,11 +27,18 @@ export interface Wish {
   qty: number;
   /** The worst price that he agrees to. 0: any. */
   price?: number;
-  /** As YYYYMMDD. */
+  /** As YYYYMMDD. 0: none. */
   deadline: number;
+  /** As YYYYMMDD. */
+  begin?: number;
+  remark?: string;
+  isRequest?: boolean;
+  /** The request that it belongs to. */
+  request?: number;
+  by?: Trader;
 }
 
-interface Advice extends Wish {
+export interface Advice extends Wish {
   advicesno: number;
   status: string;
   /** As YYYYMMDDhhmmss; 0 while nobody has changed it. */
@@ -39,8 +46,10 @@ interface Advice extends Wish {
   changedAt: number;
 }
 
-const MANAGER = { uid: 100013, name: '宋时雨' };
+const MANAGER: Trader = { uid: 100013, name: '宋时雨' };
 const FIRST = 700_001;
+/** As `advicetype` names them. */
+export const adviceType = { request: 1, intention: 2 } as const;
 const DAY = 86_400_000;
 
 export class Advices {
@@ -53,7 +62,9 @@ export class Advices {
   ) {}
 
   seed(project: Project): void {
-    for (const wish of seedWishes(project, this.securities, this.moment().date)) this.tell(wish);
+    for (const wish of seedWishes(project, this.securities, this.moment().date)) {
+      this.tell({ ...wish, request: this.tell({ ...wish, isRequest: true }).advicesno });
+    }
   }
 
   tell(wish: Wish): Advice {
@@ -64,10 +75,25 @@ export class Advices {
   }
 
   /** Its manager has thought again, or takes it back. */
-  change(advicesno: number, changes: Partial<Pick<Advice, 'qty' | 'price' | 'deadline' | 'status'>>): Advice {
+  change(advicesno: number, changes: Partial<Omit<Advice, 'advicesno' | 'isRequest' | 'request'>>): Advice {
     const advice = this.known.get(advicesno);
     if (!advice) throw new Error(`there is no intention ${advicesno}`);
     return Object.assign(advice, changes, { changedAt: this.now() });
+  }
+
+  get(advicesno: number): Advice | undefined {
+    return this.known.get(advicesno);
+  }
+
+  /** Those of a request, or all requests. Who took one back doesn't see it any more. */
+  of(request?: number): Advice[] {
+    return [...this.known.values()].filter(
+      (one) => one.status !== status.revoked && (request === undefined ? one.isRequest : one.request === request),
+    );
+  }
+
+  instrsOf(advicesno: number): readonly InstrRow[] {
+    return this.instrs.get(advicesno) ?? [];
   }
 
   /** An instruction that was taken for an intention. */
@@ -81,12 +107,13 @@ export class Advices {
     const advicesno = numberOf(more['advicesno']);
     if (!advicesno) return '';
     const advice = this.known.get(advicesno);
-    if (advice?.projectid !== projectid) return '交易意向不存在';
+    if (advice?.projectid !== projectid || advice.isRequest) return '交易意向不存在';
     if (advice.market !== market || advice.stkcode !== stkcode) return '指令证券与交易意向不符';
     const side = dealOf(bsflag)?.side;
     if (side !== dealOf(advice.bsflag)?.side) return '指令方向与交易意向不符';
     if (advice.status !== status.normal) return advice.status === status.revoked ? '交易意向已撤销' : '交易意向已终止';
-    if (advice.deadline < this.moment().date) return '交易意向已过期';
+    if (advice.deadline && advice.deadline < this.moment().date) return '交易意向已过期';
+    if ((advice.begin ?? 0) > this.moment().date) return '交易意向尚未开始';
     const { left } = this.progressOf(advice);
     if (qty > left) return `指令数量超出交易意向未执行数量${left}`;
     const isWorse = advice.price && (side === 'buy' ? price > advice.price : price < advice.price);
@@ -95,7 +122,7 @@ export class Advices {
   }
 
   *rows(): Generator<TradeRow & { projectid: number }> {
-    for (const advicesno of this.known.keys()) yield this.row(advicesno)!;
+    for (const { advicesno, isRequest } of this.known.values()) if (!isRequest) yield this.row(advicesno)!;
   }
 
   /** As terminals have it. */
@@ -104,7 +131,7 @@ export class Advices {
     if (!advice) return undefined;
     const { projectid, market, stkcode, bsflag, name: advicename, qty: adviceqty, deadline } = advice;
     const { instructed, ordered, matched, amount, left } = this.progressOf(advice);
-    const { uid, name } = MANAGER;
+    const { uid, name } = advice.by ?? MANAGER;
     return {
       ...{ kid: String(advicesno), advicesno, advicename, projectid, market, stkcode, bsflag, deadline },
       ...{ stkid: buildStkid(market, stkcode), stkname: this.securities.get(market, stkcode)?.name ?? '' },
@@ -112,15 +139,26 @@ export class Advices {
       ...{ instrqty: instructed, orderqty: ordered, matchqty: matched, matchamt: amount },
       ...{ matchavgprice: matched ? round(div(amount, matched), 4) : 0 },
       matchrate: Math.floor(div(mul(matched, 100), adviceqty)),
-      days_rest: Math.round((timeOf(deadline) - timeOf(this.moment().date)) / DAY),
+      days_rest: deadline ? Math.round((timeOf(deadline) - timeOf(this.moment().date)) / DAY) : 0,
       ...{ directoperid: uid, directopername: name, directtime: advice.toldAt, modifytime: advice.changedAt },
       ...(advice.changedAt ? { modifyoperid: uid, modifyopername: name } : { modifyoperid: 0, modifyopername: '' }),
     };
   }
 
-  /** Of an instruction that has ended only what was matched counts. */
-  private progressOf({ advicesno, qty }: Advice) {
-    const own = this.instrs.get(advicesno) ?? [];
+  /** As the back office has it, with what only who gave it sees. */
+  officeRow(advice: Advice): TradeRow {
+    const { advicesno, isRequest, request = 0, begin = 0, remark = '', toldAt, changedAt } = advice;
+    return {
+      ...this.row(advicesno),
+      ...{ advicetype: isRequest ? adviceType.request : adviceType.intention, parentadvicesno: request },
+      ...{ begindate: begin, remark, updatetime: changedAt || toldAt, advicecount: this.instrsOf(advicesno).length },
+    };
+  }
+
+  /** Of an instruction that has ended only what was matched counts. Of a request that of all its intentions does. */
+  progressOf({ advicesno, qty, isRequest }: Advice) {
+    const all = isRequest ? [...this.known.values()].filter(({ request }) => request === advicesno) : [{ advicesno }];
+    const own = all.flatMap((one) => this.instrsOf(one.advicesno));
     const sum = (of: (instr: InstrRow) => number) => add(0, ...own.map(of));
     const instructed = sum((instr) => (isWanted(instr) ? instr.instrqty : instr.matchqty));
     return {

@@ -555,7 +555,9 @@ export class Exchange extends Books implements Disposable {
     this.tellAdvice(this.advices.change(...change).advicesno);
   }
 
+  /** Traders hear of intentions alone. */
   private tellAdvice(advicesno: number): void {
+    if (this.advices.get(advicesno)?.isRequest) return;
     const row = this.advices.row(advicesno)!;
     this.changed('advice', row.projectid, row);
     this.publish();

@@ -1,5 +1,6 @@
 import type { Handlers, OpenHandlers } from '../calls';
 import { accountDataHandlers } from './account-data';
+import { adviceHandlers } from './advices';
 import { agreementHandlers } from './agreements';
 import { backOfficeHandlers } from './back-office';
 import { baseInfoHandlers } from './base-info';
@@ -29,6 +30,7 @@ import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
 import { optionHandlers } from './options';
 import { outsideOrderHandlers } from './outside-orders';
+import { productShareHandlers } from './product-shares';
 import { productHandlers } from './products';
 import { receiptHandlers } from './receipts';
 import { reportHandlers } from './reports';
@@ -40,7 +42,9 @@ import { strategyHandlers } from './strategies';
 import { systemHandlers } from './system';
 import { timerStrategyHandlers } from './timer-strategies';
 import { subscriptionHandlers, tradeHandlers } from './trade';
+import { tradeBillHandlers } from './trade-bills';
 import { tradeTaskHandlers } from './trade-tasks';
+import { transactionReportHandlers } from './transaction-report';
 import { windowHandlers } from './window';
 import { workflowDeskHandlers } from './workflow-desk';
 
@@ -83,6 +87,8 @@ export const handlers: Handlers = {
   ...riskHandlers,
   ...statisticsHandlers,
   ...tradeTaskHandlers,
+  ...tradeBillHandlers,
+  ...transactionReportHandlers,
   ...windowHandlers,
   ...backOfficeHandlers,
   ...workflowDeskHandlers,
@@ -92,4 +98,6 @@ export const handlers: Handlers = {
   ...staffHandlers,
   ...productHandlers,
   ...contentHandlers,
+  ...productShareHandlers,
+  ...adviceHandlers,
 };

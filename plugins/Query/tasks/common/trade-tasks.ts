@@ -64,7 +64,7 @@ export async function queryTradeExecProgress(
 
 const whole = (rows: readonly TradeRow[]) => ({ rows, total: rows.length });
 
-const tradeTypes: Readonly<Record<string, string>> = { 1: '竞价', 2: '大宗', 3: '竞价+大宗' };
+const tradeTypes: Readonly<Record<string, string>> = { 1: '竞价', 2: '大宗', 3: '竞价+大宗', 4: '不限方式' };
 const directions: Readonly<Record<string, string>> = { 1: '买入', 2: '卖出' };
 const directionColours: Readonly<Record<string, string>> = { 买入: 'red', 卖出: 'green' };
 
