@@ -1,13 +1,18 @@
 // The operations of the back office. Each of its entries in the plugin bar has a component of its own; that for risks is also
 // known as "Admin".
 import { host, MenuPages, type MenuPageTable, type PluginPage } from '@ob/renderer';
-import { ADMIN_MENU, MENU_PLUGINS_ID } from '@ob/trade';
+import { ADMIN_MENU, MENU_PLUGINS_ID, PB_MENU } from '@ob/trade';
 import { reminderSettings } from '../rules/page/reminders';
 
 /** The screen of each of its menus. */
 const menuPages: MenuPageTable = {
   [ADMIN_MENU.RISK_MANAGEMENT]: () => import('../rules/page/risk-management'),
   [ADMIN_MENU.STOCKCLASSIFY]: () => import('../classes/page/classify-list-screen'),
+  [ADMIN_MENU.TRADE_DATA_MANAGE]: () => import('../intentions/page/trade-data'),
+  [ADMIN_MENU.PRODUCT_ASSET_INFORMATION]: () => import('../shares/page/product-shares'),
+  [ADMIN_MENU.TRANSACTION_REPORTS]: () => import('../reports/page/transaction-reports'),
+  [PB_MENU.BILLS_MANAGEMENT]: () => import('../bills/page/bills'),
+  [ADMIN_MENU.TRADE_TASKS_MANAGEMENT]: () => import('../tasks/page/trade-tasks'),
 };
 
 const own: readonly string[] = [MENU_PLUGINS_ID.OpManager, MENU_PLUGINS_ID.ADMIN];

@@ -1,0 +1,191 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { type BillHost, billEdit } from '../bills/common/bill-edit';
+import { billFields, billText } from '../bills/common/bill-fields';
+import { directionsOf } from '../intentions/common/trade-agent';
+import { reportFault } from '../reports/common/transaction-report';
+import { filled, periodsOf } from '../tasks/common/trade-plan';
+import { quantitiesFor, type TaskHost, taskEdit } from '../tasks/common/trade-tasks';
+import { PageNumbers } from './page-numbers';
+
+const answer = { errcode: 0, errmsg: '', isUnknown: false, results: [[]] };
+
+/** Two organisations with a product each, and what is sent to the firm. */
+function taskDesk(refusal = '') {
+  const sent: TradeRow[] = [];
+  const accounts = [
+    { projectid: 1, fundid: 501, fundacct: '11', fundacctfullname: '甲' },
+    { projectid: 2, fundid: 502, fundacct: '22', fundacctfullname: '乙' },
+  ];
+  const host = {
+    clock: { now: () => 0, passed: () => 0, after: () => ({ dispose() {} }) },
+    ask: async (_funcid: number, params: TradeRow) => {
+      sent.push(params);
+      return refusal ? { ...answer, errcode: -1, errmsg: refusal } : answer;
+    },
+    organisations: () => ['1001', '1002'].map((orgid) => ({ orgid, orgname: `机构${orgid}` })),
+    accounts: () => accounts,
+    fundOrganisation: (fundid: unknown) => (fundid === 501 ? '1001' : '1002'),
+    security: () => ({ stktype: '0', stkcode: '600000', name: '股票' }),
+    userName: String,
+  } as TaskHost;
+  return { host, sent };
+}
+
+const stock = { market: '1', stkcode: '600000', name: '股票' };
+const period = { begindate: '20240105', deadline: '20240205' };
+
+test('a record that nobody has touched goes back as it came, whatever was shown of it', async () => {
+  const { host, sent } = taskDesk();
+  const raw = {
+    ...{ tasksno: '7', orgid: '1002,1001', fundacct: '22,11', market: '1', stkcode: '600000', stkid: '600000SS' },
+    ...{ bsdirection: 'B', tasktradetype: '3', bidtradeqty: '0.1', blocktradeqty: '0.2', tradeqty: '0.3' },
+    ...{ begindate: '20240105', deadline: '20240205', limitprice: '21.9965', remark: ' 备注 ', initialholdqty: '500' },
+  };
+  expect(await taskEdit(host, raw).form.submit()).toBe(true);
+  expect(sent).toMatchObject([
+    {
+      ...{ cmd: 'U', tasksno: '7', orgid: '1002,1001', fundacct: '22,11', stkid: '600000SS', limitprice: '21.9965' },
+      ...{ initialholdqty: 500, bidtradeqty: 0.1, blocktradeqty: 0.2, tradeqty: 0.3, remark: ' 备注 ' },
+    },
+  ]);
+});
+
+test('a task adds up exactly, sorts its lists, and keeps what was typed when it is refused', async () => {
+  const { host, sent } = taskDesk('后台忙');
+  const { form } = taskEdit(host);
+  form.set({ orgid: ['1002', '1001'], stock, bsdirection: 'S', tasktradetype: '3', ...period });
+  form.set({ fundacct: ['22', '11'], bidtradeqty: '0.1', blocktradeqty: '0.2' });
+  expect(form.$('tradeqty').value).toBe('0.3');
+  expect(await form.submit()).toBe(false);
+  expect([form.errorMsg, form.$('bidtradeqty').value]).toEqual(['后台忙', '0.1']);
+  expect(sent).toMatchObject([{ cmd: 'A', orgid: '1001,1002', fundacct: '11,22', tradeqty: 0.3 }]);
+
+  form.set({ orgid: ['1001'] });
+  expect(form.$('fundacct').value).toEqual(['11']);
+  form.set({ orgid: [] });
+  expect([form.$('fundacct').value, form.$('fundacct').disabled]).toEqual([['11'], true]);
+});
+
+test.each([
+  ['1', { bidtradeqty: '1', blocktradeqty: '', tradeqty: '' }],
+  ['2', { bidtradeqty: '', blocktradeqty: '2', tradeqty: '' }],
+  ['3', { bidtradeqty: '1', blocktradeqty: '2', tradeqty: '3' }],
+  ['4', { bidtradeqty: '', blocktradeqty: '', tradeqty: '' }],
+])('trading in way %s leaves %o', (type, left) => {
+  const typed = { bidtradeqty: '1', blocktradeqty: '2', tradeqty: '9' };
+  expect({ ...typed, ...quantitiesFor(type, typed) }).toEqual(left);
+});
+
+test.each([
+  ['a repo', 'G', false, 2, '0R 0Q'],
+  ['a share', '0', false, 1, '0B 0S'],
+  ['a bond', '1', false, 2, '3B 3S'],
+  ['a share on credit', '0', true, 1, '0B 0S 4B 4S 5B 5S'],
+] as const)('%s can go these ways', (_what, stktype, isCredit, type, flags) => {
+  const options = directionsOf({ stktype, stkcode: '600000' }, isCredit, type);
+  expect(options.map(({ value }) => value).join(' ')).toBe(flags);
+});
+
+const bill = {
+  ...{ tradesno: '5', market: '1', stkcode: '600000', stkname: '股票', stkid: '600000SS', tradedate: '20240105' },
+  ...{
+    orgid: '1001',
+    fundacct: '11',
+    tradetype: '3',
+    tradeway: '1',
+    tradesource: '9',
+    moneytype: '0',
+    bsdirection: 'B',
+  },
+  ...{
+    matchqty: '100',
+    matchamt: '1234.5678',
+    matchprice: '12.345678',
+    tradefee: '5.0049',
+    intramt: '0',
+    clearamt: '0',
+  },
+  ...{ maxmatchprice: '0', minmatchprice: '0', remark: '', direction: 'B', hedgeflag: '0', modifyoperid: '1' },
+  ...{ ordertime: '93000', matchtime: '0', utterrate: '0.00001234567', premiumrate: '0.03125' },
+  ...{ rivalname: '甲', rivalbrokerid: '1', rivalbrokderorg: '' },
+};
+const billDesk = () => {
+  const { host, sent } = taskDesk();
+  return { host: { ...host, currency: () => '2' } as BillHost, sent };
+};
+
+test('a bill that nobody has touched loses no figure, no unknown code and no empty time', async () => {
+  const { host, sent } = billDesk();
+  expect(await billEdit(host, bill).form.submit()).toBe(true);
+  const { market: _, stkcode: __, stkname: ___, modifyoperid: ____, ...told } = bill;
+  const { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg, ...common } = told;
+  const param_dzjy = { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg };
+  expect(sent).toEqual([{ cmd: 'U', ...common, param_dzjy }]);
+});
+
+test('percents go as fractions, times as figures, and only the fields of the kind go with it', async () => {
+  const { host, sent } = billDesk();
+  const { form } = billEdit(host, bill);
+  expect([form.$('premiumrate').value, form.$('ordertime').value]).toEqual(['3.125', '093000']);
+  form.set({ premiumrate: '12.5', matchtime: '150000', matchamt: '1234.5' });
+  await form.submit();
+  expect(sent[0]).toMatchObject({ matchamt: 1234.5, param_dzjy: { premiumrate: 0.125, matchtime: 150000 } });
+
+  form.set({ premiumrate: '' });
+  expect([await form.submit(), form.errorMsg]).toEqual([false, '请输入溢价率']);
+  form.set({ tradetype: '1' });
+  expect(await form.submit()).toBe(true);
+  expect(sent[1]).toMatchObject({ tradetype: '1', param_ptjj: { ordertime: '93000', matchtime: 150000 } });
+  expect(sent[1]).not.toHaveProperty('param_dzjy');
+});
+
+test.each([
+  ['matchprice', 12.3, '12.3'],
+  ['tradefee', 1234.567, '1,234.57'],
+  ['tradefee', undefined, '0'],
+  ['progressrate', undefined, '-'],
+  ['utterrate', 0.00001234567, '0.001235%'],
+  ['tradesource', '9', '9'],
+])('a list shows %s %s as %s', (name, value, text) => {
+  expect(billText(billFields.find((field) => field.name === name)!, value)).toBe(text);
+});
+
+test('a question with something new begins at the first page, one with less stays', () => {
+  const pages = new PageNumbers();
+  pages.of({ orgid: '1001', remark: 'a' });
+  pages.go(3, 50);
+  expect(pages.of({ orgid: '1001', remark: 'a' })).toMatchObject({ current_page: 3, page_size: 50 });
+  expect(pages.of({ orgid: '1001' })).toMatchObject({ current_page: 3 });
+  expect(pages.of({ orgid: '1002' })).toMatchObject({ current_page: 1, page_size: 100 });
+});
+
+test.each([
+  ['', {}],
+  ['', { begin_date: '20230104', end_date: '20240104' }],
+  ['查询的数据日期范围不能超过1年', { begin_date: '20230103', end_date: '20240104' }],
+  ['请输入对应的查询日期区间', { end_date: '' }],
+  ['起始日期大于结束日期，请检查', { begin_date: '20240104', end_date: '20240103' }],
+  ['请输入小于当天的查询日期', { end_date: '20240105' }],
+  ['', { end_date: '', intraday: true }],
+  ['请输入正确的证券代码', { market: ['0'], stock: { market: '1', stkcode: '600000' } }],
+])('the report says "%s" to %o', (fault, asked) => {
+  const form = { intraday: false, begin_date: '20240102', end_date: '20240104', market: [], stock: '' as const };
+  expect(Object.values(reportFault({ ...form, ...asked }, '20240105')).join()).toBe(fault);
+});
+
+test('a plan has the weeks of each month, and an entry fills one of them only', () => {
+  const weeks = periodsOf('2', 20240129, 20240212);
+  const days = weeks.map(({ name, periods }) => [name, ...periods.map((one) => `${one.startdate}-${one.enddate}`)]);
+  expect(days).toEqual([
+    ['2024年1月', '20240129-20240131'],
+    ['2024年2月', '20240201-20240204', '20240205-20240211', '20240212-20240212'],
+  ]);
+  const months = periodsOf('1', 20231215, 20240212);
+  expect(months.map(({ periods }) => periods.map(({ name }) => name))).toEqual([['202312'], ['202401', '202402']]);
+
+  const entry = { planname: 'a', groupname: 'b', plantype: '1', planqty: '5' };
+  const period = { name: 'b', startdate: 1, enddate: 1, value: '', originValue: '' };
+  const [group] = filled([{ name: 'a', periods: [period, period, period] }], [entry, { ...entry, planqty: '0' }], '1');
+  expect(group!.periods.map(({ value }) => value)).toEqual(['5', '', '']);
+});

@@ -1,0 +1,85 @@
+import { type AskPage, type Clock, Form, type FormSpec, type SpecOf, type TradeRow, textOf } from '@ob/trade';
+import type { OpAnswer } from './risk-base-store';
+
+// What screens of records have in common: a list that the firm is asked for, and a form in which a record is made or changed.
+
+export interface ScreenHost {
+  readonly clock: Pick<Clock, 'now' | 'passed' | 'after'>;
+  ask(funcid: number, params: TradeRow, isQuery?: boolean): Promise<OpAnswer>;
+}
+
+/** The tables of an answer. Throws what the firm says when it refuses. */
+export async function tablesOf({ ask }: Pick<ScreenHost, 'ask'>, funcid: number, params: TradeRow) {
+  const { errcode, errmsg, results } = await ask(funcid, params);
+  if (errcode) throw new Error(errmsg);
+  return results;
+}
+
+/** All rows at once, each with its key. */
+export const wholeAnswer =
+  (host: Pick<ScreenHost, 'ask'>, funcid: number, params: TradeRow, key: string): AskPage<never> =>
+  async () => {
+    const [rows = []] = await tablesOf(host, funcid, params);
+    return { rows: rows.map((row) => ({ ...row, kid: textOf(row[key]) })), total: rows.length };
+  };
+
+/** How a field of a form becomes one of the record. */
+export interface RecordField {
+  /** In the record, where that differs. */
+  readonly as?: string;
+  /** What the form holds of it. */
+  read?(value: unknown): unknown;
+  write?(value: unknown): unknown;
+}
+
+export interface RecordSpec<V extends object> {
+  readonly fields: readonly SpecOf<V, Form<V>>[];
+  readonly observers?: FormSpec<V>['observers'];
+  /** How each field is stored. Those that aren't named here are for the form alone. */
+  readonly record: Partial<Record<keyof V & string, RecordField>>;
+  /** The record as the firm told it. Nothing for a new one. */
+  readonly raw?: TradeRow | undefined;
+  /** Sends it. `changes` has the fields of the record, those that nobody has touched as they came. */
+  save(changes: TradeRow, values: V): Promise<OpAnswer>;
+}
+
+/** A record in a form. It is stored as it came, but for what the user has changed: what is shown may say less. */
+export class RecordEdit<V extends object> {
+  readonly form: Form<V>;
+  private readonly begun: V;
+
+  constructor(private readonly spec: RecordSpec<V>) {
+    const { fields, observers, record, raw } = spec;
+    const begin = (name: string, value: unknown) => {
+      const field = record[name as keyof V & string];
+      const stored = raw?.[field?.as ?? name];
+      return raw && field ? (field.read ? field.read(stored) : textOf(stored)) : value;
+    };
+    this.form = new Form<V>({
+      fields: fields.map((field) => ({ ...field, value: begin(field.name, field.value) })) as typeof fields,
+      ...(observers && { observers }),
+      onSubmit: async (form) => {
+        const { errcode, errmsg } = await spec.save(this.changes, form.values);
+        if (errcode) form.invalidate(errmsg);
+      },
+    });
+    this.begun = this.form.values;
+  }
+
+  /** What is sent. */
+  get changes(): TradeRow {
+    const { record, raw } = this.spec;
+    const { values } = this.form;
+    const entries = Object.entries<RecordField | undefined>(record as Record<string, RecordField>);
+    return Object.fromEntries(
+      entries.map(([name, field]) => {
+        const as = field?.as ?? name;
+        const value = values[name as keyof V];
+        const isUntouched = raw?.[as] !== undefined && isSame(value, this.begun[name as keyof V]);
+        return [as, isUntouched ? raw[as] : field?.write ? field.write(value) : value];
+      }),
+    );
+  }
+}
+
+const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);

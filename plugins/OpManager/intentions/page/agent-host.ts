@@ -1,0 +1,16 @@
+import { CacheStore } from '@ob/renderer';
+import { PB_TradeRight, type TradeRow, textOf } from '@ob/trade';
+import { screenHost } from '../../page/screen-host';
+import type { FormHost } from '../common/agent-form';
+
+export const agentHost: FormHost = {
+  ...screenHost,
+  isCredit: (projectid) => CacheStore.asset(projectid)?.isCreditAsset() ?? false,
+  hasRight: (right, fundid) =>
+    CacheStore.data.fund.some(
+      (fund) =>
+        (fundid === undefined || textOf(fund.fundid) === textOf(fundid)) &&
+        fund.traderight.split(',').some((held) => held === right || held === PB_TradeRight.all),
+    ),
+  decimals: ({ market, stkcode }: TradeRow) => CacheStore.stock(textOf(market), textOf(stkcode))?.precision ?? 2,
+};

@@ -1,0 +1,40 @@
+import { CacheStore } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
+import { Button, ListPanel, pageOf } from '@ob/ui';
+import { openRecord } from '../../page/record-popup';
+import { screenHost } from '../../page/screen-host';
+import { mayEdit, type SharesHost, sharesCatalog, sharesEdit, sharesList } from '../common/product-shares';
+import '../../page/records.css';
+
+const host: SharesHost = {
+  ...screenHost,
+  products: () =>
+    CacheStore.data.fund.map(({ fundid, fundname, orgid }) => ({
+      ...{ value: textOf(fundid), label: fundname, orgid: textOf(orgid) },
+    })),
+};
+
+const products = () =>
+  pageOf(
+    'ProduceManagement',
+    () => sharesList(host, { edit, operation }),
+    () => sharesCatalog(host),
+  );
+
+const edit = (row: TradeRow) =>
+  openRecord({
+    ...{ title: '编辑产品份额', edit: sharesEdit(host, row), done: '修改成功', saved: () => products().reload() },
+  });
+
+const operation = (row: TradeRow) => (
+  <span className="record-operations">
+    <Button kind="link" disabled={!mayEdit(row)} onClick={() => edit(row)}>
+      编辑
+    </Button>
+  </span>
+);
+
+/** How many shares products have, and what they own outside the system. */
+export default function ProduceManagement() {
+  return <ListPanel page={products()} hasTicks={false} />;
+}
