@@ -52,6 +52,14 @@ export function refuse(errno: number, errmsg: string): Reply {
   return { errno, errmsg };
 }
 
+/** Done, or why not. */
+export const doneOr = (refusal: string): Reply => (refusal ? refuse(-1, refusal) : {});
+
+/** As other systems of the firm answer, by way of the connector. */
+export function fromPlatform(errorMsg: string, data: unknown = [], fault = '-1'): Reply {
+  return { body: { errorCode: errorMsg ? fault : '0', errorMsg, data } };
+}
+
 /** Parameters as texts, '' for missing ones. */
 export function texts<const K extends string>(params: unknown, ...names: K[]): Record<K, string> {
   const given = (params ?? {}) as TradeRow;

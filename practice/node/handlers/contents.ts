@@ -2,7 +2,7 @@ import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade
 import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { answerOf, type CommonQuery } from '../../common/back-office/common-queries';
-import { type Handlers, type Reply, refuse } from '../calls';
+import { doneOr, fromPlatform, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { forAdmins } from './back-office';
@@ -10,10 +10,7 @@ import { forAdmins } from './back-office';
 // Files on the content server, and what terminals show of them.
 
 const bodyOf = (params: TradeRow): TradeRow => (isRecord(params['body']) ? params['body'] : {});
-const told = (errorMsg: string, data: unknown = null): Reply => ({
-  body: { errorCode: errorMsg ? '-1' : '0', errorMsg, data },
-});
-const done = (refusal: string): Reply => (refusal ? refuse(-1, refusal) : {});
+const told = (errorMsg: string, data: unknown = null): Reply => fromPlatform(errorMsg, data);
 
 /** What operations staff can ask for. */
 const queriesOf = ({ projects, staff, accountDesk }: Firm): readonly CommonQuery[] => [
@@ -74,7 +71,7 @@ export const contentHandlers: Handlers = {
   ...featuredList(PB_LBM.QUERY_FEATURED_PRODUCT_PRIVATE_SERIES, 'PRIVATE_FIXED_INCOME_SERIES'),
   ...featuredList(PB_LBM.QUERY_FEATURED_PRODUCT_PRINCIPAL_GUARANTEED, 'PRINCINPAL_GUARANTEED_VOUCHER'),
   [ADMIN_PAGE_LBM.CONTENT_QUERY]: forAdmins((_call, { contentDesk }) => ({ sets: [contentDesk.shown] })),
-  [ADMIN_PAGE_LBM.CONTENT_MANAGE]: forAdmins(({ params }, { contentDesk }) => done(contentDesk.manage(params))),
+  [ADMIN_PAGE_LBM.CONTENT_MANAGE]: forAdmins(({ params }, { contentDesk }) => doneOr(contentDesk.manage(params))),
 };
 
 /** The service platform's answer is a text in the answer. */

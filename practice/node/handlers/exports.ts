@@ -1,10 +1,8 @@
 import { isRecord, type TradeRow } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import type { Handlers, Reply } from '../calls';
+import { fromPlatform, type Handlers, type Reply } from '../calls';
 
-const told = (errorMsg: string, data: unknown = []): Reply => ({
-  body: { errorCode: errorMsg ? '280340901' : '0', errorMsg, data },
-});
+const told = (errorMsg: string, data: unknown = []): Reply => fromPlatform(errorMsg, data, '280340901');
 
 /** The system that exports what is too much for a terminal to ask for. */
 export const exportHandlers: Handlers = {

@@ -6,7 +6,7 @@ import { daysLater, openDay } from '../../common/agreements/interest';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { type HoldingKind, heldRows, kindOf, shortRows } from '../../common/holding-reports';
 import { projectIds } from '../../common/seed-projects';
-import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
+import { type Call, fromPlatform, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { letter } from './trade';
@@ -93,9 +93,7 @@ export const holdingHandlers: Handlers = {
 
   /** Of credit accounts, by another system. It takes a date for today too. */
   [PB_LBM.STOCK_HOLD_SHORT](call, firm) {
-    const told = (errorMsg: string, data: unknown = null): Reply => ({
-      body: { errorCode: errorMsg ? '280408901' : '0', errorMsg, data },
-    });
+    const told = (errorMsg: string, data: unknown = null) => fromPlatform(errorMsg, data, '280408901');
     const params = Object(call.params['body']) as TradeRow;
     const unknown = Object.keys(params).find((field) => !fields.has(field));
     if (unknown) return told(`未知的参数：${unknown}`);

@@ -3,13 +3,9 @@ import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { heldRows } from '../../common/holding-reports';
 import { projectIds } from '../../common/seed-projects';
-import { type Handlers, type Reply, refuse, texts } from '../calls';
+import { fromPlatform, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
-
-const told = (errorMsg: string, data: unknown = []): Reply => ({
-  body: { errorCode: errorMsg ? '-1' : '0', errorMsg, data },
-});
 
 interface Asked {
   readonly ids: readonly number[];
@@ -42,16 +38,16 @@ export const homeHandlers: Handlers = {
     sets: [overview.units(ids, fundid)],
   })),
 
-  [PB_LBM.HOME_QUERY_BANNERS]: (_call, { contentDesk }) => told('', contentDesk.shown),
+  [PB_LBM.HOME_QUERY_BANNERS]: (_call, { contentDesk }) => fromPlatform('', contentDesk.shown),
 
   /** All cards by category, or with `querytype` 1 those that the user likes. */
   [PB_LBM.HOME_OPER_QUERY]({ params, session }, { functionCards }) {
     const { querytype } = texts(params.body, 'querytype');
-    return told('', querytype === '1' ? functionCards.likedBy(session.user.uid) : functionCards.categories);
+    return fromPlatform('', querytype === '1' ? functionCards.likedBy(session.user.uid) : functionCards.categories);
   },
   [PB_LBM.HOME_OPER_MANAGE]({ params, session }, { functionCards }) {
     const { parentId, minorId, mark } = texts(params.body, 'parentId', 'minorId', 'mark');
-    return told(functionCards.like(session.user.uid, parentId, minorId, mark === '1'));
+    return fromPlatform(functionCards.like(session.user.uid, parentId, minorId, mark === '1'));
   },
 };
 

@@ -13,7 +13,7 @@ import { allotmentRows } from '../../common/exchange/subscriptions';
 import type { Delivery, DeliveryKind } from '../../common/past-deliveries';
 import type { Security } from '../../common/securities';
 import { projectIds } from '../../common/seed-projects';
-import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
+import { type Call, fromPlatform, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 
@@ -158,11 +158,8 @@ export const informationHandlers: Handlers = {
   },
 
   [PB_LBM.STOCK_SUSPENSION_AND_RESUMPTION_QUERY](call, firm) {
-    const told = (errorMsg: string, data: unknown = []) => ({
-      body: { errorCode: errorMsg ? '-1' : '0', errorMsg, data },
-    });
-    if (numberOf(call.params['system_id']) !== PB_LBM.VELTA_QRY) return told('system_id有误');
-    if (call.params['method'] !== 'POST') return told('请求方式应为POST');
+    if (numberOf(call.params['system_id']) !== PB_LBM.VELTA_QRY) return fromPlatform('system_id有误');
+    if (call.params['method'] !== 'POST') return fromPlatform('请求方式应为POST');
     const { market, stkcode, unionacct, projectids } = texts(
       call.params['body'],
       'market',
@@ -171,7 +168,7 @@ export const informationHandlers: Handlers = {
       'projectids',
     );
     const ids = askedIds(call, projectids);
-    if (!ids) return told('没有查询该账户的权限');
+    if (!ids) return fromPlatform('没有查询该账户的权限');
     const today = formatDate('yyyyMMdd', new Date(firm.clock.now()));
     const suspended = firm.securities.of(
       (one) => one.isSuspended && one.stktype === stkType_const.gp && isListed(market, one.market),
@@ -181,6 +178,6 @@ export const informationHandlers: Handlers = {
       .flatMap((share) =>
         held(firm, unionacct === '1' ? ids : undefined, { holders: share, row: suspensionRow(share, today) }),
       );
-    return told('', rows);
+    return fromPlatform('', rows);
   },
 };

@@ -3,7 +3,7 @@ import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-funct
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf, shareholderRows } from '../../common/base-info/accounts';
 import type { Project } from '../../common/seed-projects';
-import { type Handlers, type Reply, refuse } from '../calls';
+import { doneOr, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import { forAdmins } from './back-office';
 
@@ -82,9 +82,9 @@ export const productHandlers: Handlers = {
   [ADMIN_PAGE_LBM.OPEN_ACCOUNT]: forAdmins(({ params }, { accountDesk, logins }) =>
     answered(accountDesk.open(clear(params, logins))),
   ),
-  [ADMIN_PAGE_LBM.EDIT_BROKER]: forAdmins(({ params }, { accountDesk }) => done(accountDesk.editBroker(params))),
+  [ADMIN_PAGE_LBM.EDIT_BROKER]: forAdmins(({ params }, { accountDesk }) => doneOr(accountDesk.editBroker(params))),
   [ADMIN_PAGE_LBM.EDIT_BROKER_INFO]: forAdmins(({ params }, { accountDesk }) =>
-    done(accountDesk.editBrokerInfo(params)),
+    doneOr(accountDesk.editBrokerInfo(params)),
   ),
   /** The same without the counter's data: the service platform answers in its own words. */
   [PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE]: forAdmins(({ params }, { accountDesk, logins }) => {
@@ -99,6 +99,5 @@ const clear = (params: TradeRow, logins: Firm['logins']): TradeRow => ({
   ...(params['password'] !== undefined && { password: logins.decrypt(textOf(params['password'])) }),
   ...(params['trdpwd'] !== undefined && { trdpwd: logins.decrypt(textOf(params['trdpwd'])) }),
 });
-const done = (refusal: string): Reply => (refusal ? refuse(-1, refusal) : {});
 const answered = ({ refusal, row }: { refusal?: string; row?: TradeRow }): Reply =>
   row ? { sets: [[row]] } : refuse(-1, refusal ?? '');

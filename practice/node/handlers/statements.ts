@@ -4,16 +4,14 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { clientOf, fundAccountOf } from '../../common/base-info/accounts';
 import { projectIds } from '../../common/seed-projects';
 import { hasSignedBefore } from '../../common/statements';
-import type { Call, Handlers, Reply } from '../calls';
+import { type Call, fromPlatform, type Handlers, type Reply } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
 import { packed, statementPdf, statementSheet } from '../statement-bytes';
 
 // The system that has the statements of accounts. It speaks for the customers of a user's own accounts only.
 
-const told = (errorMsg: string, data: unknown = ''): Reply => ({
-  body: { errorCode: errorMsg ? '280425801' : '0', errorMsg, data },
-});
+const told = (errorMsg: string, data: unknown = ''): Reply => fromPlatform(errorMsg, data, '280425801');
 
 type Asked = Pick<Call, 'params'> & { session: Session };
 type Answer = (asked: TradeRow, firm: Firm, custid: string) => Reply;

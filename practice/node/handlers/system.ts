@@ -7,7 +7,7 @@ import type { Staff } from '../../common/back-office/staff';
 import { type Employee, userStates } from '../../common/back-office/staff-records';
 import { changeUser, findUsers, settingsFault } from '../../common/back-office/user-batches';
 import { businessParameterSets } from '../../common/base-info/account-data';
-import { type Handlers, type Reply, refuse } from '../calls';
+import { fromPlatform, type Handlers, type Reply, refuse } from '../calls';
 import { forAdmins } from './back-office';
 
 // What administrators keep of the system: parameters, organisations, dictionaries, and when functions may run.
@@ -15,9 +15,7 @@ import { forAdmins } from './back-office';
 const unless = (fault: string): Reply => (fault ? refuse(-1, fault) : { errmsg: '设置成功' });
 
 /** The main server system has answers of its own kind. */
-const told = (errorMsg: string, data: unknown = []): Reply => ({
-  body: { errorCode: errorMsg ? '280300001' : '0', errorMsg, data },
-});
+const told = (errorMsg: string, data: unknown = []): Reply => fromPlatform(errorMsg, data, '280300001');
 
 /** Of the organisations that somebody sees. */
 const seenBy = (by: Employee, staff: Staff): Employee[] => {
