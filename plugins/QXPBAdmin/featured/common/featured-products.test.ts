@@ -23,12 +23,12 @@ test('a sheet goes up as it is read, and says which row lacks its name', () => {
 test.each([
   [{ data: { data: '{"data":[1]}' } }, { data: [1], fault: '' }],
   [{ data: '{"errorMsg":"格式有误"}' }, { data: undefined, fault: '格式有误' }],
-  [{ data: '<html>' }, { data: undefined, fault: '服务平台的应答无法解析' }],
+  [{ data: '<html>' }, { data: undefined, fault: '服务平台的应答无法解析', isUnknown: true }],
   [
     { errcode: -1, errmsg: '超时' },
-    { data: undefined, fault: '超时' },
+    { data: undefined, fault: '超时', isUnknown: true },
   ],
-  [undefined, { data: undefined, fault: '服务平台没有应答' }],
+  [undefined, { data: undefined, fault: '服务平台没有应答', isUnknown: true }],
 ])('of %j the platform says %j', (answer, said) => {
   expect(platformAnswer(answer)).toEqual(said);
 });

@@ -76,6 +76,8 @@ export interface PlatformAnswer {
   readonly data: unknown;
   /** Why there is none. */
   readonly fault: string;
+  /** Nobody has answered: a change may have been made. */
+  readonly isUnknown?: boolean;
 }
 
 /** The platform's own answer lies in the connector's, as a text. */
@@ -83,12 +85,12 @@ export function platformAnswer(answer: unknown): PlatformAnswer {
   const outer = Object(answer) as TradeRow;
   const told = (Object(outer['data']) as TradeRow)['data'] ?? outer['data'];
   const fail = (fault: unknown): PlatformAnswer => ({ data: undefined, fault: textOf(fault) || '服务平台没有应答' });
-  if (typeof told !== 'string') return fail(outer['errorMsg'] || outer['errmsg']);
+  if (typeof told !== 'string') return { ...fail(outer['errorMsg'] || outer['errmsg']), isUnknown: true };
   try {
     const { data, errorMsg } = Object(JSON.parse(told)) as TradeRow;
     return errorMsg ? fail(errorMsg) : { data, fault: '' };
   } catch {
-    return fail('服务平台的应答无法解析');
+    return { ...fail('服务平台的应答无法解析'), isUnknown: true };
   }
 }
 

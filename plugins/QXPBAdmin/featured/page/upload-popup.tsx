@@ -34,11 +34,11 @@ export function showUpload(kind: FeaturedKind, uploaded: () => void): void {
       if (!chosen) return false;
       isSending = true;
       const body = uploadBody(kind, chosen.name, chosen.rows);
-      const { data, fault } = await askPlatform(PB_LBM.UPLOAD_FEATURED_PRODUCT, body);
+      const { data, fault, isUnknown } = await askPlatform(PB_LBM.UPLOAD_FEATURED_PRODUCT, body);
       isSending = false;
       // the list may have changed without a word: it is read again in any case
       uploaded();
-      tell(fault && `上传未成功：${fault}`);
+      tell(fault && (isUnknown ? `${fault}，上传结果未知：请先查看列表，再决定是否重试` : `上传未成功：${fault}`));
       if (fault) return false;
       ShowMessageBox('提示', typeof data === 'string' && data ? data : '上传成功');
       return true;

@@ -19,6 +19,12 @@ export function resourceFault(answer: ResourceAnswer | undefined): string {
   return isDone ? '' : textOf(errorMsg) || textOf(message) || '内容服务没有应答';
 }
 
+/** The same of a change: what was never answered may have been done. */
+export function changeFault(answer: ResourceAnswer | undefined): string {
+  const isAnswered = answer?.errorCode !== undefined || answer?.code !== undefined;
+  return isAnswered ? resourceFault(answer) : '没有收到应答，结果未知：请先查询核对，再决定是否重试';
+}
+
 export interface ResourceState {
   readonly status: 'loading' | 'failed' | 'finished';
   readonly errmsg: string;

@@ -3,7 +3,7 @@ import { api } from '@ob/renderer';
 import { type FileSource, type FileTask, PB_LBM, safeFileName, type TradeRow, textOf } from '@ob/trade';
 import { confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
 import { useState } from 'react';
-import { type ResourceAnswer, resourceFault } from '../common/resources';
+import { changeFault, type ResourceAnswer, resourceFault } from '../common/resources';
 
 export const FILE_FOLDER = 'ContentFilesConfig';
 /** Bytes. They go to the firm in one message. */
@@ -43,8 +43,8 @@ export const CdnFile = {
     const message = `确定删除${names.slice(0, 3).join('、')}${names.length > 3 ? `等${names.length}个文件` : ''}？`;
     if (!(await confirm({ title: '删除', message }))) return;
     const answer = await ask(PB_LBM.STATIC_RESOURCES_DELETE, { ids: records.map(({ id }) => textOf(id)).join() });
-    const fault = resourceFault(answer);
-    if (fault) await confirm({ title: '删除', message: `文件未删除：${fault}`, cancelText: '' });
+    const fault = changeFault(answer);
+    if (fault) await confirm({ title: '删除', message: fault, cancelText: '' });
     else toast({ type: 'success', content: '删除成功' });
     told({ errorCode: fault ? '-1' : '0' });
   },
@@ -94,8 +94,7 @@ async function upload({ file, alias, remark }: Upload): Promise<string> {
   if (!content) return '文件没有内容，或无法读取';
   const params = { filename: file.name, filealias: alias.trim(), remark: remark.trim(), content };
   const answer = await ask(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params);
-  if (!answer) return '没有收到应答，上传结果未知：请先查询核对';
-  return resourceFault(answer);
+  return changeFault(answer);
 }
 
 const base64Of = (file: File): Promise<string> =>
