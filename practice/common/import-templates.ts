@@ -49,6 +49,7 @@ export const importTemplates: readonly ImportTemplate[] = [
 export const listTemplates: Readonly<Record<string, string>> = {
   导入格式文件模板: 'market,stkcode',
   企业信用代码导入模板: 'compcode',
+  ETF费率列表文件模板: 'market,stkcode,min,rate',
 };
 
 /** Order files have no captions: programs write them. */

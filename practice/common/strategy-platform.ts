@@ -15,9 +15,6 @@ export const strategyDictionaries = {
   strategy_file_oper_status: { 1: '进行中', 2: '成功', 3: '失败' },
 };
 
-/** Of one organisation. */
-export const strategyParameters = { file_upload_num_pt: '50', config_file_size_mbpf: '5' };
-
 const FAILS = 1003;
 const STEP = 1200;
 const LINES = 2000;

@@ -1,5 +1,13 @@
 import type { TradeRow } from '../../base/core/common/trade/row';
-import { instrSource, PB_GSDT_InstrType, PriceMode, StrategyTimerInfo } from '../../base/core/common/vocabulary/codes';
+import { isETFStkType } from '../../base/core/common/trade/security-kinds';
+import {
+  AccountPassword,
+  instrSource,
+  PB_GSDT_InstrType,
+  PriceMode,
+  StrategyTimerInfo,
+} from '../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
 import { AccountDesk } from '../common/back-office/account-desk';
@@ -8,15 +16,18 @@ import { Combinations } from '../common/back-office/combinations';
 import { CronJobs } from '../common/back-office/cron-jobs';
 import { FirmDayEnd } from '../common/back-office/day-end';
 import { FirmDictionaries } from '../common/back-office/dictionaries';
+import { EtfFees } from '../common/back-office/etf-fees';
 import { FeaturedLists } from '../common/back-office/featured-lists';
 import { heldSecurities } from '../common/back-office/held-securities';
 import { MarketDays } from '../common/back-office/market-days';
+import { OperatedAccounts } from '../common/back-office/operated-accounts';
 import { Organisations } from '../common/back-office/organisations';
 import { contacts, DescribedScreens, type Screen } from '../common/back-office/screens';
 import { SecurityFiles, SecurityTasks } from '../common/back-office/security-init';
 import { ServiceGroups } from '../common/back-office/service-groups';
 import { Staff } from '../common/back-office/staff';
 import { SystemParameters } from '../common/back-office/system-parameters';
+import { TradeControls } from '../common/back-office/trade-controls';
 import { userDictionaries } from '../common/back-office/user-batches';
 import { BasketTemplates } from '../common/basket-templates';
 import { Partners } from '../common/bonds/partners';
@@ -47,6 +58,7 @@ import { ReceiptTasks } from '../common/receipts';
 import { Securities } from '../common/securities';
 import { seedProjects } from '../common/seed-projects';
 import { Statements } from '../common/statements';
+import { StrategyLimits } from '../common/strategy-limits';
 import { StrategyPlatform } from '../common/strategy-platform';
 import { TimerStrategies } from '../common/timer-strategies';
 import { TradeBills } from '../common/trade-bills';
@@ -179,6 +191,12 @@ export async function createFirm({
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices, listing);
   const money = new MoneyDesk(exchange);
+  const operatedAccounts = new OperatedAccounts({
+    projects,
+    moment: () => exchange.moment(),
+    isPassword: (project, password) => money.isPassword(project, AccountPassword.trade, password),
+    changed: (projectid) => pushes.tellChange('asset', projectid, PB_LBM.CACHE_ASSET),
+  });
   const overview = new Overview({ clock, exchange, listing, market, moves: money.moves });
   const keptStocks = new Map<string, KeptStocks>();
   const files = baseInfoFiles(content, securities);
@@ -276,6 +294,13 @@ export async function createFirm({
     ...{ screens, staff },
     combinations: new Combinations(projects),
     accountDesk: new AccountDesk(projects),
+    operatedAccounts,
+    etfFees: new EtfFees(
+      () => organisations.rows(),
+      (market, stkcode) => isETFStkType(securities.get(market, stkcode)?.stktype ?? ''),
+    ),
+    strategyLimits: new StrategyLimits(() => organisations.rows()),
+    tradeControls: new TradeControls(() => organisations.rows()),
     listing,
     market,
     rankings: new Rankings(clock, prices, market),

@@ -47,6 +47,14 @@ const menus: Readonly<Record<number, readonly number[]>> = {
       (funcid) => [funcid, [O.TRADE_DATA_MANAGE]],
     ),
   ),
+  [PB_LBM.CMBL_LOGINNOPASSWD]: [O.FREE_ACCOUT_MANAGEMENT],
+  [A.ACCOUNT_UNFREEZE]: [O.ACCOUNT_UNFREEZE],
+  [PB_LBM.CMBL_TRADESPECCONTROL]: [
+    ...[O.TRADE_MONITOR_CONFIG, O.High_Frequency_Trade_Monitor],
+    O.High_Frequency_Trade_Monitor_QUERY,
+  ],
+  [PB_LBM.STRATEGY_ARG_MANAGER]: [O.STRATEGT_ARGS],
+  [A.ETF_FEE_MODIFY]: [O.ETF_ARBITRAGE],
 };
 
 /** Nothing for what everybody may ask. */

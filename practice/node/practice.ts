@@ -23,11 +23,13 @@ import type { BusinessTimes } from '../common/back-office/business-times';
 import type { Combinations } from '../common/back-office/combinations';
 import type { FirmDayEnd } from '../common/back-office/day-end';
 import type { FirmDictionaries } from '../common/back-office/dictionaries';
+import type { EtfFees } from '../common/back-office/etf-fees';
 import type { MarketDays } from '../common/back-office/market-days';
 import type { Organisations } from '../common/back-office/organisations';
 import type { DescribedScreens } from '../common/back-office/screens';
 import type { Staff } from '../common/back-office/staff';
 import type { SystemParameters } from '../common/back-office/system-parameters';
+import type { TradeControls } from '../common/back-office/trade-controls';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DayRecords } from '../common/day-records';
@@ -45,6 +47,7 @@ import { randomOf } from '../common/random';
 import type { ReceiptTasks } from '../common/receipts';
 import type { Securities } from '../common/securities';
 import type { Statements } from '../common/statements';
+import type { StrategyLimits } from '../common/strategy-limits';
 import type { StrategyPlatform } from '../common/strategy-platform';
 import type { TimerStrategies } from '../common/timer-strategies';
 import type { TradeBills } from '../common/trade-bills';
@@ -121,6 +124,10 @@ export interface Practice extends PracticeAddresses {
   /** What administrators keep of the system, and terminals go by. */
   parameters: Pick<SystemParameters, 'valueOf' | 'change'>;
   organisations: Pick<Organisations, 'rows' | 'change'>;
+  /** What operators keep of the trades, strategies and fees of organisations. */
+  tradeControls: Pick<TradeControls, 'rows'>;
+  strategyLimits: Pick<StrategyLimits, 'rows'>;
+  etfFees: Pick<EtfFees, 'sets'>;
   dictionaries: Pick<FirmDictionaries, 'rows' | 'describe'>;
   businessTimes: Pick<BusinessTimes, 'rows'>;
   marketDays: Pick<MarketDays, 'rows' | 'isOpen'>;
@@ -226,6 +233,7 @@ export async function startPractice({
     ...{ parameters: firm.parameters, organisations: firm.organisations },
     ...{ dictionaries: firm.dictionaries, businessTimes: firm.businessTimes, marketDays: firm.marketDays },
     ...{ screens: firm.screens, staff: firm.staff },
+    ...{ tradeControls: firm.tradeControls, strategyLimits: firm.strategyLimits, etfFees: firm.etfFees },
     ...{ combinations: firm.combinations, accountDesk: firm.accountDesk },
     news: firm.news,
     calendar: firm.calendar,

@@ -120,9 +120,9 @@ export class Pushes {
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(notice);
   }
 
-  /** Data that terminals have loaded is another now. */
-  tellChange(event_name: string, projectid: number): void {
-    const message = this.message('notice.sysinfo', [{ event_name, projectid }]);
+  /** Data that terminals have loaded is another now: that of a function, or what the event stands for. */
+  tellChange(event_name: string, projectid: number, funcid = 0): void {
+    const message = this.message('notice.sysinfo', [{ event_name, projectid, funcid }]);
     const change = encodeNotice([{ ...message, mid: String(message.mid) }]);
     for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
   }

@@ -59,7 +59,7 @@ export async function openFirm() {
       .records(new Set([projectid]))
       .flatMap((change) => (change.topic === topic ? [change.row as TradeRow] : []));
   return {
-    ...{ practice, clock, logIn, rowsOf },
+    ...{ practice, clock, logIn, rowsOf, secret },
     holding: (projectid: number, stkcode: string) =>
       rowsOf('stkhold', projectid).find((row) => row['stkcode'] === stkcode && !row['schemeid']),
     cash: (projectid: number) => Number(rowsOf('asset', projectid)[0]!['ext_fund_balance']),

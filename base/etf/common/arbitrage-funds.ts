@@ -13,16 +13,20 @@ export interface ArbitrageDay {
   tradeStateOf(market: string, ofcode: string): unknown;
 }
 
-/** Whether there is anything to gain between an ETF and its basket: both can be had today, and their prices are known. */
-export function isArbitrageFund(row: TradeRow, { since, tradeStateOf }: ArbitrageDay): boolean {
-  const { market, ofcode, etftype, ext_etftype, chaneltype, updatedate } = row;
+/** Whether ETFs of this kind can be arbitraged: by what they hold, and how they are created. */
+export function isArbitrageKind({ etftype, ext_etftype, chaneltype }: TradeRow): boolean {
   const type = textOf(etftype);
   const isPriced =
     type === ETF_TYPE.BSC || type === ETF_TYPE.KSC || (type === ETF_TYPE.KJ && textOf(ext_etftype) === HONG_KONG);
+  return isPriced && channels.includes(textOf(chaneltype));
+}
+
+/** Whether there is anything to gain between an ETF and its basket: both can be had today, and their prices are known. */
+export function isArbitrageFund(row: TradeRow, { since, tradeStateOf }: ArbitrageDay): boolean {
+  const { market, ofcode, updatedate } = row;
   const state = textOf(tradeStateOf(textOf(market), textOf(ofcode)));
   return (
-    isPriced &&
-    channels.includes(textOf(chaneltype)) &&
+    isArbitrageKind(row) &&
     textOf(updatedate) >= since &&
     (state === StockTradeType.ZCJY || state === StockTradeType.ETFSS)
   );

@@ -13,6 +13,13 @@ const menuPages: MenuPageTable = {
   [ADMIN_MENU.TRANSACTION_REPORTS]: () => import('../reports/page/transaction-reports'),
   [PB_MENU.BILLS_MANAGEMENT]: () => import('../bills/page/bills'),
   [ADMIN_MENU.TRADE_TASKS_MANAGEMENT]: () => import('../tasks/page/trade-tasks'),
+  [ADMIN_MENU.FREE_ACCOUT_MANAGEMENT]: () => import('../accounts/page/free-accounts-page'),
+  [ADMIN_MENU.ETF_ARBITRAGE]: () => import('../etf-fees/page/etf-fees-page'),
+  [ADMIN_MENU.STRATEGT_ARGS]: () => import('../strategy-limits/page/strategy-limits-page'),
+  [ADMIN_MENU.TRADE_MONITOR_CONFIG]: () => import('../monitors/page/unusual-trades'),
+  [ADMIN_MENU.High_Frequency_Trade_Monitor]: () => import('../monitors/page/high-frequency'),
+  [ADMIN_MENU.High_Frequency_Trade_Monitor_QUERY]: () => import('../monitors/page/high-frequency-query'),
+  [ADMIN_MENU.ACCOUNT_UNFREEZE]: () => import('../accounts/page/unfreeze-page'),
 };
 
 const own: readonly string[] = [MENU_PLUGINS_ID.OpManager, MENU_PLUGINS_ID.ADMIN];

@@ -1,5 +1,6 @@
 import { type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
+import './records.css';
 
 interface RecordPopup<V extends object> {
   readonly title: string;
@@ -8,6 +9,8 @@ interface RecordPopup<V extends object> {
   readonly rows?: readonly FormLine<V>[];
   readonly columns?: number;
   readonly width?: number;
+  /** Of all captions, where they are long: fields stand below each other then. */
+  readonly caption?: number;
   /** What the user is told then. */
   readonly done?: string;
   /** The firm has it. */
@@ -16,10 +19,11 @@ interface RecordPopup<V extends object> {
 
 /** Asks for a record. What the firm refuses stands below the fields, which stay as they were filled in. */
 export function openRecord<V extends object>(popup: RecordPopup<V>): void {
-  const { title, edit, rows, columns, width = 448, done = `${title}成功`, saved } = popup;
+  const { title, edit, rows, columns, width = 448, caption, done = `${title}成功`, saved } = popup;
   const { form } = edit;
+  const style = { width, ...(caption && { '--caption': `${caption}px` }) };
   Popup.show({
-    ...{ title, className: 'Standard record-popup', style: { width }, buttons: ['确定', '取消'], force: true },
+    ...{ title, className: 'Standard record-popup', style, buttons: ['确定', '取消'], force: true },
     content: <FormView form={form} {...(rows && { rows })} {...(columns && { columns })} />,
     async onBtnClick(press) {
       if (press === 1) return true;

@@ -28,6 +28,7 @@ import { loginHandlers, openLoginHandlers } from './login';
 import { logHandlers } from './logs';
 import { moneyHandlers } from './money';
 import { newsHandlers } from './news';
+import { operationHandlers } from './operations';
 import { optionHandlers } from './options';
 import { outsideOrderHandlers } from './outside-orders';
 import { productShareHandlers } from './product-shares';
@@ -100,4 +101,5 @@ export const handlers: Handlers = {
   ...contentHandlers,
   ...productShareHandlers,
   ...adviceHandlers,
+  ...operationHandlers,
 };

@@ -1,21 +1,25 @@
 import { numberOf, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
-import { instancePathOf, pathOf, strategyParameters } from '../../common/strategy-platform';
+import { strategyNodes } from '../../common/strategy-limits';
+import { instancePathOf, pathOf } from '../../common/strategy-platform';
 import { type Handlers, refuse } from '../calls';
+import { forAdmins } from './back-office';
 import { list } from './trade';
 
 // Users' own strategies: each belongs to an organisation, its instances to who started them.
 
 export const strategyHandlers: Handlers = {
-  [PB_LBM.CMBL_KELVOSTRATEGYMANAGERPARAMYQUERY]({ params, session }) {
-    const orgid = textOf(params.orgid) || session.user.orgid;
-    const rows = Object.entries(strategyParameters).map(([param_key, param_value]) => ({
-      param_key,
-      param_value,
-      orgid,
-    }));
-    return params.query_type === 'I' ? { sets: [rows] } : refuse(-1, `query_type有误：${params.query_type}`);
+  /** Of one organisation, or in the back office of all. */
+  [PB_LBM.CMBL_KELVOSTRATEGYMANAGERPARAMYQUERY]({ params, session }, { strategyLimits }) {
+    const all = params.query_type === 'A' && session.user.isAdmin;
+    if (params.query_type !== 'I' && !all) return refuse(-1, `query_type有误：${params.query_type}`);
+    return { sets: [strategyLimits.rows(all ? '' : textOf(params.orgid) || session.user.orgid)] };
   },
+  [PB_LBM.CMBL_KELVOSTRATEGYMANAGERPARAMMANAGER]: forAdmins(({ params }, { strategyLimits }) => {
+    const refusal = strategyLimits.change(params);
+    return refusal ? refuse(-1, refusal) : { sets: [[]] };
+  }),
+  [PB_LBM.CMBL_KELVODOCKERNODEQUERY]: forAdmins(() => ({ sets: [strategyNodes] })),
 
   [PB_LBM.CMBL_KELVOSTRATEGYQUERY]: ({ params, session }, { strategies }) => ({
     sets: [strategies.strategiesOf(session.user.orgid, numberOf(params.strategy_sno))],

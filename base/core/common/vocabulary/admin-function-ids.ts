@@ -124,4 +124,10 @@ export const ADMIN_PAGE_LBM = {
   TRADE_ENTRUST_QUERY: 108059,
   MANUAL_DEAL: 108314,
   MANUAL_CONFIRM: 108315,
+
+  // Accounts that operators free, and what ETF arbitrage costs
+  ACCOUNT_UNFREEZE: 60801,
+  ACCOUNT_STEPS_QUERY: 821032,
+  ETF_FEE_QUERY: 108350,
+  ETF_FEE_MODIFY: 108351,
 } as const;

@@ -21,12 +21,14 @@ export interface FileImportControlProps extends Omit<ButtonProps, 'onChange' | '
   /** Nothing was imported. Says why, for the user, who is told here when nobody takes it. */
   onError?(message: string): void;
   onFilePathChange?(path: string): void;
+  /** What users have to know before they choose one. Answers whether they go on. */
+  before?(): Promise<boolean>;
   children?: ReactNode;
 }
 
 /** Lets the user choose a table, and reads it. */
 export function FileImportControl(props: FileImportControlProps) {
-  const { option = {}, onChange, onError, onFilePathChange, children = '文件导入', ...button } = props;
+  const { option = {}, onChange, onError, onFilePathChange, before, children = '文件导入', ...button } = props;
   const { allowFileTypeArr: types = ['xlsx', 'xls', 'csv'], allowFileHeader = [], iconvDecode } = option;
   const [isBusy, setBusy] = useState(false);
 
@@ -41,6 +43,7 @@ export function FileImportControl(props: FileImportControlProps) {
   async function choose(): Promise<void> {
     setBusy(true);
     try {
+      if (before && !(await before())) return;
       const filters = [{ name: types.map((type) => `*.${type}`).join(' '), extensions: [...types] }];
       const wishes = { title: '文件选择', buttonLabel: '选择文件', properties: ['openFile'], filters };
       const path = await askForPath('showOpenDialog', wishes);

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { timeOf } from './free-accounts';
+import { accountMode, entriesOf, selectionFault, unfrozen } from './unfreeze';
+
+const answer = (more: object) => ({ errcode: 0, errmsg: '', results: [], isUnknown: false, ...more });
+const rows = [{ projectid: 1 }, { projectid: 2 }];
+const told = (...codes: number[]) =>
+  answer({ results: [codes.map((errorcode, at) => ({ projectid: String(at + 1), errorcode, errmsg: '柜台拒绝' }))] });
+
+test.each([
+  ['all of them', told(0, 0), '全部解冻成功', ['-', '-']],
+  ['one of them', told(0, -1), '1个资产单元解冻成功，1个资产单元解冻失败', ['-', '柜台拒绝']],
+  ['none', told(-1, -1), '全部解冻失败', ['柜台拒绝', '柜台拒绝']],
+  [
+    'without a word about the second',
+    told(0),
+    '1个资产单元解冻成功，0个资产单元解冻失败',
+    ['-', '未返回结果，请重新查询核对'],
+  ],
+  ['refused as a whole', answer({ errcode: 5, errmsg: '忙' }), '全部解冻失败：忙', ['账号解冻失败', '账号解冻失败']],
+  ['without an answer', answer({ errcode: 1, errmsg: '未知', isUnknown: true }), '未知', ['未收到答复', '未收到答复']],
+])('accounts that are freed, %s', (_, given, text, marks) => {
+  const result = unfrozen(rows, given);
+  expect([result.text, result.rows.map(({ mark }) => mark)]).toEqual([text, marks]);
+});
+
+test('clients count as one each, however many accounts they have', () => {
+  const many = (count: number) => Array.from({ length: count }, (_, at) => String(at));
+  const asked = { accountMode: accountMode.client, projectids: many(300), custids: ['7', '8'] };
+  const accounts = many(300).map((projectid) => ({ projectid, custid: Number(projectid) % 2 ? '7' : '8' }));
+  expect(selectionFault(asked)).toEqual({});
+  expect(entriesOf(asked, accounts).map((entry) => entry.split(',').length)).toEqual([150, 150]);
+  expect(selectionFault({ ...asked, custids: many(101) })).toEqual({ custids: '选择总数不能超过一百个' });
+  expect(selectionFault({ ...asked, accountMode: accountMode.account, projectids: [] })).toEqual({
+    projectids: '请选择需要查询的资金账户',
+  });
+});
+
+test.each([
+  [93005, '09:30:05'],
+  [0, '00:00:00'],
+  ['', ''],
+])('the time %s is shown as "%s"', (value, text) => {
+  expect(timeOf(value)).toBe(text);
+});

@@ -1,0 +1,15 @@
+import { CacheStore, protectSecrets, User } from '@ob/renderer';
+import { textOf } from '@ob/trade';
+import { screenHost } from '../../page/screen-host';
+import type { FreeAccountHost } from '../common/free-accounts';
+
+export const accountHost: FreeAccountHost = {
+  ...screenHost,
+  orgs: () =>
+    User.PB_USERORG.map(({ orgid, orgname }) => ({
+      value: textOf(orgid),
+      label: `${textOf(orgid)}-${textOf(orgname)}`,
+    })).toSorted((one, other) => one.value.localeCompare(other.value)),
+  orgOf: (fundid) => textOf(CacheStore.data.fund.find((fund) => textOf(fund.fundid) === textOf(fundid))?.orgid),
+  protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
+};

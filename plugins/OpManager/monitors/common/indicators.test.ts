@@ -1,0 +1,46 @@
+import { ManualClock, type TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { highFrequency, indicatorEdit, indicatorValues, type MonitorHost, unusualTrades } from './indicators';
+
+const markets: Readonly<Record<string, string>> = { 0: '深市', 1: '沪市' };
+const asked: TradeRow[] = [];
+const host: MonitorHost = {
+  clock: new ManualClock(0),
+  organisations: () => [{ orgid: '1001', orgname: '上海机构业务部' }],
+  dict: (_name, code) => markets[String(code)] ?? '',
+  async ask(_funcid, params) {
+    asked.push(params);
+    return { errcode: 0, errmsg: '', results: [], isUnknown: false };
+  },
+};
+
+const shown = (kind: typeof highFrequency, row: TradeRow) =>
+  Object.fromEntries(Object.entries(indicatorValues(host, kind)).map(([name, value]) => [name, value(row)]));
+
+test.each([
+  ['a rate', highFrequency, { controltype: 'J', value: 300 }, { value: '300笔/s' }],
+  ['a count', highFrequency, { controltype: 'K', value: 20000 }, { value: '20000笔' }],
+  ['no limit has no unit', highFrequency, { controltype: 'J', value: 0, monitvalue: 0 }, { value: '', monitvalue: '' }],
+  ['a number', unusualTrades, { controltype: 'A', value: 0.8 }, { value: 0.8, controltype: '频繁撤单' }],
+  ['markets', unusualTrades, { market: '0,1,7' }, { markets: '深市,沪市,' }],
+  ['not enabled', unusualTrades, { enableflag: '0' }, { enableflag_str: '未启用' }],
+  ['any other flag', unusualTrades, { enableflag: '5' }, { enableflag_str: '已启用' }],
+])('an indicator shows %s', (_, kind, row, values) => {
+  expect(shown(kind, row)).toMatchObject(values);
+});
+
+test('an indicator that is saved keeps what the form does not show', async () => {
+  const row = { orgid: '1001', controltype: 'J', instrtype: '0', stktype: '1', enableflag: '1', market: '1,0' };
+  const raw = { ...row, ratebasevalue: '0', monitvalue: '200.50', value: '300', begintime: 93000, warningtype: '2' };
+  const { form } = indicatorEdit(host, highFrequency, {}, raw);
+  form.set({ value: '400' });
+  expect(await form.submit()).toBe(true);
+  const { market, ...others } = raw;
+  expect(asked.at(-1)).toEqual({
+    ...{ action: 'U', orgid: '1001' },
+    trade_spec_control: [{ ...others, value: 400, markets: market }],
+  });
+  form.set({ value: '100' });
+  expect(await form.submit()).toBe(false);
+  expect(form.errorMsg).toBe('禁止阀值不能小于预警阀值');
+});

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest';
+import { ADMIN_MENU } from '../../base/core/common/vocabulary/menus';
+import { logInFirst, main, practice } from './logged-in';
+
+// What operators keep besides tasks and bills, from their screens to the firm's books.
+
+logInFirst(80012, { projects: 24, isBackOffice: true });
+beforeEach(() => practice.faults.clear());
+
+const open = (menuid: number) =>
+  main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
+const page = (menuid: number) => main.locator(`[data-menu="${menuid}"]`);
+const dialog = (name: string | RegExp) => main.getByRole('dialog', { name });
+async function choose(within: ReturnType<typeof page>, field: string, option: string | RegExp): Promise<void> {
+  await within.getByLabel(field, { exact: true }).click();
+  await main.getByRole('option', { name: option }).first().click();
+}
+/** Buttons take two clicks of a second for one where something is confirmed. */
+const pause = () => main.waitForTimeout(1100);
+
+test('a password that the firm refuses stays typed, and the right one makes the account free', async () => {
+  const menu = ADMIN_MENU.FREE_ACCOUT_MANAGEMENT;
+  await open(menu);
+  await page(menu).getByRole('button', { name: '查询' }).click();
+  await page(menu).getByText('普通二号').first().waitFor();
+  expect(await page(menu).getByText('普通投资者').count()).toBe(0);
+
+  await page(menu).getByRole('button', { name: '新增' }).click();
+  const form = dialog('新增免密账号');
+  await choose(form, '机构', /1001/);
+  await choose(form, 'Ombrel账户', /普通投资者/);
+  await expect.poll(() => form.getByLabel('柜台资金账号').inputValue()).toBe('8810080001');
+  await form.getByLabel('免密交易密码').fill('111111');
+  await form.getByRole('button', { name: '确定' }).click();
+  await form.getByText('柜台交易密码错误').waitFor();
+  await form.getByLabel('免密交易密码').fill('654321');
+  await pause();
+  await form.getByRole('button', { name: '确定' }).click();
+  await page(menu).getByText('普通投资者').first().waitFor();
+});
+
+test('a frozen account is freed, and trades', async () => {
+  const menu = ADMIN_MENU.ACCOUNT_UNFREEZE;
+  await open(menu);
+  await page(menu).getByRole('button', { name: '查询' }).click();
+  const row = page(menu).getByRole('row').filter({ hasText: '1007' });
+  await row.locator('.check_box').click();
+  await page(menu).getByRole('button', { name: '解冻' }).click();
+  const asked = dialog('资产单元解冻');
+  await asked.getByText('确定对以下产品的资产单元进行解冻操作？').waitFor();
+  await asked.getByRole('button', { name: '确定' }).click();
+  await asked.getByText('全部解冻成功').waitFor();
+  await pause();
+  await asked.getByText('关闭', { exact: true }).click();
+  await expect.poll(() => row.count()).toBe(0);
+  const terms = { bsflag: '0B', pricemode: '2', price: 10, qty: 100, amount: 0, more: {} };
+  const line = { ...terms, projectid: 1007, market: '1', stkcode: '600001' };
+  expect(practice.exchange.place([line], { uid: 100001, name: '周明远' })[0]!.errmsg).toBe('');
+});
+
+test('an indicator is set for an organisation, and what the form does not show stays', async () => {
+  const menu = ADMIN_MENU.High_Frequency_Trade_Monitor;
+  await open(menu);
+  const rows = page(menu).getByRole('region', { name: '高频交易合规风控指标查询' });
+  const form = page(menu).getByRole('region', { name: '高频交易合规风控指标设置' });
+  await rows.getByRole('row').filter({ hasText: '300笔/s' }).getByRole('button', { name: '编辑' }).click();
+  await expect.poll(() => form.getByLabel('预警阀值').inputValue()).toBe('200');
+  await form.getByLabel('禁止阀值').fill('250');
+  await form.getByRole('button', { name: '保存修改' }).click();
+  await rows.getByText('250笔/s').waitFor();
+  const [rate] = practice.tradeControls.rows.filter(({ controltype }) => controltype === 'J');
+  expect(rate).toMatchObject({ market: '1,0', monitvalue: 200, value: 250, begintime: 93000, warningtype: '1' });
+
+  // a second one of the same kind is refused, and stays typed
+  await choose(form, '机构', /上海/);
+  await form.getByLabel('交易市场').click();
+  await main.getByRole('option', { name: '全部市场' }).click();
+  await main.keyboard.press('Escape');
+  await choose(form, '指标类型', '申报速率');
+  await form.getByLabel('禁止阀值').fill('99');
+  await form.getByRole('button', { name: '新增指标' }).click();
+  await form.getByText('该机构已有此监控指标，请在列表中编辑').waitFor();
+  expect(await form.getByLabel('禁止阀值').inputValue()).toBe('99');
+});
+
+test('an organisation gets limits of its own for strategies, and loses them again', async () => {
+  const menu = ADMIN_MENU.STRATEGT_ARGS;
+  await open(menu);
+  await page(menu).getByRole('button', { name: '查询' }).click();
+  const common = page(menu).getByRole('row').filter({ hasText: '公共' });
+  await common.waitFor();
+  expect(await common.getByRole('button', { name: '删除' }).isDisabled()).toBe(true);
+  await page(menu).getByRole('button', { name: '新增' }).click();
+  const form = dialog('新增策略参数');
+  await choose(form, '机构', /上海/);
+  await form.getByLabel('单次上传文件数量上限').fill('3');
+  await form.getByRole('button', { name: '确定' }).click();
+  const own = page(menu).getByRole('row').filter({ hasText: '上海' });
+  await own.waitFor();
+  const limit = () => practice.strategyLimits.rows('1001').findLast((row) => row['param_key'] === 'file_upload_num_pt');
+  expect(limit()).toMatchObject({ orgid: '1001', param_value: '3' });
+  await own.getByRole('button', { name: '删除' }).click();
+  await dialog('删除策略参数').getByText('确认删除1001机构策略参数？').waitFor();
+  await dialog('删除策略参数').getByRole('button', { name: '确认' }).click();
+  await expect.poll(limit).toMatchObject({ orgid: '@' });
+});
+
+test('an ETF gets fees of its own for one organisation alone', async () => {
+  const menu = ADMIN_MENU.ETF_ARBITRAGE;
+  await open(menu);
+  await page(menu).getByLabel('添加ETF代码').fill('510300');
+  await page(menu).getByLabel('510300最低费用').fill('1.5');
+  await page(menu).getByLabel('510300费率').fill('0.0125');
+  await page(menu).getByRole('button', { name: '保存' }).click();
+  const named = (orgid: string) => practice.etfFees.sets(orgid)[1];
+  await expect
+    .poll(() => named('1001'))
+    .toEqual([{ feeid: '1', market: '1', stkcode: '510300', min: 1.5, rate: 0.0125 }]);
+  await choose(page(menu), '机构', /北京/);
+  await page(menu).getByText('暂无指定费率的ETF').waitFor();
+  expect(named('1002')).toEqual([]);
+});
