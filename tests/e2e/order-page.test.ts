@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main } from './logged-in';
+import { ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
+import { connectApi } from '../../practice/node/test-api';
+import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 
 // The accounts that an order is for are those that its user ticked, knowing what there is to know about them.
@@ -114,6 +116,17 @@ it('shows what is easily forgotten, and loads the day once more, when the user w
   const progress = main.getByRole('dialog', { name: '加载进度' });
   await progress.getByText('重载数据完成').waitFor();
   await progress.waitFor({ state: 'hidden' });
+});
+
+it('knows by itself of accounts that the back office frees', async () => {
+  const mark = () => row('已冻结').getByText('冻结', { exact: true });
+  await mark().waitFor();
+  const operator = await connectApi(practice, '80012');
+  // one of each product
+  const accounts = Array.from({ length: 25 }, (_, product) => 1007 + 12 * product).join();
+  await operator.api.callLBMAsync(ADMIN_PAGE_LBM.ACCOUNT_UNFREEZE, { accounts });
+  await mark().waitFor({ state: 'detached' });
+  operator.close();
 });
 
 it('has the same accounts ticked after a restart', async () => {
