@@ -81,6 +81,7 @@ const ofAccounts =
   ({ accounts }) => [`${accounts.size}个资产单元`, text];
 
 const backup: readonly SubStep[] = [{ name: '交易库备份', say: says() }];
+const beside: readonly SubStep[] = [...backup, { name: '交易库恢复', say: says() }];
 const steps: readonly Step[] = [
   { stepno: 10, stepname: '清算前备份', screen: STEP_SCREEN.backup, detail: '交易库', subs: backup },
   {
@@ -208,9 +209,10 @@ export class FirmDayEnd {
     };
   }
 
+  /** Of step 0: backups and recoveries at any time. */
   subRows(stepno: number): TradeRow[] {
-    const step = steps.find((one) => one.stepno === stepno);
-    return (step?.subs ?? []).map(({ name: childname }, index) => ({
+    const subs = stepno ? (steps.find((one) => one.stepno === stepno)?.subs ?? []) : beside;
+    return subs.map(({ name: childname }, index) => ({
       ...{ childkey: index + 1, childname, lbmid: functionOf(stepno, index + 1) },
       ...this.standing(stepno, index + 1),
     }));

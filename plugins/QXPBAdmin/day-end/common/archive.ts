@@ -42,7 +42,7 @@ export class archiveRunner extends WorkStep {
         funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
         params: { sno: row['sno'], ...this.stepParams },
         retries: 1,
-        ask: () => this.standing(row),
+        ask: (hasBegun) => this.standing(row, hasBegun),
       }),
       answered({ tablename }, { errcode, data }, isDone) {
         if (!isDone) return;

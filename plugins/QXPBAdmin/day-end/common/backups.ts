@@ -1,6 +1,15 @@
-import { ADMIN_PAGE_LBM, FINISH_FLAG, SYSTEM_STATE, TRADE_DATABASE, type TradeRow, textOf } from '@ob/trade';
+import {
+  ADMIN_PAGE_LBM,
+  FINISH_FLAG,
+  SYSTEM_STATE,
+  TRADE_DATABASE,
+  type TradeRow,
+  textOf,
+  WORK_STATE,
+} from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { faultIn } from './log-tree';
+import { standingOf } from './progress-rows';
 import { type DayEndHost, DayEndStepBase, rowsFrom, type StepFault, type StepInfo, stepCalls } from './steps';
 import { TaskLog } from './task-log';
 
@@ -9,6 +18,8 @@ export type BackupPath = 'qsq' | 'qsh' | 'temp';
 
 const paths: Readonly<Record<number, BackupPath>> = { 10: 'qsq', 50: 'qsh' };
 const FIRST_STEP = 10;
+/** What a backup and a recovery are among the pieces of work of a step. Outside of the steps both belong to number 0. */
+const [BACKUP, RECOVERY] = [1, 2];
 
 /** Backs the trading database up, and brings it back to a backup of the day. */
 export class DataBackupAndRecovery {
@@ -53,14 +64,23 @@ export class DataBackupAndRecovery {
   /** Whether it went well. */
   async doBackupOrRecovery(isBackup: boolean): Promise<boolean> {
     if (this.isTaskRun) return false;
+    const backupid = this.chosen;
     const title = isBackup ? '数据备份' : '数据恢复';
+    runInAction(() => Object.assign(this, { isTaskRun: true, percent: 0, fault: undefined }));
+    // by what is there now the new one is known later
+    await this.refresh(true);
+    if (this.stale) {
+      const fault = { title: `${title}未开始`, reason: '备份列表查询失败' };
+      runInAction(() => Object.assign(this, { isTaskRun: false, fault }));
+      return false;
+    }
     const known = new Set(this.backups.map(({ kid }) => kid));
-    const recovered = this.target?.['recovertime'];
+    const recoveredAt = () => this.backups.find((one) => one['backupid'] === backupid)?.['recovertime'];
+    const recovered = recoveredAt();
     const kind = TRADE_DATABASE;
     const work = isBackup
       ? { funcid: ADMIN_PAGE_LBM.BACKUP_RUN, params: { kind, path: this.path, stepno: this.stepno } }
-      : { funcid: ADMIN_PAGE_LBM.RECOVERY_RUN, params: { backupid: this.chosen } };
-    runInAction(() => Object.assign(this, { isTaskRun: true, percent: 0, fault: undefined }));
+      : { funcid: ADMIN_PAGE_LBM.RECOVERY_RUN, params: { backupid } };
     const { failed } = await this.log.doInBatch({
       ...{ title, rows: [{ kid: '1' }], titleOf: () => '交易库' },
       changed: (_event, _row, _isSuccess, percent) => {
@@ -69,12 +89,15 @@ export class DataBackupAndRecovery {
       workOf: () => ({
         ...work,
         // the list says whether a backup was made, and which one was recovered last
-        ask: async () => {
+        ask: async (hasBegun) => {
           await this.refresh(true);
           const isDone = isBackup
             ? this.backups.some(({ kid, pathkind }) => !known.has(kid) && pathkind === this.path)
-            : this.target?.['recovertime'] !== recovered;
-          return isDone ? { errcode: 0, errmsg: `${title}已完成`, data: [{ percent: 100 }] } : undefined;
+            : recoveredAt() !== recovered;
+          if (isDone) return { errcode: 0, errmsg: `${title}已完成`, data: [{ percent: 100 }] };
+          const told = await this.standing(isBackup);
+          // until it has begun that may be an earlier one's end
+          return hasBegun || told?.state === WORK_STATE.running ? standingOf(told, 'status') : undefined;
         },
       }),
     });
@@ -85,6 +108,14 @@ export class DataBackupAndRecovery {
     });
     if (isBackup) await this.refresh(true);
     return !failed;
+  }
+
+  /** How the firm says that it stands with the one that was begun last. */
+  private async standing(isBackup: boolean): Promise<TradeRow | undefined> {
+    const params = { stepno: this.stepno, batchno: 0, newversion: '1' };
+    const funcid = ADMIN_PAGE_LBM.LIQUIDATION_STEP_SUB_STATUS_QUERY;
+    const rows = await rowsFrom(this.host, funcid, params, { alertErr: false });
+    return rows?.find(({ childkey }) => Number(childkey) === (isBackup ? BACKUP : RECOVERY));
   }
 }
 

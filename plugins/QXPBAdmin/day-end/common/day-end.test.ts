@@ -7,11 +7,14 @@ import {
   STEP_SCREEN,
   TIMED_OUT,
   type TradeRow,
+  WORK_STATE,
 } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
+import { DataBackupAndRecovery } from './backups';
 import { DayEnd } from './day-end';
 import { result, type TestFirm, testFirm } from './firm.testing';
 import { type LogTreeNode, lineOf, readProgressAnswer, shownNodes } from './log-tree';
+import { standingOf } from './progress-rows';
 import { QUIET, runStreamed } from './run-streamed';
 import { TaskLog } from './task-log';
 
@@ -85,6 +88,7 @@ test('work whose answers are lost ends as the firm says that it stands, and is s
 test.each([
   ['the firm has begun it', { data: [row(100)] }, 1, 0],
   ['the firm knows nothing of it', 'none', 2, TIMED_OUT],
+  ['nobody can say whether it has begun', undefined, 1, TIMED_OUT],
 ] as const)('a first answer that never comes, and %s', async (_name, standing, times, errcode) => {
   firm.answers = () => ({ errcode: TIMED_OUT, errmsg: '数据查询超时' });
   let last = 0;
@@ -94,9 +98,48 @@ test.each([
       last = answer.errcode;
       return true;
     },
-    ask: async () => (standing === 'none' ? standing : result(standing as unknown as Partial<LbmResult>)),
+    ask: async () => (typeof standing === 'object' ? result(standing as unknown as Partial<LbmResult>) : standing),
   });
   expect([firm.sent.length, last]).toEqual([times, errcode]);
+});
+
+test.each([
+  ['was done before', '1', '1', undefined],
+  ['had failed before', '2', '2', undefined],
+  ['is done now', '1', '0', [{ percent: 100 }]],
+  ['runs again', '0', '1', [{ percent: 40 }], WORK_STATE.running],
+])('of work that was just sent, and %s, only what is new counts', (_name, now, before, data, state?: string) => {
+  const told = standingOf({ status: now, state, percent: 40 }, 'status', { status: before });
+  expect(told).toEqual(data && expect.objectContaining({ data: [expect.objectContaining(data[0])] }));
+});
+
+test.each([
+  ['an earlier backup is there, and the new one never began', [], undefined, TIMED_OUT],
+  ['the new one is there', [{ backupid: 2, pathkind: 'qsh' }], undefined, 0],
+  ['it has failed', [], { childkey: 1, status: '2', remark: '磁盘已满' }, -1],
+] as const)('a backup whose answers are lost: %s', async (_name, later, standing, errcode) => {
+  let backups: readonly TradeRow[] = [{ backupid: 1, pathkind: 'qsh' }];
+  let tell = (_percent: number) => {};
+  firm.answers = (funcid) => {
+    if (funcid === F.BACKUP_QUERY) return { data: [...backups] };
+    return funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY ? { data: standing ? [standing] : [] } : undefined;
+  };
+  const { call } = firm.host;
+  firm.host.call = (funcid, params, options) => {
+    if (funcid !== F.BACKUP_RUN) return call(funcid, params, options);
+    tell = (percent) => options.callback!(result({ data: [row(percent)] }));
+    return new Promise((resolve) => {
+      clock.after(60_000, () => resolve(result({ errcode: TIMED_OUT })));
+    });
+  };
+  const backup = new DataBackupAndRecovery(firm.host, 'qsh', 50);
+  const done = backup.doBackupOrRecovery(true);
+  await clock.advanceAsync(1);
+  if (errcode !== TIMED_OUT) tell(25);
+  backups = [...backups, ...later];
+  await clock.advanceAsync(61_000);
+  expect([await done, backup.fault === undefined]).toEqual([!errcode, !errcode]);
+  if (standing) expect(backup.fault!.reason).toBe('磁盘已满');
 });
 
 test.each([
@@ -169,6 +212,22 @@ test('steps run one after another up to the first that fails, and go on from the
   await day.start();
   expect(ran()).toEqual([11, 12, 12, 13, 21, 22, 23]);
   expect(day.current).toBeUndefined();
+});
+
+test('who stops between two steps stops the second, too', async () => {
+  beginDay();
+  // that one fails only once
+  firm.answers(12, {});
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  const { call } = firm.host;
+  firm.host.call = (funcid, params, options) => {
+    const isNext = funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY && params['stepno'] === 20;
+    if (isNext && day.isRunning) day.stop();
+    return call(funcid, params, options);
+  };
+  await day.start();
+  expect([ran(), day.isRunning]).toEqual([[11, 12, 13], false]);
 });
 
 test('who stops lets what runs come to its end, and begins nothing more', async () => {

@@ -111,6 +111,7 @@ export class DayEnd {
     runInAction(() => (this.shownNo = stepno));
     // of the first one the user has ticked what he wants
     if (step !== first) await component.refresh();
+    if (this.isStopping) return undefined;
     const isDone = await component.doStep();
     await this.refresh(true);
     const isWhole = this.steps.some((one) => one.stepno === stepno && one.batchno === batchno && isStepDone(one));

@@ -88,8 +88,8 @@ export const shownNodes = (nodes: readonly LogTreeNode[], isOnlyErrors: boolean)
       )
     : nodes;
 
-/** The last thing that went wrong in a task, without its numbers. */
+/** The last thing that went wrong in a task, without its numbers. Its end has the same colour, and says nothing. */
 export function faultIn(task: LogTreeNode | undefined): string {
-  const line = task?.children.findLast(({ iconType }) => iconType === 'red');
+  const line = task?.children.findLast(({ iconType, key }) => iconType === 'red' && !key.endsWith('-done'));
   return line?.title.replace(/^\[\d+%\]\[\d*\] /, '') ?? '';
 }

@@ -43,11 +43,19 @@ export function rowsAfter(
   });
 }
 
-/** How the firm says that a row stands, in the words of an answer. */
-export function standingOf(row: TradeRow | undefined, flag: string): ProgressAnswer | 'none' | undefined {
+/**
+ * How the firm says that a row stands, in the words of an answer. `before` is the row as it was when its work was sent: an end
+ * that it had then already says nothing of this run.
+ */
+export function standingOf(
+  row: TradeRow | undefined,
+  flag: string,
+  before?: TradeRow,
+): ProgressAnswer | 'none' | undefined {
   if (!row) return undefined;
   const answer = (percent: number, msg = '') => ({ errcode: 0, errmsg: '', data: [{ percent, code: '', msg }] });
   if (row['state'] === WORK_STATE.running) return answer(Math.min(99, Number(row['percent']) || 0));
+  if (before && row[flag] !== FINISH_FLAG.open && row[flag] === before[flag]) return undefined;
   if (row[flag] === FINISH_FLAG.done) return answer(100, '后台已处理完成');
   if (row[flag] === FINISH_FLAG.failed)
     return { errcode: -1, errmsg: textOf(row['remark']) || '后台处理失败', data: [] };

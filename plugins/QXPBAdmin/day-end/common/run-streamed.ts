@@ -14,8 +14,11 @@ export interface StreamedWork {
   readonly params: TradeRow;
   /** Reads an answer, and says whether the work is over with it. */
   heard(answer: ProgressAnswer): boolean;
-  /** How it stands, in the words of an answer: "none" where the firm hasn't begun it, nothing where nobody can say. */
-  ask(): Promise<ProgressAnswer | 'none' | undefined>;
+  /**
+   * How it stands, in the words of an answer: "none" where the firm hasn't begun it, nothing where nobody can say. Until
+   * something was heard of it, `hasBegun` is false: then the firm may still tell of an earlier run.
+   */
+  ask(hasBegun: boolean): Promise<ProgressAnswer | 'none' | undefined>;
   /** How often it is sent again when the firm has neither answered nor begun it. */
   readonly retries?: number;
 }
@@ -28,24 +31,30 @@ const LOST: ProgressAnswer = { errcode: -1, errmsg: '后台没有该任务的执
 
 export async function runStreamed(host: StreamHost, work: StreamedWork): Promise<void> {
   for (let left = work.retries ?? 0; ; left--) {
-    const timedOut = await sendOnce(host, work);
-    if (!timedOut) return;
-    if (left > 0) continue;
-    work.heard(timedOut);
+    const vain = await sendOnce(host, work);
+    if (!vain) return;
+    if (vain.isUnbegun && left > 0) continue;
+    work.heard(vain.timedOut);
     return;
   }
 }
 
+interface Vain {
+  readonly timedOut: ProgressAnswer;
+  /** The firm says so. Without its word it may be at work. */
+  readonly isUnbegun: boolean;
+}
+
 /** Answers the time-out when nothing came of it. */
-function sendOnce({ clock, call }: StreamHost, work: StreamedWork): Promise<ProgressAnswer | undefined> {
+function sendOnce({ clock, call }: StreamHost, work: StreamedWork): Promise<Vain | undefined> {
   return new Promise((resolve) => {
     const stream = new DisposableStore();
     let heardAt = clock.passed();
     let [hasAnswered, isAsking, isOver] = [false, false, false];
-    const end = (timedOut?: ProgressAnswer) => {
+    const end = (vain?: Vain) => {
       isOver = true;
       stream.dispose();
-      resolve(timedOut);
+      resolve(vain);
     };
     const hear = (answer: ProgressAnswer) => {
       if (isOver) return;
@@ -54,11 +63,11 @@ function sendOnce({ clock, call }: StreamHost, work: StreamedWork): Promise<Prog
     };
     const ask = async (timedOut?: ProgressAnswer) => {
       isAsking = true;
-      const told = await work.ask().catch(() => undefined);
+      const told = await work.ask(hasAnswered).catch(() => undefined);
       isAsking = false;
       if (isOver) return;
       if (told && told !== 'none') hear(told);
-      else if (timedOut && !hasAnswered) end(timedOut);
+      else if (timedOut && !hasAnswered) end({ timedOut, isUnbegun: told === 'none' });
       else if (told === 'none' && hasAnswered) hear(LOST);
     };
     stream.add(

@@ -1,7 +1,6 @@
 import { ADMIN_PAGE_LBM, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import type { SelectOption } from '../../forms/common/definitions';
-import type { ProgressAnswer } from './log-tree';
 import { type RowCodes, type RowEvent, rowsAfter, standingOf } from './progress-rows';
 import { type DayEndHost, keyOf, rowsFrom, type Ticks } from './steps';
 import { TaskLog } from './task-log';
@@ -173,9 +172,9 @@ export class SecuInit {
     return {
       funcid: ADMIN_PAGE_LBM.SECU_INIT_RUN,
       params: { market, pathid, path, filecontent, filelen: filecontent.length, initmode },
-      ask: async () => {
+      ask: async (hasBegun: boolean) => {
         const told = (await this.ask(false))?.find((one) => keyOf(one) === keyOf(row));
-        return told && standing(told);
+        return told && standingOf(asWork(told), 'status', hasBegun ? undefined : asWork(row));
       },
     };
   }
@@ -209,8 +208,8 @@ function begin(row: TradeRow, here: ReadonlySet<string>): TradeRow {
   return { ...row, percent, state: percent === 100 ? done : isThere ? ready : missing };
 }
 
-function standing(row: TradeRow): ProgressAnswer | 'none' | undefined {
+function asWork(row: TradeRow): TradeRow {
   const { isrunning, passflag } = row;
   const status = { [PASSED.yes]: '1', [PASSED.failed]: '2' }[textOf(passflag)] ?? '0';
-  return standingOf({ ...row, status, state: textOf(isrunning) === '1' ? WORK_STATE.running : '' }, 'status');
+  return { ...row, status, state: textOf(isrunning) === '1' ? WORK_STATE.running : '' };
 }

@@ -42,7 +42,7 @@ export class HandlerForSubStep extends WorkStep {
       workOf: (row) => ({
         funcid: Number(row['lbmid']),
         params: { nextdate: this.isSysInit ? this.host.nextDay() : 0, ...this.stepParams },
-        ask: () => this.standing(row),
+        ask: (hasBegun) => this.standing(row, hasBegun),
       }),
       answered({ lbmid }, { errcode, data }, done) {
         const info = JSON.stringify(data.flat().at(-1));

@@ -16,6 +16,7 @@ export abstract class WorkStep extends DayEndStepBase {
   /** The row that something has happened to last, by its key. */
   currentKid = '';
   readonly log: TaskLog;
+  private latest = Promise.resolve();
 
   /** `flag` is the field that says whether a row is finished. */
   constructor(
@@ -37,8 +38,13 @@ export abstract class WorkStep extends DayEndStepBase {
   /** They are there, and nothing runs. */
   protected abstract taken(rows: readonly TradeRow[]): void;
 
-  override async refresh(isQuiet = false): Promise<void> {
-    if (this.isTaskRun || this.isLoading) return;
+  /** Who asks while it is being loaded waits for that. */
+  override refresh(isQuiet = false): Promise<void> {
+    if (!this.isTaskRun && !this.isLoading) this.latest = this.load(isQuiet);
+    return this.latest;
+  }
+
+  private async load(isQuiet: boolean): Promise<void> {
     if (!isQuiet) runInAction(() => (this.isLoading = true));
     const rows = await this.ask(!isQuiet);
     runInAction(() => {
@@ -85,11 +91,11 @@ export abstract class WorkStep extends DayEndStepBase {
     return outcome;
   }
 
-  /** How the firm says that a row stands. */
-  protected async standing(row: TradeRow): Promise<ProgressAnswer | 'none' | undefined> {
+  /** How the firm says that a row stands, which was `row` before it was sent. */
+  protected async standing(row: TradeRow, hasBegun: boolean): Promise<ProgressAnswer | 'none' | undefined> {
     const rows = await this.ask(false);
     const now = rows?.find((one) => keyOf(one) === keyOf(row));
-    return standingOf(now, this.flag);
+    return standingOf(now, this.flag, hasBegun ? undefined : row);
   }
 
   private tellFault(row: TradeRow): void {
