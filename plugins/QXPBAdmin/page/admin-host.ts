@@ -1,6 +1,7 @@
 import { agCacheStore, api, CacheStore, firmClock, firmToday, host, serverClock, systemDict, User } from '@ob/renderer';
 import {
   ADMIN_LBM,
+  ANSWER_LIMIT,
   exportAnswerOf,
   findLastTradeDay,
   findNextTradeDay,
@@ -13,6 +14,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { confirm } from '@ob/ui';
 import { Dictionaries } from '../common/dictionaries';
 import { getBusidate as busidateOf, type SystemValues, getSysVarValue as sysVarOf } from '../common/system-values';
 import {
@@ -53,10 +55,24 @@ export const getSysVarValue = (text: string): string => sysVarOf(text, systemVal
 const callLBMAsync = (funcid: number, params: unknown = {}, options: LbmOptions = {}): Promise<LbmResult> =>
   api.callLBMAsync(funcid, params, { alertErr: true, ...options });
 
-/** For who tells himself what was refused: each set of the answer in its place. */
+/** Changes of which nobody knows whether the firm has made them. */
+const unanswered = new Set<string>();
+const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
+
+/**
+ * For who tells himself what was refused: each set of the answer in its place. What moves money counts twice when it is sent
+ * twice, so after a silence the same thing goes out again only when the user says so.
+ */
 export const callAction = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
+  const change = JSON.stringify([funcid, params]);
+  if (unanswered.has(change) && !(await confirm({ title: '提示', message: AGAIN, confirmText: '再次提交' }))) {
+    return { errcode: -1, errmsg: '未再次提交，上一次的结果请查询核对', data: [] };
+  }
   const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
-  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, options);
+  const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
+  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...options, ...limits });
+  if (errcode === TIMED_OUT) unanswered.add(change);
+  else unanswered.delete(change);
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
 

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { canConfirm, canDeal, dealParams, getTableQueryData, manualDealForm, shownOrders } from './manual-deals';
+import {
+  canConfirm,
+  canDeal,
+  changedSince,
+  dealParams,
+  getTableQueryData,
+  manualDealForm,
+  shownOrders,
+  unitFor,
+} from './manual-deals';
 
 const order = {
   ordersno: 7,
@@ -33,6 +42,26 @@ test('quantities are divided once to be shown, and multiplied once to be sent', 
     matchdate: '20260612',
   });
   expect(manualDealForm(order, single).initial['matchqty']).toBe(400);
+});
+
+test.each([
+  ['more was matched', { matchqty: 800 }, '成交数量由600变为800'],
+  ['it has a number now', { orderlocalid: 'L1' }, '本地报单编号由空变为L1'],
+  ['it is as it was', { orderprice: 9.5, matchqty: '600' }, ''],
+])('what became of an order while a form was filled in: %s', (_name, more, told) => {
+  const said = changedSince(order, { ...order, ...more });
+  expect(said.includes(told) && Boolean(said) === Boolean(told)).toBe(true);
+  expect(changedSince(order, undefined)).not.toBe('');
+});
+
+test('what is open and no whole number of units is counted in single ones', () => {
+  const unit = { exchunit: 10, suffix: '张' };
+  const exchunitOf = (orderqty: number) => unitFor({ ...order, orderqty }, unit).exchunit;
+  expect([exchunitOf(1000), exchunitOf(1005)]).toEqual([10, 1]);
+});
+
+test('of an order that is partly cancelled no more is proposed than is open', () => {
+  expect(manualDealForm({ ...order, cancelqty: 100 }, single).initial['matchqty']).toBe(300);
 });
 
 test('of an order that is all matched only the record is entered', () => {

@@ -122,11 +122,27 @@ const withUnits = (fields: readonly LbminField[], unit: TradeUnit) =>
     return suffixmsg ? withStyles(field, { suffixmsg }) : field;
   });
 
+/** Who fills in a form takes his time: what has become of the order meanwhile, or '' when nothing has. */
+export function changedSince(order: TradeRow, now: TradeRow | undefined): string {
+  if (!now) return '委托已不存在，请重新查询';
+  const names = { matchqty: '成交数量', cancelqty: '撤单数量', orderlocalid: '本地报单编号' };
+  const changes = Object.entries(names).flatMap(([name, caption]) => {
+    const [before, after] = [textOf(order[name]), textOf(now[name])];
+    return before === after ? [] : [`${caption}由${before || '空'}变为${after || '空'}`];
+  });
+  return changes.length ? `委托在填写期间已变化：${changes.join('，')}。未提交，请重新查询后再操作` : '';
+}
+
+/** An order that isn't for whole units is counted in single ones. */
+export const unitFor = (order: TradeRow, unit: TradeUnit): TradeUnit =>
+  [openQtyOf(order), numberOf(order['matchqty']) || 0].some((qty) => qty % unit.exchunit)
+    ? { ...unit, exchunit: 1 }
+    : unit;
+
 /** What is left open is proposed. Of an order that is all matched only the record is missing. */
 export function manualDealForm(order: TradeRow, unit: TradeUnit): HandForm {
   const isMatched = textOf(order['orderstatus']) === complete;
   const price = numberOf(order['orderprice']);
-  const open = sub(numberOf(order['orderqty']) || 0, numberOf(order['matchqty']) || 0);
   const filled = dealFields.map((field) => {
     if (field.paramname === 'remark') return field;
     const isFixed = isMatched && ['matchprice', 'matchqty'].includes(field.paramname);
@@ -138,7 +154,7 @@ export function manualDealForm(order: TradeRow, unit: TradeUnit): HandForm {
   return {
     ...{ order: withUnits(orderFields, unit), filled: withUnits(filled, unit) },
     initial: {
-      ...{ ...order, orderprice: price, matchprice: price, matchqty: inUnits(open, unit), remark: '' },
+      ...{ ...order, orderprice: price, matchprice: price, matchqty: inUnits(openQtyOf(order), unit), remark: '' },
       matchtype: isMatched ? match_type_const.checkOrderMath : match_type_const.match,
       business_id: textOf(order['ordersno']),
     },

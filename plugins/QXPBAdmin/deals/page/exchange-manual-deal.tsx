@@ -4,6 +4,7 @@ import {
   formartDate,
   formatIntToTime,
   type GridColumn,
+  NOT_SENT,
   numberOf,
   type TradeRow,
   textOf,
@@ -21,6 +22,7 @@ import {
   ALL_FUNDS,
   canConfirm,
   canDeal,
+  changedSince,
   dealParams,
   getTableQueryData,
   type HideOption,
@@ -31,6 +33,7 @@ import {
   shownOrders,
   statusColours,
   type TradeUnit,
+  unitFor,
 } from '../common/manual-deals';
 import { askByHand } from './hand-popup';
 import './deals.css';
@@ -97,15 +100,17 @@ class ManualDeals {
   }
 
   set(values: Partial<Pick<ManualDeals, 'curRow' | 'filter' | 'hidden'>>): void {
-    runInAction(() => Object.assign(this, values));
+    runInAction(() => {
+      Object.assign(this, values);
+      // nothing is done with an order that nobody sees
+      if (this.curRow && !shownOrders([this.curRow], this.hidden).length) this.curRow = undefined;
+    });
   }
 
   async queryTableData(extra: TradeRow = {}): Promise<void> {
     runInAction(() => Object.assign(this, { isLoading: true, curRow: undefined }));
     const params = getTableQueryData(this.filter, extra);
-    const { errcode, data } = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.TRADE_ENTRUST_QUERY, params, {
-      isQuery: true,
-    });
+    const { errcode, data } = await ask(params);
     runInAction(() => {
       this.isLoading = false;
       this.preQueryData = params;
@@ -120,22 +125,40 @@ const deals = new ManualDeals();
 /** How quantities of a security are counted. */
 async function getStkTypeUnitSuffix(market: string, stkcode: string): Promise<TradeUnit> {
   const stock = await CacheStore.getStockAsync(market, stkcode);
-  return { exchunit: Number(stock?.['tradeunit']) || 1, suffix: unitNameOf(textOf(stock?.stktype)) };
+  // of what isn't known nobody says how it is counted
+  return { exchunit: Number(stock?.['tradeunit']) || 1, suffix: stock ? unitNameOf(textOf(stock.stktype)) : '' };
+}
+
+const ask = (params: TradeRow) =>
+  formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.TRADE_ENTRUST_QUERY, params, { isQuery: true });
+
+/** Why nothing may be entered of an order any more as it was chosen, or ''. */
+async function changeOf(order: TradeRow): Promise<string> {
+  const ordersno = textOf(order['ordersno']);
+  const { errcode, data } = await ask(getTableQueryData({ type: 'ordersno', value: ordersno }));
+  if (errcode) return '委托查询失败，未提交，请稍后重试';
+  return changedSince(
+    order,
+    data.flat().find((row) => textOf(row['ordersno']) === ordersno),
+  );
 }
 
 async function askFor(kind: 'deal' | 'confirm'): Promise<void> {
   const order = deals.curRow;
   if (!order) return;
-  const unit = await getStkTypeUnitSuffix(textOf(order['market']), textOf(order['stkcode']));
+  const unit = unitFor(order, await getStkTypeUnitSuffix(textOf(order['market']), textOf(order['stkcode'])));
   const isDeal = kind === 'deal';
   const title = isDeal ? '人工成交' : '人工确认';
   const isTaken = await askByHand({
     ...{ title, caption: isDeal ? '请输入成交信息' : '请输入确认信息' },
     form: isDeal ? manualDealForm(order, unit) : manualConfirmForm(order, unit),
-    send: (filled) =>
-      isDeal
+    async send(filled) {
+      const errmsg = await changeOf(order);
+      if (errmsg) return { errcode: NOT_SENT, errmsg, data: [] };
+      return isDeal
         ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, getSysVarValue('@sysdate')))
-        : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, filled),
+        : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, filled);
+    },
   });
   if (!isTaken) return;
   toast({ type: 'success', content: `${title}成功：委托 ${textOf(order['ordersno'])}` });
