@@ -54,6 +54,11 @@ test('a way that is changed holds for whoever asks next', async () => {
 test.each([
   ['a node without anybody', { trader: '' }, '流程内的节点用户至少为一个'],
   ['somebody who is not there', { trader: '7' }, '用户7不存在'],
+  [
+    'somebody who could never let the instructions of this account pass',
+    { trader: '100006' },
+    '用户100006没有该资产单元的权限',
+  ],
   ['a second default', { action: 'A' }, '该资产单元已有默认工作流'],
 ])('the firm refuses %s', async (_, wrong, reason) => {
   const [way] = (await ask(admin, ADMIN_LBM.PRO_WORKFLOW, { projectid: 1009 })).rows;

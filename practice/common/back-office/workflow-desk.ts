@@ -127,9 +127,10 @@ export function saveWorkflow({ workflows, projects, users }: WorkflowDesk, param
   if (nodes.some((node) => !node.length)) return '流程内的节点用户至少为一个';
   const stranger = nodes.flat().find((uid) => !users.some((user) => user.uid === uid));
   if (stranger) return `用户${stranger}不存在`;
-  const outsider = nodes[0]!.find(
-    (uid) => !projectIds(users.find((user) => user.uid === uid)!.projects).includes(projectid),
-  );
+  // who may not see the account could never let its instructions pass
+  const outsider = nodes
+    .flat()
+    .find((uid) => !projectIds(users.find((user) => user.uid === uid)!.projects).includes(projectid));
   if (outsider) return `用户${outsider}没有该资产单元的权限`;
   const last = hasEnd ? [{ head: numberOf(params[`head_${ender}`]), offline: textOf(params[`${ender}nolog`]) }] : [];
   const ends = [

@@ -12,6 +12,7 @@ import {
   marketOptions,
   type PostUsers,
   queryMiddle,
+  queryWorkflows,
   setUpWorkflow,
 } from './workflow-desk';
 import './workflows.css';
@@ -47,6 +48,19 @@ export function openNodeChange(rows: readonly TradeRow[]): Promise<boolean> {
       popupWillClose: () => resolve(isDone),
     });
   });
+}
+
+/** They are saved whole, so they are taken as the firm has them now, not as they were listed. */
+async function current(rows: readonly TradeRow[]) {
+  const now = await queryWorkflows({ projectid: [...new Set(rows.map(({ projectid }) => projectid))].join() });
+  const isSame = (one: TradeRow, other: TradeRow) =>
+    ['projectid', 'sno', 'flowtype'].every((name) => textOf(one[name]).trim() === textOf(other[name]).trim());
+  const known = [];
+  for (const listed of rows) {
+    const row = now.find((one) => isSame(one, listed));
+    known.push({ listed, row, middle: row ? await queryMiddle(row) : [] });
+  }
+  return known;
 }
 
 const nodes = [
@@ -105,15 +119,25 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
       const choices = { markets: marketOptions(), bsflags: bsflagOptions() };
       const planned: { row: TradeRow; request: TradeRow }[] = [];
       const unfit: string[] = [];
-      for (const row of rows) {
+      setFault('');
+      const known = await current(rows).catch((error: Error) => error);
+      if (known instanceof Error) {
+        setFault(`工作流查询失败，未修改：${known.message}`);
+        return false;
+      }
+      for (const { listed, row, middle } of known) {
+        if (!row) {
+          unfit.push(`${textOf(listed['projectname_dict'])}：该工作流已被删除或改为其他类型`);
+          continue;
+        }
         const isDefault = Number(row['sno']) === 0;
         const about = { ...choices, row, isAdd: false, isDefault };
-        const form = workflowRowToForm({ ...about, middle: await queryMiddle(row) });
+        const form = workflowRowToForm({ ...about, middle });
         const changed = changeNode(form, { node, added, removed });
-        if ('fault' in changed) unfit.push(`${textOf(row['projectname_dict'])}：${changed.fault}`);
+        if ('fault' in changed) unfit.push(`${textOf(listed['projectname_dict'])}：${changed.fault}`);
         else {
           const request = workflowFormToRequest({ ...about, form: changed, isCanExemption: allowsExemption(flowtype) });
-          planned.push({ row, request: { ...request, action: 'U' } });
+          planned.push({ row: listed, request: { ...request, action: 'U' } });
         }
       }
       const message = `以下${unfit.length}个产品工作流修改存在用户冲突，是否确认继续？${unfit.slice(0, 5).join('；')}`;
@@ -128,7 +152,7 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
       }
       if (!refused.length) return true;
       await confirm({
-        message: `已修改${planned.length - refused.length}个，未修改${refused.length}个：${refused.join('；')}`,
+        message: `已修改${planned.length - refused.length}个，未确认修改${refused.length}个：${refused.join('；')}`,
         cancelText: '',
       });
       return refused.length < planned.length;
