@@ -183,7 +183,12 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
             isLoading={isLoading}
             stale={fault && `查询失败，内容可能已过时：${fault}`}
             gridConfig={{ dataForRow: viewOf }}
-            gridProps={{ onClick: (_view, raw) => void choose(raw as TradeRow) }}
+            gridProps={{
+              // what is marked is what the lists and buttons are about, by keys too
+              selectKid: textOf(curSrvNode?.['kid']),
+              onClick: (_view, raw) => void choose(raw as TradeRow),
+              onSelect: (_at, { kid }) => void choose(srvNode.find((one) => one['kid'] === kid)),
+            }}
           />
           <PagedGrid
             keyId="SrvGroupServices"

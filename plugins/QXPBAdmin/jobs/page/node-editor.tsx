@@ -46,7 +46,9 @@ export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
     const own = isModify ? { bpnodeid, servergroup } : none;
     void Promise.all([none, own].map((params) => askRows(F.SRV_GROUP_NODE_ENABLED_QUERY, params))).then(
       ([all, running]) => {
-        setFault(all!.fault || running!.fault);
+        const missing = all!.fault || running!.fault;
+        // saved without what runs on it, the node would lose its services
+        if (missing) return setFault(`服务列表加载失败，暂不能保存：${missing}`);
         const counts = new Map(running!.rows.map((row) => [textOf(row['servertype']), textOf(row['count'])]));
         setCandidates(
           all!.rows.map((row) => {
@@ -82,7 +84,7 @@ export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
   return (
     <>
       <ConfigableFormBox ref={box} className="popup-box col-3" lbmin={fields} initFormData={initial} />
-      {candidates ? (
+      {candidates && (
         <ul className="node-services" aria-label="服务">
           {candidates.map(({ servertype, servername, count, isChosen }) => (
             <li key={servertype}>
@@ -98,9 +100,8 @@ export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
             </li>
           ))}
         </ul>
-      ) : (
-        <Loader tip="加载中..." />
       )}
+      {!candidates && !fault && <Loader tip="加载中..." />}
       <p className="form-box-fault" role="alert">
         {fault}
       </p>
