@@ -122,7 +122,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
         <h3 className="form-title">证券数量信息</h3>
         <ConfigableFormBox
           ref={side}
-          className="popup-box col-1"
+          className="popup-box"
           {...{ keyId: 'securityQuantities', lbmin: quantityFields, initFormData: quantitiesOf(data) }}
         />
       </div>
