@@ -94,3 +94,16 @@ test('steps are begun in their order, and no orders are taken once the day is be
   expect(await admin.ask(F.DAY_END_SYSTEM_STATE, { state: '2' })).toHaveLength(1);
   expect(await trader.order({ ...share, bsflag: '0B', price: 9, instrqty: 100 })).toBe('系统正在日终清算，暂停交易');
 });
+
+test('what was begun goes on though the line of who began it drops', async () => {
+  const { dayEnd, faults } = firm.practice;
+  const before = dayEnd.backupRows().length;
+  faults.add({ kind: 'drop', funcid: F.BACKUP_RUN });
+  void admin.ask(F.BACKUP_RUN, { kind: 2, path: 'temp', stepno: 0 });
+  await expect
+    .poll(() => {
+      firm.clock.advance(1000);
+      return dayEnd.backupRows().length;
+    })
+    .toBe(before + 1);
+});

@@ -93,14 +93,17 @@ export async function openTradeSite(
     if (faults.take('forget', occasion)) firm.logins.forget();
     const refused = faults.take('refuse', occasion);
     const replies: readonly Reply[] = refused ? [refuse(-1, refused.text ?? '仿真后台拒绝')] : answer(call, line, firm);
-    if (faults.take('drop', occasion)) return line.drop();
+    // what was begun goes on without whoever asked for it
+    const isDropped = faults.take('drop', occasion) !== undefined;
+    if (isDropped) line.drop();
     const twice = faults.take('twice', occasion);
     const late = faults.take('late', occasion);
     const lost = faults.take('lose', occasion);
     for (const [index, reply] of replies.entries()) {
       const isMeant = (fault: Fault | undefined) => fault !== undefined && (fault.part ?? index + 1) === index + 1;
       const send = () => {
-        if (!isMeant(lost)) for (let times = twice ? 2 : 1; times > 0; times--) line.send(call.encode(reply));
+        if (!isDropped && !isMeant(lost))
+          for (let times = twice ? 2 : 1; times > 0; times--) line.send(call.encode(reply));
         reply.afterwards?.();
       };
       const wait = isMeant(late) ? (late?.ms ?? 1000) : reply.late;

@@ -285,12 +285,13 @@ export class FirmDayEnd {
     return '';
   }
 
-  /** What a terminal notes of a backup. Of what is running, the firm knows better. */
+  /** What a terminal notes of a backup. Of what is running or done, the firm knows better. */
   setSubStatus(stepno: number, childkey: number, status: string): string {
     const step = steps.find((one) => one.stepno === stepno);
     if (step?.screen !== STEP_SCREEN.backup || childkey !== 1) return `子步骤不存在：${stepno}-${childkey}`;
     const standing = this.standing(stepno, childkey);
-    if (standing.state !== WORK_STATE.running) standing.status = status;
+    const isKnown = standing.state === WORK_STATE.running || standing.status === FINISH_FLAG.done;
+    if (!isKnown) standing.status = status;
     return '';
   }
 

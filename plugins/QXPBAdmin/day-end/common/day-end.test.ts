@@ -85,6 +85,21 @@ test('work whose answers are lost ends as the firm says that it stands, and is s
   expect([heard.length, firm.sent.length]).toEqual([3, 1]);
 });
 
+test('work that nobody can be asked about any more ends with the login, as unknown', async () => {
+  firm.answers = () => ({ data: [row(30)] });
+  const heard: string[] = [];
+  const work = runStreamed(firm.host, {
+    ...{ funcid: 1, params: {}, ask: async () => undefined },
+    heard: ({ errcode, errmsg }) => heard.push(errmsg) > 0 && errcode !== 0,
+  });
+  await clock.advanceAsync(5 * QUIET);
+  expect(heard.length).toBe(1);
+  firm.isOver = true;
+  await clock.advanceAsync(QUIET);
+  await work;
+  expect(heard[1]).toContain('结果未知');
+});
+
 test.each([
   ['the firm has begun it', { data: [row(100)] }, 1, 0],
   ['the firm knows nothing of it', 'none', 2, TIMED_OUT],

@@ -35,13 +35,15 @@ export interface TestFirm {
   readonly notices: string[];
   /** How it answers; nothing leaves the call open. */
   answers(funcid: number, params: TradeRow): Partial<LbmResult> | undefined;
+  isOver: boolean;
 }
 
 export function testFirm(clock: ManualClock): TestFirm {
   const firm: TestFirm = {
-    ...{ sent: [], notices: [], answers: () => undefined },
+    ...{ sent: [], notices: [], answers: () => undefined, isOver: false },
     host: {
       clock,
+      isOver: () => firm.isOver,
       call(funcid, params, options) {
         firm.sent.push({ funcid, params, options });
         const told = firm.answers(funcid, params);

@@ -6,6 +6,8 @@ import type { ProgressAnswer } from './log-tree';
 
 export interface StreamHost {
   readonly clock: Clock;
+  /** The login is over: the firm answers nothing more. */
+  isOver(): boolean;
   call(funcid: number, params: TradeRow, options: LbmOptions): Promise<LbmResult>;
 }
 
@@ -29,6 +31,8 @@ export const FIRST_ANSWER = 120_000;
 export const QUIET = 10_000;
 const LOST: ProgressAnswer = { errcode: -1, errmsg: '后台没有该任务的执行记录，请核对后再执行', data: [] };
 
+const LOGGED_OUT: ProgressAnswer = { errcode: -1, errmsg: '登录已失效，结果未知：请重新登录后核对', data: [] };
+
 export async function runStreamed(host: StreamHost, work: StreamedWork): Promise<void> {
   for (let left = work.retries ?? 0; ; left--) {
     const vain = await sendOnce(host, work);
@@ -46,7 +50,7 @@ interface Vain {
 }
 
 /** Answers the time-out when nothing came of it. */
-function sendOnce({ clock, call }: StreamHost, work: StreamedWork): Promise<Vain | undefined> {
+function sendOnce({ clock, call, isOver: isLoggedOut }: StreamHost, work: StreamedWork): Promise<Vain | undefined> {
   return new Promise((resolve) => {
     const stream = new DisposableStore();
     let heardAt = clock.passed();
@@ -62,6 +66,7 @@ function sendOnce({ clock, call }: StreamHost, work: StreamedWork): Promise<Vain
       if (work.heard(answer)) end();
     };
     const ask = async (timedOut?: ProgressAnswer) => {
+      if (isLoggedOut()) return hear(LOGGED_OUT);
       isAsking = true;
       const told = await work.ask(hasAnswered).catch(() => undefined);
       isAsking = false;

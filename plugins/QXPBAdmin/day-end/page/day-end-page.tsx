@@ -170,7 +170,8 @@ async function start(info: StepInfo): Promise<void> {
 const StepHead = observer(function StepHead({ info, step }: { info: StepInfo; step: DayEndStepBase }) {
   const { isRunning, isStopping, isBusyElsewhere } = dayEnd;
   const isOpen = canDoStep(info) && !isBusyElsewhere && !step.isLoading;
-  const { fault } = step;
+  // a colleague may have done it meanwhile
+  const fault = isStepDone(info) ? undefined : step.fault;
   return (
     <>
       <header>

@@ -1,4 +1,4 @@
-import { firmClock } from '@ob/renderer';
+import { firmClock, User } from '@ob/renderer';
 import { ShowMessageBox, Types } from '@ob/ui';
 import { formDefinitionApi, getSysVarValue } from '../../page/admin-host';
 import { DayEnd } from '../common/day-end';
@@ -7,6 +7,7 @@ import type { DayEndHost } from '../common/steps';
 export const dayEndHost: DayEndHost = {
   clock: firmClock,
   call: formDefinitionApi.callLBMAsync,
+  isOver: () => User.logoutSessionId !== '' && User.logoutSessionId === User.PB_GPARAMS.g_sessionid,
   today: () => getSysVarValue('@sysdate'),
   nextDay: () => getSysVarValue('@orderdate'),
   newTicks: () => new Types.Grid.Selected(),
