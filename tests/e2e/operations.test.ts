@@ -31,11 +31,11 @@ test('a password that the firm refuses stays typed, and the right one makes the 
   await choose(form, 'Ombrel账户', /普通投资者/);
   await expect.poll(() => form.getByLabel('柜台资金账号').inputValue()).toBe('8810080001');
   await form.getByLabel('免密交易密码').fill('111111');
-  await form.getByRole('button', { name: '确定' }).click();
+  await form.getByRole('button', { name: '保存' }).click();
   await form.getByText('柜台交易密码错误').waitFor();
   await form.getByLabel('免密交易密码').fill('654321');
   await pause();
-  await form.getByRole('button', { name: '确定' }).click();
+  await form.getByRole('button', { name: '保存' }).click();
   await page(menu).getByText('普通投资者').first().waitFor();
 });
 
@@ -94,7 +94,7 @@ test('an organisation gets limits of its own for strategies, and loses them agai
   const form = dialog('新增策略参数');
   await choose(form, '机构', /上海/);
   await form.getByLabel('单次上传文件数量上限').fill('3');
-  await form.getByRole('button', { name: '确定' }).click();
+  await form.getByRole('button', { name: '确认' }).click();
   const own = page(menu).getByRole('row').filter({ hasText: '上海' });
   await own.waitFor();
   const limit = () => practice.strategyLimits.rows('1001').findLast((row) => row['param_key'] === 'file_upload_num_pt');

@@ -83,11 +83,19 @@ export function UploadContent(props: UploadContentProps) {
 }
 
 /** Where the firm hands out a file to be filled in. */
-export function TemplateLink({ name, text }: { name: string; text: string }) {
+export function TemplateLink({
+  name,
+  text,
+  tip = '点击下载导出格式文件模板',
+}: {
+  name: string;
+  text: string;
+  tip?: string;
+}) {
   const path = textOf(CacheStore.getStaticFileInfoByName(name)?.['resource_path']);
   if (!path) return <span>{text}</span>;
   return (
-    <a className="tm-button link" href={path} target="_blank" rel="noreferrer" title="点击下载导出格式文件模板">
+    <a className="tm-button link" href={path} target="_blank" rel="noreferrer" title={tip}>
       {text}
     </a>
   );

@@ -11,6 +11,8 @@ interface RecordPopup<V extends object> {
   readonly width?: number;
   /** Of all captions, where they are long: fields stand below each other then. */
   readonly caption?: number;
+  /** What saves it, and what leaves it. */
+  readonly buttons?: readonly [string, string];
   /** What the user is told then. */
   readonly done?: string;
   /** The firm has it. */
@@ -19,11 +21,21 @@ interface RecordPopup<V extends object> {
 
 /** Asks for a record. What the firm refuses stands below the fields, which stay as they were filled in. */
 export function openRecord<V extends object>(popup: RecordPopup<V>): void {
-  const { title, edit, rows, columns, width = 448, caption, done = `${title}成功`, saved } = popup;
+  const {
+    title,
+    edit,
+    rows,
+    columns,
+    width = 448,
+    caption,
+    buttons = ['确定', '取消'],
+    done = `${title}成功`,
+    saved,
+  } = popup;
   const { form } = edit;
   const style = { width, ...(caption && { '--caption': `${caption}px` }) };
   Popup.show({
-    ...{ title, className: 'Standard record-popup', style, buttons: ['确定', '取消'], force: true },
+    ...{ title, className: 'Standard record-popup', style, buttons: [...buttons], force: true },
     content: <FormView form={form} {...(rows && { rows })} {...(columns && { columns })} />,
     async onBtnClick(press) {
       if (press === 1) return true;

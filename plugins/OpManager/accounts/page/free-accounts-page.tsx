@@ -14,7 +14,7 @@ async function edit(row?: TradeRow): Promise<void> {
     return;
   }
   openRecord({
-    ...{ title, edit: freeAccountEdit(accountHost, offered, row), caption: 120 },
+    ...{ title, edit: freeAccountEdit(accountHost, offered, row), caption: 120, buttons: ['保存', '关闭'] },
     saved: () => accounts().reload(),
   });
 }

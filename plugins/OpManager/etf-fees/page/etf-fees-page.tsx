@@ -103,7 +103,7 @@ const ETFFeeRateEditor = observer(function ETFFeeRateEditor({ isReadOnly }: { is
             onChange={({ data }) => takeFile(data)}
             onError={tell}
           />
-          <TemplateLink name={TEMPLATE} text="模板下载" />
+          <TemplateLink name={TEMPLATE} text="模板下载" tip={`点击下载${TEMPLATE}`} />
           {isRepeated && (
             <span className="fault" role="alert">
               该ETF已指定费率

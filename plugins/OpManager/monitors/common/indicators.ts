@@ -171,7 +171,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
     fields: [
       {
         ...{ name: 'orgid', label: '机构', kind: 'select', value: begun.orgid ?? '', required: '请选择机构' },
-        ...{ disabled: isKnown, props: { options: orgs } },
+        ...{ disabled: isKnown, props: { options: orgs, placeholder: '8位资金账户/产品名称' } },
       },
       {
         ...{ name: 'markets', label: '交易市场', kind: 'choices', value: begun.markets ?? [] },

@@ -16,7 +16,14 @@ async function edit(row?: TradeRow): Promise<void> {
     return;
   }
   openRecord({
-    ...{ title, edit: limitsEdit(screenHost, nodeData, row), columns: 2, width: 940, caption: 250 },
+    ...{
+      title,
+      edit: limitsEdit(screenHost, nodeData, row),
+      columns: 2,
+      width: 940,
+      caption: 250,
+      buttons: ['确认', '关闭'],
+    },
     saved: () => limits().reload(),
   });
 }
