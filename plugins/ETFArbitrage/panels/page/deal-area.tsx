@@ -7,7 +7,7 @@ import { profitValue } from '../../funds/common/profits';
 import { etfChannel, etfPanelStore, etfProfits, etfStore } from '../../page/stores';
 import { basketOrderOf, type Kind, type Side, sides } from '../common/basket-order';
 
-/** A button counts once within this time. */
+/** A button of a panel counts once within this time. */
 const ONCE = 3000;
 const pressed = new Map<string, number>();
 
@@ -15,7 +15,7 @@ const pressed = new Map<string, number>();
 function order(side: Side, kind: Kind): void {
   const { currentETF: panel, currentBaseInfo: etf, calcConstituentData: rows, heldFault } = etfPanelStore;
   const now = systemClock.passed();
-  const button = `${side}:${kind}`;
+  const button = `${panel?.id}:${side}:${kind}`;
   if (now - (pressed.get(button) ?? Number.NEGATIVE_INFINITY) < ONCE) return;
   const profitSno = String(etfProfits.of(etf?.ofstkid)?.sno ?? '');
   const isPriceFresh = etfPanelStore.isPriceFresh();
@@ -112,6 +112,7 @@ export const DealArea = observer(function DealArea() {
   const { currentBaseInfo: etf, currentETFQuote: quote, quoteFault, panelData } = etfPanelStore;
   const profit = useProfit();
   const isOld = etfProfits.oldSince !== undefined;
+  const old = classes(isOld && 'old');
   const last = numberOf(quote?.lastprice) || 0;
   const change = last && quote?.closeprice ? last - quote.closeprice : 0;
   const told = etf && etfStore.getETFIopvCache(etf.market, etf.etfcode0);
@@ -124,8 +125,12 @@ export const DealArea = observer(function DealArea() {
         <Figure label="最新价:" className={classes('big', 'whole', quoteFault ? 'old' : colour(change))}>
           <span title={quoteFault}>{price(quote?.lastprice)}</span>
         </Figure>
-        <Figure label="IOPV:">{iopv.toFixed(4)}</Figure>
-        <Figure label="DIOPV:">{formatMoneyDefault(profitValue(profit, 'diopv') ?? 0, 4)}</Figure>
+        <Figure label="IOPV:" className={old}>
+          {iopv.toFixed(4)}
+        </Figure>
+        <Figure label="DIOPV:" className={old}>
+          {formatMoneyDefault(profitValue(profit, 'diopv') ?? 0, 4)}
+        </Figure>
         <Figure label="涨停市值:">{money(panelData.limitUpMarketValue)}</Figure>
         <Figure label="跌停市值:">{money(panelData.limitDownMarketValue)}</Figure>
         <Figure label="停牌市值:">{money(panelData.stopMarketValue)}</Figure>

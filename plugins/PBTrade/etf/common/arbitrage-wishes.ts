@@ -12,6 +12,8 @@ export interface WishesHost {
   sent(viewId: number, kind: WishKind): void;
   /** Why something didn't, for the page and whoever sits before it. */
   failed(viewId: number, reason: string): void;
+  /** The page is to know, too: its user has been told already. */
+  refused(viewId: number, reason: string): void;
 }
 
 /** The page lets a button be pressed so often: what comes sooner came twice. */
@@ -67,7 +69,10 @@ export class ArbitrageWishes {
     else press.forget();
     if (!refused.length) return;
     const reasons = [...new Set(refused.map(({ reason }) => textOf(reason)).filter(Boolean))];
-    this.host.failed(viewId, `${refused.length}笔未下达${reasons.length ? `：${reasons.slice(0, 3).join('，')}` : ''}`);
+    this.host.refused(
+      viewId,
+      `${refused.length}笔未下达${reasons.length ? `：${reasons.slice(0, 3).join('，')}` : ''}`,
+    );
   }
 
   private refuse(viewId: number, press: SamePress, reason: string): void {

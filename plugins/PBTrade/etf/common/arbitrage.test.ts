@@ -28,6 +28,7 @@ beforeEach(() => {
     clock,
     sent: (...what) => told.push(what),
     failed: (...what) => told.push(what),
+    refused: (...what) => told.push([...what, 'once']),
   });
 });
 
@@ -60,7 +61,8 @@ test.each([
   ['what the user doesn’t confirm is no fault', [outcome('kept', '已取消')], undefined],
 ] as const)('%s', async (_name, outcomes, reason) => {
   await press(wish, [...outcomes]);
-  expect(told).toEqual(reason ? [[1, reason]] : []);
+  // the outcomes have been told
+  expect(told).toEqual(reason ? [[1, reason, 'once']] : []);
   await press(wish, [...outcomes]);
   expect(sent).toBe(2);
 });

@@ -57,6 +57,7 @@ const wishes = new ArbitrageWishes({
     toast({ type: 'error', content: errmsg, duration: 8000 });
     pages.tell('ETFDoOrderError', { errmsg }, viewId);
   },
+  refused: (viewId, errmsg) => pages.tell('ETFDoOrderError', { errmsg }, viewId),
 });
 
 /** What pages may read and do of the window's records, by name. */
@@ -106,7 +107,10 @@ const answers: Readonly<Record<(typeof etfRequests)[keyof typeof etfRequests], A
   [etfRequests.operateInstr](operation) {
     void desk()
       .then(({ operate }) => operate(operation as unknown as InstrOperation))
-      .catch((error) => processLog.error('[ETF套利] operateInstr', error));
+      .catch((error) => {
+        processLog.error('[ETF套利] operateInstr', error);
+        toast({ type: 'error', content: '操作未完成，请以今日指令为准', duration: 8000 });
+      });
     return DONE;
   },
   [etfRequests.queryBasketInfo]() {

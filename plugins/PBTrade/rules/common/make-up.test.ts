@@ -2,7 +2,7 @@ import { bsFlagConst, CLOSE_POSITION_AMOUNTTYPE, PBDicts as F, type TradeRow } f
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
-import { closingOf, closingRow } from './make-up';
+import { closingOf, closingRow, mayStillMatch } from './make-up';
 import { testRules } from './rules.testing';
 
 const { expireTotalAmount, contractExpiredAmount, specialGapsAmount } = CLOSE_POSITION_AMOUNTTYPE;
@@ -28,4 +28,9 @@ test('a short position is closed once: what is being bought for it is not ordere
     [900, 300, 600],
     [300, 300, 0],
   ]);
+});
+
+test('nothing is made up while the exchange may still match what is being taken back', () => {
+  const orders = (...all: string[]) => mayStillMatch(all.map((orderstatus) => ({ orderstatus })));
+  expect([orders('5', '4'), orders('3'), orders('6', '5', '9', '8'), orders()]).toEqual([true, true, false, false]);
 });

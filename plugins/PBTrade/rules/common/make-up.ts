@@ -16,6 +16,7 @@ import {
   numTypeConst,
   OriParamValue,
   opTypeConst,
+  order_status_const,
   PriceMode,
   PriceType,
   round,
@@ -41,6 +42,16 @@ export function sidesFor(stktype: string, isCredit: boolean, own: string): strin
 }
 
 type Cache = Pick<RulesCache, 'stock' | 'asset' | 'quote'>;
+
+const o = order_status_const;
+const open = new Set<string>([
+  ...[o.notReported, o.reporting, o.reporting2, o.waitForReported, o.completeReported, o.partsComplete],
+  ...[o.completeReportedWaitForRevoke, o.partsCompleteReportedWaitForRevoke],
+]);
+
+/** Whether an order of a cancelled instruction may still be matched: until the exchange has taken it back nobody knows what is lacking. */
+export const mayStillMatch = (orders: readonly TradeRow[]): boolean =>
+  orders.some((order) => open.has(textOf(order[F.FN_ORDERSTATUS])));
 
 /** What an instruction lacks, as an order row. A purchase comes in whole units. */
 export function makeUpRow(cache: Cache, instr: TradeRow): TradeRow {

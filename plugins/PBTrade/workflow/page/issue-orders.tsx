@@ -11,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
+import { followOutcomes, ShowMessageBox, tellOutcomes, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { withColumns } from '../../confirm-popups/common/popup-config';
@@ -25,7 +25,7 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
-import { closingRow, makeUpRow, wholeUnits } from '../../rules/common/make-up';
+import { closingRow, makeUpRow, mayStillMatch, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
 import { IssueTerms } from '../common/issue-terms';
 import { IssueHeader, IssueParams } from './issue-panel';
@@ -39,11 +39,16 @@ const sent = new Set<unknown>();
 export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
   const { g_userid: uid } = User.PB_GPARAMS;
   const instrs = datas.filter((row) => !isGroupRow(row) && isCanIssueOrder(tradeCacheStore, row, Number(uid)));
-  const open = instrs.filter((instr) => !sent.has(instr[F.FN_KID]));
+  const unsent = instrs.filter((instr) => !sent.has(instr[F.FN_KID]));
+  const open = unsent.filter((instr) => !mayStillMatch(tradeCacheStore.ordersOf(instr[F.FN_KID])));
+  const early = unsent.length - open.length;
+  const wait = `${early}条指令的委托尚未撤销完成，仍可能成交，请稍后再补单`;
   if (!open.length) {
-    ShowMessageBox(Lang('Hint'), instrs.length ? '所选指令的补单已发送，请以最新指令为准' : '没有选中可补单的指令');
+    const why = early ? wait : instrs.length ? '所选指令的补单已发送，请以最新指令为准' : '没有选中可补单的指令';
+    ShowMessageBox(Lang('Hint'), why);
     return undefined;
   }
+  if (early) toast({ type: 'warning', content: wait, duration: 8000 });
   const outcomes = await issueOrders({
     ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders' },
     rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
