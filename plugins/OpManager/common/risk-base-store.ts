@@ -103,6 +103,8 @@ export class RiskBaseStore {
       risk_stkctrlclass_qry: { query_type: sno ? 1 : 0, class_sno: Number(sno) || 0, class_type: type.slice(0, 1) },
     });
     if (errcode) throw new Error(`证券分类加载失败：${errmsg}`);
+    // who takes silence for a class without members saves it so
+    if (sno && !results[0]) throw new Error('证券分类加载失败：没有收到分类成员');
     return results[0] ?? [];
   }
 

@@ -251,3 +251,28 @@ test('an order for an amount of money has a quantity, and one for a quantity its
   expect(place(line({ stkcode: '600001', price, qty: 400, amount: 1 }))).toMatch('风控禁止');
   expect(place(line({ stkcode: '600001', price, qty: 200, amount: 1 }))).toBe('');
 });
+
+test('an open order that would make room counts only when it is filled', () => {
+  const held = (stkcode: string, direction: string) => ({
+    ...{ [factorKey.indicator.A]: indicator.holdValue, [factorKey.direction]: direction, [factorKey.summary]: '2' },
+    [factorKey.stockClass]: String(saveClass({ class_name: stkcode, securities: [share(stkcode)] })),
+  });
+  const limit = net() * 0.03;
+  saveRule(3, [held('600001', '1'), held('600002', '-1')], [step(ban, limit)]);
+  expect(place(worth('600002', limit * 0.8))).toBe('');
+  expect(said(worth('600001', limit * 1.2))).toEqual([ban]);
+  expect(said(worth('600001', limit * 0.8))).toEqual(['1']);
+});
+
+test('an order that is measured alone may be too small as well as too large', () => {
+  const factor = { [factorKey.stockClass]: '2', [factorKey.side]: FOR_ALL };
+  const steps = [{ ...step(ban, 500), compare_direction: 2 }, step(ban, 1000)];
+  saveRule(2, [{ ...factor, [factorKey.indicator.B]: indicator.singleQuantity }], steps);
+  const price = securities.get('1', '600001')!.close;
+  const saidOf = (qty: number) => said(line({ stkcode: '600001', price, qty }));
+  expect([400, 500, 1000, 1100].map(saidOf)).toEqual([[ban], ['1'], ['1'], [ban]]);
+  // its parts may be
+  const [placed] = exchange.place([line({ stkcode: '600001', price, qty: 600 })], user, { ishedgestategy: '1' });
+  const instr = exchange.findInstr(placed!.instrsno!, '1', '600001');
+  expect(exchange.order(instr, 100, price, user).errmsg).toBe('');
+});

@@ -74,6 +74,15 @@ interface Asked {
   readonly standing?: number;
 }
 
+/** Whose orders are counted for a factor, and what the new one does to it (`own`). */
+interface Counting {
+  readonly projects: readonly number[];
+  readonly look: RiskLook;
+  readonly own: number;
+  /** Whether open orders count that raise it (1), or those that lower it (-1). */
+  readonly way: number;
+}
+
 type PastInstrs = (asked: { ids: readonly number[]; begin: number; end: number }) => readonly TradeRow[];
 
 /**
@@ -219,22 +228,30 @@ export class RiskDesk {
         summary: isHit && step ? `${where}，${step.action === Number(ban) ? '禁止交易' : '预警'}` : '',
       };
     }
-    const count = { value: 0, effect: 0 };
-    for (const factor of risk_param) {
-      const part = this.count(risk_info.risk_type as RuleType, factor, asked, projects, look);
-      const sign = paramIn(factor, factorKey.direction) === '-1' ? -1 : 1;
-      count.value = add(count.value, mul(sign, part.value));
-      count.effect += sign * part.effect;
-    }
-    if (!count.effect) return undefined;
+    const type = risk_info.risk_type as RuleType;
+    const parts = risk_param.map((factor) => ({
+      ...{ factor, sign: paramIn(factor, factorKey.direction) === '-1' ? -1 : 1 },
+      effect: this.effectOf(type, factor, asked),
+    }));
+    const effect = parts.reduce((sum, part) => sum + part.sign * part.effect, 0);
+    if (!effect) return undefined;
+    // nobody knows whether open orders will be filled: those count that push the value the same way
+    const wayOf = (sign: number) => (effect > 0 ? sign : -sign);
+    const total = parts.reduce(
+      (sum, { factor, sign, effect: own }) =>
+        add(sum, mul(sign, this.count(type, factor, asked, { projects, look, own, way: wayOf(sign) }))),
+      0,
+    );
     const code = denominatorCodeOf(rule);
     const isOfAccount = code === denominator.B.account;
     const nets = code ? (isOfAccount ? [asked.projectid] : projects).map((id) => look.netOf(id)) : [];
     const base = code ? add(0, ...nets) : 1;
     // who has nothing can't have a part of it
-    const value = base > 0 ? div(count.value, base) : count.value > 0 ? Infinity : 0;
-    // an order that brings a value back to where it belongs isn't held up
-    const isMeant = ({ compare_direction }: RiskStep) => comparisonOf(compare_direction)!.isUp === count.effect > 0;
+    const value = base > 0 ? div(total, base) : total > 0 ? Infinity : 0;
+    // an order that brings a value back to where it belongs isn't held up; one that is measured alone may be too small as well
+    const isAlone = type === 'B' || risk_param.every((factor) => paramIn(factor, factorKey.period) === '0');
+    const isMeant = ({ compare_direction }: RiskStep) =>
+      isAlone || comparisonOf(compare_direction)!.isUp === effect > 0;
     const reached = risk_ctrl.filter(
       (step) => isMeant(step) && comparisonOf(step.compare_direction)!.isReached(value, step.ctrl_value),
     );
@@ -246,7 +263,7 @@ export class RiskDesk {
     const [calc_value, ctrl_value] = [text(value), text(limit.ctrl_value)];
     return {
       ...{ risk_id, name, calc_type: code ? '2' : '3', calc_value, ctrl_value, action },
-      ...{ molecular: count.value, denominator: base },
+      ...{ molecular: total, denominator: base },
       summary: step ? `${name}${calc_value}，${way}${action === ban ? '禁止' : '预警'}值${ctrl_value}` : '',
     };
   }
@@ -266,70 +283,65 @@ export class RiskDesk {
     );
   }
 
-  /**
-   * What a factor comes to with the order, and whether that raises it (1), lowers it (-1) or leaves it as it is (0): a rule adds
-   * up all of its factors, also those that the order isn't about.
-   */
-  private count(
-    type: RuleType,
-    factor: RiskParam,
-    asked: Asked,
-    projects: readonly number[],
-    look: RiskLook,
-  ): { value: number; effect: number } {
-    const classSno = classOf(factor);
-    const isIn = this.classes.has(classSno, asked.security);
-    const isAlone = paramIn(factor, factorKey.summary) === '1';
-    if (isAlone && !isIn) return { value: 0, effect: 0 };
-    const isMeant = (security: Security) =>
-      isAlone ? security === asked.security : this.classes.has(classSno, security);
-    const name = isAlone ? `${asked.security.market}${asked.security.code}` : `#${classSno}`;
-    if (type === 'A') return this.heldWith(asked, projects, look, name, isMeant);
-    const isAbout = isIn && isOfSide(factor, asked.bsflag) && isBy(factor, asked.uid, asked.uid);
-    const code = paramIn(factor, factorKey.indicator[type]);
-    const isQuantity = code === indicator.singleQuantity || code === indicator.orderQuantity;
-    const own = !isAbout ? 0 : isQuantity ? asked.qty : asked.amount;
-    const earlier = type === 'F' ? this.ordered(factor, asked, projects, look, isMeant, isQuantity) : 0;
-    return { value: add(own, earlier), effect: isAbout ? 1 : 0 };
+  /** Whether an order raises a factor (1), lowers it (-1) or leaves it as it is. */
+  private effectOf(type: RuleType, factor: RiskParam, { security, bsflag, uid }: Asked): number {
+    if (!this.classes.has(classOf(factor), security)) return 0;
+    if (type !== 'A') return isOfSide(factor, bsflag) && isBy(factor, uid, uid) ? 1 : 0;
+    const { kind, opens } = dealOf(bsflag)!;
+    return ['trade', 'agreed', 'fund', 'lent'].includes(kind) ? (opens ? 1 : -1) : 0;
   }
 
-  /** Of all accounts, with what is still to be bought; an order that gives something back is held against what is left. */
-  private heldWith(
-    { bsflag, amount, security, instr: own, standing = 0 }: Asked,
-    projects: readonly number[],
-    look: RiskLook,
+  /** What a factor comes to with the order: a rule adds up all of its factors, also those that the order isn't about. */
+  private count(type: RuleType, factor: RiskParam, asked: Asked, counting: Counting): number {
+    const { security, qty, amount, instr } = asked;
+    const classSno = classOf(factor);
+    const isAlone = paramIn(factor, factorKey.summary) === '1';
+    if (isAlone && !this.classes.has(classSno, security)) return 0;
+    const isMeant = (other: Security) => (isAlone ? other === security : this.classes.has(classSno, other));
+    if (type === 'A') {
+      const name = isAlone ? `${security.market}${security.code}` : `#${classSno}`;
+      return add(mul(counting.own, amount), this.held(asked, counting, name, isMeant));
+    }
+    const code = paramIn(factor, factorKey.indicator[type]);
+    const isQuantity = code === indicator.singleQuantity || code === indicator.orderQuantity;
+    const earlier = type === 'F' ? this.ordered(factor, asked, counting, isMeant, isQuantity) : 0;
+    // a part of an instruction isn't measured alone: the rest of one that was large enough may go out, too
+    const whole = instr && (type === 'B' || this.periodOf(factor) === undefined) ? div(instr.instrqty, qty) : 1;
+    return add(mul(counting.own, whole, isQuantity ? qty : amount), earlier);
+  }
+
+  /** Of all accounts, with what is still to be bought (`way` 1) or to be given back (-1). */
+  private held(
+    { instr: own, standing = 0 }: Asked,
+    { projects, look, way }: Counting,
     name: string,
     isMeant: (security: Security) => boolean,
-  ): { value: number; effect: number } {
-    const deal = dealOf(bsflag)!;
-    if (!['trade', 'agreed', 'fund', 'lent'].includes(deal.kind)) return { value: 0, effect: 0 };
-    const sign = deal.opens ? 1 : -1;
-    const effect = isMeant(security) ? sign : 0;
-    let value = mul(effect, amount);
+  ): number {
+    const isSameWay = (bsflag: string) => dealOf(bsflag)?.opens === way > 0;
+    let value = 0;
     for (const projectid of projects) {
       value = add(value, look.worthOf(projectid, name, isMeant));
       for (const instr of this.instrs.get(projectid) ?? []) {
         const left = sub(instr === own ? standing : instr.instrqty, instr.matchqty);
-        if (!(left > 0) || !isWanted(instr)) continue;
-        const other = this.host.securities.get(instr.market, instr.stkcode);
-        if (!other || !isMeant(other) || dealOf(instr.bsflag)?.opens !== deal.opens) continue;
+        if (!(left > 0) || !isWanted(instr) || !isSameWay(instr.bsflag)) continue;
+        const security = this.host.securities.get(instr.market, instr.stkcode);
+        if (!security || !isMeant(security)) continue;
         const rest = mul(Number(instr['instramt']), div(left, instr.instrqty));
-        value = add(value, mul(sign, inYuan(rest, other)));
+        value = add(value, mul(way, inYuan(rest, security)));
       }
     }
-    for (const other of look.before) {
-      const isSame = projects.includes(other.projectid) && isMeant(other.security);
-      if (isSame && dealOf(other.bsflag)?.opens === deal.opens) value = add(value, mul(sign, other.amount));
+    for (const { projectid, security, bsflag, amount } of look.before) {
+      const isSame = projects.includes(projectid) && isMeant(security) && isSameWay(bsflag);
+      if (isSame) value = add(value, mul(way, amount));
     }
-    return { value, effect };
+    return value;
   }
 
   /** What was ordered before, in the time that counts. */
   private ordered(
     factor: RiskParam,
     { uid, instr: own, standing = 0 }: Asked,
-    projects: readonly number[],
-    look: RiskLook,
+    { projects, look }: Counting,
     isMeant: (security: Security) => boolean,
     isQuantity: boolean,
   ): number {
