@@ -41,6 +41,8 @@ async function remove({ type, changed }: AgentLook, row: TradeRow): Promise<void
     void confirm({ title: '删除', message: '交易意向下存在交易指令明细，不允许进行删除', cancelText: '' });
     return;
   }
+  const message = `确定删除交易请求“${textOf(row[F.FN_ADVICENAME])}”及其全部意向？`;
+  if (type === adviceType.request && !(await confirm({ title: '删除', message }))) return;
   const { errcode, errmsg } = await sendAdvice(PB_LBM.REMOVE_AGENT_TRADE, type, row);
   if (errcode) void confirm({ title: '删除', message: errmsg, cancelText: '' });
   else toast({ type: 'success', content: `${titles[type]}“${textOf(row[F.FN_ADVICENAME])}”已删除` });
