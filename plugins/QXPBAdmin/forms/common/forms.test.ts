@@ -8,6 +8,7 @@ import { formDefinitionOf, formFieldInfoOf } from './definitions';
 import { FormBox } from './form-box';
 import { formConfigOf, getFormConfigByFormaction } from './form-config';
 import { placesOf } from './layout';
+import { UniversalQueryStore } from './universal-query';
 import { writtenPage } from './written-page';
 
 const tables = {
@@ -234,6 +235,28 @@ test('each action of a written page has its own fields, and what the page writes
     [{ paramname: 'id', ctrlstyles: { enabled: false } }],
     [{ paramname: 'phone', ctrlstyles: { enabled: true } }],
   ]);
+});
+
+test('a page whose last record is gone gives way to the one before it', async () => {
+  let count = 61;
+  const page = writtenPage({ key: 'a', title: 'a', columns: [], query: { caption: '查询', funcid: 1 } });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    async call(_funcid, { current_page, page_size }) {
+      const from = (Number(current_page) - 1) * Number(page_size);
+      const rows = Array.from({ length: count }, (_, id) => ({ id })).slice(from, from + Number(page_size));
+      return { errcode: 0, errmsg: '', data: [rows, [{ total: count }]] };
+    },
+  });
+  store.updataQueryData({ current_page: 3 });
+  await store.doFormAction(store.searchAction!, {}, false);
+  expect([store.queryData['current_page'], store.rows.length]).toEqual([3, 1]);
+  count--;
+  await store.doFormAction(store.searchAction!, {}, false);
+  expect([store.queryData['current_page'], store.rows.length]).toEqual([2, 30]);
+  count = 0;
+  await store.doFormAction(store.searchAction!, {}, false);
+  expect(store.rows).toEqual([]);
 });
 
 test('pages and actions of menus that the user lacks are not there, and defaults reach their actions', () => {

@@ -12,7 +12,10 @@ const inputs: LbminField[] = [
   { paramname: 'count', ctrltype: '2', paramtype: 'I' },
 ];
 const captions = { id: '编号', share: '费率', begin: '生效日期', count: '数量' };
-const fields = Object.entries(captions).map(([fieldname, displayname]) => ({ fieldname, displayname }));
+const fields = [
+  ...Object.entries(captions).map(([fieldname, displayname]) => ({ fieldname, displayname })),
+  { fieldname: 'fundid', displayname: '产品', dictitem: '1|成长;2|成长;3|稳健增利', datalen: 4 },
+];
 
 function imported(lines: readonly TradeRow[], refuses: (params: TradeRow) => boolean = () => false) {
   const sent: TradeRow[] = [];
@@ -25,26 +28,30 @@ function imported(lines: readonly TradeRow[], refuses: (params: TradeRow) => boo
     },
   });
   const rows = new ImportRows(spec);
-  rows.read([{ name: '', headers: Object.values(captions), rows: lines as Record<string, string>[] }]);
+  rows.read([
+    { name: '', headers: fields.map(({ displayname }) => displayname), rows: lines as Record<string, string>[] },
+  ]);
   return { rows, sent, around, states: () => rows.rows.map((row) => row[STATE]) };
 }
 
 test('a list that was exported comes back with the values that the firm has', async () => {
   const { rows, sent } = imported([
-    { 编号: 'a', 费率: '5.00%', 生效日期: '2026-01-05', 数量: '1,200' },
+    { 编号: 'a', 费率: '5.00%', 生效日期: '2026-01-05', 数量: '1,200', 产品: '稳健增利' },
     { 编号: 'b', 费率: '0.05', 生效日期: '20260105', 数量: '' },
     { 编号: 'c', 费率: '', 生效日期: '', 数量: '0' },
   ]);
   await rows.send([]);
   expect(sent).toEqual([
-    { action: 'A', id: 'a', share: '0.05', begin: '20260105', count: '1200' },
-    { action: 'A', id: 'b', share: '0.05', begin: '20260105', count: '0' },
-    { action: 'A', id: 'c', share: '0', begin: '0', count: '0' },
+    { action: 'A', id: 'a', share: '0.05', begin: '20260105', count: '1200', fundid: '3' },
+    { action: 'A', id: 'b', share: '0.05', begin: '20260105', count: '0', fundid: '' },
+    { action: 'A', id: 'c', share: '0', begin: '0', count: '0', fundid: '' },
   ]);
 });
 
 test.each([
   [{ 费率: '5' }, '费率“5”大于100'],
+  [{ 产品: '成长' }, '产品“成长”有多个（1、2），请填写代码'],
+  [{ 产品: '别的' }, '产品“别的”不存在'],
   [{ 费率: '多' }, '费率“多”不是有效数字'],
   [{ 生效日期: '2026-02-30' }, '生效日期“2026-02-30”不是有效日期'],
   [{ 数量: '1.5' }, '数量“1.5”不是整数'],

@@ -22,13 +22,16 @@ export interface ImportSettings extends TradeRow {
   readonly defaultparams?: string;
 }
 
-/** A code, or what it is called. */
-const codeOf = (dictitem: unknown, text: string, dicts: Dictionaries): string | undefined => {
+/** A code, or what it is called, unless others are called the same. Or what is wrong with it. */
+function codeOf(dictitem: string, text: string, dicts: Dictionaries): { value: string } | string {
   const entries = dicts.getDict(dictitem);
-  const found =
-    entries.find(({ subitem }) => subitem === text) ?? entries.find(({ subitemname }) => subitemname === text);
-  return found?.subitem;
-};
+  if (entries.some(({ subitem }) => subitem === text)) return { value: text };
+  const [value, ...others] = new Set(
+    entries.filter(({ subitemname }) => subitemname === text).map(({ subitem }) => subitem),
+  );
+  if (others.length) return `有多个（${[value, ...others].slice(0, 3).join('、')}），请填写代码`;
+  return value === undefined ? '不存在' : { value };
+}
 
 /** "action=A;status=0" */
 const paramsIn = (text: unknown): TradeRow =>
@@ -82,14 +85,18 @@ export function importOf(
     most: Number(field['datalen'] || 0),
     input: inputs.find(({ paramname }) => paramname === textOf(field['fieldname'])),
   }));
+  const read = ({ dictitem, input }: (typeof columns)[number], text: string): { value: string } | string => {
+    if (dictitem) return codeOf(dictitem, text, dicts);
+    return input ? stored(text, input) : { value: text };
+  };
   const faultOf = (row: TradeRow): string => {
-    for (const { title, label, dictitem, most, input } of columns) {
+    for (const column of columns) {
+      const { title, label, most } = column;
       const text = textOf(row[title]);
       if (!text) continue;
-      if (dictitem && codeOf(dictitem, text, dicts) === undefined) return `${label}“${text}”不存在`;
-      const read = input && !dictitem ? stored(text, input) : undefined;
-      if (typeof read === 'string') return `${label}“${text}”${read}`;
-      const length = getByteLength(read?.value ?? text);
+      const found = read(column, text);
+      if (typeof found === 'string') return `${label}“${text}”${found}`;
+      const length = getByteLength(found.value);
       if (most && length > most) return `[${label}]长度${length}超过限制长度(最大为${most})`;
     }
     return '';
@@ -104,12 +111,12 @@ export function importOf(
           outcomes.push({ row, state: 'kept', reason: '未发送' });
           continue;
         }
-        const values = columns.map(({ title, dictitem, input }) => {
+        const values = columns.map((column) => {
+          const { title, input } = column;
           const text = textOf(row[title]);
           if (!text) return [title, input ? missing(input) : text];
-          if (dictitem) return [title, codeOf(dictitem, text, dicts)];
-          const read = input ? stored(text, input) : text;
-          return [title, typeof read === 'string' ? text : read.value];
+          const found = read(column, text);
+          return [title, typeof found === 'string' ? text : found.value];
         });
         const params = { ...paramsIn(settings.defaultparams), ...Object.fromEntries(values) };
         const answer = await call(Number(settings.callid), params);

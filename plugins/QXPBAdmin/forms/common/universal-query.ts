@@ -125,7 +125,12 @@ export class UniversalQueryStore {
       this.answered = JSON.stringify(this.queryData);
       this.take(answer);
     });
-    return answer;
+    // the page went with its last record: what is left ends before it
+    const last = Math.ceil(this.total / Number(this.queryData['page_size']));
+    const isGone = !answer.errcode && !this.rows.length && Number(this.queryData['current_page']) > last;
+    if (!isGone || !last) return answer;
+    this.updataQueryData({ current_page: last });
+    return this.doFormAction(one, {}, false);
   }
 
   private async change(one: FormAction, params: TradeRow): Promise<ActionAnswer> {
