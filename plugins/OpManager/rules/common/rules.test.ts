@@ -9,6 +9,8 @@ import {
   type FactorPanel,
   factorIndexDataToTableItem,
   optionOf,
+  PERSONS,
+  withUnknown,
 } from './factors';
 import { checkriskCtrlItem, createRiskCtrlItem, stepOf } from './gradings';
 import {
@@ -128,6 +130,14 @@ test('the terms of a buy-back are said in their order, and stored with what they
 test('all persons stay all, also those who come later', () => {
   const chosen = rowOf('F', '委托金额', { 人员控制: '7,8' }).items.find(({ paramname }) => paramname === '人员控制');
   expect(chosen).toMatchObject({ value: FOR_ALL, label: '全部' });
+});
+
+test('persons and products that a user does not know stay in a rule', () => {
+  const known = [{ value: '7', label: '7 - 甲' }];
+  expect(withUnknown(known, ['7', '9'])).toEqual([...known, { value: '9', label: '9' }]);
+  expect(withUnknown(known, [FOR_ALL])).toEqual(known);
+  // a list of users that failed to load makes nobody everybody
+  expect(optionOf({ param_id: PERSONS, dictList: [] }, '7,9')).toEqual({ value: '7,9', label: '7,9' });
 });
 
 test('a rule says what it counts', () => {
