@@ -46,14 +46,15 @@ class TableRows implements OpenSource {
   private loadedAt = 0;
   private isSeen = true;
   private isStale = false;
+  private readonly look: () => void;
 
   constructor(
     private readonly source: TableSource,
     private readonly target: SourceTarget,
   ) {
     this.wanted = this.page;
-    const look = throttle(() => this.refresh(), source.clock, PAUSE);
-    if (source.onWritten) this.owned.add(source.onWritten(look));
+    this.look = throttle(() => this.refresh(), source.clock, PAUSE);
+    if (source.onWritten) this.owned.add(source.onWritten(this.look));
   }
 
   private get page(): number {
@@ -110,6 +111,7 @@ class TableRows implements OpenSource {
 
   dispose(): void {
     this.reading++;
+    this.isSeen = false;
     this.owned.dispose();
   }
 
@@ -175,7 +177,11 @@ class TableRows implements OpenSource {
       const since = this.loadedAt && `，为${toldAt(this.loadedAt, source.clock.now())}的记录`;
       target.tell(`本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}${since || ''}`);
     } finally {
-      if (isLatest()) this.isReading = false;
+      if (isLatest()) {
+        this.isReading = false;
+        // what was written while a long day was read
+        if (this.isStale && this.isSeen) this.look();
+      }
     }
   }
 }

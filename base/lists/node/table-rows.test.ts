@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest';
 import type { RecordKind } from '../../backend/common/sqlite/trade-record-schema';
 import { DbReadTradeRecord } from '../../backend/node/sqlite/trade-record-reader';
 import { DbWriteTradeRecord } from '../../backend/node/sqlite/trade-record-writer';
-import { systemClock } from '../../core/common/clock';
+import { ManualClock, systemClock } from '../../core/common/clock';
 import { Emitter } from '../../core/common/lifecycle';
 import { GridData } from '../../ui/common/grid/row-store';
 import type { OpenSource } from '../common/list';
@@ -119,5 +119,39 @@ it('lists read as far as they are looked at, follow what is written, and say whe
   list.reload?.();
   await expect.poll(() => told.note).toMatch(/^本地记录读取失败：磁盘错误，为\d\d:\d\d:\d\d的记录$/);
   expect(rows.toArray().length).toBeGreaterThan(0);
+  list.dispose();
+});
+
+it('what is written while a long list is read is read after it', async () => {
+  const rows = new GridData();
+  const written = new Emitter<void>();
+  const clock = new ManualClock();
+  let go = () => {};
+  let readings = 0;
+  const slow = {
+    ...tables,
+    getKeys: {
+      async query() {
+        readings++;
+        await new Promise<void>((resolve) => (go = resolve));
+        return [];
+      },
+    },
+  } as unknown as RecordTables;
+  const list = tableSource({ kind: 'order', tables: () => slow, clock, isWhole: true, onWritten: written.event }).open({
+    ...{ rows, accepts: () => true, tell() {} },
+  });
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
+  list.ask?.({ condition: { text: '', params: [] }, sort: [] });
+  written.fire();
+  expect(readings).toBe(1);
+  go();
+  await settle();
+  clock.advance(2000);
+  expect(readings).toBe(2);
+  go();
+  await settle();
+  clock.advance(10_000);
+  expect(readings).toBe(2);
   list.dispose();
 });
