@@ -94,7 +94,7 @@ export interface EtfBasketOrder extends TradeRow, Pressed {
 }
 
 /** What is done with instructions that are there. */
-export interface InstrOperation extends TradeRow {
+export interface InstrOperation extends TradeRow, Pressed {
   readonly operation: 'cancelInstr' | 'addInstr' | 'issueOrders';
   readonly dataList: readonly TradeRow[];
   readonly noLongerRemind?: unknown;

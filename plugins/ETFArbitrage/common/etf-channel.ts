@@ -44,15 +44,22 @@ export interface SettingAnswer {
   readonly data: readonly TradeRow[];
 }
 
+/** Milliseconds after which the user of an order hears that nobody knows of it yet. The window answers before it asks him. */
+const PATIENCE = 5000;
+const operations = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;
+
 const UNANSWERED: SettingAnswer = { errcode: -1, errmsg: '交易窗口没有应答，请稍后重试', data: [] };
 
 /** What only the trading window knows or may do. Orders are never sent from here: it confirms and sends them. */
 export class EtfChannel {
   private readonly events = new Map<EtfEvent, Emitter<unknown>>();
+  private readonly silences = new Emitter<string>();
+  /** It is unknown whether the trading window has heard what its user wants: what he has to know of that. */
+  readonly onSilence = this.silences.event;
 
   constructor(
     private readonly line: EtfLine,
-    private readonly clock: Pick<Clock, 'now'>,
+    private readonly clock: Pick<Clock, 'now' | 'after'>,
   ) {
     for (const event of etfEvents) {
       this.events.set(event, new Emitter());
@@ -73,15 +80,16 @@ export class EtfChannel {
   saleStkhold = (order: EtfBasketOrder): void => this.wish(etfRequests.saleStkhold, order);
   /** Buys all constituents, or creates the ETF. */
   makeUpToTargetqty = (order: EtfBasketOrder): void => this.wish(etfRequests.makeUpToTargetqty, order);
-  queryBasketInfo = (): void => this.tell(etfRequests.queryBasketInfo);
-  onWorkflowChange = (data: unknown): void => this.tell(etfRequests.onWorkflowChange, data);
-  operateInstr = (operation: InstrOperation): void => this.tell(etfRequests.operateInstr, operation);
-  subscribeStock = (stock: Listed): void => this.tell(etfRequests.subscribeStock, { currentStock: stock });
-  ubSubscribeStock = (stock: Listed): void => this.tell(etfRequests.ubSubscribeStock, { currentStock: stock });
-  subscribeMenu = (topic: string): void => this.tell(etfRequests.subscribeMenu, { subtopic: topic });
-  unsubscribeMenu = (topic: string): void => this.tell(etfRequests.unsubscribeMenu, { subtopic: topic });
+  queryBasketInfo = (): void => void this.tell(etfRequests.queryBasketInfo);
+  onWorkflowChange = (data: unknown): void => void this.tell(etfRequests.onWorkflowChange, data);
+  operateInstr = (wanted: InstrOperation): void =>
+    this.wish(etfRequests.operateInstr, wanted, operations[wanted.operation]);
+  subscribeStock = (stock: Listed): void => void this.tell(etfRequests.subscribeStock, { currentStock: stock });
+  ubSubscribeStock = (stock: Listed): void => void this.tell(etfRequests.ubSubscribeStock, { currentStock: stock });
+  subscribeMenu = (topic: string): void => void this.tell(etfRequests.subscribeMenu, { subtopic: topic });
+  unsubscribeMenu = (topic: string): void => void this.tell(etfRequests.unsubscribeMenu, { subtopic: topic });
   /** Answered by the event "PaginationConfig". */
-  getPaginationConfig = (): void => this.tell(etfRequests.getPaginationConfig, {});
+  getPaginationConfig = (): void => void this.tell(etfRequests.getPaginationConfig, {});
 
   getPrefStore = async (query: { readonly key: string }): Promise<unknown> =>
     (await this.ask(etfRequests.getPrefStore, query)).payload;
@@ -113,14 +121,15 @@ export class EtfChannel {
   }
 
   /** One that has waited for a busy window isn't meant any more. */
-  private wish(topic: string, order: TradeRow): void {
-    this.tell(topic, { ...order, pressedAt: this.clock.now() });
+  private wish(topic: string, wanted: TradeRow, what = '下单'): void {
+    const doubt = `交易窗口没有应答，${what}是否已执行未知。请先查看交易窗口和今日指令，确认前不要重复操作`;
+    const silence = this.clock.after(PATIENCE, () => this.silences.fire(doubt));
+    void this.tell(topic, { ...wanted, pressedAt: this.clock.now() }).then(() => silence.dispose());
   }
 
-  private tell(topic: string, payload?: unknown): void {
-    void this.ask(topic, payload).then(({ payload }) => {
-      if (payload === undefined) processLog.warn('[ETF套利] the trading window did not answer', topic);
-    });
+  private async tell(topic: string, wanted?: unknown): Promise<void> {
+    const { payload } = await this.ask(topic, wanted);
+    if (payload === undefined) processLog.warn('[ETF套利] the trading window did not answer', topic);
   }
 }
 

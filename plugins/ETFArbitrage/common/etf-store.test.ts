@@ -69,6 +69,26 @@ it('tells of other accounts when this page has them, and wishes say when they we
   ]);
 });
 
+it('who wants an order, and hears nothing of the trading window, is told soon that its outcome is unknown', async () => {
+  const clock = new ManualClock(5);
+  let answer = (_message: { payload?: unknown }) => {};
+  const line = {
+    ...{ on: () => toDisposable(() => {}), requestCacheSync: async () => undefined },
+    request: () => new Promise<{ payload?: unknown }>((resolve) => (answer = resolve)),
+  };
+  const channel = new EtfChannel(line, clock);
+  const told: string[] = [];
+  channel.onSilence((text) => told.push(text));
+  channel.operateInstr({ operation: 'issueOrders', dataList: [] });
+  answer({ payload: { errcode: 0 } });
+  await Promise.resolve().then(() => new Promise((resolve) => setTimeout(resolve)));
+  clock.advance(60_000);
+  expect(told).toEqual([]);
+  channel.operateInstr({ operation: 'issueOrders', dataList: [] });
+  clock.advance(5000);
+  expect(told).toEqual([expect.stringContaining('补单是否已执行未知')]);
+});
+
 it('lists each ETF once that there may be something to gain from', async () => {
   const fund = { market: '1', etftype: '1', chaneltype: '0', updatedate: '20260610' };
   const { store } = open({}, [

@@ -25,6 +25,7 @@ import {
   toDisposable,
   toldOf,
 } from '@ob/trade';
+import { toast } from '@ob/ui';
 import { reaction } from 'mobx';
 import { EtfChannel } from '../common/etf-channel';
 import { EtfStore } from '../common/etf-store';
@@ -125,6 +126,7 @@ export function startStores(): void {
   etfChannel.on('RecordsStateChange', (state) =>
     etfProfits.setLost(state === 'complete' ? undefined : systemClock.now()),
   );
+  etfChannel.onSilence((content) => toast({ type: 'error', content, duration: 15_000 }));
   for (const topic of ['ETFArbitrageProfitChange', 'ETFIOPVChange']) logTopicFilterSet.add(topic);
   viewApi.onShow(() => etfPanelStore.see(true));
   viewApi.onHide(() => etfPanelStore.see(false));

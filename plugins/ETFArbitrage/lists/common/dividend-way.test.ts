@@ -18,4 +18,5 @@ it('a change waits beside what holds until then, and users are told from when on
   const told = { errcode: 0, errmsg: '', data: [{ effective_date: '20260305' }], more: [] };
   expect(dividendOutcome(fund, '1', told)).toBe('“000001 某基金”基金分红设置为“现金分红”成功，预计在03月05日生效。');
   expect(dividendOutcome(fund, '1', { ...told, errcode: 1, errmsg: '已停牌' })).toContain('失败原因:已停牌');
+  expect(dividendOutcome(fund, '1', { ...told, errcode: -109999 })).toContain('结果未知');
 });

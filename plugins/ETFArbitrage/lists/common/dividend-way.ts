@@ -1,4 +1,4 @@
-import { numberOf, PB_LBM, type Told, type TradeRow, textOf } from '@ob/trade';
+import { numberOf, PB_LBM, TIMED_OUT, type Told, type TradeRow, textOf } from '@ob/trade';
 
 // What becomes of the dividends of a fund: more shares, or money. A change waits until the fund's company has confirmed it.
 
@@ -36,6 +36,7 @@ export const dividendRequest = (row: TradeRow, fundacct: unknown, dividend_way: 
 /** What users are told of the answer. */
 export function dividendOutcome(row: TradeRow, way: string, { errcode, errmsg, data }: Told): string {
   const fund = `“${textOf(row['stkcode'])} ${textOf(row['stkname'])}”`;
+  if (errcode === TIMED_OUT) return `${fund}基金分红设置没有应答，结果未知，请稍后以持仓所示为准。`;
   if (errcode !== 0) return `${fund}基金分红设置失败,失败原因:${errmsg}。`;
   const day = textOf(data[0]?.['effective_date']);
   const date = /^\d{8}$/.test(day) ? `${day.slice(4, 6)}月${day.slice(6)}日` : '';

@@ -14,6 +14,7 @@ import {
   schemeParams,
   systemClock,
   type TableSource,
+  TIMED_OUT,
   type TradeRow,
   textOf,
   userPostsOf,
@@ -110,6 +111,8 @@ const schemes = schemeActionsOf({
     const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.SCHEME_MANAGER_FUNC, params);
     const what = `组合“${textOf(scheme[PBDicts.FN_SCHEMENAME])}”${action === SchemeManageAction.MTL_SCHEME_DEL ? '删除' : '重命名'}`;
     if (errcode === 0) toast({ type: 'success', content: `${what}成功` });
+    else if (errcode === TIMED_OUT)
+      toast({ type: 'warning', content: `${what}没有应答，结果未知，请稍后以持仓所示为准` });
     else toast({ type: 'error', content: `${what}失败：${errmsg || errcode}` });
   },
   isShown: () => posts().isFirstPoint || posts().isOA,

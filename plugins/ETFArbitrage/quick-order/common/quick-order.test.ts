@@ -26,11 +26,12 @@ function deskOf(own: Partial<QuickOrderHost> = {}) {
   const account = { projectid: 1001, pathtype: 'm', exfundacct: '88', isCreditAsset: () => false } as KeptAccount;
   const store = new QuickOrderStore({
     ...{ ask: async () => ({ errcode: -1, errmsg: '', data: [], more: [] }), account: () => account },
-    ...{ money: () => 100_000, creationUnit: (_market, code) => (code === '510050' ? 900_000 : 0) },
+    ...{ stock: () => etf, money: () => 100_000, creationUnit: (_market, code) => (code === '510050' ? 900_000 : 0) },
     ...{ isRegistration: () => true, setting: () => false, doTrade: (order) => void sent.push(order) },
     ...own,
   });
   store.initData(panel);
+  store.onStockChange(undefined);
   return { store, sent };
 }
 const quote = { market: '1', stkcode: '510050', lastprice: 2.936, maxrisevalue: 3.23, maxdownvalue: 2.642 };
@@ -170,4 +171,22 @@ it('a security begins with its last price, and keeps what was typed', () => {
   expect(store.price).toBe('2.936');
   store.onStockChange(share);
   expect(store.price).toBe('0');
+});
+
+it('another ETF or number of baskets in the panel is what is ordered; what is told again takes nothing from the user', () => {
+  const { store } = deskOf({ stock: (_market, code) => (code === '510050' ? etf : share) });
+  const form = () => [store.stock?.stkcode, store.num];
+  store.initData({ ...panel, etfcode: '' });
+  store.initData({ ...panel, count: '2' });
+  expect(form()).toEqual(['510050', '1800000']);
+  store.onNumChange('500');
+  store.initData({ ...panel, count: '2', projectid: 1002 });
+  expect(form()).toEqual(['510050', '500']);
+  store.onStockChange(star);
+  store.onNumChange('300');
+  store.initData({ ...panel, count: '2' });
+  store.initData({ ...panel, count: '3' });
+  expect(form()).toEqual(['688981', '300']);
+  store.initData({ ...panel, etfcode: '000001', market: '0' });
+  expect(form()).toEqual(['000001', '0']);
 });

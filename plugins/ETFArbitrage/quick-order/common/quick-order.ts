@@ -51,6 +51,7 @@ export interface QuickOrderHost {
   account(projectid: unknown): KeptAccount | undefined;
   /** What an account can spend, where it is known. */
   money(projectid: unknown): unknown;
+  stock(market: string, stkcode: string): ChosenStock | undefined;
   /** So many of an ETF are created or redeemed at once. */
   creationUnit(market: string, stkcode: string): number;
   /** Shanghai's main board trades as the STAR market does. */
@@ -116,9 +117,19 @@ export class QuickOrderStore {
     });
   }
 
-  /** Another panel is in front, or it is about another account or ETF. */
-  initData(panel: PanelInFront | undefined): void {
+  /**
+   * Another panel is in front, or it is about another account, ETF or number of baskets. Its ETF is what is ordered then, as
+   * much as the baskets come to. While it says the same of these, what the user has chosen and typed is his.
+   */
+  initData(panel: PanelInFront): void {
+    const { panel: before } = this;
     this.panel = panel;
+    const { market, etfcode, count } = panel;
+    if (!etfcode) return;
+    const isOther = market !== before?.market || etfcode !== before.etfcode;
+    if (isOther) this.onStockChange(this.host.stock(market, etfcode));
+    if (this.isOfPanel && (isOther || count !== before.count))
+      this.onNumChange(textOf(mul(numberOf(count) || 0, this.creationUnit)));
   }
 
   /** Nothing: another one is typed. What the last one cost, and how much of it was meant, says nothing of the next. */
@@ -232,9 +243,8 @@ export class QuickOrderStore {
   }
 
   get numStep(): number {
-    const { stock, panel } = this;
-    const isOfPanel = stock && panel && stock.market === panel.market && stock.stkcode === panel.etfcode;
-    if (isOfPanel) return this.creationUnit || stock.buyunit || 100;
+    const { stock } = this;
+    if (this.isOfPanel) return this.creationUnit || stock?.buyunit || 100;
     return stock?.isSTI() ? 1 : stock?.buyunit || 100;
   }
 
@@ -276,6 +286,11 @@ export class QuickOrderStore {
 
   private get isAtMarket(): boolean {
     return this.priceTypeProps.priceMode === PriceMode.MARKET_PRICE;
+  }
+
+  private get isOfPanel(): boolean {
+    const { stock, panel } = this;
+    return stock !== undefined && stock.market === panel?.market && stock.stkcode === panel.etfcode;
   }
 
   private get creationUnit(): number {

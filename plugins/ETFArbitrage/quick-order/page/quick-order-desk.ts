@@ -6,7 +6,6 @@ import {
   isBuyBackStkType,
   isFundStkType,
   marketType,
-  mul,
   numberOf,
   PBDicts,
   type Stock,
@@ -27,10 +26,11 @@ export const quickOrder = new QuickOrderStore({
   ask,
   account: (projectid) => CacheStore.asset(projectid),
   money: (projectid) => balanceOf(projectid)?.[PBDicts.FN_T1INSASSETAVL],
+  stock: (market, stkcode) => chosenStock({ market, stkcode }),
   creationUnit: (market, stkcode) => numberOf(etfStore.getETFBaseInfo(market, stkcode)?.tradeunit) || 0,
   isRegistration: () => CacheStore.isOn(SYS_PARAMS.ZCZ),
   setting: (name) => etfStore.getTradeSetting()[name],
-  doTrade: (order) => etfChannel.doTrade({ ...order, pressedAt: systemClock.now() }),
+  doTrade: etfChannel.doTrade,
 });
 
 /** With all that is known of it. */
@@ -77,20 +77,16 @@ export function followWindow(): DisposableStore {
     reaction(
       () => {
         const [panel, etf] = [etfPanelStore.currentETF, etfPanelStore.currentBaseInfo];
-        return { projectid: panel?.projectid, count: panel?.settings.count ?? '1', etf };
+        return {
+          ...{ projectid: panel?.projectid, count: panel?.settings.count ?? '1' },
+          ...{ etfcode: etf?.etfcode0 ?? '', market: etf?.market ?? '' },
+        };
       },
-      ({ projectid, count, etf }, before) => {
-        quickOrder.initData({ projectid, count, etfcode: etf?.etfcode0 ?? '', market: etf?.market ?? '' });
-        if (etf && etf !== before?.etf)
-          quickOrder.onStockChange(chosenStock({ market: etf.market, stkcode: etf.etfcode0 }));
-        const isOfPanel = etf && quickOrder.stock?.stkcode === etf.etfcode0 && quickOrder.stock.market === etf.market;
-        if (isOfPanel) quickOrder.onNumChange(textOf(mul(numberOf(count) || 0, numberOf(etf.tradeunit) || 0)));
+      (panel) => {
+        quickOrder.initData(panel);
         refresh();
       },
-      {
-        fireImmediately: true,
-        equals: (a, b) => a.projectid === b.projectid && a.count === b.count && a.etf === b.etf,
-      },
+      { fireImmediately: true, equals: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
     ),
   );
   let watching = new DisposableStore();

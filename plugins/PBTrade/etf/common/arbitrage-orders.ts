@@ -7,7 +7,9 @@ import {
   PBDicts as F,
   getETFTradeUnit,
   isBondStkType,
+  isGroupRow,
   isInstrFinalState,
+  isRecord,
   mul,
   numberOf,
   numTypeConst,
@@ -117,4 +119,19 @@ export function issueInput(
     opType: isBuy ? opTypeConst.FundOrAssetManagementPurchase : opTypeConst.FundOrAssetManagementRedeem,
     funds: [{ asset }],
   };
+}
+
+/**
+ * The instructions behind rows that the page shows, and how many of them aren't known here yet. What the page says of them
+ * besides may be old.
+ */
+export function instructionsOf(records: ReadonlyMap<string, TradeRow>, datas: readonly TradeRow[]) {
+  const wanted = datas.flatMap((row): TradeRow[] => {
+    const parts = row['instrDetail'];
+    if (Array.isArray(parts)) return parts.filter(isRecord);
+    return isGroupRow(row) ? [] : [row];
+  });
+  const kids = [...new Set(wanted.map(({ kid }) => textOf(kid)))];
+  const instrs = kids.map((kid) => records.get(kid)).filter((row) => row !== undefined);
+  return { instrs, missing: kids.length - instrs.length };
 }

@@ -9,7 +9,7 @@ import {
 } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
-import { basketFault, basketShares, issueInput, noted, underWayNote } from './arbitrage-orders';
+import { basketFault, basketShares, instructionsOf, issueInput, noted, underWayNote } from './arbitrage-orders';
 import { ArbitragePages } from './arbitrage-pages';
 import { ArbitrageWishes, Refusal } from './arbitrage-wishes';
 
@@ -160,4 +160,10 @@ test('who buys only what the account lacks is told of what is still being bought
   expect(note()).toMatch(/^其中1只证券尚有未成交的买入指令/);
   const others = [{ projectid: '1002' }, { stkcode: '600001' }, { bsflag: '0S' }, { matchqty: 200 }];
   expect([...others.map((change) => note(change)), note({}, { isUseInventory: false })].join('')).toBe('');
+});
+
+test('instructions are those of the records, each once, and those that aren’t there yet are counted', () => {
+  const records = new Map([['a', { kid: 'a', instrqty: 5 }]]);
+  const group = { kid: 'g', instrDetail: [{ kid: 'a', instrqty: 9 }, { kid: 'b' }] };
+  expect(instructionsOf(records, [group, { kid: 'a' }])).toEqual({ instrs: [{ kid: 'a', instrqty: 5 }], missing: 1 });
 });

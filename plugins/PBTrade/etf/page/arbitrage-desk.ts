@@ -8,8 +8,6 @@ import {
   getStkid,
   type InstrOperation,
   isFrozen,
-  isGroupRow,
-  isRecord,
   LangUtil,
   moneyForBuying,
   opTypeConst,
@@ -18,10 +16,9 @@ import {
   type SilencedQuestion,
   sub,
   systemClock,
-  type TradeRow,
   textOf,
 } from '@ob/trade';
-import { tellOutcomes, toast } from '@ob/ui';
+import { isHasPopup, tellOutcomes, toast } from '@ob/ui';
 import type { BasketValues } from '../../baskets/common/basket-choice';
 import { type BasketLine, basketLines, basketRequest, sendLines } from '../../baskets/common/basket-request';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
@@ -36,6 +33,7 @@ import { fundIssueRequest } from '../../order-entry/common/fund-request';
 import { withOneQuantity } from '../../order-entry/page/fund-desk';
 import { outsideRequests } from '../../rules/common/order-request';
 import { getSDK } from '../../rules/common/order-sdk';
+import { SamePress } from '../../rules/common/same-press';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelAtOnce, cancelWithConfirm } from '../../workflow/page/cancel-instructions';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
@@ -44,6 +42,7 @@ import {
   basketFault,
   basketShares,
   inputOf,
+  instructionsOf,
   issueInput,
   moneyIn,
   noted,
@@ -218,23 +217,18 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
   return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips: errMsg, left }));
 }
 
-/** The instructions behind rows that the page shows. What it says of them besides may be old. */
-export function instructionsOf(datas: readonly TradeRow[]): TradeRow[] {
-  const records = cache.getInstr();
-  const found = new Map<string, TradeRow>();
-  for (const row of datas) {
-    const parts = row['instrDetail'];
-    const own = Array.isArray(parts) ? parts.filter(isRecord) : isGroupRow(row) ? [] : [row];
-    for (const { kid } of own) {
-      const record = records.get(textOf(kid));
-      if (record) found.set(textOf(kid), record);
-    }
-  }
-  return [...found.values()];
-}
+const captions = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;
+/** The page can't see that its first press is being asked about here. */
+const presses = new SamePress(systemClock, 600);
+const warn = (content: string) => toast({ type: 'warning', content, duration: 8000 });
 
 export async function operate({ operation, dataList, noLongerRemind }: InstrOperation): Promise<void> {
-  const instrs = instructionsOf(dataList);
+  const caption = captions[operation];
+  const { instrs, missing } = instructionsOf(cache.getInstr(), dataList);
+  if (presses.isAgain(JSON.stringify([operation, instrs.map(({ kid }) => kid)]))) return;
+  if (isHasPopup()) return void warn(`交易窗口中还有未确认的操作，${caption}未执行，请先处理后再操作`);
+  if (missing) warn(`${missing}条指令的记录尚未载入交易窗口，未${caption}，请稍后重试`);
+  if (missing && !instrs.length) return;
   if (operation === 'addInstr') await chaseWithConfirm(instrs);
   else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
   else if (operation === 'cancelInstr') {
