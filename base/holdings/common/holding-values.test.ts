@@ -11,13 +11,14 @@ function valuesOf(held: readonly TradeRow[]) {
   const clock = new ManualClock();
   const answers: ((prices: readonly TradeRow[]) => void)[] = [];
   const changes = new Emitter<Iterable<TradeRow>>();
+  const notes = new Emitter<boolean>();
   const quotes = new Emitter<TradeRow>();
   const values = new HoldingValues({
     clock,
     cache: {
       ...{ asset: () => undefined, stock: () => undefined, quote: () => undefined, bond: () => undefined },
     } as never,
-    records: { all: () => held, onChange: changes.event },
+    records: { all: () => held, onChange: changes.event, onNote: notes.event },
     ...{
       onQuote: quotes.event,
       query: async () => [],
@@ -26,7 +27,7 @@ function valuesOf(held: readonly TradeRow[]) {
     },
     look: () => new Promise((resolve) => answers.push(resolve)),
   });
-  return { clock, answers, values, changes, quotes };
+  return { clock, answers, values, changes, quotes, notes };
 }
 
 test('prices that come after a list was closed count as soon as it is opened again', async () => {
@@ -64,4 +65,19 @@ test('what has no price today is worth what it was, also when somebody watches i
   quotes.fire({ market: '1', stkcode: '600000', lastprice: 0, closeprice: 12, isOld: false });
   clock.advance(100);
   expect(values.of(row)).toMatchObject({ isPriced: true, value: 1200, profit: 200 });
+});
+
+test('a holding that is gone doesn’t come back with the next price', async () => {
+  const held = [row, { ...row, kid: '2', projectid: 2 }];
+  const { clock, values, quotes, notes } = valuesOf(held);
+  const told: unknown[] = [];
+  values.onChange((rows) => told.push(...rows.map(({ kid }) => kid)));
+  values.watch();
+  quotes.fire({ market: '1', stkcode: '600000', lastprice: 11 });
+  held.shift();
+  notes.fire(true);
+  clock.advance(100);
+  quotes.fire({ market: '1', stkcode: '600000', lastprice: 12 });
+  clock.advance(100);
+  expect(told).toEqual(['2', '2']);
 });

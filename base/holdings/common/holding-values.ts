@@ -18,7 +18,7 @@ interface Listed {
 export interface HoldingValuesHost {
   readonly clock: Clock;
   readonly cache: HoldCache;
-  readonly records: Pick<LiveRecords, 'all' | 'onChange'>;
+  readonly records: Pick<LiveRecords, 'all' | 'onChange' | 'onNote'>;
   /** Prices that others watch anyway. */
   onQuote(listener: (quote: TradeRow) => void): Disposable;
   /** The live prices of some securities, once. Those without one are left out; nothing when none can be had now. */
@@ -72,6 +72,7 @@ export class HoldingValues {
       quote: (market, stkcode) => (this.prices.get(`${market}:${stkcode}`) ?? cache.quote(market, stkcode)) as never,
     };
     host.records.onChange((changed) => this.takeRecords(changed));
+    host.records.onNote?.((isAnew) => isAnew && this.indexAll());
   }
 
   of(row: TradeRow): HoldingWorth {
@@ -122,8 +123,7 @@ export class HoldingValues {
   }
 
   private begin(): void {
-    this.held.clear();
-    for (const row of this.host.records.all()) this.index(row);
+    this.indexAll();
     // prices that came when nobody looked any more
     this.tellLater();
     this.watching.add(this.host.onQuote((quote) => !quote['isOld'] && this.takePrices([quote])));
@@ -167,6 +167,13 @@ export class HoldingValues {
     this.watching.clear();
     this.telling?.dispose();
     this.telling = undefined;
+  }
+
+  /** Records that are gone would come back to the lists with the next price. */
+  private indexAll(): void {
+    this.held.clear();
+    for (const row of this.host.records.all()) this.index(row);
+    for (const row of this.due) if (!this.held.get(keyOf(row))?.has(row)) this.due.delete(row);
   }
 
   private index(row: TradeRow): boolean {

@@ -18,6 +18,7 @@ import { type MatchKindHost, matchKinds, matchSums } from './match-rows';
 import { orderColumnsWithCancel } from './order-columns';
 import { orderKinds } from './order-kinds';
 import type { RecordTables } from './record-loader';
+import type { RecordsNews } from './records-news';
 import { yuanOf } from './row-host';
 import { joined, type SearchItem } from './search-conditions';
 import { tableSource } from './table-rows';
@@ -29,6 +30,7 @@ export interface QueryHost extends MatchKindHost {
   readonly clock: Clock;
   /** Tells that records of the kind have been written. */
   onWritten?(kind: RecordKind, listener: () => void): Disposable;
+  readonly news?: RecordsNews;
   stock(market: string, stkcode: string): { readonly stktype: string; readonly trdid?: unknown } | undefined;
   /** What a Hong Kong dollar is worth, where it is known. */
   hkRate?(): number | undefined;
@@ -60,9 +62,9 @@ const ordinary = all(
 const ofMultiInstr = is(F.FN_INSTRSOURCE, instrSource.multiInstr);
 
 function sourceOf(host: QueryHost, kind: RecordKind, condition: Condition, defaultOrderBy: readonly OrderBy[]) {
-  const { tables, clock } = host;
+  const { tables, clock, news } = host;
   return {
-    ...{ kind, tables, clock, condition, defaultOrderBy },
+    ...{ kind, tables, clock, condition, defaultOrderBy, ...(news && { news }) },
     ...(host.onWritten && { onWritten: (listener: () => void) => host.onWritten!(kind, listener) }),
   };
 }

@@ -8,6 +8,7 @@ import { type TradeRow, textOf } from '../../core/common/trade/row';
 import type { ListSource, OpenSource, Question, SourceTarget } from './list';
 import type { Condition } from './list-filter';
 import { hasColumn, type RecordTables, recordsOf, withDefaults } from './record-loader';
+import type { RecordsNews } from './records-news';
 import { joined } from './search-conditions';
 
 export interface TableSource {
@@ -21,6 +22,8 @@ export interface TableSource {
   /** All records at once, instead of more with each look at the end of the list. */
   readonly isWhole?: boolean;
   readonly pageSize?: number;
+  /** Whether what is written there is all, and new. */
+  readonly news?: RecordsNews;
   /** Tells that records of the kind have been written. */
   onWritten?(listener: () => void): Disposable;
 }
@@ -47,6 +50,7 @@ class TableRows implements OpenSource {
   private isSeen = true;
   private isStale = false;
   private readonly look: () => void;
+  private fault = '';
 
   constructor(
     private readonly source: TableSource,
@@ -55,6 +59,7 @@ class TableRows implements OpenSource {
     this.wanted = this.page;
     this.look = throttle(() => this.refresh(), source.clock, PAUSE);
     if (source.onWritten) this.owned.add(source.onWritten(this.look));
+    if (source.news) this.owned.add(source.news.onChange(() => !this.fault && this.loadedAt && this.tell()));
   }
 
   private get page(): number {
@@ -161,6 +166,10 @@ class TableRows implements OpenSource {
     }
   }
 
+  private tell(): void {
+    this.target.tell(this.fault || (this.source.news?.note ?? ''));
+  }
+
   private async read(work: (isLatest: () => boolean) => Promise<void>): Promise<void> {
     const { target, source } = this;
     const reading = ++this.reading;
@@ -171,11 +180,13 @@ class TableRows implements OpenSource {
       await work(isLatest);
       if (!isLatest()) return;
       this.loadedAt = source.clock.now();
-      target.tell('');
+      this.fault = '';
+      this.tell();
     } catch (error) {
       if (!isLatest()) return;
       const since = this.loadedAt && `，为${toldAt(this.loadedAt, source.clock.now())}的记录`;
-      target.tell(`本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}${since || ''}`);
+      this.fault = `本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}${since || ''}`;
+      this.tell();
     } finally {
       if (isLatest()) {
         this.isReading = false;

@@ -227,6 +227,7 @@ export * from '../../lists/common/progress';
 export * from '../../lists/common/queried-rows';
 export * from '../../lists/common/query-pages';
 export * from '../../lists/common/record-loader';
+export * from '../../lists/common/records-news';
 export * from '../../lists/common/refreshing';
 export * from '../../lists/common/row-host';
 export * from '../../lists/common/search-conditions';

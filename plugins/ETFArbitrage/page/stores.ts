@@ -30,6 +30,7 @@ import { reaction } from 'mobx';
 import { EtfChannel } from '../common/etf-channel';
 import { EtfStore } from '../common/etf-store';
 import { EtfProfits } from '../funds/common/profits';
+import { DayNews } from '../lists/common/day-news';
 import { EtfMatchSummaryStore } from '../lists/common/match-summary';
 import { EtfPanelStore } from '../panels/common/panel-store';
 import { EtfTagStore } from '../panels/common/tag-store';
@@ -102,6 +103,7 @@ export const etfPanelStore = new EtfPanelStore({
 
 export const etfTagStore = new EtfTagStore(() => `${firmClock.now()}-${crypto.randomUUID().slice(0, 8)}`);
 export const etfProfits = new EtfProfits();
+export const dayNews = new DayNews(etfChannel);
 export const etfMatchSummary = new EtfMatchSummaryStore({ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid });
 
 /** What the firm calls the states of exchanges and counters. */
@@ -126,6 +128,7 @@ export function startStores(): void {
   etfChannel.on('RecordsStateChange', (state) =>
     etfProfits.setLost(state === 'complete' ? undefined : systemClock.now()),
   );
+  void dayNews.ask();
   etfChannel.onSilence((content) => toast({ type: 'error', content, duration: 15_000 }));
   for (const topic of ['ETFArbitrageProfitChange', 'ETFIOPVChange']) logTopicFilterSet.add(topic);
   viewApi.onShow(() => etfPanelStore.see(true));

@@ -112,6 +112,7 @@ export function todaysInstructions(host: DayHost, actions: readonly ListAction[]
     name: 'instr.query.etf_arbitrage',
     source: tableSource({
       ...{ kind: 'instr', tables: host.tables, clock: host.clock, defaultOrderBy: newestFirst, isWhole: true },
+      ...(host.news && { news: host.news }),
       condition: joined([ofArbitrage, own], ' AND '),
       ...(host.onWritten && { onWritten: (listener: () => void) => host.onWritten!('instr', listener) }),
     }),

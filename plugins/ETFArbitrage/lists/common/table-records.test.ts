@@ -34,9 +34,11 @@ it('tells what has changed in the tables and what is gone, and reads nothing whi
   records.see(true);
   await records.read();
   await expect.poll(() => told).toEqual([['a1', 'b1'], false]);
+  const [first] = records.all();
   stored = [{ kid: 'a', qty: 2 }];
   written();
   clock.advance(2000);
   await expect.poll(() => told.slice(2)).toEqual([['a2'], true]);
   expect([...records.all()]).toEqual([{ kid: 'a', qty: 2 }]);
+  expect([...records.all()][0]).toBe(first);
 });

@@ -4,6 +4,7 @@ import {
   Emitter,
   type LiveRecords,
   processLog,
+  type RecordsNews,
   type RecordTables,
   recordsOf,
   type TableSource,
@@ -19,11 +20,16 @@ export interface TableRecordsHost {
   readonly clock: Clock;
   tables(): RecordTables;
   onWritten(listener: () => void): Disposable;
+  /** Whether what is written there is all, and new. */
+  readonly news?: RecordsNews;
   /** Adds what the tables don't tell. */
   complete?(rows: readonly TradeRow[]): Promise<void>;
 }
 
-/** All records of a kind as the local tables have them, read again when they are written. Those that haven't changed stay the same. */
+/**
+ * All records of a kind as the local tables have them, read again when they are written. One that has changed is the same
+ * object with other values, so that whoever holds it sees them.
+ */
 export class TableRecords implements LiveRecords {
   private rows = new Map<string, { text: string; row: TradeRow }>();
   private readonly changes = new Emitter<Iterable<TradeRow>>();
@@ -40,6 +46,7 @@ export class TableRecords implements LiveRecords {
     private readonly host: TableRecordsHost,
   ) {
     const look = throttle(() => void this.read(), host.clock, PAUSE);
+    host.news?.onChange(() => this.notes.fire(false));
     host.onWritten(() => {
       this.isStale = true;
       if (this.isSeen) look();
@@ -57,7 +64,7 @@ export class TableRecords implements LiveRecords {
   }
 
   note(): string {
-    return this.fault;
+    return this.fault || (this.host.news?.note ?? '');
   }
 
   async read(): Promise<void> {
@@ -96,9 +103,17 @@ export class TableRecords implements LiveRecords {
       }
     }
     await this.host.complete?.(changed);
+    const told = changed.map((row) => {
+      const kid = textOf(row['kid']);
+      const known = this.rows.get(kid)?.row;
+      if (!known) return row;
+      for (const field of Object.keys(known)) if (!(field in row)) delete known[field];
+      rows.set(kid, { text: rows.get(kid)!.text, row: Object.assign(known, row) });
+      return known;
+    });
     const hasLost = [...this.rows.keys()].some((kid) => !rows.has(kid));
     this.rows = rows;
-    if (changed.length) this.changes.fire(changed);
+    if (told.length) this.changes.fire(told);
     return hasLost;
   }
 }

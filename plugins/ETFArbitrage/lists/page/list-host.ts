@@ -21,7 +21,7 @@ import {
   valuedSource,
 } from '@ob/trade';
 import { schemeActionsOf, toast } from '@ob/ui';
-import { etfStore, getHKExchangeRate } from '../../page/stores';
+import { dayNews, etfStore, getHKExchangeRate } from '../../page/stores';
 import type { DayHost } from '../common/day-lists';
 import { TableRecords } from '../common/table-records';
 
@@ -30,7 +30,7 @@ import { TableRecords } from '../common/table-records';
 const { tables } = localRecords;
 
 export const dayHost: DayHost = {
-  ...{ tables, clock: systemClock, uid: () => User.PB_USERINFO.uid },
+  ...{ tables, clock: systemClock, news: dayNews, uid: () => User.PB_USERINFO.uid },
   onWritten: (kind, listener) => localRecords.onWritten(kind, listener),
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
@@ -47,7 +47,7 @@ export const dayHost: DayHost = {
 
 const recordsOf = (kind: TableSource['kind'], complete?: (rows: readonly TradeRow[]) => Promise<void>) =>
   new TableRecords(kind, {
-    ...{ tables, clock: systemClock, ...(complete && { complete }) },
+    ...{ tables, clock: systemClock, news: dayNews, ...(complete && { complete }) },
     onWritten: (listener) => localRecords.onWritten(kind, listener),
   });
 

@@ -1,18 +1,10 @@
-import { storeEvent } from '@ob/trade';
+import { recordsNotes, storeEvent } from '@ob/trade';
 import { useSyncExternalStore } from 'react';
 import { tradeCacheStore } from './trade-data';
 
-const notes = {
-  loading: '今日记录加载中，列表尚不完整',
-  complete: '',
-  behind: '与交易站点的连接中断，列表可能不是最新',
-  ended: '登录已失效，列表不再更新，请重新登录',
-  failed: '今日记录未能全部加载，列表可能不完整',
-} as const;
-
 /** Why what a list shows of the day's records may be old, or only a part. Empty when it is all there. */
 export function recordsNote(): string {
-  return notes[tradeCacheStore.recordsState];
+  return recordsNotes[tradeCacheStore.recordsState];
 }
 
 export function useRecordsNote(): string {

@@ -71,6 +71,7 @@ const records: Readonly<Record<string, (data: TradeRow) => unknown>> = {
     cache.notices.read();
     return notices();
   },
+  getRecordsState: () => recordLoads?.records,
   getETFIopvCache: () => Object.fromEntries(cache.funds.allIopvs),
   getFundProjectComb: ({ projectid }) => cache.getFundProjectComb(projectid),
 };
