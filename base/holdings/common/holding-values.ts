@@ -72,7 +72,7 @@ export class HoldingValues {
       quote: (market, stkcode) => (this.prices.get(`${market}:${stkcode}`) ?? cache.quote(market, stkcode)) as never,
     };
     host.records.onChange((changed) => this.takeRecords(changed));
-    host.records.onNote?.((isAnew) => isAnew && this.indexAll());
+    host.records.onNote?.((isAnew) => isAnew && this.viewers && this.indexAll());
   }
 
   of(row: TradeRow): HoldingWorth {

@@ -173,6 +173,17 @@ it('a security begins with its last price, and keeps what was typed', () => {
   expect(store.price).toBe('0');
 });
 
+it('a click on a price orders nothing for another account that was chosen before it counts', () => {
+  const { store } = deskOf();
+  store.onStockChange(etf);
+  const ordered: unknown[] = [];
+  const target = store.clickTarget((...order) => ordered.push(order));
+  target.takePrice(2.9);
+  store.initData({ ...panel, projectid: 1002 });
+  target.sendClicked?.();
+  expect(ordered).toEqual([]);
+});
+
 it('another ETF or number of baskets in the panel is what is ordered; what is told again takes nothing from the user', () => {
   const { store } = deskOf({ stock: (_market, code) => (code === '510050' ? etf : share) });
   const form = () => [store.stock?.stkcode, store.num];

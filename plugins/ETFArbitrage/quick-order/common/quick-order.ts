@@ -163,11 +163,11 @@ export class QuickOrderStore {
 
   /**
    * Where clicks on prices of the book go. The price is in the form at once; what is ordered by it is what was clicked, for
-   * the security that stood there, whatever the form says by then.
+   * the security that stood there, whatever the form says by then. For another account it is nothing.
    */
   clickTarget(order: (opType: string, clicked: Clicked) => void): BookTarget {
-    const { stock } = this;
-    const isThere = () => stock !== undefined && stock === this.stock;
+    const { stock, panel } = this;
+    const isThere = () => stock !== undefined && stock === this.stock && panel?.projectid === this.panel?.projectid;
     let [price, opType] = ['', ''];
     return {
       isPriceLocked: false,

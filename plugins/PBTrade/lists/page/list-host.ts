@@ -49,20 +49,21 @@ export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: Sto
 
 /** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent): LiveRecords {
-  let before = tradeCacheStore.recordsState;
   return {
     all: () => all().values(),
     onChange: (listener) =>
       tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) => listener(changed.values())),
     note: recordsNote,
-    onNote: (listener) =>
-      tradeCacheStore.on(storeEvent.LoadingProgress, () => {
+    onNote(listener) {
+      let before = tradeCacheStore.recordsState;
+      return tradeCacheStore.on(storeEvent.LoadingProgress, () => {
         const now = tradeCacheStore.recordsState;
         // what a lost line has kept back comes as changes, and after the session's end nothing does
         const isSame = before === 'behind' || now === 'behind' || now === 'ended';
         before = now;
         listener(!isSame);
-      }),
+      });
+    },
   };
 }
 
