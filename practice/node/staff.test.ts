@@ -9,6 +9,7 @@ import type { Answer } from '../../base/core/common/dataset';
 import { ADMIN_PAGE_LBM as A } from '../../base/core/common/vocabulary/admin-function-ids';
 import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { rowsToObjects } from '../../base/schema/common/convert';
+import { projectIds } from '../common/seed-projects';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
 import { type Practice, startPractice } from './practice';
 import { connect, type TestTerminal } from './test-terminal';
@@ -44,6 +45,8 @@ async function logIn(ucode: string, password = PRACTICE_PASSWORD) {
 const menusIn = (answer: Answer) =>
   readLoginAnswer(answer).menus.flatMap(({ menuid, granted }) => (granted === '1' ? menuid : []));
 const rows = (answer: Answer) => rowsToObjects((answer.data as unknown[])[0]);
+
+const infoOf = async (userid: number) => rows(await admin.call(A.QUERY_USER_INFO, { userid }))[0];
 
 const nova = {
   ...{ userid: '100201', usercode: 'nova', username: '新来', orgid: '1001', usertype: 'dealer', pwdvaliddays: 90 },
@@ -94,6 +97,33 @@ test('a change without a password keeps it, and who is frozen is out', async () 
     ).toMatchObject({
       errno: -1,
     });
+});
+
+test('nobody keeps what he did for another organisation, and copying takes and gives only what is whose copies', async () => {
+  const user = practice.staff.user(100016)!;
+  const [role, projects] = [{ userid: 100016, roleid: 11, action: 'A' }, projectIds(user.projects)];
+  expect(await admin.call(A.SET_USER_ROLES, role)).toMatchObject({ errno: 0 });
+  const moved = { ...(await infoOf(100016)), orgid: '1002', action: 'U', userpwd: '' };
+  expect(await admin.call(A.ADD_MODIFY_USER, moved)).toMatchObject({ errno: 0 });
+  expect([...user.roles]).toEqual([1]);
+  expect(await admin.call(A.SET_USER_ROLES, role)).toMatchObject({ errmsg: '角色【交易员】属于其他机构' });
+
+  // somebody who keeps users, and has one account himself
+  const [keeper, few] = [practice.staff.user(100201)!, [projects[0]!]];
+  Object.assign(keeper, { status: '0', projects: few, access: { direct: '1', many: ['2001'] } });
+  keeper.menus.add(ADMIN_PAGE.USER_MANAGER);
+  const { terminal } = await logIn('nova', 'first one');
+  const copy = { userid: 100016, templateuserid: 100201 };
+  Object.assign(practice.staff.user(100015)!, { projects: [], products: undefined });
+  expect(await terminal.call(A.COPY_USER_RIGHT, { ...copy, templateuserid: 100015 })).toMatchObject({ errno: 0 });
+  expect(user.projects).toEqual(projects.slice(1));
+  expect(await terminal.call(A.COPY_USER_RIGHT, { userid: 100201, templateuserid: 80012 })).toMatchObject({
+    errmsg: '不能为自己复制权限',
+  });
+  // nor does he have anything to do with users of organisations that he doesn't see
+  const stranger = { ...(await infoOf(600001)), action: 'U', userpwd: secret('mine now') };
+  expect(await terminal.call(A.ADD_MODIFY_USER, stranger)).toMatchObject({ errmsg: '用户编号600001不存在' });
+  expect(await terminal.call(A.COPY_USER_RIGHT, { ...copy, templateuserid: 600001 })).toMatchObject({ errno: -1 });
 });
 
 test('rights on accounts are what a user can load and trade', async () => {

@@ -190,20 +190,31 @@ export class Staff {
     return { ...{ userid, usercode, username, orgid, status, usertype: posts, spright: spright.join() }, ...details };
   }
 
+  /** Whether `by` keeps this organisation's users. */
+  sees(by: Employee, orgid: string): boolean {
+    return this.organisationsOf(by).some((one) => one.orgid === orgid);
+  }
+
+  /** Roles are of an organisation, or of all. */
+  isRoleFor({ orgid }: Pick<Employee, 'orgid'>, role: Role): boolean {
+    return !role.orgid || role.orgid === orgid;
+  }
+
   /** Adds a user, or changes who has this number. Passwords are kept elsewhere. */
-  setUser(params: TradeRow, action: 'A' | 'U'): string {
+  setUser(params: TradeRow, action: 'A' | 'U', by: Employee): string {
     const [userid, usercode, username, orgid] = ['userid', 'usercode', 'username', 'orgid'].map((name) =>
       textOf(params[name]).trim(),
     ) as [string, string, string, string];
     const known = this.user(userid);
     const days = Number(params['pwdvaliddays']);
     if (action === 'A' && known) return `用户编号${userid}已存在`;
-    if (action === 'U' && !known) return `用户编号${userid}不存在`;
+    if (action === 'U' && !(known && this.sees(by, known.orgid))) return `用户编号${userid}不存在`;
     if (!/^[1-9]\d{3,11}$/.test(userid)) return '用户编号不正确';
     if (!usercode || !username) return '用户代码、用户名称不能为空';
     const taken = this.codeTaken(usercode, known);
     if (taken) return taken;
     if (!this.isOrganisation(orgid)) return `没有此机构：${orgid}`;
+    if (!this.sees(by, orgid)) return `您没有机构${orgid}的权限`;
     if (!(Number.isInteger(days) && days >= 0 && days <= 730)) return '密码有效天数应为0~730';
     const names = ['phone', 'email', 'deptid', 'user_gradeid', 'pwdvaliddays', 'user_validdate', 'remark'];
     const details = Object.fromEntries(names.map((name) => [name, params[name] ?? '']));
@@ -217,6 +228,8 @@ export class Staff {
           .toSorted()
           .join();
       Object.assign(known, { ...seed, ...(isSame && { posts: known.posts }), details });
+      // what he did for another organisation isn't his any more
+      for (const role of this.rolesOf(known)) if (!this.isRoleFor(known, role)) known.roles.delete(role.roleid);
     } else {
       const centres = [...new Set(networkPoints.map(({ centre }) => centre))];
       const user = employeeOf({ ...seed, centres, projects: [] });
@@ -321,12 +334,16 @@ export class Staff {
       if (action === 'D') rights.delete(keyOf(row));
       else rights.set(keyOf(row), { ...offered.get(keyOf(row)), ...more, queryright, operright });
     }
+    this.holdProducts(user, rights);
+    return '';
+  }
+
+  private holdProducts(user: Employee, rights: Map<string, TradeRow>): void {
     user.products = rights;
     const accounts = [...rights.values()].filter(({ layer }) => textOf(layer) === '1');
     const idsOf = (rows: readonly TradeRow[]) => rows.map(({ projectid }) => Number(projectid)).sort((a, b) => a - b);
     user.projects = idsOf(accounts.filter(({ queryright }) => textOf(queryright) === '1'));
     user.lookedAt = new Set(idsOf(accounts.filter(({ operright }) => textOf(operright) !== '1')));
-    return '';
   }
 
   /** Gives somebody what another one has. What `by` may not give stays as it was. */
@@ -334,14 +351,18 @@ export class Staff {
     const isKept = (menuid: number) => !this.mayGrant(by, menuid);
     const given = [...from.menus].filter((menuid) => !isKept(menuid));
     user.menus = new Set([...[...user.menus].filter(isKept), ...given]);
-    const roles = this.roles.filter((role) => (this.mayGive(by, role) ? from : user).roles.has(role.roleid));
+    const roles = this.roles.filter((role) =>
+      this.mayGive(by, role) ? from.roles.has(role.roleid) && this.isRoleFor(user, role) : user.roles.has(role.roleid),
+    );
     user.roles = new Set(roles.map(({ roleid }) => roleid));
     user.spright = [...from.spright];
     user.access = { ...from.access, many: [...from.access.many] };
-    const own = new Set([0, ...projectIds(by.projects)]);
-    user.products = new Map([...this.productsOf(from)].filter(([, { projectid }]) => own.has(Number(projectid))));
-    user.projects = projectIds(from.projects).filter((projectid) => own.has(projectid));
-    user.lookedAt = new Set(from.lookedAt);
+    const own = new Set(this.tree(projectIds(by.projects)).map(keyOf));
+    const lines = [
+      ...[...this.productsOf(user)].filter(([key]) => !own.has(key)),
+      ...[...this.productsOf(from)].filter(([key]) => own.has(key)),
+    ];
+    this.holdProducts(user, new Map(lines.map(([key, line]) => [key, { ...line }])));
   }
 }
 

@@ -37,8 +37,9 @@ const ofUser = (answer: (user: Employee, call: Asked) => Reply, name = 'userid')
   asked((call) => {
     const { params, staff, by } = call;
     const user = staff.user(params[name]);
-    const isSeen = staff.organisationsOf(by).some(({ orgid }) => orgid === user?.orgid);
-    return user && isSeen ? answer(user, call) : refuse(-1, `用户编号${textOf(params[name])}不存在`);
+    return user && staff.sees(by, user.orgid)
+      ? answer(user, call)
+      : refuse(-1, `用户编号${textOf(params[name])}不存在`);
   });
 
 const ofRole = (answer: (role: Role, call: Asked) => Reply) =>
@@ -93,7 +94,7 @@ export const staffHandlers: Handlers = {
     sets: [staff.roles.filter(({ role_category }) => role_category === '1').map(roleRow)],
   })),
 
-  [A.ADD_MODIFY_USER]: asked(({ params, staff, firm }) => {
+  [A.ADD_MODIFY_USER]: asked(({ params, staff, firm, by }) => {
     const action = textOf(params['action']);
     if (action !== 'A' && action !== 'U') return refuse(-1, `操作类型${action}有误`);
     // whoever is changed keeps his password, unless there is a new one
@@ -101,7 +102,7 @@ export const staffHandlers: Handlers = {
     if (isNew && Number(params['userid']) === SYSTEM_MANAGER) return refuse(-1, '不能重置8888账户的密码');
     const secret = isNew ? newPassword(params, firm) : undefined;
     if (secret && 'refusal' in secret) return refuse(-1, secret.refusal);
-    const refusal = staff.setUser(params, action);
+    const refusal = staff.setUser(params, action, by);
     if (!refusal && secret) firm.logins.changePassword(staff.user(params['userid'])!, secret.password);
     return told(refusal, action === 'A' ? '新增用户成功' : '修改用户成功');
   }),
@@ -112,8 +113,9 @@ export const staffHandlers: Handlers = {
     firm.logins.changePassword(user, secret.password);
     return { errmsg: '重置密码成功' };
   }),
-  [A.SET_USER_STATUS]: ofUser((user, { params, firm }) => {
+  [A.SET_USER_STATUS]: ofUser((user, { params, firm, by }) => {
     const status = textOf(params['status']);
+    if (user === by) return refuse(-1, '不能修改自己的状态');
     if (user.uid === SYSTEM_MANAGER) return refuse(-1, '不能设置8888账户的状态');
     if (!Object.values<string>(userStates).includes(status)) return refuse(-1, `用户状态不正确：${status}`);
     user.status = status;
@@ -167,9 +169,7 @@ export const staffHandlers: Handlers = {
   [A.QUERY_ROLES]: asked(({ params, staff }) => {
     const user = staff.user(params['userid']);
     // roles of another organisation are nothing for him, unless he has one already
-    const roles = staff.roles.filter(
-      ({ roleid, orgid }) => !user || !orgid || orgid === user.orgid || user.roles.has(roleid),
-    );
+    const roles = staff.roles.filter((role) => !user || staff.isRoleFor(user, role) || user.roles.has(role.roleid));
     return { sets: [roles.map(roleRow)] };
   }),
   [A.QUERY_USER_ROLES]: ofUser((user, { staff }) => ({ sets: [staff.rolesOf(user).map(roleRow)] })),
@@ -178,6 +178,7 @@ export const staffHandlers: Handlers = {
     const action = textOf(params['action']);
     if (!role) return refuse(-1, `角色${textOf(params['roleid'])}不存在，可能已被删除`);
     if (!staff.mayGive(by, role)) return refuse(-1, `您没有角色【${role.rolename}】的授权权限`);
+    if (action === 'A' && !staff.isRoleFor(user, role)) return refuse(-1, `角色【${role.rolename}】属于其他机构`);
     if (action === 'A') user.roles.add(role.roleid);
     else if (action === 'D') user.roles.delete(role.roleid);
     else return refuse(-1, `操作类型${action}有误`);
@@ -204,7 +205,8 @@ export const staffHandlers: Handlers = {
   ),
   [A.COPY_USER_RIGHT]: ofUser((user, { params, staff, by }) => {
     const from = staff.user(params['templateuserid']);
-    if (!from || from === user) return refuse(-1, '请选择其他用户作为模板');
+    if (user === by) return refuse(-1, '不能为自己复制权限');
+    if (!from || from === user || !staff.sees(by, from.orgid)) return refuse(-1, '请选择其他用户作为模板');
     staff.copyRights(user, from, by);
     return { errmsg: '复制权限成功' };
   }),
