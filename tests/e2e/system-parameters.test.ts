@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { SYS_PARAMS as P } from '../../base/core/common/vocabulary/sys-params';
 import { logInFirst, main, practice } from './logged-in';
 import { press } from './terminal';
@@ -65,4 +66,13 @@ test('accounts that are ticked get what the template sets, and one that can’t 
   await main.getByText(/批量应用：成功 2 条；被拒 1 条（.*未激活）/).waitFor();
   await accounts().getByText('已勾选1个资产账户').waitFor();
   expect(frozen()).toEqual([1001, 1002]);
+
+  // an answer that comes while another page is looked at holds up nothing
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_ASSET_LIST_INTERFACE, ms: 500 });
+  await accounts().getByRole('button', { name: '查询' }).click();
+  for (const menuid of [PARAMETERS, 20070000]) {
+    await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);
+    await main.waitForTimeout(800);
+  }
+  await accounts().getByText('1001-普通一号').first().click();
 });

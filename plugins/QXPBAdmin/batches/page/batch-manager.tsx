@@ -32,11 +32,13 @@ const ONE_PAGE = 100_000;
 const system_id = PB_LBM.MAIN_SERVER_SYSTEM;
 
 /** Finds records, and applies one set of settings to those that are ticked. */
-export const BatchManager = observer(function BatchManager(props: BatchManagerProps) {
+export function BatchManager(props: BatchManagerProps) {
   const { batch, isShown, search, columns, tables, viewOf, paramsOf = (params) => params, more, onRows } = props;
   const [rows, setRows] = useState<readonly TradeRow[]>();
   const [isLoading, setLoading] = useState(false);
   const [errMsg, setErrMsg] = useState('');
+  /** Why the last question has no answer: the rows are those of the one before it. */
+  const [fault, setFault] = useState('');
   const [template, setTemplate] = useState<TradeRow>({});
   const [ticks] = useState(() => new GridSelected());
   const asked = useRef<TradeRow>({});
@@ -55,24 +57,27 @@ export const BatchManager = observer(function BatchManager(props: BatchManagerPr
         callHTTP({ system_id, interface_id: batch.queryInterface, body }),
         PBACacheStore.getCacheConfigData(tables),
       ]);
-      if (answer.errorCode !== '0') return void ShowMessageBox('提示', answer.errorMsg || '查询失败');
+      const refusal = answer.errorCode === '0' ? '' : answer.errorMsg || '查询失败';
+      setFault(refusal);
+      if (refusal) return void ShowMessageBox('提示', refusal);
       const found = (answer.data as TradeRow[]).map((row) => ({ ...row, kid: textOf(row[batch.key]) }));
       setRows(found);
       onRows?.(found);
     } catch (error) {
       processLog.info(batch.logTag, error);
-      ShowMessageBox('提示', error instanceof Error ? error.message : textOf(error));
+      const refusal = error instanceof Error ? error.message : textOf(error);
+      setFault(refusal);
+      ShowMessageBox('提示', refusal);
     } finally {
       setLoading(false);
     }
   }
 
-  const chosenKeys = new Set(ticks.keys);
-  const chosen = (rows ?? []).filter(({ kid }) => chosenKeys.has(textOf(kid)));
   const settings = settingsOf(batch, template);
 
   async function apply(): Promise<void> {
     const { subject, templateTitle } = batch;
+    const chosen = chosenOf(rows, ticks);
     if (!chosen.length) return void ShowMessageBox('提示', `请先勾选${subject}`);
     if (!Object.keys(settings).length) return void ShowMessageBox('提示', `请先在“${templateTitle}”中填写要修改的设置`);
     const message = (
@@ -125,11 +130,7 @@ export const BatchManager = observer(function BatchManager(props: BatchManagerPr
               <Button className="bg-blue" disabled={isLoading} onClick={() => void apply()}>
                 批量应用
               </Button>
-              <span className="batch-chosen">
-                {chosen.length > 0 && `已勾选${chosen.length}个${batch.subject}`}
-                {Object.keys(settings).length > 0 && ` 模板含${Object.keys(settings).length}项设置`}
-              </span>
-              {chosen.length > 0 && more?.(chosen)}
+              <Chosen {...{ batch, rows, ticks, settings, more }} />
             </>
           }
         />
@@ -140,12 +141,42 @@ export const BatchManager = observer(function BatchManager(props: BatchManagerPr
           currentPageSize={ONE_PAGE}
           autoHidePagination
           isLoading={isLoading}
+          stale={rows && fault && `查询失败，列表可能已过时：${fault}`}
           emptyTip={rows ? '没有符合条件的数据' : `请查询${batch.subject}`}
           gridConfig={{ dataForRow: viewOf }}
           gridProps={{ checkable: true, map: { selected: ticks } }}
         />
       </div>
     </div>
+  );
+}
+
+const chosenOf = (rows: readonly TradeRow[] | undefined, ticks: GridSelected): readonly TradeRow[] => {
+  const keys = new Set(ticks.keys);
+  return (rows ?? []).filter(({ kid }) => keys.has(textOf(kid)));
+};
+
+interface ChosenProps extends Pick<BatchManagerProps, 'batch' | 'more'> {
+  rows: readonly TradeRow[] | undefined;
+  ticks: GridSelected;
+  settings: TradeRow;
+}
+
+/**
+ * What would be applied to how many. It stands by itself: whoever draws a grid gives it its rows anew each time, which those that read
+ * its ticks hear of, and in a hidden page that would never end.
+ */
+const Chosen = observer(function Chosen({ batch, rows, ticks, settings, more }: ChosenProps) {
+  const chosen = chosenOf(rows, ticks);
+  const set = Object.keys(settings).length;
+  return (
+    <>
+      <span className="batch-chosen">
+        {chosen.length > 0 && `已勾选${chosen.length}个${batch.subject}`}
+        {set > 0 && ` 模板含${set}项设置`}
+      </span>
+      {chosen.length > 0 && more?.(chosen)}
+    </>
   );
 });
 

@@ -13,6 +13,7 @@ export default function ProToNonPro({ isShown }: MenuPageProps) {
   const [record, setRecord] = useState<TradeRow>({});
   const [role, setRole] = useState('');
   const [isLoading, setLoading] = useState(true);
+  const [fault, setFault] = useState('');
   const stored = textOf(record['paramvalue']);
   const options = dictionaries
     .getSelectOptions(ROLES)
@@ -27,6 +28,7 @@ export default function ProToNonPro({ isShown }: MenuPageProps) {
       PBACacheStore.getCacheConfigData([ROLES]),
     ]);
     setLoading(false);
+    setFault(refusalOf(answer));
     if (answer.errcode) return;
     const [, params = []] = answer.data as TradeRow[][];
     const found = params.find(({ paramid }) => textOf(paramid) === String(SYS_PARAMS.USER_ROLE)) ?? {};
@@ -49,11 +51,26 @@ export default function ProToNonPro({ isShown }: MenuPageProps) {
     const change = { paramid, orgid, paramvalue: chosen, dictitem: stored, action: 'U' };
     const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, change, { alertErr: false });
     ShowMessageBox('提示', refusalOf(answer) || answer.errmsg || '设置成功');
+    // the firm has it, also when it can't be asked again
+    if (!answer.errcode) setRecord({ ...record, paramvalue: chosen });
     await load();
   }
 
   return (
-    <Veil loading={isLoading} className="universal-page">
+    <Veil
+      loading={isLoading}
+      className="universal-page"
+      stale={
+        fault && (
+          <>
+            专业转非专业角色加载失败：{fault}
+            <Button size="s" onClick={() => void load()}>
+              重试
+            </Button>
+          </>
+        )
+      }
+    >
       <div className="pro-to-non-pro">
         <FormRow label="专业转非专业角色：">
           <Select value={chosen} options={options} onChange={setRole} placeholder="请选择角色" />
