@@ -93,6 +93,23 @@ test('what the firm refuses stays typed, and one that fails keeps no other back'
   expect(page.getModifiedParamsList()).toMatchObject([{ paramid: ids.orders, paramvalue: 'viele', dictitem: '5' }]);
 });
 
+test('what was saved is saved, also when the firm can’t be asked again', async () => {
+  const { parameters, args } = firm();
+  let isDown = false;
+  const { host } = args() as unknown as { host: ConstructorParameters<typeof SysArgs>[0] };
+  const query: typeof host.query = (orgid) =>
+    isDown ? Promise.resolve({ errcode: -1, errmsg: '数据库忙', data: [] }) : host.query(orgid);
+  const page = new SysArgs({ ...host, query });
+  await page.choose(COMPANY);
+  page.edit({ [ids.orders]: '9', [ids.interval]: 'viele' });
+  isDown = true;
+  await page.updateSysArgs(page.getModifiedParamsList());
+  expect([parameters.valueOf(99406), page.valueOf(ids.orders), page.fault]).toEqual([
+    ...['9', '9', '系统参数加载失败：数据库忙'],
+  ]);
+  expect(page.getModifiedParamsList().map(({ paramid }) => paramid)).toEqual([ids.interval]);
+});
+
 test('groups with something to show, by the page; the programs are no administrator’s', () => {
   const groups = [
     { groupid: '10', parentgroupid: '0', groupname: '其他' },

@@ -234,8 +234,13 @@ export class SysArgs {
       }),
     );
     const rows = this.rowsOf(results);
+    const done = new Map(results.flatMap((one) => (one.errcode ? [] : [[one.paramid, one.paramvalue] as const])));
     runInAction(() => {
       this.isLoading = false;
+      // the firm has them, also when it can't be asked again
+      this.params = new Map(
+        [...this.params].map(([id, field]) => [id, done.has(id) ? { ...field, paramvalue: done.get(id) } : field]),
+      );
     });
     this.host.changed();
     await this.getSysArgs(new Set(results.flatMap(({ errcode, paramid }) => (errcode ? [paramid] : []))));
