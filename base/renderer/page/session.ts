@@ -141,7 +141,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     const { g_sessionid } = user.PB_GPARAMS;
     const isOver = isRecord(notice) && notice['type'] === 'trade.session.expired';
     if (!isOver || !g_sessionid || g_sessionid === user.logoutSessionId || user.PB_USERINFO.ignoreForceLogout) return;
-    endSession('该账户已在其他终端登录，当前会话已失效。如需继续使用，请重新启动终端并登录。');
+    endSession('当前会话已失效：该账户已在其他终端登录，或已被管理员冻结、注销。如需继续使用，请重新启动终端并登录。');
   });
 
   const channel = openMainWindowChannel(ipc);
