@@ -52,6 +52,18 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
   await dialog().getByText('实习交易员').waitFor();
   await dialog().locator('.GridRow', { hasText: '实习交易员' }).locator('.check_box').click();
   await confirm();
+  // what a colleague takes away meanwhile isn't given back by who saves the whole list
+  user.spright = ['05', '26'];
+  await operate('用户业务操作权限设置');
+  const rights = () => dialog().getByRole('treeitem');
+  await rights().filter({ hasText: '01' }).click();
+  user.spright = ['05'];
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('其他人刚刚修改过').waitFor();
+  await rights().filter({ hasText: '01' }).click();
+  await main.waitForTimeout(1100);
+  await confirm();
+  expect(user.spright).toEqual(['01', '05']);
   // rights that can't be read are no missing ones
   practice.faults.add({ kind: 'refuse', funcid: ADMIN_PAGE_LBM.QUERY_USER_RIGHT, text: '数据库忙' });
   await operate('用户执行菜单权限设置');

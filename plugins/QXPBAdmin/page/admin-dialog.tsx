@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { type TradeRow, textOf } from '@ob/trade';
 import { Button, Icon, Loader, Popup, type PopupContentProps, toast } from '@ob/ui';
 import { type ComponentType, type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import type { Asked, Changed } from './requests';
@@ -103,7 +103,18 @@ export interface Reading {
   /** Instead of what would be shown, as long as it isn't there. */
   readonly waiting: ReactNode;
   again(): void;
+  /**
+   * '' while the firm still has what was read, in these fields. Otherwise a colleague was quicker: what is saved whole would undo
+   * that. What he has done is shown then.
+   */
+  stands(names: readonly string[]): Promise<string>;
 }
+
+/** Whoever saves something whole would undo what a colleague has done since. */
+export const CHANGED_MEANWHILE = '其他人刚刚修改过，本次未保存；已显示最新内容，请核对后重新设置';
+
+const told = (rows: readonly TradeRow[], names: readonly string[]) =>
+  JSON.stringify(rows.map((row) => names.map((name) => textOf(row[name]))));
 
 /** What a dialog needs to know before it can save anything. */
 export function useReading(ask: () => Promise<Asked>): Reading {
@@ -122,8 +133,15 @@ export function useReading(ask: () => Promise<Asked>): Reading {
     setAnswer(undefined);
     setAttempt((count) => count + 1);
   }, []);
-  if (!answer) return { rows: undefined, waiting: <Loader tip="加载中..." />, again };
-  if (!answer.fault) return { rows: answer.rows, waiting: undefined, again };
+  async function stands(names: readonly string[]): Promise<string> {
+    const now = await ask();
+    if (now.fault) return `${now.fault}，未保存`;
+    if (answer && told(now.rows, names) === told(answer.rows, names)) return '';
+    again();
+    return CHANGED_MEANWHILE;
+  }
+  if (!answer) return { rows: undefined, waiting: <Loader tip="加载中..." />, again, stands };
+  if (!answer.fault) return { rows: answer.rows, waiting: undefined, again, stands };
   const waiting = (
     <p className="admin-dialog-fault" role="alert">
       {answer.fault}，暂不能设置
@@ -132,7 +150,7 @@ export function useReading(ask: () => Promise<Asked>): Reading {
       </Button>
     </p>
   );
-  return { rows: undefined, waiting, again };
+  return { rows: undefined, waiting, again, stands };
 }
 
 /** What the dialog is about. */

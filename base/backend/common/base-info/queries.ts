@@ -66,6 +66,16 @@ export class BaseQueries extends SecurityLoads {
     return told;
   }
 
+  /** Passwords as they are by now: administrators change them. Answers whether they came. */
+  async querySecretParams(): Promise<boolean> {
+    const { errcode, data } = await this.query(PB_LBM.SYS_PARAM, {}, false);
+    if (errcode) return false;
+    for (const { paramid, paramvalue } of data) {
+      if (secretParams.has(Number(paramid))) this.secrets.set(Number(paramid), textOf(paramvalue));
+    }
+    return true;
+  }
+
   /** One of the `secretParams`; "" when the firm sent none. */
   secretParam(id: number): string {
     return this.secrets.get(id) ?? '';

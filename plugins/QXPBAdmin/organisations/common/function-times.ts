@@ -50,6 +50,15 @@ export const timeOf = (value: unknown): string => {
   return digits ? digits.padStart(6, '0') : '';
 };
 
+/** Whether these are the same windows, in the same order. */
+export const isSameTimes = (rows: readonly TradeRow[], others: readonly TradeRow[]): boolean => {
+  const told = (windows: readonly TradeRow[]) =>
+    windows
+      .map((one) => [textOf(one['time_direct']) || '0', timeOf(one['begintime']), timeOf(one['endtime'])].join('-'))
+      .join();
+  return told(rows) === told(others);
+};
+
 export const directions = { '0': '时段内允许', '1': '时段内禁止' } as const;
 
 /** Why these windows can't be saved, by their places. */

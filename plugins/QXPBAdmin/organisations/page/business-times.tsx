@@ -1,15 +1,17 @@
 import type { MenuPageProps } from '@ob/renderer';
-import { ADMIN_PAGE_LBM, textOf } from '@ob/trade';
+import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, classes, Empty, Icon, Popup, Select, ShowMessageBox, TimeField, toast, Veil } from '@ob/ui';
 import { useEffect, useImperativeHandle, useState } from 'react';
 import { refusalOf } from '../../forms/common/universal-query';
 import { formDefinitionApi } from '../../page/admin-host';
+import { askRows } from '../../page/requests';
 import { useRows } from '../../page/use-rows';
 import {
   directions,
   type FunctionRow,
   faultsOf,
   functionTreeOf,
+  isSameTimes,
   type TimeWindow,
   timeOf,
   timesOf,
@@ -29,7 +31,8 @@ export default function BuinessFunctionManage(_page: MenuPageProps) {
   async function setTimes(): Promise<void> {
     const one = tree.find(({ key }) => key === chosen);
     if (!one) return void ShowMessageBox('提示', '请选择一条数据');
-    if (await askForTimes(one)) await ask();
+    await askForTimes(one);
+    await ask();
     setChosen('');
   }
 
@@ -104,15 +107,22 @@ export default function BuinessFunctionManage(_page: MenuPageProps) {
   );
 }
 
+/** All windows are saved at once: those that a colleague has set since would be gone. */
+async function changedMeanwhile(funcid: string, shown: readonly TradeRow[]): Promise<string> {
+  const { rows, fault } = await askRows(ADMIN_PAGE_LBM.SYS_BUINESS_QUERY);
+  if (fault) return `${fault}，未保存`;
+  const now = functionTreeOf(rows).find(({ row }) => textOf(row['funcid']) === funcid)?.children ?? [];
+  return isSameTimes(now, shown) ? '' : '其他人刚刚修改过该功能的时段，本次未保存：请取消后重新设置';
+}
+
 interface TimesHandle {
   /** The windows as they were filled in; nothing while one of them is wrong. */
   read(): readonly TimeWindow[] | undefined;
   tell(fault: string): void;
 }
 
-/** Answers whether they were saved. What is refused stays as it was filled in. */
-function askForTimes({ row, children }: FunctionRow): Promise<boolean> {
-  let isDone = false;
+/** Until the popup is closed. What is refused stays as it was filled in. */
+function askForTimes({ row, children }: FunctionRow): Promise<void> {
   let isSending = false;
   return new Promise((resolve) => {
     Popup.show<TimesHandle>({
@@ -133,6 +143,12 @@ function askForTimes({ row, children }: FunctionRow): Promise<boolean> {
         const windows = form.read();
         if (!windows || isSending) return false;
         isSending = true;
+        const other = await changedMeanwhile(textOf(row['funcid']), children);
+        if (other) {
+          isSending = false;
+          form.tell(other);
+          return false;
+        }
         const params = { funcid: row['funcid'], times: timesOf(windows) };
         const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_BUINESS_MODIFY, params, {
           alertErr: false,
@@ -142,11 +158,10 @@ function askForTimes({ row, children }: FunctionRow): Promise<boolean> {
         form.tell(refusal);
         if (refusal) return false;
         toast({ type: 'success', content: answer.errmsg || '设置成功' });
-        isDone = true;
         return true;
       },
       popupClosing: () => isSending,
-      popupWillClose: () => resolve(isDone),
+      popupWillClose: () => resolve(),
     });
   });
 }

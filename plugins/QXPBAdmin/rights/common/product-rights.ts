@@ -128,13 +128,21 @@ export const RIGHT_KEYS = [
   ...['pt_businclasss', 'traderight', 'pt_investkind', 'action'],
 ] as const;
 
+const isSameRight = (one: ProductRight, other: ProductRight): boolean =>
+  (['qryflag', 'operflag', 'traderight', 'pt_investkind', 'hasSetOriginalRight'] as const).every(
+    (name) => one[name] === other[name],
+  );
+
+/** Of the same lines. */
+export const isSameRights = (lines: readonly ProductRight[], others: readonly ProductRight[]): boolean =>
+  lines.length === others.length && lines.every((line, at) => isSameRight(line, others[at]!));
+
 /** What the firm is told: lines that changed, and whether that adds a right, changes one or takes it away. */
 export function fundRightData(lines: readonly ProductRight[], loaded: readonly ProductRight[]) {
   const before = new Map(loaded.map((line) => [line.key, line]));
-  const names = ['qryflag', 'operflag', 'traderight', 'pt_investkind'] as const;
   const rows = lines.flatMap((line) => {
     const old = before.get(line.key);
-    if (old && names.every((name) => old[name] === line[name])) return [];
+    if (old && isSameRight(old, line)) return [];
     const hasRight = line.qryflag === '1' || line.operflag === '1';
     if (!hasRight && !line.hasSetOriginalRight) return [];
     const action = hasRight ? (line.hasSetOriginalRight ? 'U' : 'A') : 'D';

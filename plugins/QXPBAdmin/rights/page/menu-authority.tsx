@@ -25,13 +25,16 @@ export default function MenuAuthority() {
   const [users, setUsers] = useState<readonly TradeRow[]>([]);
   const [menu, setMenu] = useState<string>();
   const [fault, setFault] = useState('');
+  const [isLoading, setLoading] = useState(false);
   const asked = useRef('');
   async function pick(menuid: string): Promise<void> {
     asked.current = menuid;
     setMenu(menuid);
+    setLoading(true);
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_MENU_USER, { righttype: 0, menuid });
     // the menu that was chosen last counts
     if (asked.current !== menuid) return;
+    setLoading(false);
     setFault(fault);
     // users of the menu before are none of this one
     setUsers(
@@ -65,7 +68,14 @@ export default function MenuAuthority() {
         />
       </ResizePanel>
       <div className="universal-page">
-        <PagedGrid keyId="MenuAuthority" headers={headers} data={users} autoHidePagination stale={fault} />
+        <PagedGrid
+          keyId="MenuAuthority"
+          headers={headers}
+          data={users}
+          autoHidePagination
+          isLoading={isLoading}
+          stale={fault}
+        />
       </div>
     </div>
   );

@@ -1,15 +1,16 @@
 import { agCacheStore, CacheStore } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, processLog, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, Icon, MultipleCombobox, Veil } from '@ob/ui';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { CodesSelect } from '../../forms/page/choices';
-import { type AdminDialogProps, Explained, Fault, saved, useSaving } from '../../page/admin-dialog';
+import { type AdminDialogProps, CHANGED_MEANWHILE, Explained, Fault, saved, useSaving } from '../../page/admin-dialog';
 import { dictionaries } from '../../page/admin-host';
 import { askRows, change } from '../../page/requests';
 import {
   choiceText,
   emptyRight,
   fundRightData,
+  isSameRights,
   type ProductRight,
   productRightsOf,
   setChoice,
@@ -49,12 +50,31 @@ export function OperateRightDialog(props: OperateRightProps) {
   const [unread, setUnread] = useState('');
   const [top, setTop] = useState(0);
 
+  /** What the lines were made of. */
+  const shownTree = useRef<{ rows: readonly TradeRow[]; fundids: string | undefined }>({
+    rows: [],
+    fundids: undefined,
+  });
+
+  /** Lines are saved whole: what a colleague has taken away since would be back. */
+  async function changedMeanwhile(): Promise<string> {
+    const { rows, fundids } = shownTree.current;
+    const existing = await askExisting();
+    if (existing.fault) return `${existing.fault}，未保存`;
+    const now = productRightsOf(rows, existing.rows, textOf(userid), { nameOf });
+    if (isSameRights(now, loaded)) return '';
+    await load(fundids);
+    return CHANGED_MEANWHILE;
+  }
+
+  const askExisting = () =>
+    askRows(ADMIN_PAGE_LBM.QUERY_USER_PRODUCT_RIGHT, { userid, layer: '', fundid: '', projectid: '', combid: '' });
+
   async function load(fundids?: string): Promise<void> {
     setBusy(true);
     // what was set meanwhile counts, and rights that aren't known are no missing ones
-    const empty = { layer: '', fundid: '', projectid: '', combid: '' };
     const [existing, tree] = await Promise.all([
-      askRows(ADMIN_PAGE_LBM.QUERY_USER_PRODUCT_RIGHT, { userid, ...empty }),
+      askExisting(),
       askRows(ADMIN_PAGE_LBM.QUERY_PROD_ASSET_COMB, { targetuserid: userid, ...(fundids && { fundids }) }),
     ]);
     setBusy(false);
@@ -62,12 +82,14 @@ export function OperateRightDialog(props: OperateRightProps) {
     setUnread(fault);
     if (fault) return;
     const next = productRightsOf(tree.rows, existing.rows, textOf(userid), { nameOf });
+    shownTree.current = { rows: tree.rows, fundids };
     setLoaded(next);
     setLines(next);
     setTop(0);
   }
 
-  const begin = useEffectEvent(async () => {
+  async function begin(): Promise<void> {
+    setBusy(true);
     const tables = await agCacheStore.getCacheConfigData(['@fund', '@asset', '@comb']);
     const seen = new Map((tables['@fund'] ?? []).map((row) => [textOf(row['fundid']), textOf(row['orgid'])]));
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_FUND_PRODUCT_RIGHT, { targetuserid: userid });
@@ -77,8 +99,9 @@ export function OperateRightDialog(props: OperateRightProps) {
     setUnread(fault);
     if (fault || isAsked) setBusy(false);
     else await load();
-  });
-  useEffect(() => void begin(), []);
+  }
+  const begun = useEffectEvent(begin);
+  useEffect(() => void begun(), []);
 
   const query = () => {
     if (chosen.length) return load(chosen.map(({ value }) => value).join());
@@ -92,6 +115,8 @@ export function OperateRightDialog(props: OperateRightProps) {
     if (!data.rows.length) return '';
     const bare = emptyRight(lines, loaded);
     if (bare) return `【${bare.fundname}】有操作权限，请选择业务操作权限`;
+    const refusal = await changedMeanwhile();
+    if (refusal) return refusal;
     return saved(change(ADMIN_PAGE_LBM.SET_OPRATE_RIGHT, { userid, fundrightdata: data }), doAction);
   });
 
@@ -167,7 +192,7 @@ export function OperateRightDialog(props: OperateRightProps) {
           unread && (
             <>
               {unread}，暂不能设置
-              <Button size="s" onClick={() => void (isAsked ? query() : load())}>
+              <Button size="s" onClick={() => void (isAsked && offered.length ? query() : begin())}>
                 重试
               </Button>
             </>

@@ -1,6 +1,6 @@
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { RadioGroup } from '@ob/ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { type Checked, nodesOf, tick } from '../../forms/common/check-tree';
 import { AdminTree } from '../../forms/page/admin-tree';
 import { type AdminDialogProps, Explained, Fault, saved, useReading, useSaving } from '../../page/admin-dialog';
@@ -19,22 +19,26 @@ interface AccessProps extends AdminDialogProps {
 /** Organisations that a role or a user may see, or may not. What is saved is the whole list, so it has to be known first. */
 function OrganisationAccess(props: AccessProps) {
   const { explained, caption, whose, query, set, doAction } = props;
-  const { rows, waiting } = useReading(async (): Promise<Asked> => {
-    const loaded = await PBACacheStore.getCacheConfigData(['@org']);
+  const { rows, waiting, stands } = useReading(async (): Promise<Asked> => {
+    // one that a colleague has just added would be left out of the list
+    const loaded = await PBACacheStore.getCacheConfigData(['@org'], true);
     if (!loaded['@org']) return { rows: [], fault: '机构加载失败' };
     const asked = await askRows(query, whose);
     return asked.fault || asked.rows.length ? asked : { rows: [{ orgid_direct: '0', orgid_many: '' }], fault: '' };
   });
   const [changed, setChanged] = useState<{ direct?: string; many?: Checked }>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ticks are changes of what was read
+  useEffect(() => setChanged({}), [rows]);
   const [row] = rows ?? [];
   const tree = dictionaries.getDict('@org').map(({ subitem, subitemname }) => ({ key: subitem, title: subitemname }));
   const direct = changed.direct ?? (textOf(row?.['orgid_direct']) || '0');
   const many = changed.many ?? new Set(textOf(row?.['orgid_many']).split(',').filter(Boolean));
   // organisations that there aren't any more can't be named
   const known = tree.flatMap(({ key }) => (many.has(key) ? key : []));
-  const fault = useSaving(props, Boolean(row), () =>
-    saved(change(set, { ...whose, orgid_direct: direct, orgid_many: known.join() }), doAction),
-  );
+  const fault = useSaving(props, Boolean(row), async () => {
+    const refusal = await stands(['orgid_direct', 'orgid_many']);
+    return refusal || saved(change(set, { ...whose, orgid_direct: direct, orgid_many: known.join() }), doAction);
+  });
   return (
     <>
       <Explained>{explained}</Explained>

@@ -4,7 +4,7 @@ import type { FormBox } from '../../forms/common/form-box';
 import { fieldOf } from '../../forms/common/own-fields';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Fault, saved, useSaving } from '../../page/admin-dialog';
-import { change } from '../../page/requests';
+import { askRows, change } from '../../page/requests';
 import { COMMON_ROLES, isCommonRole, parentOptions } from '../common/roles';
 
 export type RecordAction = 'add' | 'modify' | 'delete';
@@ -16,6 +16,17 @@ export interface RoleEditProps extends AdminDialogProps {
   /** The organisation whose roles are shown, or "_". */
   currentKey: string;
   roleLists: readonly TradeRow[];
+}
+
+const told = ['orgid', 'rolename', 'parentroleid', 'roledesc', 'userroletype', 'spright'];
+
+/** A role is saved whole: a right that a colleague has taken away since would be back for all who have the role. */
+async function changedMeanwhile(shown: TradeRow): Promise<string> {
+  const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_ROLES, { roleid: 0, userid: 0 });
+  if (fault) return `${fault}，未保存`;
+  const now = rows.find(({ roleid }) => textOf(roleid) === textOf(shown['roleid']));
+  const isSame = now && told.every((name) => textOf(now[name]) === textOf(shown[name]));
+  return isSame ? '' : '其他人刚刚修改过此角色，本次未保存：请取消后重新打开';
 }
 
 /** Of the special rights only these are given by roles. */
@@ -73,6 +84,11 @@ export function RoleEditDialog(props: RoleEditProps) {
   const fault = useSaving(props, true, async () => {
     if (!box.current?.formVerify()) return undefined;
     const filled = box.current.getFormParams();
+    const other = isAdding ? '' : await changedMeanwhile(roleInfo!);
+    if (other) {
+      await doAction();
+      return other;
+    }
     return saved(
       change(ADMIN_PAGE_LBM.SET_ROLES, {
         ...{ ...filled, action: actionCodes[action], roletype: isCommon ? '1' : '0', rolestatus: '', sysid: 0 },

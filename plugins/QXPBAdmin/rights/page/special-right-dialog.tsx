@@ -1,6 +1,6 @@
 import { User, useShortcuts } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { type Checked, tick, toggleAll } from '../../forms/common/check-tree';
 import { AdminTree } from '../../forms/page/admin-tree';
 import { type AdminDialogProps, Explained, Fault, saved, useReading, useSaving } from '../../page/admin-dialog';
@@ -21,18 +21,22 @@ export function SpecialRightDialog(props: { userInfo: TradeRow } & AdminDialogPr
     ...{ key: subitem, title: `${subitem} - ${subitemname}`, isLocked: isOwn },
   }));
   // the whole list is saved: that of the page may be one from before
-  const { rows, waiting } = useReading(
+  const { rows, waiting, stands } = useReading(
     (): Promise<Asked> =>
       items.length
         ? askRows(ADMIN_PAGE_LBM.QUERY_USER_INFO, { userid })
         : Promise.resolve({ rows: [], fault: '业务权限字典加载失败' }),
   );
   const [wanted, setWanted] = useState<Checked>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ticks are changes of what was read
+  useEffect(() => setWanted(undefined), [rows]);
   // codes that the dictionary doesn't know stay as well
   const held = new Set(textOf(rows?.[0]?.['spright']).split(',').filter(Boolean));
   const checked = wanted ?? held;
   useShortcuts({ 'ctrl+a': () => rows && setWanted(toggleAll(tree, checked)) }, true);
-  const fault = useSaving(props, Boolean(rows?.length) && !isOwn, () => {
+  const fault = useSaving(props, Boolean(rows?.length) && !isOwn, async () => {
+    const refusal = await stands(['spright']);
+    if (refusal) return refusal;
     const params = { action: '', userid, spright: [...checked].sort().join(), ...unchanged };
     return saved(change(ADMIN_PAGE_LBM.SET_SPRIGHT, params), doAction);
   });

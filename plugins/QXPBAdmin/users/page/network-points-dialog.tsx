@@ -1,5 +1,5 @@
 import { ADMIN_PAGE_LBM, GridSelected, type TradeRow, textOf } from '@ob/trade';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { PagedGrid } from '../../forms/page/paged-grid';
 import { type AdminDialogProps, Explained, Fault, saved, useReading, useSaving } from '../../page/admin-dialog';
 import { askRows, change } from '../../page/requests';
@@ -15,16 +15,20 @@ export function NetworkPointsDialog(props: { userInfo: TradeRow } & AdminDialogP
   const { userInfo, doAction } = props;
   const { userid, username } = userInfo;
   const [selected] = useState(() => new GridSelected());
-  const { rows, waiting } = useReading(async () => {
+  const { rows, waiting, stands } = useReading(async () => {
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_USER_NETADDR, { userid });
     const points = rows.map((row) => ({
       ...{ ...row, kid: textOf(row['netaddr']), centre: centres[textOf(row['centre'])] ?? row['centre'] },
     }));
-    for (const { kid, isallowed } of points as (TradeRow & { kid: string })[]) selected.set(kid, isallowed === '1');
     return { rows: points, fault };
   });
+  useEffect(() => {
+    for (const { kid, isallowed } of rows ?? []) selected.set(textOf(kid), isallowed === '1');
+  }, [rows, selected]);
   const fault = useSaving(props, Boolean(rows?.length), async () => {
     if (!selected.keys.length) return '请至少选择一个登录网点';
+    const refusal = await stands(['netaddr', 'isallowed']);
+    if (refusal) return refusal;
     const params = { userid, netaddrs: selected.keys.join() };
     return saved(change(ADMIN_PAGE_LBM.SET_USER_NETADDR, params), doAction);
   });

@@ -1,4 +1,4 @@
-import { protectSecrets } from '@ob/renderer';
+import { CacheStore, protectSecrets } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, Loader, ShowMessageBox, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
@@ -30,6 +30,14 @@ const newPassword = (kind: string): string => {
   return '';
 };
 
+/** It may have been changed since the login. */
+const readDefaultPassword = async (): Promise<string> =>
+  (await CacheStore.querySecretParams()) ? '' : '默认密码加载失败';
+
+const keptFields = [
+  ...['usercode', 'username', 'phone', 'usertype', 'user_gradeid', 'pwdvaliddays', 'user_validdate', 'email'],
+  ...['orgid', 'deptid', 'remark'],
+];
 const MOST_DAYS = 730;
 const begins = { userpwdtype: passwordKinds.random, pwdvaliddays: 90, user_validdate: '20991231' } as const;
 
@@ -37,8 +45,10 @@ const begins = { userpwdtype: passwordKinds.random, pwdvaliddays: 90, user_valid
 export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
   const { action, row, orgList, grades, doAction } = props;
   const isAdding = action === 'add';
-  const { rows, waiting } = useReading(async () =>
-    isAdding ? { rows: [{}], fault: '' } : askRows(ADMIN_PAGE_LBM.QUERY_USER_INFO, { userid: row['userid'] }),
+  const { rows, waiting, stands } = useReading(async () =>
+    isAdding
+      ? { rows: [{}], fault: await readDefaultPassword() }
+      : askRows(ADMIN_PAGE_LBM.QUERY_USER_INFO, { userid: row['userid'] }),
   );
   const [user] = rows ?? [];
   const box = useRef<FormBox>(null);
@@ -108,6 +118,8 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
     const [kind, password] = [textOf(filled['userpwdtype']), textOf(filled['userpwd'])];
     const wrong = passwordFault(kind, password, textOf(confirmpwd), isAdding);
     if (wrong) return wrong;
+    const other = isAdding ? '' : await stands(keptFields);
+    if (other) return other;
     const [userpwd = ''] = password ? await protectSecrets(['password'], password) : [];
     if (password && !userpwd) return '密码加密失败，未保存，请重试';
     const { refusal, errmsg } = await change(ADMIN_PAGE_LBM.ADD_MODIFY_USER, {
