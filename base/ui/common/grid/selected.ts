@@ -34,7 +34,10 @@ export class GridSelected {
   /** Counts the changes of check states. */
   version = 0;
 
-  /** The ticked rows that the filter lets through, the first ticked first. */
+  /**
+   * The ticked rows that the filter lets through, the first ticked first. An observer that draws the grid leaves them to a component
+   * beside it: each drawing hands over plain rows anew, and those of a hidden grid are put in order while they are read.
+   */
   get keys(): readonly string[] {
     this.observeChecks();
     const now = `${this.version} ${this.grid?.membership}`;
