@@ -164,10 +164,13 @@ test('a bill that is saved untouched stays as it was, but for who changed it and
   const saved = practice.tradeBills.get(first.tradesno)!;
   expect(saved).toEqual({ ...first, modifyoperid: 80012, modifytime: saved['modifytime'] });
 
+  // what a colleague has corrected since the list was told stays
+  practice.tradeBills.correct({ ...second, remark: '已核对' }, 80013);
   await edits.nth(1).click();
   await form.getByLabel('成交金额').fill('1234.5');
   await form.getByRole('button', { name: '确定' }).click();
   await until('the change', () => practice.tradeBills.get(second.tradesno)!['matchamt'] === 1234.5);
+  expect(practice.tradeBills.get(second.tradesno)).toMatchObject({ remark: '已核对' });
 });
 type Bill = { tradesno: number };
 

@@ -2,7 +2,8 @@ import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { type BillHost, billEdit } from '../bills/common/bill-edit';
 import { billFields, billText } from '../bills/common/bill-fields';
-import { directionsOf } from '../intentions/common/trade-agent';
+import { agentEdit, type FormHost } from '../intentions/common/agent-form';
+import { adviceType, directionsOf } from '../intentions/common/trade-agent';
 import { reportFault } from '../reports/common/transaction-report';
 import { filled, periodsOf } from '../tasks/common/trade-plan';
 import { quantitiesFor, type TaskHost, taskEdit } from '../tasks/common/trade-tasks';
@@ -85,6 +86,27 @@ test.each([
 ] as const)('%s can go these ways', (_what, stktype, isCredit, type, flags) => {
   const options = directionsOf({ stktype, stkcode: '600000' }, isCredit, type);
   expect(options.map(({ value }) => value).join(' ')).toBe(flags);
+});
+
+test('an intention for a bond on credit begins with the code that bonds have there', () => {
+  const { host } = taskDesk();
+  const bonds = { ...host, isCredit: () => true, account: () => ({ projectid: 1 }), businessDate: () => '20240105' };
+  const security = () => ({ stktype: '1', stkcode: '010107' });
+  const request = { advicesno: 7, projectid: 1, market: '1', stkcode: '010107', bsflag: '0S' };
+  const { form } = agentEdit({ ...bonds, security } as unknown as FormHost, { type: adviceType.intention, request });
+  expect(form.$('bsflag').value).toBe('3S');
+});
+
+test('a new record that nobody has answered for may be there already, a changed one is none the more', async () => {
+  const silent = { ...taskDesk().host, ask: async () => ({ ...answer, errcode: 1, errmsg: '未知', isUnknown: true }) };
+  const raw = { tasksno: '7', orgid: '1001', fundacct: '11', market: '1', stkcode: '600000', bsdirection: 'B' };
+  const task = { ...raw, tasktradetype: '4', tradeqty: 5, begindate: '20240105', deadline: '20240205' };
+  const changed = taskEdit(silent, task);
+  const made = taskEdit(silent);
+  made.form.set({ orgid: ['1001'], stock, tasktradetype: '4', ...period });
+  made.form.set({ fundacct: ['11'], tradeqty: '5' });
+  expect([await changed.form.submit(), await made.form.submit()]).toEqual([false, false]);
+  expect([changed.isDoubtful, made.isDoubtful]).toEqual([false, true]);
 });
 
 const bill = {

@@ -46,6 +46,8 @@ export interface RecordSpec<V extends object> {
 /** A record in a form. It is stored as it came, but for what the user has changed: what is shown may say less. */
 export class RecordEdit<V extends object> {
   readonly form: Form<V>;
+  /** Nobody knows whether the firm has a new record: sent again, it might be there twice. */
+  isDoubtful = false;
   private readonly begun: V;
 
   constructor(private readonly spec: RecordSpec<V>) {
@@ -59,7 +61,8 @@ export class RecordEdit<V extends object> {
       fields: fields.map((field) => ({ ...field, value: begin(field.name, field.value) })) as typeof fields,
       ...(observers && { observers }),
       onSubmit: async (form) => {
-        const { errcode, errmsg } = await spec.save(this.changes, form.values);
+        const { errcode, errmsg, isUnknown } = await spec.save(this.changes, form.values);
+        this.isDoubtful ||= isUnknown && !raw;
         if (errcode) form.invalidate(errmsg);
       },
     });

@@ -1,4 +1,4 @@
-import { type FormLine, FormView, Popup, toast } from '@ob/ui';
+import { confirm, type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
 import './records.css';
 
@@ -18,6 +18,8 @@ interface RecordPopup<V extends object> {
   /** The firm has it. */
   saved(): void;
 }
+
+const AGAIN = '上一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？';
 
 /** Asks for a record. What the firm refuses stands below the fields, which stay as they were filled in. */
 export function openRecord<V extends object>(popup: RecordPopup<V>): void {
@@ -39,7 +41,12 @@ export function openRecord<V extends object>(popup: RecordPopup<V>): void {
     content: <FormView form={form} {...(rows && { rows })} {...(columns && { columns })} />,
     async onBtnClick(press) {
       if (press === 1) return true;
-      if (!(await form.submit())) return false;
+      if (edit.isDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
+      if (!(await form.submit())) {
+        // the list tells whether it is there
+        if (edit.isDoubtful) saved();
+        return false;
+      }
       toast({ type: 'success', content: done });
       saved();
       return true;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { timeOf } from './free-accounts';
-import { accountMode, entriesOf, selectionFault, unfrozen } from './unfreeze';
+import { accountMode, entriesOf, frozenList, selectionFault, type UnfreezeHost, unfrozen } from './unfreeze';
 
 const answer = (more: object) => ({ errcode: 0, errmsg: '', results: [], isUnknown: false, ...more });
 const rows = [{ projectid: 1 }, { projectid: 2 }];
-const told = (...codes: number[]) =>
+const told = (...codes: (number | '')[]) =>
   answer({ results: [codes.map((errorcode, at) => ({ projectid: String(at + 1), errorcode, errmsg: '柜台拒绝' }))] });
 
 test.each([
@@ -17,11 +17,24 @@ test.each([
     '1个资产单元解冻成功，0个资产单元解冻失败',
     ['-', '未返回结果，请重新查询核对'],
   ],
+  ['without a result for one', told(0, ''), '1个资产单元解冻成功，1个资产单元解冻失败', ['-', '柜台拒绝']],
   ['refused as a whole', answer({ errcode: 5, errmsg: '忙' }), '全部解冻失败：忙', ['账号解冻失败', '账号解冻失败']],
   ['without an answer', answer({ errcode: 1, errmsg: '未知', isUnknown: true }), '未知', ['未收到答复', '未收到答复']],
 ])('accounts that are freed, %s', (_, given, text, marks) => {
   const result = unfrozen(rows, given);
   expect([result.text, result.rows.map(({ mark }) => mark)]).toEqual([text, marks]);
+});
+
+test('what takes the place of an account that was freed has none of its ticks', async () => {
+  const kids = async (...projectids: number[]) => {
+    const ask = async () => answer({ results: [projectids.map((projectid) => ({ projectid }))] });
+    const host = { accounts: () => [], ask, clock: { now: () => 0 } } as unknown as UnfreezeHost;
+    const asked = { accountMode: accountMode.account, projectids: ['1', '2'], custids: [] };
+    for await (const told of frozenList(host, async () => undefined).everyRow!(asked))
+      return told.map(({ kid }) => kid);
+    return [];
+  };
+  expect((await kids(1, 2)).indexOf((await kids(2))[0])).toBe(1);
 });
 
 test('clients count as one each, however many accounts they have', () => {

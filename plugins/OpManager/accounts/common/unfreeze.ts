@@ -101,7 +101,8 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
         const [rows = []] = await tablesOf(host, PB_LBM.UNFREEZE_QUERY, {
           accounts: entriesOf(asked, accounts).join(),
         });
-        return { rows: rows.map((row, at) => ({ ...row, kid: String(at + 1) })), total: rows.length };
+        // ticks are kept by key: what takes the place of one that was freed isn't ticked
+        return { rows: rows.map((row) => ({ ...row, kid: textOf(row['projectid']) })), total: rows.length };
       },
     }),
     values: { fundname_s: ({ fundname }) => textOf(fundname) },
@@ -137,7 +138,7 @@ export function unfrozen(rows: readonly TradeRow[], { errcode, errmsg, results, 
     if (errcode) return { ...row, status: 'fail', mark: '账号解冻失败' };
     const its = results[0]?.findLast(({ projectid }) => textOf(projectid) === textOf(row['projectid']));
     if (!its) return { ...row, status: 'unknown', mark: '未返回结果，请重新查询核对' };
-    const isDone = numberOf(its['errorcode']) === 0;
+    const isDone = textOf(its['errorcode']) !== '' && numberOf(its['errorcode']) === 0;
     return { ...row, status: isDone ? 'success' : 'fail', mark: isDone ? '-' : textOf(its['errmsg']) };
   });
   const count = (status: string) => told.filter((row) => row.status === status).length;

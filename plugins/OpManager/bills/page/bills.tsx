@@ -3,6 +3,7 @@ import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
 import { Button, Popup, pageOf } from '@ob/ui';
 import { useEffect } from 'react';
 import { PageNumbers } from '../../common/page-numbers';
+import { latestRecord } from '../../page/latest-record';
 import { PagedList } from '../../page/paged-list';
 import { openRecord } from '../../page/record-popup';
 import { knowSecurity, knowUsers, screenHost } from '../../page/screen-host';
@@ -59,7 +60,9 @@ function show(bill: TradeRow): void {
   });
 }
 
-async function edit(bill: TradeRow): Promise<void> {
+async function edit(shown: TradeRow): Promise<void> {
+  const bill = await latestRecord(bills(), shown, 'tradesno');
+  if (!bill) return;
   await knowSecurity(bill);
   openRecord({
     ...{ title: titleOf(bill), edit: billEdit(billHost, bill), columns: 2, width: 760 },

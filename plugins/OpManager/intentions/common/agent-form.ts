@@ -47,12 +47,13 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
     ...{ stkcode: textOf(about['stkcode']), market: textOf(about['market']), name: textOf(about['stkname']) },
   };
   const projectid = host.account(about?.['projectid'])?.projectid ?? '';
+  const directions = (of: AgentForm['stock'], account: unknown, kind = type) =>
+    directionsOf(host.security(of), host.isCredit(account), kind);
   const offered = (form: { $(name: 'stock' | 'projectid'): { value: unknown } }) =>
-    directionsOf(
-      host.security(form.$('stock').value as AgentForm['stock']),
-      host.isCredit(form.$('projectid').value),
-      type,
-    );
+    directions(form.$('stock').value as AgentForm['stock'], form.$('projectid').value);
+  // the same way may have another code there
+  const asked = directions(stock, projectid, adviceType.request).find(({ value }) => value === request?.['bsflag']);
+  const begun = directions(stock, projectid).find(({ label }) => label === asked?.label);
   const title = isRequest ? '请求' : '意向';
   const today = host.businessDate();
   return new RecordEdit<AgentForm>({
@@ -76,7 +77,7 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
       },
       {
         ...{ name: 'bsflag', label: '方向', kind: 'select', required: '请选择方向' },
-        value: textOf(request?.['bsflag']),
+        value: begun?.value ?? textOf(request?.['bsflag']),
         props: (form) => ({ options: offered(form), empty: '请先选择证券' }),
       },
       {

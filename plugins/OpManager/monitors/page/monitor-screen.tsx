@@ -3,6 +3,7 @@ import { Button, confirm, FormView, ListPanel, toast } from '@ob/ui';
 import { action, makeObservable, observableRef, reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { latestRecord } from '../../page/latest-record';
 import { recordPage } from '../../page/record-list';
 import { rowButtons } from '../../page/row-buttons';
 import { screenHost } from '../../page/screen-host';
@@ -27,10 +28,10 @@ export class MonitorDesk {
 
   get list() {
     const look = {
-      ...{ asked: () => this.asked, open: (row: TradeRow) => this.edit(row) },
+      ...{ asked: () => this.asked, open: (row: TradeRow) => void this.change(row) },
       operations: (row: TradeRow) =>
         rowButtons([
-          { label: '编辑', run: () => this.edit(row) },
+          { label: '编辑', run: () => void this.change(row) },
           { label: '删除', run: () => void this.remove(row), isDanger: true },
         ]),
     };
@@ -48,6 +49,11 @@ export class MonitorDesk {
     if (!this.row) this.begun = { orgid, markets };
     this.editor = indicatorEdit(screenHost, this.kind, row ? {} : this.begun, row);
     this.row = row;
+  }
+
+  private async change(shown: TradeRow): Promise<void> {
+    const row = await latestRecord(this.list, shown, 'kid');
+    if (row) this.edit(row);
   }
 
   async save(): Promise<void> {

@@ -1,6 +1,7 @@
 import { CacheStore } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
 import { Button, ListPanel, pageOf } from '@ob/ui';
+import { latestRecord } from '../../page/latest-record';
 import { openRecord } from '../../page/record-popup';
 import { screenHost } from '../../page/screen-host';
 import { mayEdit, type SharesHost, sharesCatalog, sharesEdit, sharesList } from '../common/product-shares';
@@ -17,18 +18,21 @@ const host: SharesHost = {
 const products = () =>
   pageOf(
     'ProduceManagement',
-    () => sharesList(host, { edit, operation }),
+    () => sharesList(host, { edit: (row) => void edit(row), operation }),
     () => sharesCatalog(host),
   );
 
-const edit = (row: TradeRow) =>
+async function edit(shown: TradeRow): Promise<void> {
+  const row = await latestRecord(products(), shown, 'fundid');
+  if (!row) return;
   openRecord({
     ...{ title: '编辑产品份额', edit: sharesEdit(host, row), done: '修改成功', saved: () => products().reload() },
   });
+}
 
 const operation = (row: TradeRow) => (
   <span className="record-operations">
-    <Button kind="link" disabled={!mayEdit(row)} onClick={() => edit(row)}>
+    <Button kind="link" disabled={!mayEdit(row)} onClick={() => void edit(row)}>
       编辑
     </Button>
   </span>

@@ -1,5 +1,6 @@
 import { type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, toast } from '@ob/ui';
+import { latestRecord } from '../../page/latest-record';
 import { RecordScreen, recordPage } from '../../page/record-list';
 import { openRecord } from '../../page/record-popup';
 import { rowButtons } from '../../page/row-buttons';
@@ -8,8 +9,10 @@ import { COMMON, deleteItem, fetchNodeData, limitsEdit, limitsList } from '../co
 
 let nodeData: Awaited<ReturnType<typeof fetchNodeData>> = [];
 
-async function edit(row?: TradeRow): Promise<void> {
-  const title = row ? '编辑策略参数' : '新增策略参数';
+async function edit(shown?: TradeRow): Promise<void> {
+  const title = shown ? '编辑策略参数' : '新增策略参数';
+  const row = shown && (await latestRecord(limits(), shown, 'orgid'));
+  if (shown && !row) return;
   const fault = await loadNodes();
   if (fault) {
     void confirm({ title, message: `策略节点查询失败：${fault}`, cancelText: '' });

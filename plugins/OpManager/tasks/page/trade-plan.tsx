@@ -18,7 +18,11 @@ export const TradePlanPanel = observer(function TradePlanPanel({ task, onEditing
   const [unite, setUnite] = useState('');
   const { type, groups, periods, total, isEditing, isBusy, fault, missing } = plan;
   useEffect(() => void plan.load(), [plan]);
-  useEffect(() => onEditing(isEditing), [isEditing, onEditing]);
+  useEffect(() => {
+    onEditing(isEditing);
+    // a colleague may change or delete the task meanwhile: the list mustn't stay locked then
+    return () => onEditing(false);
+  }, [isEditing, onEditing]);
   const unit = unitOf(screenHost, { market: textOf(task['market']), stkcode: textOf(task['stkcode']) });
   const leave = () => {
     setUnite('');
