@@ -96,7 +96,7 @@ export interface Practice extends PracticeAddresses {
   money: MoneyDesk;
   /** What organisations have to trade. */
   tradeTasks: Pick<TradeTasks, 'tasks' | 'planned'>;
-  tradeBills: Pick<TradeBills, 'all' | 'get'>;
+  tradeBills: Pick<TradeBills, 'all' | 'get' | 'correct'>;
   /** What the back office has told of products, by their numbers. */
   productShares: ReadonlyMap<number, object>;
   /** What was instructed, ordered and traded on any day. */
