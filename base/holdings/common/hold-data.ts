@@ -100,7 +100,8 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     const paid = row[F.FN_COST] === undefined ? mul(costPrice, units) : amountOf(row[F.FN_COST]);
     cost = mul(paid, rate);
     const price = valuationPriceOf(cache, stktype, last, { market, stkcode, quote });
-    isPriced = price > 0 || qty === 0 || Boolean(kept?.includes(F.FN_STKMKTVALUE));
+    // without the rate of the day nobody knows what dollars are worth
+    isPriced = (price > 0 && rate > 0) || qty === 0 || Boolean(kept?.includes(F.FN_STKMKTVALUE));
     value = mul(price, units, rate);
   }
   const gain = isOwed ? sub(cost, value) : sub(value, cost);

@@ -7,7 +7,7 @@ import { HoldingValues } from './holding-values';
 const row = { kid: '1', projectid: 1, market: '1', stkcode: '600000', stktype: '0', stkholdqty: 100, costprice: 10 };
 const settled = () => new Promise((resolve) => setImmediate(resolve));
 
-function valuesOf(held: readonly TradeRow[]) {
+function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }) {
   const clock = new ManualClock();
   const answers: ((prices: readonly TradeRow[]) => void)[] = [];
   const changes = new Emitter<Iterable<TradeRow>>();
@@ -17,6 +17,7 @@ function valuesOf(held: readonly TradeRow[]) {
     clock,
     cache: {
       ...{ asset: () => undefined, stock: () => undefined, quote: () => undefined, bond: () => undefined },
+      getHKExchangeRate: () => rates,
     } as never,
     records: { all: () => held, onChange: changes.event, onNote: notes.event },
     ...{
@@ -80,4 +81,23 @@ test('a holding that is gone doesn’t come back with the next price', async () 
   quotes.fire({ market: '1', stkcode: '600000', lastprice: 12 });
   clock.advance(100);
   expect(told).toEqual(['2', '2']);
+});
+
+test('shares of Hong Kong have no value until the rate of the day is there, and then have it by themselves', async () => {
+  const share = { ...row, market: '8', stkcode: '00700', stkholdqty: 100, costprice: 300 };
+  const rates = { mid: 0 };
+  const { clock, answers, values } = valuesOf([share], rates);
+  values.watch();
+  const prices = [{ market: '8', stkcode: '00700', lastprice: 400 }];
+  answers[0]!(prices);
+  await settled();
+  clock.advance(100);
+  expect(values.of(share)).toMatchObject({ isPriced: false, profit: 0 });
+  rates.mid = 0.9;
+  clock.advance(3000);
+  // the price hasn't moved
+  answers[1]!(prices);
+  await settled();
+  clock.advance(100);
+  expect(values.of(share)).toMatchObject({ isPriced: true, value: 36_000, profit: 9000 });
 });

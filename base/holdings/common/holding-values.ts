@@ -4,7 +4,8 @@ import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../c
 import { processLog } from '../../core/common/process-log';
 import { isFtMarket } from '../../core/common/trade/markets';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
-import { isBondStkType } from '../../core/common/trade/security-kinds';
+import { isBondStkType, isHKMarket } from '../../core/common/trade/security-kinds';
+import { marketToOutMarket } from '../../core/common/vocabulary/codes/markets';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';
 import type { ListSource } from '../../lists/common/list';
 import { type LiveRecords, liveSource } from '../../lists/common/live-rows';
@@ -35,6 +36,7 @@ const EVERY = 3000;
 /** Rows that are told of at once, and the rest between them: the window draws meanwhile. */
 const SLICE = 2000;
 const REST = 16;
+const hongKong = [marketToOutMarket.ggt, marketToOutMarket.szgt];
 
 /**
  * What all holdings are worth, while somebody looks at them. Prices are looked at for all securities together, and of a
@@ -57,6 +59,8 @@ export class HoldingValues {
   private telling: Disposable | undefined;
   /** When prices came last, if ever. */
   private lastLook = '';
+  /** What a dollar of Hong Kong was worth then. */
+  private lastRates = '';
   private isLost = false;
   /** Rows whose worth has changed. */
   readonly onChange = this.changes.event;
@@ -149,11 +153,22 @@ export class HoldingValues {
     const quotes = await this.host.look(securities).catch((error) => void processLog.warn('[HoldingValues]', error));
     if (!quotes) return undefined;
     this.takePrices(quotes);
+    this.followRates();
     const first = securities.map(keyOf).filter((key) => !this.looked.has(key));
     for (const key of first) this.looked.add(key);
     // those without a price by now have none
     this.revalue(first.flatMap((key) => [...(this.held.get(key) ?? [])]).filter((row) => !this.of(row).isPriced));
     return quotes;
+  }
+
+  /** They come after the login, and anew with the day. */
+  private followRates(): void {
+    const rates = hongKong.map((market) => this.cache.getHKExchangeRate(market).mid).join();
+    if (rates === this.lastRates) return;
+    this.lastRates = rates;
+    this.revalue(
+      [...this.held.values()].flatMap((rows) => [...rows].filter((row) => isHKMarket(textOf(row['market'])))),
+    );
   }
 
   private setLost(isLost: boolean): void {

@@ -30,8 +30,9 @@ function priceText({ priceMode, priceType, offsettype, offset, ...of }: ChaseTer
   if (textOf(priceMode) === PriceMode.MARKET_PRICE) {
     return `市价 深圳:${name(of.priceTypeSZ)} 上海:${name(of.priceTypeSH)} 北交所:${name(of.priceTypeNT)}`;
   }
-  const way = textOf(offsettype) === offsetType.rate ? '按比例偏移' : '按价格偏移';
-  const shifted = numberOf(offset) > 0 ? ` ${way}${textOf(offset)}%` : '';
+  const isRate = textOf(offsettype) === offsetType.rate;
+  const by = `${textOf(offset)}${isRate ? '%' : ''}`;
+  const shifted = numberOf(offset) ? ` ${isRate ? '按比例偏移' : '按价格偏移'}${by}` : '';
   const mode = (Dict.price_mode as Readonly<Record<string, string>>)[textOf(priceMode)] ?? '跟盘价';
   return `${mode} ${types[textOf(priceType)] ?? ''}${shifted}`.trimEnd();
 }

@@ -67,7 +67,10 @@ export class BookClicks implements Disposable {
       this.prices = [];
       return;
     }
-    if (!(price > 0)) return;
+    if (!(price > 0)) {
+      this.prices = [];
+      return;
+    }
     this.prices.push(price);
     target.takePrice(price);
     if (!this.options.isOnlySupportSetPrice) {

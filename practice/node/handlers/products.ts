@@ -3,7 +3,7 @@ import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-funct
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf, shareholderRows } from '../../common/base-info/accounts';
 import type { Project } from '../../common/seed-projects';
-import { doneOr, type Handlers, type Reply, refuse } from '../calls';
+import { doneOr, fromPlatform, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import { forAdmins } from './back-office';
 
@@ -89,7 +89,7 @@ export const productHandlers: Handlers = {
   /** The same without the counter's data: the service platform answers in its own words. */
   [PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE]: forAdmins(({ params }, { accountDesk, logins }) => {
     const { refusal = '', row } = accountDesk.open(clear(isRecord(params['body']) ? params['body'] : {}, logins));
-    return { body: { errorCode: refusal ? '-1' : '0', errorMsg: refusal, data: row ?? null } };
+    return fromPlatform(refusal, row ?? null);
   }),
 };
 
