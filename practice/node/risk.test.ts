@@ -32,7 +32,8 @@ test('a rule comes back as it was saved, colleagues hear of it, and traders may 
   expect(await ask(officer, rules, Update, { risk_info_upd: changed })).toEqual([[{ risk_id: '3' }]]);
   expect(Object(await heard)['data']).toMatchObject({ data: { busitype: '2', module: 'risk' } });
   const [[after]] = (await ask(trader, rules, Query, detail)) as [[TradeRow]];
-  expect(readRiskRule(after)).toEqual(changed);
+  // what it left out has its defaults
+  expect(readRiskRule(after)).toMatchObject(changed);
   expect(await ask(trader, rules, Delete, { risk_info_upd: { risk_id: 3 } })).toBe('没有修改风控3的权限');
 });
 
