@@ -17,10 +17,12 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
+  replaceflagConst,
   round,
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { deliverable } from '../../rules/common/fund-redemption';
 import type { OrderInput, RulesCache } from '../../rules/common/order-form';
 
 // What the page of ETF arbitrage wishes for, as this window orders it: at the prices that its user saw.
@@ -94,6 +96,25 @@ export function underWayNote(instrs: Iterable<TradeRow>, order: EtfBasketOrder):
       open.add(keyOf(instr));
   }
   return open.size ? `其中${open.size}只证券尚有未成交的买入指令，库存不含在途数量，继续下单可能重复买入` : '';
+}
+
+/**
+ * Whoever creates the ETF before he has its basket pays for what is missing, mostly more than it costs, and has the shares
+ * besides that come later.
+ */
+export function replacedNote(
+  cache: Pick<RulesCache, 'holding'>,
+  { side, count, projectid }: EtfBasketOrder,
+  constituents: readonly TradeRow[],
+): string {
+  if (side !== 'buy') return '';
+  const lacking = constituents.filter(({ market, stkcode, replaceflag, amount }) => {
+    const held = deliverable(cache.holding(projectid, textOf(market), textOf(stkcode)));
+    return textOf(replaceflag) === replaceflagConst.AllowCashRepl && mul(numberOf(amount) || 0, count) > held;
+  });
+  return lacking.length
+    ? `${lacking.length}只成分券库存不足，不足部分将以现金替代（可能含溢价）；篮子尚未全部成交时请稍后再申购`
+    : '';
 }
 
 export const moneyIn = (shares: readonly TradeRow[]): number =>

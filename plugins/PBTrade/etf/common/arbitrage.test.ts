@@ -9,7 +9,15 @@ import {
 } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 import type { RulesCache } from '../../rules/common/order-form';
-import { basketFault, basketShares, instructionsOf, issueInput, noted, underWayNote } from './arbitrage-orders';
+import {
+  basketFault,
+  basketShares,
+  instructionsOf,
+  issueInput,
+  noted,
+  replacedNote,
+  underWayNote,
+} from './arbitrage-orders';
 import { ArbitragePages } from './arbitrage-pages';
 import { ArbitrageWishes, Refusal } from './arbitrage-wishes';
 
@@ -166,4 +174,15 @@ test('instructions are those of the records, each once, and those that aren’t 
   const records = new Map([['a', { kid: 'a', instrqty: 5 }]]);
   const group = { kid: 'g', instrDetail: [{ kid: 'a', instrqty: 9 }, { kid: 'b' }] };
   expect(instructionsOf(records, [group, { kid: 'a' }])).toEqual({ instrs: [{ kid: 'a', instrqty: 5 }], missing: 1 });
+});
+
+test('who creates an ETF without its basket is told that he pays for what is missing', () => {
+  const held = { holding: () => ({ t0stkavl: '250' }) } as unknown as RulesCache;
+  const share = { market: '1', stkcode: '600000', replaceflag: '1', amount: '100' };
+  const shares = [share, { ...share, amount: '200' }, { ...share, amount: '200', replaceflag: '2' }];
+  expect(replacedNote(held, basket, shares)).toMatch(/^1只成分券库存不足/);
+  expect([replacedNote(held, { ...basket, side: 'sell' }, shares), replacedNote(held, basket, [share])]).toEqual([
+    '',
+    '',
+  ]);
 });

@@ -47,6 +47,7 @@ import {
   moneyIn,
   noted,
   noteOf,
+  replacedNote,
   underWayNote,
 } from '../common/arbitrage-orders';
 import { Refusal } from '../common/arbitrage-wishes';
@@ -214,7 +215,8 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
     sent() {},
   });
   const caption = order.side === 'buy' ? '申购' : '赎回';
-  return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips: errMsg, left }));
+  const tips = errMsg || replacedNote(cache, order, parts);
+  return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
 const captions = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;

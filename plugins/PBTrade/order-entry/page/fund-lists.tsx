@@ -5,7 +5,6 @@ import {
   type ListAction,
   type ListDescription,
   type ListSource,
-  numberOf,
   PBDicts,
   queriedSource,
   systemClock,
@@ -29,6 +28,7 @@ import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { holdingLists } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab } from '../../query-panels/page/query-tabs';
+import { deliverable } from '../../rules/common/fund-redemption';
 import { cancelAs, chaseAs, makeUpInstructions, stopChases } from '../../workflow/page/list-actions';
 import { hasBasket } from '../common/fund-issue';
 import { columnsForShowType, previewCellClass, previewRows } from '../common/fund-preview';
@@ -124,7 +124,7 @@ const host = {
     return accountNameOf(tradeCacheStore.asset(projectid));
   },
   available: (projectid: unknown, market: string, stkcode: string) =>
-    numberOf(tradeCacheStore.holding(projectid, market, stkcode)?.[PBDicts.FN_T0STKAVL]) || 0,
+    deliverable(tradeCacheStore.holding(projectid, market, stkcode)),
   quote: (market: string, stkcode: string) => tradeCacheStore.getStock(market, stkcode),
 };
 

@@ -58,6 +58,13 @@ export function isByAmount({ bsflag, market }: Pick<OrderInput, 'bsflag' | 'mark
   return bsflag === bsFlagConst.JJSG || (isCall && market === marketType.sh);
 }
 
+/** How much of a holding can be given for an ETF: also what was bought today, and can't be sold before tomorrow. */
+export function deliverable(holding: TradeRow | undefined): number {
+  const of = (field: string) => numberOf(holding?.[field]) || 0;
+  const held = sub(of(F.FN_STKHOLDQTY), of(F.FN_INSTRFROZEN_QTY), of(F.FN_ORDERFROZEN_QTY));
+  return Math.max(of(F.FN_T0STKAVL), held, 0);
+}
+
 export class FundRedemptionRules extends FundRules {
   /** One row an account. `isHasError`: its `remark` says why it must not be sent. */
   override calcOrderData(input: OrderInput): OrderRow[] {
@@ -124,7 +131,7 @@ export class FundRedemptionRules extends FundRules {
     for (const share of datas) {
       if (textOf(share['replaceflag']) !== replaceflagConst.BanCashRepl) continue;
       const [at, code] = [textOf(share['market']), textOf(share['stkcode'])];
-      const held = numberOf(cache.holding(asset.projectid, at, code)?.[F.FN_T0STKAVL]) || 0;
+      const held = deliverable(cache.holding(asset.projectid, at, code));
       const lacking = sub(mul(numberOf(share['amount']) || 0, baskets), held);
       if (lacking > 0) return `成份股${code}缺少${Math.ceil(lacking)}股，且不能以现金替代`;
     }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { allocateToShareholderCards } from './fund-multi';
+import { deliverable } from './fund-redemption';
 import type { OrderInput } from './order-form';
 import { TestAccount, testRules } from './rules.testing';
 
@@ -158,4 +159,10 @@ test("managers' products go out with what their messages know", async () => {
   expect(params).toMatchObject({ risk_precalc: 1, instrsource: 'A', investstrategy: '' });
   const { keys } = instrstk as { keys: string[] };
   expect(keys.sort()).toEqual(['appoint_id', 'bsflag', 'combid', 'instramt', 'price', 'projectid']);
+});
+
+test('shares that were bought today can be given for an ETF, those that are on their way out can’t', () => {
+  const bought = { stkholdqty: '500', t0stkavl: '0', instrfrozen_qty: '0', orderfrozen_qty: '0' };
+  const left = [bought, { ...bought, orderfrozen_qty: '200' }, { t0stkavl: '100' }, undefined].map(deliverable);
+  expect(left).toEqual([500, 300, 100, 0]);
 });
