@@ -201,3 +201,17 @@ it('another ETF or number of baskets in the panel is what is ordered; what is to
   store.initData({ ...panel, etfcode: '000001', market: '0' });
   expect(form()).toEqual(['000001', '0']);
 });
+
+it('no quote writes into a price that is being typed; an empty one is filled when its user has left it', () => {
+  const { store } = deskOf();
+  store.onStockChange(etf);
+  store.onQuote(quote);
+  for (const text of ['', '0']) {
+    store.typePrice(text);
+    store.onQuote(quote);
+    expect(store.price).toBe(text);
+  }
+  store.endTyping();
+  store.onQuote(quote);
+  expect(store.price).toBe('2.936');
+});

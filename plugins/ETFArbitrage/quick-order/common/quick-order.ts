@@ -99,6 +99,8 @@ export class QuickOrderStore {
   panel: PanelInFront | undefined = undefined;
   /** The side that a click on a price has chosen. */
   side: string = opTypeConst.Buy;
+  /** The user is in the middle of a price: "0" may become 0.85, and an empty field another one. */
+  isTyping = false;
   /** Grows when the account's money has changed. */
   private pushes = 0;
   /** Why no quotes come: what is known is old. */
@@ -113,7 +115,7 @@ export class QuickOrderStore {
       ...{ pushes: observableRef, canBuyNum: computed, availableFunds: computed, onStockChange: action },
       ...{ onPriceChange: action, onPriceTypeSave: action, onNumChange: action, initData: action, resetForm: action },
       ...{ quoteFault: observableRef, onQuoteFault: action, onQuote: action, onFundsChange: action, takeSide: action },
-      takePrice: action,
+      ...{ takePrice: action, isTyping: observableRef, typePrice: action, endTyping: action },
     });
   }
 
@@ -137,6 +139,7 @@ export class QuickOrderStore {
     if (stock && this.stock && keyOf(stock) === keyOf(this.stock)) return;
     this.stock = stock;
     this.price = '0';
+    this.isTyping = false;
     this.num = '0';
     this.quoteFault = '';
     if (!takesMarketOrders(stock)) this.priceTypeProps = lastPrice;
@@ -145,6 +148,15 @@ export class QuickOrderStore {
   onPriceChange(text: string): void {
     const price = Number(text);
     if (Number.isFinite(price) && price >= 0) this.price = text;
+  }
+
+  typePrice(text: string): void {
+    this.isTyping = true;
+    this.onPriceChange(text);
+  }
+
+  endTyping(): void {
+    this.isTyping = false;
   }
 
   onPriceTypeSave(props: Partial<PriceChoice>): void {
@@ -208,7 +220,8 @@ export class QuickOrderStore {
     this.latest = quote;
     this.quoteFault = '';
     const isLimit = this.priceTypeProps.priceMode === PriceMode.LIMIT_PRICE;
-    if (isLimit && empty(this.price) && quote.lastprice) this.price = toFixed(quote.lastprice, this.decimals);
+    if (isLimit && !this.isTyping && empty(this.price) && quote.lastprice)
+      this.price = toFixed(quote.lastprice, this.decimals);
   }
 
   onQuoteFault(fault: string): void {
@@ -325,7 +338,7 @@ export class QuickOrderStore {
   }
 
   createATPParams(asset: KeptAccount, stock: ChosenStock, bsflag = sellingFlag(stock)): TradeRow {
-    const price = (this.isUnpriced && this.currentStockChange?.maxdownvalue) || this.price;
+    const price = (this.isUnpriced && this.currentStockChange?.maxdownvalue) || this.price || '0';
     const { market, stkcode } = stock;
     const terms = { pricemode: PriceMode.LIMIT_PRICE, realpricetype: PriceType.SUBPIRCETYPE };
     return counterParams(asset, {

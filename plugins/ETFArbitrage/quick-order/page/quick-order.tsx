@@ -81,7 +81,7 @@ function goOn(event: KeyboardEvent<HTMLElement>, focus: (name: string) => void):
 }
 
 const OrderFields = observer(function OrderFields({ focus, order }: OrderProps & { focus(name: string): void }) {
-  const { stock, price, num, isUnpriced, currentStockChange: quote, decimals, side } = quickOrder;
+  const { stock, price, num, isUnpriced, isTyping, currentStockChange: quote, decimals, side } = quickOrder;
   const unit = quantityUnit(stock);
   const take = (quantity: string) => () => quickOrder.onBtnChangeNum(quantity);
   const sides = [
@@ -107,14 +107,15 @@ const OrderFields = observer(function OrderFields({ focus, order }: OrderProps &
         <PriceField
           aria-label="价格"
           disabled={isUnpriced}
-          value={isUnpriced ? '按市价成交' : price === '0' ? '' : price}
+          value={isUnpriced ? '按市价成交' : price === '0' && !isTyping ? '' : price}
           placeholder={stock && !quote ? '等待行情' : ''}
           decimals={decimals}
           step={quickOrder.priceStep}
           min={quote?.maxdownvalue || undefined}
           max={quote?.maxrisevalue || undefined}
           onFocus={({ target }) => target.select()}
-          onChange={(text) => quickOrder.onPriceChange(text || '0')}
+          onChange={(text) => quickOrder.typePrice(text)}
+          onBlur={() => quickOrder.endTyping()}
         />
       </Line>
       <Line name="num" label="数量">
