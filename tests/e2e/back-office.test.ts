@@ -150,6 +150,12 @@ test('an account is opened with what its own counter says, also when its number 
   await dialog().getByLabel('交易密码').fill('246810');
   await dialog().getByLabel('备注').click();
   await expect.poll(() => dialog().getByLabel('账号名称').inputValue()).toBe('远山一号');
+  // a counter that doesn't know the next one leaves nothing of the client before
+  await dialog().getByLabel('外部资金账号').fill('6600009');
+  await main.waitForTimeout(1100);
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().getByText('柜台没有资金账号6600009').waitFor();
+  expect(await dialog().getByLabel('账号名称').inputValue()).toBe('');
   await dialog().getByLabel('外部资金账号').fill('6600002');
   await main.waitForTimeout(1100);
   await dialog().getByRole('button', { name: '确定' }).click();

@@ -28,6 +28,10 @@ export interface ImportTip {
 export interface UploadContentProps {
   /** With or without the dot. */
   supportType?: readonly string[];
+  /** The columns that a file must have. */
+  headers?: readonly string[];
+  /** Cells that show percents are read as they look. */
+  showsPercents?: boolean;
   handleFile?(file: { data: Sheet['rows']; sheets: readonly Sheet[]; path: string }): void | Promise<void>;
   handleFilePath?(path: string): void;
   /** A file that the firm hands out. */
@@ -40,14 +44,22 @@ const tell = (message: string) => ShowMessageBox('提示', message);
 
 /** Where users choose a file to import, and learn what it has to look like. */
 export function UploadContent(props: UploadContentProps) {
-  const { supportType = ['csv', 'xls'], handleFile, handleFilePath, templateName, tipsConfig } = props;
+  const {
+    supportType = ['csv', 'xls'],
+    headers = [],
+    showsPercents,
+    handleFile,
+    handleFilePath,
+    templateName,
+    tipsConfig,
+  } = props;
   return (
     <div className="upload-content">
       <span className="upload-tools">
         <FileImportControl
           size="s"
           kind="main"
-          option={{ allowFileTypeArr: types(supportType), iconvDecode: 'gbk' }}
+          option={{ allowFileTypeArr: types(supportType), allowFileHeader: headers, iconvDecode: 'gbk', showsPercents }}
           onChange={async (file) => {
             // what the file lacks is told here too
             try {

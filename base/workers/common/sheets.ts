@@ -10,6 +10,8 @@ export interface SheetRequest {
   path: string;
   /** Of a text file that doesn't say itself: gbk unless given. */
   encoding?: string | undefined;
+  /** Cells that show percents say "4.5%", for people to read; otherwise 0.045, to count with. */
+  showsPercents?: boolean | undefined;
 }
 
 export type SheetAnswer = { sheets: Sheet[] } | { fault: string };

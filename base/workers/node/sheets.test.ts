@@ -42,6 +42,15 @@ it.each(['xlsx', 'biff8'] as const)('reads what the cells of a %s file mean', as
   ]);
 });
 
+it('reads percents as a number, or as people see them', async () => {
+  const sheet = utils.aoa_to_sheet([['收益率'], [{ t: 'n', v: 0.07, z: '0.00%' }]]);
+  const book = utils.book_new();
+  utils.book_append_sheet(book, sheet, '产品');
+  const path = put('percents.xlsx', write(book, { bookType: 'xlsx', type: 'buffer' }));
+  const read = async (showsPercents: boolean) => (await readSheets({ path, showsPercents }))[0]?.rows;
+  expect([await read(false), await read(true)]).toEqual([[{ 收益率: '0.07' }], [{ 收益率: '7%' }]]);
+});
+
 it('reads text tables in the encoding that they name, else in the one that was set', async () => {
   const text = `${headers.join()}\r\n660128070001234,000001,1200,0.3,2026-01-05\r\n`;
   for (const content of [iconv.encode(text, 'gbk'), `\ufeff${text}`]) {

@@ -14,7 +14,7 @@ const largest = 64 * 1024 * 1024;
 
 export class SheetFault extends Error {}
 
-export async function readSheets({ path, encoding = 'gbk' }: SheetRequest): Promise<Sheet[]> {
+export async function readSheets({ path, encoding = 'gbk', showsPercents = false }: SheetRequest): Promise<Sheet[]> {
   const file = await open(path);
   let bytes: Buffer;
   try {
@@ -28,7 +28,7 @@ export async function readSheets({ path, encoding = 'gbk' }: SheetRequest): Prom
     ? ({ data: bytes, type: 'buffer' } as const)
     : ({ data: textOf(bytes, encoding), type: 'string' } as const);
   const book = read(source.data, { type: source.type, raw: !isBook, dense: true, cellNF: true, cellHTML: false });
-  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!));
+  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!, showsPercents));
 }
 
 function textOf(bytes: Buffer, encoding: string): string {
@@ -38,10 +38,10 @@ function textOf(bytes: Buffer, encoding: string): string {
   return iconv.decode(bytes, found ?? encoding);
 }
 
-function sheetOf(name: string, sheet: WorkSheet): Sheet {
+function sheetOf(name: string, sheet: WorkSheet, showsPercents: boolean): Sheet {
   // as far as there are cells: what a file claims to hold may be a million empty lines
   const lines = ((sheet['!data'] ?? []) as (CellObject | undefined)[][]).flatMap((cells) => {
-    const line = Array.from(cells ?? [], textIn);
+    const line = Array.from(cells ?? [], (cell) => textIn(cell, showsPercents));
     return line.some(Boolean) ? [line] : [];
   });
   const [headers = [], ...rows] = lines;
@@ -57,7 +57,7 @@ function sheetOf(name: string, sheet: WorkSheet): Sheet {
   };
 }
 
-function textIn(cell: CellObject | undefined): string {
+function textIn(cell: CellObject | undefined, showsPercents: boolean): string {
   if (cell?.v === undefined || cell.v === null) return '';
   if (cell.t === 'e') throw new SheetFault(`表格中有出错的公式（${cell.w ?? ''}），请改正后导入`);
   if (cell.t !== 'n') return String(cell.v).trim();
@@ -69,5 +69,6 @@ function textIn(cell: CellObject | undefined): string {
   }
   if (/^0+$/.test(format)) return SSF.format(format, value);
   // more digits than 15 are the noise of the binary number
-  return new Deci(value.toPrecision(15)).toString();
+  const plain = (number: number) => new Deci(number.toPrecision(15)).toString();
+  return showsPercents && format.includes('%') ? `${plain(value * 100)}%` : plain(value);
 }

@@ -12,6 +12,8 @@ export interface FileImportOptions {
   allowFileHeader?: readonly string[];
   /** Of text files: gbk unless given. */
   iconvDecode?: string;
+  /** Cells that show percents are read as they look. */
+  showsPercents?: boolean | undefined;
 }
 
 export interface FileImportControlProps extends Omit<ButtonProps, 'onChange' | 'onError'> {
@@ -29,13 +31,13 @@ export interface FileImportControlProps extends Omit<ButtonProps, 'onChange' | '
 /** Lets the user choose a table, and reads it. */
 export function FileImportControl(props: FileImportControlProps) {
   const { option = {}, onChange, onError, onFilePathChange, before, children = '文件导入', ...button } = props;
-  const { allowFileTypeArr: types = ['xlsx', 'xls', 'csv'], allowFileHeader = [], iconvDecode } = option;
+  const { allowFileTypeArr: types = ['xlsx', 'xls', 'csv'], allowFileHeader = [], iconvDecode, showsPercents } = option;
   const [isBusy, setBusy] = useState(false);
 
   async function load(path: string): Promise<void> {
     const isAllowed = types.some((type) => path.toLowerCase().endsWith(`.${type.toLowerCase()}`));
     if (!isAllowed) throw new Error(`仅支持 ${types.map((type) => `.${type}`).join('、')} 文件`);
-    const sheets = await readSheets({ path, encoding: iconvDecode });
+    const sheets = await readSheets({ path, encoding: iconvDecode, showsPercents });
     const missing = allowFileHeader.filter((header) => !sheets[0]?.headers.includes(header));
     if (missing.length) throw new Error(`文件缺少列：${missing.join('、')}`);
     onChange({ data: sheets[0]?.rows ?? [], sheets, path });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { UniversalQueryStore } from '../../forms/common/universal-query';
-import { constituentPage, constituentParams } from './basket-pages';
+import { basketPage, constituentPage, constituentParams } from './basket-pages';
 
 test.each([
   ['1', { stkid: '600000ss', qty: '100' }, { stkid: '600000SS', market: '1', stkcode: '600000', oristkid: '600000SS' }],
@@ -34,4 +34,21 @@ test('all that is asked and sent of a list is about the record that it belongs t
   expect(store.rows).toHaveLength(1);
   store.belongTo({ indexid: '8' });
   expect(store.rows).toHaveLength(0);
+});
+
+test('a record that is chosen stays the same one when others before it have gone', async () => {
+  let baskets: object[] = [];
+  const call = async () => ({ errcode: 0, errmsg: '', data: [baskets as { indexid: string }[]] });
+  const store = new UniversalQueryStore(basketPage(80012), { clock: { now: () => 0 }, call });
+  const kidOf = async (indexid: string, ...found: object[]) => {
+    baskets = found;
+    await store.doFormAction(store.searchAction!);
+    expect(new Set(store.rows.map(({ kid }) => kid)).size).toBe(found.length);
+    return store.rows.find((row) => row['indexid'] === indexid)?.['kid'];
+  };
+  const [one, two, three] = ['1', '2', '3'].map((indexid) => ({ indexid, righttype: '1' }));
+  const chosen = await kidOf('2', one!, two!, three!);
+  expect(await kidOf('2', { ...two, righttype: '2' }, three!)).toBe(chosen);
+  expect(await kidOf('3', three!)).not.toBe(chosen);
+  expect(await kidOf('2', two!, two!)).not.toBe(chosen);
 });

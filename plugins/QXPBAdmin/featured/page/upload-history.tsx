@@ -27,6 +27,7 @@ function History({ kind }: { kind: FeaturedKind }) {
         keyId="FeaturedProductHistoryUploadRecords"
         headers={headers.map(([title, label, width]) => ({ title, label, width }))}
         currentPageSize={20}
+        showSizeChanger={false}
         getData={async ({ currentPage, pageSize }) => {
           const body = { current_page: currentPage, page_size: pageSize, type: kind.type };
           const { data, fault } = await askPlatform(PB_LBM.QUERY_UPLOAD_RECORDS, body);

@@ -65,6 +65,9 @@ function Upload({ kind, onChange, onTell, setOkBtnDisabled }: UploadProps) {
     <div className="featured-upload">
       <UploadContent
         supportType={['.xls', '.xlsx']}
+        // clients see the list as it is here: a column that goes by another name would come out empty
+        headers={Object.values(kind.columns)}
+        showsPercents
         templateName={kind.template}
         handleFile={({ data, path }) => {
           const read = rowsOfSheet(kind, data);

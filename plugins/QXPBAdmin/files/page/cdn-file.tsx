@@ -21,7 +21,10 @@ const source: FileSource<FileTask> = {
     const answer = await ask(PB_LBM.STATIC_RESOURCES_DOWNLOAD_INTERFACE, { id });
     const fault = resourceFault(answer);
     if (fault) throw new Error(fault);
-    return { name: safeFileName(name.replace(/[\\/]/g, '_')), base64: textOf(Object(answer?.data)['content']) };
+    // a long name is cut before its ending, which says what opens it
+    const [ending = ''] = /\.\w{1,8}$/.exec(name) ?? [];
+    const stem = name.slice(0, name.length - ending.length).replace(/[\\/]/g, '_');
+    return { name: `${safeFileName(stem)}${ending}`, base64: textOf(Object(answer?.data)['content']) };
   },
   save: ({ name, base64 }) => writeNewFile(folderOf(FILE_FOLDER), name, base64),
   atOnce: 3,

@@ -43,6 +43,8 @@ function FileManager() {
     await getData(params);
   }
   const changed = ({ errorCode }: { errorCode: string }) => errorCode === '0' && void search();
+  // also when it was refused, or nobody knows: a colleague may have deleted one
+  const deleted = () => void search();
   function withChecked(caption: string, act: (records: readonly TradeRow[]) => unknown): void {
     const checked = grid.current?.getCheckedList() ?? [];
     if (!checked.length) return void ShowMessageBox('提示', `请勾选需要${caption}的文件`);
@@ -74,7 +76,7 @@ function FileManager() {
           <Button
             className="bg-red"
             disabled={!data.length}
-            onClick={() => withChecked('删除', (records) => CdnFile.deleteFilePopup(records, changed))}
+            onClick={() => withChecked('删除', (records) => CdnFile.deleteFilePopup(records, deleted))}
           >
             删除
           </Button>

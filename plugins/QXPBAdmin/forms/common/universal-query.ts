@@ -35,6 +35,7 @@ export class UniversalQueryStore {
   about: TradeRow = {};
   private asked = 0;
   private at = 0;
+  private keys = 0;
   /** The question that the rows answer. */
   private answered = '';
 
@@ -150,8 +151,15 @@ export class UniversalQueryStore {
     this.fault = '';
     this.isFrontPage = !total;
     this.total = total || rows.length;
-    const from = (Number(this.queryData['current_page']) - 1) * Number(this.queryData['page_size']);
-    this.rows = rows.map((row, index) => ({ ...row, kid: textOf(row['kid']) || `row-${from + index}` }));
+    // a record that is asked for again is the same one, wherever it stands now: what is chosen never becomes its neighbour
+    const before = identities(this.rows, this.columns);
+    const known = new Map(this.rows.map((row, index) => [before[index], textOf(row['kid'])]));
+    const now = identities(rows, this.columns);
+    this.rows = rows.map((row, index) => {
+      const kid = textOf(row['kid']) || known.get(now[index]) || `row-${++this.keys}`;
+      known.delete(now[index]);
+      return { ...row, kid };
+    });
   }
 
   /** Belongs to another record from now on: what is there was another's. */
@@ -213,6 +221,19 @@ export class UniversalQueryStore {
     }
     return { params };
   }
+}
+
+/** A record is known by its first column, or by all that it says where others have the same there. */
+function identities(rows: readonly TradeRow[], [first]: readonly LbmoutField[]): string[] {
+  const names = rows.map((row) => textOf(first && row[first.fieldname]));
+  const once = new Set<string>();
+  const often = new Set<string>();
+  for (const name of names) (once.has(name) ? often : once).add(name);
+  return names.map((name, index) => {
+    if (name && !often.has(name)) return name;
+    const { kid: _, ...values } = rows[index]!;
+    return JSON.stringify(Object.values(values).map(textOf));
+  });
 }
 
 /** What a row doesn't say is left as it is. */

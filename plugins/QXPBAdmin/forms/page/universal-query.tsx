@@ -35,8 +35,8 @@ export interface UniversalQueryProps {
   config: FormPageConfig;
   /** The record of another list that its own belong to: part of all that is asked and sent. */
   about?: TradeRow | undefined;
-  /** The record that the user looks at. */
-  onFocus?(row: TradeRow): void;
+  /** The record that the user looks at, as it is now; none once it has gone. */
+  onFocus?(row: TradeRow | undefined): void;
 }
 
 /** A page that the firm describes: its search, its actions and its rows. Nobody has programmed it. */
@@ -63,6 +63,17 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     if (one.actiontype === '1') updatePDC(config.key, params);
     await store.doFormAction(one, params);
   }
+
+  const looked = useRef<TradeRow>(undefined);
+  function look(row: TradeRow | undefined): void {
+    looked.current = row;
+    onFocus?.(row);
+  }
+  const lookAgain = useEffectEvent((rows: readonly TradeRow[]) => {
+    const kid = looked.current?.['kid'];
+    if (kid !== undefined) look(rows.find((row) => row['kid'] === kid));
+  });
+  useEffect(() => lookAgain(store.rows), [store.rows]);
 
   /** What was asked for last, as the firm has it now. */
   async function again(): Promise<void> {
@@ -243,7 +254,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
           gridConfig={{ dataForRow: viewOf }}
           gridProps={{
             ...(opened && { onDblClick: () => void start(opened) }),
-            ...(onFocus && { onSelect: (_at, row) => onFocus(row) }),
+            ...(onFocus && { onSelect: (_at, row) => look(row) }),
           }}
           onPageChange={(current_page, page_size) => {
             store.updataQueryData({ current_page, page_size });

@@ -44,7 +44,8 @@ export interface CounterData {
 export const counterParams = ({ brokerid, brokerorg, sno, exfundacct, trdpwd }: TradeRow): TradeRow => ({
   ...{ brokerid, brokerorg, templatesno: sno, fundacct: exfundacct, password: trdpwd, client_id: '' },
 });
-export const clientKey = ({ brokerid, exfundacct }: TradeRow): string => `${textOf(brokerid)}:${textOf(exfundacct)}`;
+export const clientKey = ({ brokerid, sno, exfundacct }: TradeRow): string =>
+  [brokerid, sno, exfundacct].map(textOf).join(':');
 
 /** What the counter says of the client, as the form has it. */
 export const filledBy = ({ account, info }: CounterData): TradeRow => ({
@@ -52,6 +53,12 @@ export const filledBy = ({ account, info }: CounterData): TradeRow => ({
   ...{ fundacctname: info['clientname'], fundacctfullname: info['clientfullname'], opendate: info['opendate'] },
   brokerorg: textOf(info['brokerorg']),
 });
+
+/** What the counter has said of another client leaves the form. What the user has typed over it stays. */
+export function withoutClient(form: TradeRow, filled: TradeRow, begun: TradeRow): TradeRow {
+  const left = Object.keys(filled).filter((name) => textOf(form[name]) === textOf(filled[name]));
+  return Object.fromEntries(left.map((name) => [name, begun[name] ?? '']));
+}
 
 const seatKeys = ['market', 'secuid', 'mainflag', 'status', 'regflag', 'seat', 'secuidrights', 'brokerorg'] as const;
 

@@ -7,7 +7,7 @@ import {
   relate,
   relationChanges,
 } from './combinations';
-import { clientKey, openFields, openParams } from './open-account';
+import { clientKey, openFields, openParams, withoutClient } from './open-account';
 import { productLevels, productsFound } from './product-search';
 import { fundAccountTree, isBelow, productTree, relationRows } from './relations';
 
@@ -109,4 +109,19 @@ test('an account is opened with the seats of its own client', () => {
   expect(openParams(form, [seat])).toMatchObject({ ...form, action: 'A' });
   expect(JSON.stringify(openParams(form, [seat])['secuiddetail'])).toContain('"1","B1","1","","","","","102"');
   expect(clientKey({ ...form, exfundacct: '67' })).not.toBe(clientKey(form));
+});
+
+test('nothing that a counter said of one client is sent of another', () => {
+  const filled = {
+    custid: 'c1',
+    brokerorg: 102,
+    fundacctname: '一号',
+    fundacctfullname: '一号全称',
+    opendate: '20240315',
+  };
+  const form = { ...filled, brokerorg: '102', fundacctfullname: '自定名称', exfundacct: '67', remark: '一号' };
+  expect({ ...form, ...withoutClient(form, filled, { opendate: '20260105' }) }).toEqual({
+    ...{ custid: '', brokerorg: '', fundacctname: '', fundacctfullname: '自定名称', opendate: '20260105' },
+    ...{ exfundacct: '67', remark: '一号' },
+  });
 });

@@ -29,6 +29,9 @@ interface Detail {
   readonly isLoading?: boolean;
 }
 
+/** Beijing's cards have the numbers of Shenzhen's. */
+const cardKey = ({ market, secuid }: TradeRow): string => `${textOf(market)}:${textOf(secuid)}`;
+
 /** The account with the money of an asset unit, or one of its shareholder accounts. */
 export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
   const [cards, setCards] = useState<readonly TradeRow[]>([]);
@@ -36,9 +39,9 @@ export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
   const [detail, setDetail] = useState<Detail>({ columns: [], row: {} });
   const asked = useRef(0);
   const { fundacct = '', fundaccttype = '' } = asset ?? {};
-  const card = cards.find((one) => textOf(one['secuid']) === chosen);
+  const card = cards.find((one) => cardKey(one) === chosen);
   const node: AccountNode = card ? { ...card, tableLayer: '2' } : { fundacct, fundaccttype, tableLayer: '1' };
-  const key = card ? `${textOf(card['market'])}:${chosen}` : textOf(fundacct);
+  const key = card ? chosen : textOf(fundacct);
 
   const load = useEffectEvent(async () => {
     const turn = ++asked.current;
@@ -85,7 +88,7 @@ export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
           value={chosen}
           options={[
             { value: '', label: `资金账号 ${textOf(fundacct)}` },
-            ...cards.map((one) => ({ value: textOf(one['secuid']), label: nameOf(one) })),
+            ...cards.map((one) => ({ value: cardKey(one), label: nameOf(one) })),
           ]}
           onChange={setChosen}
         />

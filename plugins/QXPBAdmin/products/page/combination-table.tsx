@@ -56,11 +56,12 @@ export function CombinationTable({ node }: { node: TradeRow }) {
     const [first, ...others] = changes;
     const refusals = [await send(first!)];
     if (!refusals[0]) refusals.push(...(await Promise.all(others.map(send))));
-    const refused = refusals.filter(Boolean);
+    // the others were taken: the list shows them
+    const refused = refusals.flatMap((refusal, at) => (refusal ? `组合${changes[at]!.combid}：${refusal}` : []));
     if (!refused.length) toast({ type: 'success', content: '设置关系成功' });
     else {
       const missed = changes.length - refusals.length;
-      ShowMessageBox('设置关系', `${refused.join(',')}${missed ? `；其余${missed}项未提交` : ''}`);
+      ShowMessageBox('设置关系', `${refused.join('；')}${missed ? `；其余${missed}项未提交` : ''}`);
     }
     await queryAssetAndComb();
   }

@@ -1,6 +1,6 @@
 import { protectSecrets } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
-import { Loader } from '@ob/ui';
+import { confirm, Loader } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { useRef, useState } from 'react';
 import { formatLbminCtrlStyles } from '../../forms/common/ctrl-styles';
@@ -20,6 +20,7 @@ import {
   openFields,
   openParams,
   seatColumns,
+  withoutClient,
 } from '../common/open-account';
 import './products.css';
 
@@ -42,6 +43,9 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
   const [notice, setNotice] = useState('');
   /** The client that the counter was asked about last. */
   const read = useRef('');
+  const asked = useRef(0);
+  /** What a counter has put into the form, and of whom. */
+  const told = useRef<{ client: string; filled: TradeRow }>(undefined);
 
   async function loadTemplates(broker: unknown): Promise<void> {
     if (!textOf(broker)) return runInAction(() => templates.set([]));
@@ -49,6 +53,10 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     const { rows, fault } = await askRows(F.QUERY_ACCOUNT_TEMPLATE, params);
     if (textOf(box.current?.valueOf('brokerid')) !== textOf(broker)) return;
     runInAction(() => templates.set(rows));
+    // another broker has others
+    if (!rows.some(({ sno }) => textOf(sno) === textOf(box.current?.valueOf('sno')))) {
+      box.current?.updateFormData({ sno: '' });
+    }
     setNotice(fault && `账号模板加载失败：${fault}`);
   }
 
@@ -67,29 +75,45 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     }),
   );
 
-  /** One question after the other. The first that fails says why, and the kind of account can be chosen by hand. */
-  async function readCounter(): Promise<void> {
+  /**
+   * One question after the other. The first that fails says why, and the kind of account can be chosen by hand. Answers why nothing
+   * was read, or ''.
+   */
+  async function readCounter(): Promise<string> {
     const form = box.current!;
-    const typed = form.getFormParams(true, false);
+    const now = () => form.getFormParams(true, false);
+    const turn = ++asked.current;
+    const client = clientKey(now());
     setCounter(undefined);
     setNotice('');
     read.current = '';
-    if (!textOf(typed['brokerid']) || !textOf(typed['trdpwd'])) return;
+    if (told.current && told.current.client !== client) {
+      form.updateFormData(withoutClient(now(), told.current.filled, { opendate: getBusidate() }));
+      told.current = undefined;
+    }
+    const typed = now();
+    if (!textOf(typed['brokerid']) || !textOf(typed['trdpwd'])) {
+      setReading(false);
+      return '请输入经纪商和交易密码';
+    }
     setReading(true);
     const params = counterParams({ ...typed, trdpwd: await cipherOf(typed['trdpwd']) });
     const accounts = await askRows(F.QUERY_COUNTER_FUND_ACCOUNT, params);
     const clients = await askRows(F.QUERY_COUNTER_CLIENT, params);
     const seats = await askRows(F.QUERY_COUNTER_SEATS, params);
+    const changed = '账号信息在读取时已修改，请核对后再次确认';
+    // asked again since, which is still on its way
+    if (turn !== asked.current) return changed;
     setReading(false);
     // of another client by now
-    if (clientKey(form.getFormParams(true, false)) !== clientKey(typed)) return;
-    read.current = clientKey(typed);
+    if (clientKey(now()) !== client) return changed;
+    read.current = client;
     const fault = [accounts, clients, seats].find((answer) => answer.fault)?.fault;
     if (fault) {
       setNotice(fault);
       form.setStyles('fundaccttype', { enabled: true });
       form.updateFormData({ fundaccttype: '' });
-      return;
+      return fault;
     }
     const found: CounterData = {
       ...{ account: accounts.rows[0] ?? {}, info: clients.rows[0] ?? {} },
@@ -97,21 +121,33 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     };
     setCounter(found);
     form.setStyles('fundaccttype', { enabled: !textOf(found.account['asset_type']) });
-    form.updateFormData(filledBy(found));
+    const filled = filledBy(found);
+    form.updateFormData(filled);
+    told.current = { client, filled };
+    return '';
   }
 
-  const fault = useSaving(dialog, !isReading, async () => {
+  async function open(): Promise<string | undefined> {
     const form = box.current;
-    if (!form?.formVerify()) return undefined;
+    if (!form) return undefined;
     const typed = form.getFormParams();
-    // a number that was changed since has another client's name and seats beside it
-    if (read.current !== clientKey(typed)) {
-      await readCounter();
-      return '已按修改后的账号重新读取柜台信息，请核对后再次确认';
+    // a number that was changed since has another client's name and seats beside it, and what the counter knows needn't be typed
+    const isOther = read.current !== clientKey(typed);
+    if (isOther && ['brokerid', 'sno', 'exfundacct', 'trdpwd'].every((name) => textOf(typed[name]))) {
+      return (await readCounter()) || '已按修改后的账号重新读取柜台信息，请核对后再次确认';
     }
+    if (!form.formVerify() || isOther) return undefined;
+    const message = '没有读到柜台信息，开立的账号将没有股东席位，确定开户？';
+    if (!counter && !(await confirm({ title: '账户开立', message }))) return undefined;
     const trdpwd = await cipherOf(typed['trdpwd']);
     if (!trdpwd) return '密码加密失败，未开户，请重试';
     return saved(change(F.OPEN_ACCOUNT, openParams({ ...typed, trdpwd }, counter?.seats ?? [])), dialog.doAction);
+  }
+  // one place for all that is said: what was wrong with the client before is no news of this one
+  useSaving(dialog, !isReading, async () => {
+    const refusal = await open();
+    if (refusal !== undefined) setNotice(refusal);
+    return refusal;
   });
 
   return (
@@ -132,7 +168,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
         />
       </div>
       {isReading && <Loader tip="正在读取柜台信息..." />}
-      {(notice || fault) && <Fault>{fault || notice}</Fault>}
+      {notice && <Fault>{notice}</Fault>}
       {counter && counter.seats.length > 0 && (
         <>
           <h3>股东席位信息</h3>

@@ -49,9 +49,12 @@ export default function ProdManager() {
     ...{ funds: found, assets },
     nameOfType: (type) => dictionaries.getDictSubItemName('20005', type),
   });
-  const products = found.filter((fund) => isAbout(fund, branch, assets));
+  const products = productsBelow(found, branch, assets);
   const shownIds = new Set(products.map(({ fundid }) => Number(fundid)));
-  const units = assets.filter((one) => shownIds.has(Number(one['fundid'])) && isBelow(one, branch));
+  // known by their numbers: the one that is marked is the one whose account and combinations stand beside it
+  const units = assets
+    .filter((one) => shownIds.has(Number(one['fundid'])) && isBelow(one, branch))
+    .map((one): TradeRow => ({ ...one, kid: textOf(one['projectid']) }));
   const current = units.find((one) => one['projectid'] === unit?.['projectid']);
   const productColumns = productPage.lbmout['1'] ?? [];
 
@@ -123,9 +126,9 @@ export default function ProdManager() {
 }
 
 /** A branch of an asset unit is about its product, too. */
-function isAbout(fund: TradeRow, branch: string, assets: readonly TradeRow[]): boolean {
-  if (branch.startsWith('kind-')) return `kind-${textOf(fund['fundtype'])}` === branch;
-  if (!branch.startsWith('asset-')) return isBelow(fund, branch);
+function productsBelow(funds: readonly TradeRow[], branch: string, assets: readonly TradeRow[]): readonly TradeRow[] {
+  if (branch.startsWith('kind-')) return funds.filter((fund) => `kind-${textOf(fund['fundtype'])}` === branch);
+  if (!branch.startsWith('asset-')) return funds.filter((fund) => isBelow(fund, branch));
   const asset = assets.find((one) => isBelow(one, branch));
-  return Number(asset?.['fundid']) === Number(fund['fundid']);
+  return funds.filter((fund) => Number(asset?.['fundid']) === Number(fund['fundid']));
 }

@@ -18,31 +18,45 @@ export default function OperationCommonQuery() {
   const [templates, setTemplates] = useState<readonly TradeRow[]>([]);
   const [templatesno, setTemplate] = useState('');
   const [found, setFound] = useState<Found>({ headers: [], rows: [] });
-  const [state, setState] = useState<{ isBusy?: boolean; fault?: string; note?: string }>({});
+  const [state, setState] = useState<{ isBusy?: boolean; fault?: string; note?: string; isLocked?: boolean }>({});
   const asked = useRef('');
+  const turn = useRef(0);
 
   const cipher = async () => (await protectSecrets(['password'], password.current?.getValue() ?? ''))[0] ?? '';
 
-  /** Once it is typed, not with each key. */
-  async function unlock(): Promise<void> {
+  /** What was found belongs to the template that was chosen, and to who gave his password. */
+  function choose(next: string): void {
+    turn.current++;
+    setTemplate(next);
+    setFound({ headers: [], rows: [] });
+    setState({});
+  }
+
+  /** Once it is typed, not with each key. A firm that didn't answer is asked again only when the user says so. */
+  async function unlock(isAgain = false): Promise<void> {
     const typed = password.current?.getValue() ?? '';
-    if (typed === asked.current) return;
+    if (typed === asked.current && !isAgain) return;
     asked.current = typed;
     setTemplates([]);
-    setTemplate('');
-    if (!typed) return setState({});
+    choose('');
+    if (!typed) return;
+    const own = turn.current;
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_SELECT, { password: await cipher() });
-    if (asked.current !== typed) return;
+    if (own !== turn.current) return;
     setTemplates(rows);
-    setState({ note: fault || (rows.length ? '' : '没有可查询的模板，请核对密码') });
+    setState({ note: fault || (rows.length ? '' : '没有可查询的模板，请核对密码'), isLocked: Boolean(fault) });
   }
 
   async function search(): Promise<void> {
+    // another password has other templates
+    if ((password.current?.getValue() ?? '') !== asked.current) return unlock();
     if (!templatesno || state.isBusy) return;
+    const own = ++turn.current;
     setState({ isBusy: true });
     const params = { password: await cipher(), templatesno: Number(templatesno) };
     const head = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_TABLE, { ...params, qryhead: '1' });
     const body = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_TABLE, { ...params, qryhead: '0' });
+    if (own !== turn.current) return;
     setState({ fault: head.fault || body.fault });
     // columns and rows belong together
     if (head.fault || body.fault) return;
@@ -52,7 +66,7 @@ export default function OperationCommonQuery() {
     });
   }
 
-  const { isBusy = false, fault = '', note = '' } = state;
+  const { isBusy = false, fault = '', note = '', isLocked = false } = state;
   const { headers, rows } = found;
   return (
     <div className="universal-query">
@@ -62,7 +76,7 @@ export default function OperationCommonQuery() {
           onBlur={() => void unlock()}
           onSubmit={(event) => {
             event.preventDefault();
-            void unlock().then(search);
+            void search();
           }}
         >
           <FormRow label="登录密码">
@@ -75,10 +89,11 @@ export default function OperationCommonQuery() {
               options={templates.map(({ sno, remark }) => ({
                 ...{ value: textOf(sno), label: `${textOf(sno)}-${textOf(remark)}` },
               }))}
-              onChange={setTemplate}
+              onChange={choose}
               empty="请先输入登录密码"
             />
           </FormRow>
+          {isLocked && <Button onClick={() => void unlock(true)}>重试</Button>}
           <Button kind="main" type="submit" disabled={isBusy || !templatesno}>
             查询
           </Button>
