@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { ADMIN_MENU } from '../../base/core/common/vocabulary/menus';
 import { logInFirst, main, practice } from './logged-in';
 
@@ -81,6 +82,13 @@ test('an indicator is set for an organisation, and what the form does not show s
   await form.getByRole('button', { name: '新增指标' }).click();
   await form.getByText('该机构已有此监控指标，请在列表中编辑').waitFor();
   expect(await form.getByLabel('禁止阀值').inputValue()).toBe('99');
+
+  // those of one organisation don't stand for another's when nobody tells them
+  await rows.getByText('250笔/s').waitFor();
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMBL_TRADESPECCONTROL, text: '后台忙' });
+  await choose(form, '机构', /北京/);
+  await rows.getByText(/查询失败：后台忙/).waitFor();
+  expect(await rows.getByText('250笔/s').count()).toBe(0);
 });
 
 test('an organisation gets limits of its own for strategies, and loses them again', async () => {

@@ -5,7 +5,7 @@ import { billFields, billText } from '../bills/common/bill-fields';
 import { agentEdit, type FormHost } from '../intentions/common/agent-form';
 import { adviceType, directionsOf } from '../intentions/common/trade-agent';
 import { reportFault } from '../reports/common/transaction-report';
-import { filled, periodsOf } from '../tasks/common/trade-plan';
+import { filled, periodsOf, TradePlan } from '../tasks/common/trade-plan';
 import { quantitiesFor, type TaskHost, taskEdit } from '../tasks/common/trade-tasks';
 import { PageNumbers } from './page-numbers';
 
@@ -109,6 +109,18 @@ test('a new record that nobody has answered for may be there already, a changed 
   expect([changed.isDoubtful, made.isDoubtful]).toEqual([false, true]);
 });
 
+test('a plan is edited as the firm has it now', async () => {
+  const { host } = taskDesk();
+  let planqty = 5;
+  const entry = { plantype: '1', planname: '2024年', groupname: '202401' };
+  const ask = async () => ({ ...answer, results: [[{ ...entry, planqty }]] });
+  const plan = new TradePlan({ ...host, ask } as TaskHost, { begindate: 20240105, deadline: 20240110 });
+  await plan.load();
+  planqty = 7;
+  await plan.edit();
+  expect([plan.isEditing, plan.total]).toEqual([true, 7]);
+});
+
 const bill = {
   ...{ tradesno: '5', market: '1', stkcode: '600000', stkname: '股票', stkid: '600000SS', tradedate: '20240105' },
   ...{
@@ -144,6 +156,16 @@ test('a bill that nobody has touched loses no figure, no unknown code and no emp
   const { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg, ...common } = told;
   const param_dzjy = { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg };
   expect(sent).toEqual([{ cmd: 'U', ...common, param_dzjy }]);
+});
+
+test('a bill keeps its currency with its security, and no account of another organisation', () => {
+  const { form } = billEdit(billDesk().host, bill);
+  form.set({ stock: { ...stock } });
+  expect(form.$('moneytype').value).toBe('0');
+  form.set({ stock: { ...stock, stkcode: '600001' } });
+  expect(form.$('moneytype').value).toBe('2');
+  form.set({ orgid: '1002' });
+  expect(form.$('fundacct').value).toBe('');
 });
 
 test('percents go as fractions, times as figures, and only the fields of the kind go with it', async () => {

@@ -8,9 +8,11 @@ const sizes = [30, 50, 100, 200, 300, 1000];
 
 /** A list that is asked for page by page, with its pages below it. */
 export const PagedList = observer(function PagedList({ page, pages }: { page: ListPage; pages: PageNumbers }) {
-  const go = (current: number, size?: number) => {
+  const go = async (current: number, size?: number) => {
+    const before = { current: pages.current, size: pages.size };
     pages.go(current, size);
-    void page.form?.submit();
+    // the rows are still those of the page before when its form asks for nothing
+    if (!(await page.form?.submit())) pages.go(before.current, before.size);
   };
   const count = page.total ?? 0;
   return (
@@ -23,8 +25,8 @@ export const PagedList = observer(function PagedList({ page, pages }: { page: Li
         currentPageSize={pages.size}
         options={sizes}
         showSizeChanger
-        onChange={(current) => go(current)}
-        onPageSizeChange={(size) => go(1, size)}
+        onChange={(current) => void go(current)}
+        onPageSizeChange={(size) => void go(1, size)}
       />
     </div>
   );

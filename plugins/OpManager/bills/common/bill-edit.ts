@@ -52,6 +52,7 @@ export function billEdit(host: BillHost, bill: TradeRow): RecordEdit<BillForm> {
     const orgid = textOf(form.$('orgid').value);
     return accountChoices(host, orgid ? [orgid] : []);
   };
+  const isOwn = ({ market, stkcode }: typeof stock) => market === stock.market && stkcode === stock.stkcode;
   return new RecordEdit<BillForm>({
     raw,
     fields: [
@@ -78,7 +79,14 @@ export function billEdit(host: BillHost, bill: TradeRow): RecordEdit<BillForm> {
         of: ['stock'],
         run(form) {
           const chosen = form.$('stock').value as typeof stock | '' | undefined;
-          if (chosen) form.set({ moneytype: host.currency(chosen) });
+          // who enters the same code again hasn't changed the currency
+          if (chosen) form.set({ moneytype: isOwn(chosen) ? textOf(raw['moneytype']) : host.currency(chosen) });
+        },
+      },
+      {
+        of: ['orgid'],
+        run(form) {
+          if (!offered(form).some(({ value }) => value === form.$('fundacct').value)) form.set({ fundacct: '' });
         },
       },
     ],
@@ -88,8 +96,7 @@ export function billEdit(host: BillHost, bill: TradeRow): RecordEdit<BillForm> {
     },
     save(changes, values) {
       const chosen = values['stock'] as typeof stock;
-      const isSame = chosen.market === stock.market && chosen.stkcode === stock.stkcode;
-      const stkid = isSame ? raw['stkid'] : buildStkid(chosen.market, chosen.stkcode);
+      const stkid = isOwn(chosen) ? raw['stkid'] : buildStkid(chosen.market, chosen.stkcode);
       return host.ask(PB_LBM.INVESTTRADE_MANAGER, requestOf({ ...raw, ...changes, stkid }), false);
     },
   });

@@ -44,6 +44,13 @@ export class MonitorDesk {
     return { orgid, markets: markets.filter((code) => code !== ALL_MARKETS) };
   }
 
+  /** For another organisation or other markets: what was told of those before doesn't stay when nobody answers. */
+  askAnew(): void {
+    this.list.dispose();
+    this.list.rows.replaceAll([]);
+    this.list.see(true);
+  }
+
   edit(row?: TradeRow): void {
     const { orgid, markets } = this.editor.form.values;
     if (!this.row) this.begun = { orgid, markets };
@@ -82,7 +89,7 @@ export const MonitorScreen = observer(function MonitorScreen({ desk }: { desk: M
     () =>
       reaction(
         () => JSON.stringify(desk.asked),
-        () => desk.list.reload(),
+        () => desk.askAnew(),
       ),
     [desk],
   );

@@ -82,6 +82,8 @@ export class TradePlan {
   /** Why nothing is known of the plan. */
   missing = '';
   private planList: readonly TradeRow[] = [];
+  /** The latest question counts: an earlier answer would take away what is being typed. */
+  private asked = 0;
 
   constructor(
     private readonly host: TaskHost,
@@ -95,12 +97,15 @@ export class TradePlan {
 
   async load(): Promise<void> {
     const params = { tasksno: this.task['tasksno'] };
+    const asked = ++this.asked;
     try {
       const [rows = []] = await tablesOf(this.host, PB_LBM.INVESTPLAN_QUERY, params);
+      if (asked !== this.asked) return;
       this.planList = rows;
       this.change({ missing: '' });
       this.read();
     } catch (error) {
+      if (asked !== this.asked) return;
       this.change({ missing: `交易计划加载失败：${(error as Error).message}` });
     }
   }
@@ -110,8 +115,11 @@ export class TradePlan {
     this.read();
   }
 
-  edit(): void {
-    this.change({ isEditing: true });
+  /** It is saved as a whole: what is edited is what the firm has now. */
+  async edit(): Promise<void> {
+    const { type } = this;
+    await this.load();
+    if (!this.missing && type === this.type) this.change({ isEditing: true });
   }
 
   /** As it was saved. */

@@ -254,7 +254,8 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
       limitprice: { read: limitText },
     },
     save(changes, { stock: chosen, bidtradeqty, blocktradeqty }) {
-      const stkid = chosen ? buildStkid(chosen.market, chosen.stkcode) : '';
+      const isOwn = stock && chosen && chosen.market === stock.market && chosen.stkcode === stock.stkcode;
+      const stkid = isOwn ? raw['stkid'] : chosen ? buildStkid(chosen.market, chosen.stkcode) : '';
       return sendTask(host, raw ? 'U' : 'A', {
         ...{ ...raw, ...changes, stkid },
         // what is traded in one way alone is all of it

@@ -56,7 +56,7 @@ export const TradePlanPanel = observer(function TradePlanPanel({ task, onEditing
           </>
         ) : (
           <>
-            <Button size="s" disabled={Boolean(missing)} onClick={() => plan.edit()}>
+            <Button size="s" disabled={Boolean(missing)} onClick={() => void plan.edit()}>
               编辑
             </Button>
             <Button size="s" disabled={!total} busy={isBusy} onClick={() => void send('D')}>
