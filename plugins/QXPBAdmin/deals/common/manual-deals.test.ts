@@ -3,8 +3,10 @@ import {
   canConfirm,
   canDeal,
   changedSince,
+  confirmParams,
   dealParams,
   getTableQueryData,
+  manualConfirmForm,
   manualDealForm,
   shownOrders,
   unitFor,
@@ -42,6 +44,15 @@ test('quantities are divided once to be shown, and multiplied once to be sent', 
     matchdate: '20260612',
   });
   expect(manualDealForm(order, single).initial['matchqty']).toBe(400);
+});
+
+test('an order that is confirmed goes back with its own quantity and price, however it was shown', () => {
+  const traded = { ...order, matchqty: 700, orderprice: '1.2345' };
+  const { initial } = manualConfirmForm(traded, { exchunit: 10, suffix: '手' });
+  expect(initial['matchqty']).toBe('70');
+  expect(confirmParams({ ...initial, orderlocalid: 'L1' }, traded)).toMatchObject({
+    ...{ ordersno: 7, matchqty: 700, orderprice: '1.2345', orderlocalid: 'L1' },
+  });
 });
 
 test.each([

@@ -172,6 +172,13 @@ export function manualConfirmForm(order: TradeRow, unit: TradeUnit): HandForm {
   };
 }
 
+/** What is filled in, with the order as the firm has it: how it was shown is for users only. */
+export const confirmParams = (filled: TradeRow, { matchqty, orderprice }: TradeRow): TradeRow => ({
+  ...filled,
+  matchqty,
+  orderprice,
+});
+
 /** As the firm counts it: what was shown in units goes back in single ones. `matchdate` is the firm's day. */
 export const dealParams = (filled: TradeRow, unit: TradeUnit, matchdate: string): TradeRow => ({
   ...filled,

@@ -23,6 +23,7 @@ import {
   canConfirm,
   canDeal,
   changedSince,
+  confirmParams,
   dealParams,
   getTableQueryData,
   type HideOption,
@@ -157,7 +158,7 @@ async function askFor(kind: 'deal' | 'confirm'): Promise<void> {
       if (errmsg) return { errcode: NOT_SENT, errmsg, data: [] };
       return isDeal
         ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, getSysVarValue('@sysdate')))
-        : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, filled);
+        : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, confirmParams(filled, order));
     },
   });
   if (!isTaken) return;
