@@ -28,8 +28,8 @@ export class DataBackupAndRecovery {
   percent = 0;
   fault: StepFault | undefined = undefined;
   stale = '';
-  /** The backup that is chosen. */
-  chosen = 0;
+  /** The backup that is chosen, by its key. */
+  chosen = '';
   readonly log: TaskLog;
 
   constructor(
@@ -46,11 +46,11 @@ export class DataBackupAndRecovery {
   }
 
   get target(): TradeRow | undefined {
-    return this.backups.find(({ backupid }) => backupid === this.chosen);
+    return this.backups.find(({ kid }) => kid === this.chosen);
   }
 
-  choose(backupid: number): void {
-    runInAction(() => (this.chosen = backupid));
+  choose(backupid: unknown): void {
+    runInAction(() => (this.chosen = textOf(backupid)));
   }
 
   async refresh(isQuiet = false): Promise<void> {
@@ -64,7 +64,7 @@ export class DataBackupAndRecovery {
   /** Whether it went well. */
   async doBackupOrRecovery(isBackup: boolean): Promise<boolean> {
     if (this.isTaskRun) return false;
-    const backupid = this.chosen;
+    const { chosen } = this;
     const title = isBackup ? '数据备份' : '数据恢复';
     runInAction(() => Object.assign(this, { isTaskRun: true, percent: 0, fault: undefined }));
     // by what is there now the new one is known later
@@ -75,12 +75,22 @@ export class DataBackupAndRecovery {
       return false;
     }
     const known = new Set(this.backups.map(({ kid }) => kid));
-    const recoveredAt = () => this.backups.find((one) => one['backupid'] === backupid)?.['recovertime'];
-    const recovered = recoveredAt();
+    const chosenNow = () => this.backups.find(({ kid }) => kid === chosen);
+    const before = chosenNow();
+    if (!isBackup && !before) {
+      const fault = { title: `${title}未开始`, reason: '所选备份已不存在' };
+      runInAction(() => Object.assign(this, { isTaskRun: false, fault }));
+      return false;
+    }
+    // a list without it says nothing of a recovery
+    const isRecovered = () => {
+      const now = chosenNow();
+      return now !== undefined && now['recovertime'] !== before?.['recovertime'];
+    };
     const kind = TRADE_DATABASE;
     const work = isBackup
       ? { funcid: ADMIN_PAGE_LBM.BACKUP_RUN, params: { kind, path: this.path, stepno: this.stepno } }
-      : { funcid: ADMIN_PAGE_LBM.RECOVERY_RUN, params: { backupid } };
+      : { funcid: ADMIN_PAGE_LBM.RECOVERY_RUN, params: { backupid: before?.['backupid'] } };
     const { failed } = await this.log.doInBatch({
       ...{ title, rows: [{ kid: '1' }], titleOf: () => '交易库' },
       changed: (_event, _row, _isSuccess, percent) => {
@@ -93,7 +103,7 @@ export class DataBackupAndRecovery {
           await this.refresh(true);
           const isDone = isBackup
             ? this.backups.some(({ kid, pathkind }) => !known.has(kid) && pathkind === this.path)
-            : recoveredAt() !== recovered;
+            : isRecovered();
           if (isDone) return { errcode: 0, errmsg: `${title}已完成`, data: [{ percent: 100 }] };
           const told = await this.standing(isBackup);
           // until it has begun that may be an earlier one's end

@@ -10,12 +10,14 @@ import {
   WORK_STATE,
 } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
+import { archiveRunner } from './archive';
 import { DataBackupAndRecovery } from './backups';
 import { DayEnd } from './day-end';
 import { result, type TestFirm, testFirm } from './firm.testing';
 import { type LogTreeNode, lineOf, readProgressAnswer, shownNodes } from './log-tree';
 import { standingOf } from './progress-rows';
 import { QUIET, runStreamed } from './run-streamed';
+import type { StepInfo } from './steps';
 import { TaskLog } from './task-log';
 
 let clock: ManualClock;
@@ -39,6 +41,11 @@ test.each([
   ['no rows', { data: [] }, 'done', 'success', false],
   ['an error', { errcode: 5, errmsg: '没有权限' }, 'done', 'red', true],
   ['on its way', { data: [row(40)] }, 'update', 'success', false],
+  [
+    'an error code without a text at 100',
+    { data: [row(100, { code: PERCENT_CODE.PERCENT_TITLE_ERROR, msg: '' })] },
+    ...(['done', 'red', true] as const),
+  ],
   ['a level that is an error, with a plain code', { data: [row(40, { level: 220 })] }, 'done', 'red', true],
   [
     'a warning behind an error',
@@ -158,6 +165,46 @@ test.each([
 });
 
 test.each([
+  ['is missing from the list', [], false],
+  ['was recovered', [{ backupid: '1', recovertime: 170000 }], true],
+])('a recovery whose answers are lost, of a backup that %s', async (_name, later, isDone) => {
+  let backups: readonly TradeRow[] = [{ backupid: '1', recovertime: 0 }];
+  firm.answers = (funcid) => {
+    if (funcid === F.BACKUP_QUERY) return { data: [...backups] };
+    if (funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY) return { data: [] };
+    backups = later;
+    return { errcode: TIMED_OUT, errmsg: '数据查询超时' };
+  };
+  const backup = new DataBackupAndRecovery(firm.host);
+  backup.choose('1');
+  const done = backup.doBackupOrRecovery(false);
+  await clock.advanceAsync(QUIET);
+  expect([await done, firm.sent.find(({ funcid }) => funcid === F.RECOVERY_RUN)?.params]).toEqual([
+    isDone,
+    { backupid: '1' },
+  ]);
+});
+
+test('of tables that are archived side by side each fault has its own reason', async () => {
+  const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
+  firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  await step.refresh();
+  const done = step.doStep();
+  await clock.advanceAsync(1);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  for (const at of [1, 0]) {
+    calls[at]!.options.callback!(result({ errcode: 1, errmsg: `原因${at + 1}` }));
+    expect(step.fault).toMatchObject({ title: `t${at + 1} 失败`, reason: expect.stringContaining(`原因${at + 1}`) });
+    tables[at]!['clsstatus'] = FINISH_FLAG.failed;
+  }
+  await done;
+  tables[0]!['clsstatus'] = FINISH_FLAG.done;
+  await step.refresh();
+  expect(step.fault).toMatchObject({ title: 't2 失败', reason: expect.stringContaining('原因2') });
+});
+
+test.each([
   [5, 3, [1, 2, 3]],
   [1, 3, [1]],
 ])('%i tasks at the same time, of %i', async (taskNum, count, begun) => {
@@ -227,6 +274,23 @@ test('steps run one after another up to the first that fails, and go on from the
   await day.start();
   expect(ran()).toEqual([11, 12, 12, 13, 21, 22, 23]);
   expect(day.current).toBeUndefined();
+});
+
+test.each([
+  ['somebody else runs one', { state: WORK_STATE.running }, '已有步骤正在执行'],
+  ['it is done', { statusActive: '21' }, '步骤状态已变化'],
+])('nothing begins when meanwhile %s', async (_name, changed, reason) => {
+  beginDay();
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  const { answers } = firm;
+  firm.answers = (funcid, params) => {
+    const told = answers(funcid, params);
+    if (funcid === F.DAY_END_QUERY) Object.assign((told!.data as unknown as TradeRow[][])[1]![0]!, changed);
+    return told;
+  };
+  await day.start();
+  expect([ran(), day.isRunning, firm.notices]).toEqual([[], false, [expect.stringContaining(reason)]]);
 });
 
 test('who stops between two steps stops the second, too', async () => {

@@ -90,15 +90,22 @@ export class DayEnd {
 
   /**
    * Runs this step; when it was the next one, those behind it too, up to the first that fails. Each is begun once, and by the
-   * user alone again.
+   * user alone again. Who was asked about it took his time: nothing begins unless the step still is as he saw it.
    */
   async start(step: StepInfo | undefined = this.shown): Promise<void> {
     if (!step || this.isRunning || !canDoStep(step)) return;
     const goesOn = !isStepDone(step);
     runInAction(() => Object.assign(this, { isRunning: true, isStopping: false }));
     try {
-      let next: StepInfo | undefined = step;
-      while (next) next = await this.doOne(next, step, goesOn);
+      await this.refresh(true);
+      const now = this.steps.find(({ stepno, batchno }) => stepno === step.stepno && batchno === step.batchno);
+      const isBusy = this.steps.some(({ state }) => state === WORK_STATE.running);
+      if (this.stale || isBusy || now?.statusActive !== step.statusActive) {
+        const reason = this.stale ? '日终步骤查询失败' : isBusy ? '已有步骤正在执行' : '步骤状态已变化';
+        return this.host.notice(`${reason}，${step.stepname}未执行，请核对后再操作`);
+      }
+      let next: StepInfo | undefined = now;
+      while (next) next = await this.doOne(next, now, goesOn);
     } finally {
       runInAction(() => Object.assign(this, { isRunning: false, isStopping: false }));
     }

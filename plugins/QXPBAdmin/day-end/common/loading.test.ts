@@ -24,10 +24,11 @@ test('a file goes along when it is here, else the firm takes its own; without ei
     if (funcid === F.SECU_INIT_PATHID_QUERY) return { data: files.map(({ pathid, market }) => ({ pathid, market })) };
     return { data: funcid === F.SECU_INIT_FILE_QUERY ? files : [{ percent: 50 }, { percent: 100 }] };
   };
+  let content = 'QUJD';
   const page = new SecuInit({
     ...{ ...firm.host, markets: () => [{ value: '1', label: '上海' }] },
     existing: async (paths) => paths.filter((path) => path === '/here'),
-    read: async () => 'QUJD',
+    read: async () => content,
   });
   await page.start();
   expect(page.tableData.map(({ state }) => state)).toEqual(['1', '1', '0', '2']);
@@ -37,6 +38,11 @@ test('a file goes along when it is here, else the firm takes its own; without ei
     { market: '1', pathid: 2, path: '/there', filecontent: '', filelen: 0, initmode: '0' },
   ]);
   expect(page.tableData.map(({ state, passflag }) => `${state}${passflag ?? ''}`)).toEqual(['20', '20', '0', '2']);
+  // a file of the user's own that is empty by now isn't replaced
+  await page.choose(page.tableData[0]!, '/here');
+  content = '';
+  await page.run();
+  expect([paramsOf(F.SECU_INIT_RUN).length, page.tableData[0]!['state']]).toEqual([2, '3']);
 });
 
 test('a link whose answer comes too late is broken, whatever it says, and no run begins beside another', async () => {

@@ -66,9 +66,10 @@ export function readProgressAnswer(
       const [percent, code] = [Number(row['percent']) || 0, Number(row['code'])];
       if (percent) verdict.percent = percent;
       if (percent === 100) verdict.type = 'done';
-      const text = textOf(row['msg']) || (percent === 100 ? errmsg : '');
-      if (!text) continue;
       const colour = colourOf(code, Number(row['level']));
+      const untold = colour === 'success' ? '' : '后台未说明原因';
+      const text = textOf(row['msg']) || (percent === 100 ? errmsg : '') || untold;
+      if (!text) continue;
       if (colour !== 'success') task.iconType = colour;
       if (colour === 'yellow') verdict.hasWarning = true;
       if (colour === 'red') Object.assign(verdict, { hasError: true, type: 'done' });

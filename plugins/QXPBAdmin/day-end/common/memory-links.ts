@@ -72,7 +72,6 @@ export class MemoryLinks {
         const isPassed = await this.check(row, clock.passed(), node);
         if (!isPassed) broken++;
       }
-      // one that was taken and not begun any more
     };
     runInAction(() => (this.logInfoTreeList = [...this.logInfoTreeList, node]));
     await Promise.all(Array.from({ length: Math.min(BESIDE, total) }, work));

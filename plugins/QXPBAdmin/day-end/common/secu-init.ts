@@ -162,11 +162,13 @@ export class SecuInit {
     if (event === 'done' && isSuccess) this.ticks.setAll(keys, false);
   }
 
-  /** The file goes along when it is here; else the firm takes its own. */
+  /** The file goes along when it is here; else the firm takes its own, unless the user has chosen one. */
   private async secuInitRunner(row: TradeRow) {
     const path = textOf(row['path']);
     const isHere = path !== '' && (await this.here([row])).has(path);
     const filecontent = isHere ? await this.host.read(path) : '';
+    // the firm's own would be another one than the user has chosen
+    if (row['ownpath'] && !filecontent) throw new Error(`所选文件已不存在或为空，未执行：${path}`);
     const { market, pathid } = row;
     const initmode = filecontent ? INIT_MODE.sent : INIT_MODE.kept;
     return {

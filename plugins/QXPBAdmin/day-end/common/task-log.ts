@@ -12,7 +12,8 @@ export interface TaskBatch {
   readonly taskNum?: number;
   titleOf(row: TradeRow): string;
   workOf(row: TradeRow): Omit<StreamedWork, 'heard'> | Promise<Omit<StreamedWork, 'heard'>>;
-  changed(event: RowEvent, row: TradeRow, isSuccess: boolean, percent: number): void;
+  /** `task` is what the log says of it. */
+  changed(event: RowEvent, row: TradeRow, isSuccess: boolean, percent: number, task: LogTreeNode): void;
   /** For the log file. */
   answered?(row: TradeRow, answer: ProgressAnswer, isDone: boolean): void;
   /** No further one begins. */
@@ -31,6 +32,7 @@ interface Run extends BatchOutcome, RunCounters {
 /** Runs tasks one after another, or several beside each other, and writes down what they say. */
 export class TaskLog {
   logInfoTreeList: readonly LogTreeNode[] = [];
+  private runs = 0;
 
   constructor(private readonly host: StreamHost) {
     makeObservable(this, { logInfoTreeList: observableRef });
@@ -44,7 +46,7 @@ export class TaskLog {
   async doInBatch(batch: TaskBatch): Promise<BatchOutcome> {
     const { clock } = this.host;
     const since = clock.passed();
-    const node = lineOf(String(this.logInfoTreeList.length + 1), batch.title);
+    const node = lineOf(String(++this.runs), batch.title);
     const run: Run = { node, begun: 0, failed: 0, errCount: 0, warnCount: 0 };
     this.show([...this.logInfoTreeList, node]);
     const queue = [...batch.rows];
@@ -75,12 +77,12 @@ export class TaskLog {
       const { type, hasError, percent } = readProgressAnswer(answer, run, task, `${key}-${++answers}`);
       hasFailed ||= hasError;
       batch.answered?.(row, answer, type === 'done');
-      batch.changed(type, row, !hasError, percent);
+      batch.changed(type, row, !hasError, percent, task);
       if (task.iconType === 'red' || run.node.iconType === 'success') run.node.iconType = task.iconType;
       this.show([...this.logInfoTreeList]);
       return type === 'done';
     };
-    batch.changed('start', row, true, 0);
+    batch.changed('start', row, true, 0, task);
     this.show([...this.logInfoTreeList]);
     try {
       await runStreamed(this.host, { ...(await batch.workOf(row)), heard });

@@ -1,6 +1,6 @@
 import { FINISH_FLAG, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import { faultIn, type ProgressAnswer } from './log-tree';
+import { faultIn, type LogTreeNode, type ProgressAnswer } from './log-tree';
 import { type RowEvent, rowsAfter, standingOf } from './progress-rows';
 import { type DayEndHost, DayEndStepBase, keyOf, type StepFault, type StepInfo } from './steps';
 import { type BatchOutcome, type TaskBatch, TaskLog } from './task-log';
@@ -17,6 +17,8 @@ export abstract class WorkStep extends DayEndStepBase {
   currentKid = '';
   readonly log: TaskLog;
   private latest = Promise.resolve();
+  /** Why rows have failed, by their keys: the firm doesn't always say it again. */
+  private readonly reasons = new Map<string, string>();
 
   /** `flag` is the field that says whether a row is finished. */
   constructor(
@@ -54,8 +56,7 @@ export abstract class WorkStep extends DayEndStepBase {
       if (!rows) return;
       this.taken(rows);
       const failed = this.rows.find((row) => row[this.flag] === FINISH_FLAG.failed);
-      const reason = textOf(failed?.['remark']) || this.fault?.reason || '';
-      this.fault = failed && { title: `${this.nameOf(failed)} 失败`, reason };
+      this.fault = failed && this.faultOf(failed);
     });
   }
 
@@ -81,10 +82,12 @@ export abstract class WorkStep extends DayEndStepBase {
     this.handlerForTableData('ready', rows);
     const outcome = await this.log.doInBatch({
       ...{ ...batch, title: this.stepInfo.stepname, rows },
-      changed: (event, row, isSuccess, percent) => {
+      changed: (event, row, isSuccess, percent, task) => {
         // how far it is stays, where an answer doesn't say
         this.handlerForTableData(event, [{ kid: row['kid'], ...(percent && { percent }) }], isSuccess);
-        if (!isSuccess) this.tellFault(row);
+        if (isSuccess) return;
+        this.reasons.set(keyOf(row), faultIn(task));
+        runInAction(() => (this.fault = this.faultOf({ ...row, remark: '' })));
       },
     });
     runInAction(() => Object.assign(this, { isTaskRun: false, isLoading: false }));
@@ -98,10 +101,8 @@ export abstract class WorkStep extends DayEndStepBase {
     return standingOf(now, this.flag, hasBegun ? undefined : row);
   }
 
-  private tellFault(row: TradeRow): void {
-    const task = this.log.logInfoTreeList.at(-1)?.children.findLast(({ iconType }) => iconType === 'red');
-    runInAction(() => {
-      this.fault = { title: `${this.nameOf(row)} 失败`, reason: faultIn(task) };
-    });
+  private faultOf(row: TradeRow): StepFault {
+    const reason = textOf(row['remark']) || this.reasons.get(keyOf(row)) || '';
+    return { title: `${this.nameOf(row)} 失败`, reason };
   }
 }

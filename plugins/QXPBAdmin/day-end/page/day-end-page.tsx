@@ -196,7 +196,7 @@ const StepHead = observer(function StepHead({ info, step }: { info: StepInfo; st
           <b>{fault.title}</b>
           <span>{fault.reason}</span>
           <span className="room" />
-          <Button size="s" kind="main" disabled={isRunning || !isOpen} onClick={() => void dayEnd.start(info)}>
+          <Button size="s" kind="main" disabled={isRunning || !isOpen} onClick={() => void start(info)}>
             重新执行
           </Button>
         </div>

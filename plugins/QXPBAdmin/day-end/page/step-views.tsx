@@ -194,8 +194,8 @@ export const BackupPanel = observer(function BackupPanel({ backup, head, hasLowe
           keyId="dataBackupAndRecovery"
           {...{ headers: backupColumns, rows: backups, viewOf: viewOfBackup, stale }}
           gridProps={{
-            onSelect: (_at, row) => backup.choose(Number(row['backupid'])),
-            onClick: (_view, raw) => backup.choose(Number(raw['backupid'])),
+            onSelect: (_at, row) => backup.choose(row['backupid']),
+            onClick: (_view, raw) => backup.choose(raw['backupid']),
           }}
         />
       ) : (
