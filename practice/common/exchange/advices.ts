@@ -54,7 +54,8 @@ const DAY = 86_400_000;
 
 export class Advices {
   private readonly known = new Map<number, Advice>();
-  private readonly instrs = new Map<number, InstrRow[]>();
+  /** Those that were taken for an intention, also on earlier days. */
+  readonly instrs = new Map<number, InstrRow[]>();
 
   constructor(
     private readonly securities: Securities,

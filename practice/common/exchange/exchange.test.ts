@@ -593,6 +593,22 @@ describe('intentions', () => {
     expect(order(advise(wished), change).errmsg).toBe(errmsg);
   });
 
+  test('what is brought back counts as it goes on, and what came later does not', () => {
+    const sno = advise();
+    const waiting = { pricemode: '2', price: 0.95 * securities.get('1', '600000')!.close };
+    const { instrsno } = order(sno, { ...waiting, qty: 1000 });
+    const bringBack = exchange.keep();
+    order(sno, { ...waiting, qty: 500 });
+    bringBack();
+    expect(advices().get(sno)).toMatchObject({ instrqty: 1000, adviceqty_rest: 2000 });
+    const ordered = () => [...exchange.risk.instrs.values()].flat();
+    expect(ordered().map((instr) => instr.instrsno)).toEqual([instrsno]);
+    exchange.cancelInstr(instrsno!, rowsOf('instr')[0]!.stkid as string);
+    clock.advance(500);
+    expect(advices().get(sno)).toMatchObject({ instrqty: 0, adviceqty_rest: 3000 });
+    expect(ordered()).toEqual([...exchange.instrs.values()]);
+  });
+
   test('a manager who takes his intention back is heard at once', () => {
     const sno = advise();
     exchange.changeAdvice(sno, { status: '3' });

@@ -129,6 +129,8 @@ export class Exchange extends Books implements Disposable {
     const accounts = [...this.accounts.values()].map((account) => account.keep());
     const maps: Map<unknown, unknown>[] = [this.instrs, this.orders, this.matches];
     maps.push(this.credit.contracts, this.credit.reserved);
+    // the same instructions once more: copied together, they stay the same
+    maps.push(this.risk.instrs, this.advices.instrs);
     const kept = structuredClone(maps);
     return () => {
       // who works on an instruction of later lets go of it

@@ -119,7 +119,8 @@ export class RiskDesk {
   /** Instructions of days that have ended. */
   past: PastInstrs = () => [];
   private readonly products = new Map<number, number[]>();
-  private readonly instrs = new Map<number, InstrRow[]>();
+  /** Today's, by their accounts. */
+  readonly instrs = new Map<number, InstrRow[]>();
 
   constructor(
     private readonly host: Pick<ExchangeHost, 'securities' | 'prices' | 'projects'>,
