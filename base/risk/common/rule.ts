@@ -99,8 +99,8 @@ export interface RiskRule {
 }
 
 /**
- * What a request or an answer has of a rule. Answers have each part as a text; requests have codes such as the status as
- * numbers of their characters. What else the firm keeps in a part stays there: who saves a rule sends it whole.
+ * What a request or an answer has of a rule. Answers have each part as a text. A rule is saved with its status as it stands
+ * here, "0"; only the switch names it by the number of its character, 48. What else the firm keeps in a part stays there: who saves a rule sends it whole.
  */
 export function readRiskRule(row: TradeRow): RiskRule {
   const { risk_info, risk_account_ctrl_param, risk_condition, ...others } = knownOf(row);

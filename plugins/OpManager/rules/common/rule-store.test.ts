@@ -214,6 +214,28 @@ test('of two rules that are asked for the later one is shown, whichever answer c
   expect([name(), store.isBusy]).toEqual(['规则2', false]);
 });
 
+test.each([
+  ['made', async () => store.add({ summary: '新规则', ctrl_fund_pro: '5', status: '0' }, '1001')],
+  ['deleted', () => store.remove(3)],
+])('whoever waits for a rule while another one is %s can go on', async (_, act) => {
+  rules = new Map([[3, ruleOf(3)]]);
+  let release = () => {};
+  answers = ({ risk_info_qry }) =>
+    Object(risk_info_qry)['risk_id'] === 2
+      ? new Promise((resolve) => {
+          release = () => resolve(undefined);
+        })
+      : undefined;
+  const waiting = store.select(2);
+  await Promise.resolve();
+  expect(store.isBusy).toBe(true);
+  await act();
+  expect(store.isBusy).toBe(false);
+  release();
+  await waiting;
+  expect(store.isBusy).toBe(false);
+});
+
 test('a rule of factors that the firm does not know any more is not opened', async () => {
   const risk_param = [{ risk_factor_param: [{ factor_key: 'A10000', factor_value: 'gone' }] }];
   rules.set(2, { ...ruleOf(2), risk_param });

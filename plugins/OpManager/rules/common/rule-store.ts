@@ -196,12 +196,17 @@ export class RiskRuleStore {
 
   private async leave(): Promise<boolean> {
     if (!(await this.mayLeave())) return false;
+    this.letGo();
+    this.hold(undefined);
+    return true;
+  }
+
+  /** Nobody waits any longer for what is being fetched or saved. */
+  private letGo(): void {
     this.turn++;
     runInAction(() => {
       this.isBusy = false;
     });
-    this.hold(undefined);
-    return true;
   }
 
   async select(risk_id: number): Promise<void> {
@@ -252,7 +257,7 @@ export class RiskRuleStore {
 
   /** The user has been asked already whether what isn't saved may go. */
   add(given: NewRule, orgid: string): void {
-    this.turn++;
+    this.letGo();
     this.hold(emptyRule(given, orgid));
     this.show(given.ctrl_fund_pro);
   }
@@ -401,7 +406,7 @@ export class RiskRuleStore {
     const isChosen = this.currRiskDetailInfo?.risk_id === risk_id;
     const place = this.riskList.findIndex((row) => row.risk_id === risk_id);
     if (isChosen) {
-      this.turn++;
+      this.letGo();
       this.hold(undefined);
     }
     await this.reload();

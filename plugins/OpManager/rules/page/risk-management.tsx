@@ -11,7 +11,7 @@ import './rules.css';
 /** Products, the rules of one of them, and the rule that is being edited. */
 export default observer(function RiskManagement() {
   const [fault, setFault] = useState('');
-  const [isLoaded, setLoaded] = useState(store.isReady);
+  const [isLoaded, setLoaded] = useState(ruleTables.isReady && store.isReady);
   const [attempt, setAttempt] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once more
   useEffect(() => {

@@ -2,10 +2,10 @@ import { agCacheStore, host, MsgManager, systemDict, User } from '@ob/renderer';
 import {
   FOR_ALL,
   MENU_PLUGINS_ID,
+  processLog,
   type RiskRule,
   stockClassType,
   systemClock,
-  type TradeRow,
   textOf,
   throttle,
 } from '@ob/trade';
@@ -26,8 +26,12 @@ export interface Product extends Option {
   readonly orgid: string;
 }
 
+const named = { '@fund': '产品', '@org': '机构', '@user': '用户' } as const;
+
 /** Tables of the firm that rules name. */
 class RuleTables {
+  /** None was missing when they were loaded last. */
+  isReady = false;
   products: readonly Product[] = [];
   organs: readonly Option[] = [];
   users: readonly Option[] = [];
@@ -43,7 +47,7 @@ class RuleTables {
   /** Answers what is missing, or ''. */
   async load(): Promise<string> {
     const [tables, fault] = await Promise.all([
-      agCacheStore.getCacheConfigData(['@fund', '@org', '@user']),
+      agCacheStore.getCacheConfigData(Object.keys(named)),
       riskBaseStore.getStockClassify().then(
         () => '',
         ({ message }: Error) => message,
@@ -59,7 +63,10 @@ class RuleTables {
       this.organs = optionsOf('@org', 'orgid', 'orgname');
       this.users = optionsOf('@user', 'userid', 'username');
     });
-    return tables['@fund'] ? fault : '产品加载失败';
+    const missing = Object.entries(named).flatMap(([cache, name]) => (tables[cache] ? [] : [name]));
+    const faults = [missing.length ? `${missing.join('、')}加载失败` : '', fault].filter(Boolean);
+    this.isReady = !faults.length;
+    return faults.join('；');
   }
 
   /** Of which classes one is made: '' until it is known, and for others. */
@@ -79,11 +86,17 @@ class RuleTables {
   private async loadComposition(sno: string): Promise<void> {
     if (this.asked.has(sno)) return;
     this.asked.add(sno);
-    const rows = await riskBaseStore.queryStockClassify({ sno }).catch((): readonly TradeRow[] => []);
-    this.asked.delete(sno);
-    runInAction(() => {
-      this.compositions = new Map(this.compositions).set(sno, compositionOf(rows));
-    });
+    try {
+      const rows = await riskBaseStore.queryStockClassify({ sno });
+      runInAction(() => {
+        this.compositions = new Map(this.compositions).set(sno, compositionOf(rows));
+      });
+    } catch (error) {
+      // asked again when it is shown again
+      processLog.error('[OpManager] nobody can tell of what a class is made:', sno, error);
+    } finally {
+      this.asked.delete(sno);
+    }
   }
 }
 

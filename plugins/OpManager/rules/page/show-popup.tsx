@@ -15,6 +15,7 @@ interface EditorOptions<T> {
 export function showPopup<T extends object>({ title, value: given, draw, take }: EditorOptions<T>): Promise<void> {
   let value = given;
   let tell = (_tips: string) => {};
+  let isTaking = false;
   return new Promise((resolve) => {
     Popup.show({
       ...{ title, className: 'Standard OpManagerPopup', buttons: ['确定', '取消'], force: true },
@@ -30,10 +31,17 @@ export function showPopup<T extends object>({ title, value: given, draw, take }:
       ),
       async onBtnClick(press) {
         if (press === 1) return true;
-        const fault = await take(value);
-        tell(fault ?? '');
-        return fault === '';
+        isTaking = true;
+        try {
+          const fault = await take(value);
+          tell(fault ?? '');
+          return fault === '';
+        } finally {
+          isTaking = false;
+        }
       },
+      // who leaves while it is on its way would take it for given up
+      popupClosing: () => isTaking,
       popupWillClose: resolve,
     });
   });

@@ -83,6 +83,7 @@ export default function MarketCalendar({ isShown }: MenuPageProps) {
     }
     const years = yearsAfter(max);
     let endyear = years[0]!.value;
+    let isSending = false;
     Popup.show({
       title: '追加工作日',
       className: 'Standard',
@@ -97,9 +98,15 @@ export default function MarketCalendar({ isShown }: MenuPageProps) {
         />
       ),
       async onBtnClick(press) {
-        if (press !== 1) await change(ADMIN_PAGE_LBM.MARKET_PHYDATE_ADDMUTI, { endyear, markets });
+        if (press === 1) return true;
+        isSending = true;
+        await change(ADMIN_PAGE_LBM.MARKET_PHYDATE_ADDMUTI, { endyear, markets }).finally(() => {
+          isSending = false;
+        });
         return true;
       },
+      // who leaves while it is on its way would take it for given up
+      popupClosing: () => isSending,
     });
   }
 
