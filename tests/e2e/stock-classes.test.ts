@@ -117,7 +117,7 @@ test('what a colleague changes meanwhile is not overwritten unasked, and a faile
   const own = { class_sno: bank.class_sno, class_type: '2', orgid: '1001', class_name: '银行股', comb_mode: '' };
   classes().save({ ...own, securities: [{ market: '1', stkcode: '600000' }], issuers: [], lists }, '1001');
   await confirm('编辑证券列表');
-  await main.getByText('该分类已被其他人修改').waitFor();
+  await main.getByText('分类已变化').waitFor();
   await press(main, 'Escape');
   expect(members('银行股')).toBe(1);
   await press(main, 'Escape');

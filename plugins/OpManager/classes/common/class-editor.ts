@@ -10,7 +10,6 @@ export interface ClassEditorHost {
   readonly orgs: readonly Choice[];
 }
 
-export const MOST_NAME = 50;
 const ERROR_MS = 3000;
 
 /**
@@ -139,9 +138,11 @@ export interface Part {
   readonly orgid: string;
 }
 
-export const partOf = (row: TradeRow): Part => ({
-  ...{ sno: textOf(row['sub_class_sno']), name: textOf(row['class_name']), orgid: textOf(row['orgid']) },
-});
+/** One that is told without a name goes by its number. */
+export const partOf = (row: TradeRow): Part => {
+  const sno = textOf(row['sub_class_sno']);
+  return { sno, name: textOf(row['class_name']) || sno, orgid: textOf(row['orgid']) };
+};
 
 export const modeOf = (rows: readonly TradeRow[]): string => textOf(rows[0]?.['comb_mode'] ?? combMode.difference);
 export const numbered = (parts: readonly Pick<Part, 'sno'>[]) => parts.map(({ sno }) => ({ class_sno: Number(sno) }));

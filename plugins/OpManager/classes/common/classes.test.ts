@@ -5,8 +5,10 @@ import { findClasses } from './classify-search';
 import { ComposeClassifyEditor, RatingClassifyEditor } from './composed-editors';
 import {
   CodeClassifyEditor,
+  CreditCodeClassifyEditor,
   companyOf,
   memberOf,
+  readCompanies,
   readSecurities,
   type SecurityLookup,
   withNames,
@@ -147,6 +149,56 @@ test('250 companies are looked up in three questions', async () => {
   const named = await withNames(members, query);
   expect(query.mock.calls.map(([numbers]) => numbers.length)).toEqual([100, 100, 50]);
   expect(named.filter(({ name }) => name).map(({ code }) => code)).toEqual(['0', '100', '200']);
+});
+
+test('a file of companies says which are unknown, and takes the place of the others only when the firm could be asked', async () => {
+  const at = open();
+  const editor = new CreditCodeClassifyEditor(at.host);
+  await editor.open();
+  editor.change({ classifyName: '新' });
+  editor.add(companyOf('91310000MA0000009X', '原有'));
+  const [known, mistyped] = ['91310000MA0000001A', '91310000MA0000001B'];
+  const rows = [known.toLowerCase(), '', mistyped, known, '9131'].map((compcode) => ({ compcode }));
+  const down = async () => Promise.reject(new Error('后台忙'));
+  await expect(editor.replace(readCompanies(rows, down))).rejects.toThrow('后台忙');
+  expect(editor.selected.map(({ name }) => name)).toEqual(['原有']);
+
+  const reading = editor.replace(readCompanies(rows, async () => new Map([[known, '东岭']])));
+  // what is saved now would be the old list
+  expect([await saveClass(editor, { ...at.save, ask: at.ask }), at.firm.sent]).toEqual([false, []]);
+  const { errorData } = await reading;
+  expect(errorData.map(({ index, stkcode, isKept = false }) => [index, stkcode, isKept])).toEqual([
+    [3, mistyped, true],
+    [5, '9131', false],
+  ]);
+  expect(editor.selected.map(({ code, name }) => [code, name])).toEqual([
+    [known, '东岭'],
+    [mistyped, ''],
+  ]);
+});
+
+test('a member that is told without a name is saved again', async () => {
+  const at = open();
+  const member = { comb_mode: '1', comb_type: '1', orgid: '@' };
+  at.firm.members = [
+    { ...member, sub_class_sno: 1, class_name: '公司黑名单' },
+    { ...member, sub_class_sno: 9 },
+  ];
+  const editor = new ComposeClassifyEditor(at.host, await row(at, '7'));
+  await editor.open();
+  expect(await saveClass(editor, at.save)).toBe(true);
+  expect(at.firm.sent).toMatchObject([
+    { risk_compose_classify: { union_list: [{ class_sno: 1 }, { class_sno: 9 }], except_list: [] } },
+  ]);
+});
+
+test('a kind of rating that the firm does not list any more is asked for, not replaced', async () => {
+  const at = open();
+  const part = (comb_type: string, sub_class_sno: number) => ({ comb_mode: '3', comb_type, sub_class_sno });
+  at.firm.members = [part('3', 99), part('3', 12), part('5', 14)];
+  const editor = new RatingClassifyEditor(at.host, await row(at, '7'));
+  await editor.open();
+  expect([await saveClass(editor, at.save), editor.error, at.firm.sent]).toEqual([false, '请选择评级类型', []]);
 });
 
 test('a class made of classes says what it is, and counts no empty rows', async () => {

@@ -16,7 +16,7 @@ import {
 
 export type ComposeList = 'unionList' | 'exceptList';
 const empty: Part = { sno: '', name: '', orgid: '' };
-const isFilled = ({ sno, name }: Part) => Boolean(sno && name);
+const isFilled = ({ sno }: Part) => Boolean(sno);
 
 export class ComposeClassifyEditor extends ClassEditor {
   unionList: readonly Part[] = [];
@@ -158,18 +158,22 @@ export class RatingClassifyEditor extends ClassEditor {
     const of = (type: string) =>
       rows.filter((row) => textOf(row['comb_type']) === type).map((row) => textOf(row['sub_class_sno']));
     const categories = ratingCategories.map(({ value }) => value);
-    const types = of(combType.inter);
-    const isTypeOf = (category: string) =>
-      ratingOptionsOf(classes, category).types.some(({ value }) => types.includes(value));
-    const class_category = categories.find(isTypeOf) ?? ratingCategory.bond;
-    const options = ratingOptionsOf(classes, class_category);
+    const stored = rows.map((row) => textOf(row['sub_class_sno']));
+    const isOf = (category: string) =>
+      Object.values(ratingOptionsOf(classes, category)).some((options: RatingOptions['types']) =>
+        options.some(({ value }) => stored.includes(value)),
+      );
+    const class_category = categories.find(isOf) ?? ratingCategory.bond;
+    const { types } = ratingOptionsOf(classes, class_category);
+    // one that the firm doesn't list any more is asked for again, and not replaced by another one unseen
+    const type = this.rowData ? types.find(({ value }) => stored.includes(value)) : types[0];
     const choosing = (wanted: readonly string[], others: readonly string[]): Choosing => {
       if (wanted.length) return { action_type: '1', chosen: wanted };
       return others.length ? { action_type: '2', chosen: others } : all;
     };
     this.formData = {
       class_category,
-      grade_type: (options.types.find(({ value }) => types.includes(value)) ?? options.types[0])?.value ?? '',
+      grade_type: type?.value ?? '',
       grade_org: choosing(of(combType.union), of(combType.except)),
       credit_grade: choosing(of(combType.in), of(combType.not)),
     };

@@ -13,13 +13,15 @@ export interface Member {
   readonly name: string;
 }
 
-/** A row of a file that wasn't taken. */
+/** A row of a file that wasn't taken, or has to be looked at. */
 export interface ImportFailure {
   /** Its line, beginning with 1. */
   readonly index: number;
   readonly market: string;
   readonly stkcode: string;
   readonly reason: string;
+  /** It was taken all the same. */
+  readonly isKept?: boolean;
 }
 
 export interface ImportResult {
@@ -35,12 +37,14 @@ abstract class ListEditor extends ClassEditor {
   filterStock = '';
   /** The last one that was typed is there already. */
   isDouble = false;
+  /** A file is being read: what it brings isn't there yet. */
+  isReading = false;
   private hidingTip: Disposable | undefined;
 
   constructor(host: ClassEditorHost, rowData?: ClassRow) {
     super(host, rowData);
     makeObservable(this, {
-      ...{ selected: observableRef, filterStock: observableRef, isDouble: observableRef },
+      ...{ selected: observableRef, filterStock: observableRef, isDouble: observableRef, isReading: observableRef },
       ...{ filterList: computed, search: action, remove: action },
     });
   }
@@ -77,14 +81,33 @@ abstract class ListEditor extends ClassEditor {
     this.selected = this.selected.filter((member) => member.kid !== kid);
   }
 
-  /** What a file brought takes the place of all that was there, if it brought anything. */
-  replace(members: readonly Member[]): void {
-    if (!members.length) return;
-    runInAction(() => {
-      this.selected = members;
-      this.filterStock = '';
-    });
+  /** What a file brings takes the place of all that was there, if it brings anything. */
+  async replace(reading: Promise<ImportResult>): Promise<ImportResult> {
+    const setReading = (isReading: boolean) =>
+      runInAction(() => {
+        this.isReading = isReading;
+      });
+    setReading(true);
+    try {
+      const result = await reading;
+      runInAction(() => {
+        if (!result.successData.length) return;
+        this.selected = result.successData;
+        this.filterStock = '';
+      });
+      return result;
+    } finally {
+      setReading(false);
+    }
   }
+
+  protected unfit(): string {
+    if (this.isReading) return '文件读取中，请稍后再保存';
+    return this.selected.length ? '' : this.nothing;
+  }
+
+  /** What is asked for when there is no member. */
+  protected abstract readonly nothing: string;
 
   protected abstract isFound(member: Member, wanted: string): boolean;
 }
@@ -102,12 +125,10 @@ const { list, issuers } = stockClassType;
 
 /** Of securities. */
 export class CodeClassifyEditor extends ListEditor {
+  protected readonly nothing = '请输入证券代码';
+
   protected take(rows: readonly TradeRow[]): void {
     this.selected = rows.map(memberOf);
-  }
-
-  protected unfit(): string {
-    return this.selected.length ? '' : '请输入证券代码';
   }
 
   protected isFound({ code }: Member, wanted: string): boolean {
@@ -166,12 +187,10 @@ const IN_FLIGHT = 5;
 
 /** Of companies. */
 export class CreditCodeClassifyEditor extends ListEditor {
+  protected readonly nothing = '请输入信用代码';
+
   protected take(rows: readonly TradeRow[]): void {
     this.selected = rows.map((row) => companyOf(textOf(row['indexid']), textOf(row['fullname'])));
-  }
-
-  protected unfit(): string {
-    return this.selected.length ? '' : '请输入信用代码';
   }
 
   protected isFound({ code, name }: Member, wanted: string): boolean {
@@ -190,9 +209,31 @@ export class CreditCodeClassifyEditor extends ListEditor {
 
 export const companyOf = (code: string, name: string): Member => ({ kid: code, market: '', code, name });
 
-/** The numbers of a file, each once. */
-export const readCompanies = (rows: readonly TradeRow[]): Member[] =>
-  [...new Set(rows.map((row) => textOf(row['compcode']).trim()).filter(Boolean))].map((code) => companyOf(code, ''));
+export const isCreditCode = (text: string): boolean => /^[0-9A-Z]{18}$/.test(text);
+
+/**
+ * The companies of a file, each once. One that the firm doesn't know stays without a name, and is told: a mistyped number has no
+ * securities. Rejects when nobody can tell.
+ */
+export async function readCompanies(rows: readonly TradeRow[], query: QueryCompanies): Promise<ImportResult> {
+  const lines = new Map<string, number>();
+  for (const [at, row] of rows.entries()) {
+    const code = textOf(row['compcode']).trim().toUpperCase();
+    if (code && !lines.has(code)) lines.set(code, at + 1);
+  }
+  const codes = [...lines.keys()];
+  const successData = await withNames(
+    codes.filter(isCreditCode).map((code) => companyOf(code, '')),
+    query,
+  );
+  const known = new Set(successData.flatMap(({ code, name }) => (name ? [code] : [])));
+  const errorData = codes.flatMap((stkcode): ImportFailure[] => {
+    const row = { index: lines.get(stkcode)!, market: '', stkcode };
+    if (!isCreditCode(stkcode)) return [{ ...row, reason: '不是18位统一社会信用代码' }];
+    return known.has(stkcode) ? [] : [{ ...row, reason: '未查到企业，代码已保留', isKept: true }];
+  });
+  return { successData, errorData };
+}
 
 /** The same with their names, as far as the firm knows them. Rejects when it can't be asked. */
 export async function withNames(members: readonly Member[], query: QueryCompanies): Promise<Member[]> {

@@ -16,7 +16,8 @@ const change = (action_type: number, risk_stkctrlclass_upd: TradeRow): TradeRow 
 export async function saveClass(editor: ClassEditor, { riskInfoQryApi, store, ask }: SaveHost): Promise<boolean> {
   if (!(await editor.validate())) return false;
   try {
-    const question = '该分类已被其他人修改，继续保存将覆盖对方的修改，是否继续？';
+    // by a colleague, or by the user himself when nobody had told him that it was saved
+    const question = '分类已变化，继续保存将覆盖现有内容，是否继续？';
     if ((await editor.isChangedElsewhere()) && !(await ask(question))) return false;
   } catch (error) {
     editor.tell(`未保存：${(error as Error).message}`, true);

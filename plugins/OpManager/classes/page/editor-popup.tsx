@@ -1,8 +1,9 @@
+import { MOST_CLASS_NAME } from '@ob/trade';
 import { Button, Empty, FormRow, Popup, Select, TextField, toast, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { ClassRow } from '../../common/risk-base-store';
-import { type ClassEditor, MOST_NAME } from '../common/class-editor';
+import type { ClassEditor } from '../common/class-editor';
 import { kindNameOf } from '../common/class-kinds';
 import { ComposeClassifyEditor, RatingClassifyEditor } from '../common/composed-editors';
 import { CodeClassifyEditor, CreditCodeClassifyEditor } from '../common/list-editors';
@@ -83,7 +84,7 @@ const ClassForm = observer(function ClassForm({ editor, children }: { editor: Cl
           <TextField
             ref={name}
             value={classifyName}
-            maxLength={MOST_NAME}
+            maxLength={MOST_CLASS_NAME}
             onChange={({ target }) => editor.change({ classifyName: target.value })}
           />
         </FormRow>

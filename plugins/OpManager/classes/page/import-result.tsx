@@ -1,6 +1,6 @@
 import type { GridColumn, TradeRow } from '@ob/trade';
 import { extendConfig, Popup, StandardIcon } from '@ob/ui';
-import type { ImportFailure, ImportResult } from '../common/list-editors';
+import type { ImportResult } from '../common/list-editors';
 import { marketName } from './classify-grid';
 
 const failureColumns: readonly GridColumn[] = [
@@ -10,35 +10,48 @@ const failureColumns: readonly GridColumn[] = [
   { title: 'reason', label: '失败原因', width: 160, sortable: false },
 ];
 
+const companyColumns = failureColumns.flatMap((column) => {
+  if (column.title === 'market') return [];
+  return [column.title === 'stkcode' ? { ...column, label: '统一社会信用代码', width: 180 } : column];
+});
+
 const FailureGrid = extendConfig({
   dataForRow: (row) => ({ ...row, market: marketName(String(row['market'])) }),
   cssClassForCell: () => 'text-left',
 })();
 
-type Counted = { readonly successData: readonly unknown[]; readonly errorData: readonly ImportFailure[] };
-
 /** What became of a file: in whole numbers, and line by line where something was wrong. */
-export function ImportResultTips({ successData, errorData }: Counted) {
-  const [good, bad] = [successData.length, errorData.length];
+export function ImportResultTips({
+  successData,
+  errorData,
+  isOfSecurities,
+}: ImportResult & { isOfSecurities: boolean }) {
+  const doubtful = errorData.filter(({ isKept }) => isKept).length;
+  const [good, bad] = [successData.length, errorData.length - doubtful];
   const [icon, text] = !good
     ? bad
       ? [StandardIcon.error, '全部导入失败']
       : [StandardIcon.warn, '导入文件为空文件']
     : bad
       ? [StandardIcon.warn, `导入成功${good}条, 导入失败${bad}条`]
-      : [StandardIcon.success, '全部导入成功'];
+      : doubtful
+        ? [StandardIcon.warn, `导入成功${good}条`]
+        : [StandardIcon.success, '全部导入成功'];
   return (
     <div className="import-result">
       <p>
         {icon}
         {text}
+        {doubtful > 0 && `, 其中${doubtful}条未查到企业，请核对`}
       </p>
-      {bad > 0 && (
+      {errorData.length > 0 && (
         <>
-          <h3>导入失败明细 ({bad})</h3>
+          <h3>
+            {doubtful ? '待核对明细' : '导入失败明细'} ({errorData.length})
+          </h3>
           <FailureGrid
-            name="OpManagerImportFailures"
-            headers={failureColumns}
+            name={isOfSecurities ? 'OpManagerImportFailures' : 'OpManagerCompanyFailures'}
+            headers={isOfSecurities ? failureColumns : companyColumns}
             data={errorData.map((row): TradeRow => ({ ...row, kid: String(row.index) }))}
             flatten
             {...{ keySupport: true }}
@@ -49,9 +62,9 @@ export function ImportResultTips({ successData, errorData }: Counted) {
   );
 }
 
-export const showImportResult = (result: ImportResult | Counted): void =>
+export const showImportResult = (result: ImportResult, isOfSecurities: boolean): void =>
   void Popup.show({
     ...{ title: '提示', className: 'Standard', buttons: ['关闭'], force: true },
-    content: <ImportResultTips {...result} />,
+    content: <ImportResultTips {...result} isOfSecurities={isOfSecurities} />,
     onBtnClick: () => true,
   });

@@ -17,11 +17,12 @@ import {
   type CodeClassifyEditor,
   type CreditCodeClassifyEditor,
   companyOf,
+  type ImportResult,
   isAccepted,
+  isCreditCode,
   memberOf,
   readCompanies,
   readSecurities,
-  withNames,
 } from '../common/list-editors';
 import { memberGrid } from './classify-grid';
 import { showImportResult } from './import-result';
@@ -51,23 +52,19 @@ interface MembersProps {
   /** What is typed to add one. */
   field: ReactNode;
   doubleTip: string;
-  read(rows: readonly TradeRow[]): Promise<void>;
+  read(rows: readonly TradeRow[]): Promise<ImportResult>;
 }
 
 /** Members are typed or come from a file, and stand in a list that can be searched. */
 const Members = observer(function Members(props: MembersProps) {
   const { editor, columns, headers, template, field, doubleTip, read } = props;
-  const { filterList: shown, filterStock, isDouble } = editor;
+  const { filterList: shown, filterStock, isDouble, isReading } = editor;
   const [Grid] = useState(() => memberGrid(({ kid }) => editor.remove(kid)));
-  const [isReading, setReading] = useState(false);
   async function take(rows: readonly TradeRow[]): Promise<void> {
-    setReading(true);
     try {
-      await read(rows);
+      showImportResult(await editor.replace(read(rows)), headers.includes('market'));
     } catch (error) {
       tell(`导入未完成：${(error as Error).message}`);
-    } finally {
-      setReading(false);
     }
   }
   return (
@@ -138,16 +135,10 @@ export function CodeForm({ editor }: { editor: CodeClassifyEditor }) {
           width={190}
         />
       }
-      read={async (rows) => {
-        const result = await readSecurities(rows, securityLookup);
-        showImportResult(result);
-        editor.replace(result.successData);
-      }}
+      read={(rows) => readSecurities(rows, securityLookup)}
     />
   );
 }
-
-const isCreditCode = (text: string) => /^[0-9A-Z]{18}$/.test(text);
 
 export function CreditCodeForm({ editor }: { editor: CreditCodeClassifyEditor }) {
   const [code, setCode] = useState('');
@@ -196,13 +187,7 @@ export function CreditCodeForm({ editor }: { editor: CreditCodeClassifyEditor })
           </Button>
         </>
       }
-      read={async (rows) => {
-        const members = readCompanies(rows);
-        showImportResult({ successData: members, errorData: [] });
-        editor.replace(members);
-        // they count without their names, too
-        if (members.length) editor.replace(await withNames(members, opManagerApi.queryRegisterCompany));
-      }}
+      read={(rows) => readCompanies(rows, opManagerApi.queryRegisterCompany)}
     />
   );
 }
