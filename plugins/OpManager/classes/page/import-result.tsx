@@ -12,6 +12,7 @@ const failureColumns: readonly GridColumn[] = [
 
 const companyColumns = failureColumns.flatMap((column) => {
   if (column.title === 'market') return [];
+  if (column.title === 'reason') return [{ ...column, label: '说明', width: 180 }];
   return [column.title === 'stkcode' ? { ...column, label: '统一社会信用代码', width: 180 } : column];
 });
 
@@ -28,21 +29,21 @@ export function ImportResultTips({
 }: ImportResult & { isOfSecurities: boolean }) {
   const doubtful = errorData.filter(({ isKept }) => isKept).length;
   const [good, bad] = [successData.length, errorData.length - doubtful];
+  const taken = `导入成功${good}条${doubtful ? `（${doubtful}条未查到企业，请核对）` : ''}`;
   const [icon, text] = !good
     ? bad
       ? [StandardIcon.error, '全部导入失败']
       : [StandardIcon.warn, '导入文件为空文件']
     : bad
-      ? [StandardIcon.warn, `导入成功${good}条, 导入失败${bad}条`]
+      ? [StandardIcon.warn, `${taken}, 导入失败${bad}条`]
       : doubtful
-        ? [StandardIcon.warn, `导入成功${good}条`]
+        ? [StandardIcon.warn, taken]
         : [StandardIcon.success, '全部导入成功'];
   return (
     <div className="import-result">
       <p>
         {icon}
         {text}
-        {doubtful > 0 && `, 其中${doubtful}条未查到企业，请核对`}
       </p>
       {errorData.length > 0 && (
         <>
