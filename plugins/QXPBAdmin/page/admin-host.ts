@@ -55,6 +55,14 @@ export const getSysVarValue = (text: string): string => sysVarOf(text, systemVal
 const callLBMAsync = (funcid: number, params: unknown = {}, options: LbmOptions = {}): Promise<LbmResult> =>
   api.callLBMAsync(funcid, params, { alertErr: true, ...options });
 
+const wholeSets = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
+
+/** A question whose answer has several sets. */
+export async function askSets(funcid: number, params: TradeRow): Promise<ActionAnswer> {
+  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...wholeSets, isQuery: true });
+  return { errcode, errmsg, data: data as TradeRow[][] };
+}
+
 /** Changes of which nobody knows whether the firm has made them. */
 const unanswered = new Set<string>();
 const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
@@ -68,15 +76,12 @@ export const callAction = async (funcid: number, params: TradeRow): Promise<Acti
   if (unanswered.has(change) && !(await confirm({ title: '提示', message: AGAIN, confirmText: '再次提交' }))) {
     return { errcode: -1, errmsg: '未再次提交，上一次的结果请查询核对', data: [] };
   }
-  const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
   const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
-  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...options, ...limits });
+  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...wholeSets, ...limits });
   if (errcode === TIMED_OUT) unanswered.add(change);
   else unanswered.delete(change);
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
-
-const wholeSets = { tryUpOneDataset: false, keepDatasetWithEmpty: true } as const;
 
 export interface HttpRequest {
   readonly system_id: number;
@@ -110,19 +115,20 @@ export const formDefinitionApi = {
   },
 };
 
-/** Forms that were described whole, for as long as the window lives. */
+/** Forms that were described whole, for as long as the window lives and the day lasts: they name today. */
 const knownForms = new Map<string, FormConfig>();
 
 /** A form as the user may use it; nothing when the firm hasn't described it. */
 export async function getFormCfgInfo(formid: string | number, isKept = false): Promise<FormConfig | undefined> {
-  const known = isKept ? knownForms.get(String(formid)) : undefined;
+  const key = `${formid}@${getBusidate()}`;
+  const known = isKept ? knownForms.get(key) : undefined;
   if (known) return known;
   const definition = await formDefinitionApi.getFormDefInfo(formid);
   const fields = definition && !definition.errcode ? await formDefinitionApi.getFormActionInfo(formid) : undefined;
   if (!definition || !fields) return undefined;
   await agCacheStore.getCacheConfigData(['@user']);
   const config = formConfigOf(definition, fields, configHost);
-  if (isKept && !config.errcode) knownForms.set(String(formid), config);
+  if (isKept && !config.errcode) knownForms.set(key, config);
   return config;
 }
 

@@ -1,5 +1,5 @@
 import { TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
-import { refusalOf } from '../forms/common/universal-query';
+import { questionFault, refusalOf } from '../forms/common/universal-query';
 import { formDefinitionApi } from './admin-host';
 
 // Questions and changes of pages that are written for one thing. They say themselves what went wrong, where it matters.
@@ -12,7 +12,7 @@ export interface Asked {
 
 export async function askRows(funcid: number, params: TradeRow = {}): Promise<Asked> {
   const answer = await formDefinitionApi.callLBMAsync(funcid, params, { alertErr: false, isQuery: true });
-  return { rows: answer.errcode ? [] : (answer.data as TradeRow[]), fault: refusalOf(answer) };
+  return { rows: answer.errcode ? [] : (answer.data as TradeRow[]), fault: questionFault(answer) };
 }
 
 export interface Changed {

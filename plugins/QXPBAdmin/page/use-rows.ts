@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import { useCallback, useRef, useState } from 'react';
-import { refusalOf } from '../forms/common/universal-query';
+import { questionFault } from '../forms/common/universal-query';
 import { formDefinitionApi } from './admin-host';
 
 export interface AskedRows {
@@ -21,7 +21,7 @@ export function useRows(funcid: number): AskedRows {
       setAnswer((before) => ({ ...before, isLoading: true }));
       const result = await formDefinitionApi.callLBMAsync(funcid, params, { isQuery: true });
       if (turn !== asked.current) return;
-      const fault = refusalOf(result);
+      const fault = questionFault(result);
       setAnswer(({ rows }) => ({ rows: fault ? rows : (result.data as TradeRow[]), isLoading: false, fault }));
     },
     [funcid],

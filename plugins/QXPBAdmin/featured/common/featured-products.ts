@@ -87,8 +87,10 @@ export function platformAnswer(answer: unknown): PlatformAnswer {
   const fail = (fault: unknown): PlatformAnswer => ({ data: undefined, fault: textOf(fault) || '服务平台没有应答' });
   if (typeof told !== 'string') return { ...fail(outer['errorMsg'] || outer['errmsg']), isUnknown: true };
   try {
-    const { data, errorMsg } = Object(JSON.parse(told)) as TradeRow;
-    return errorMsg ? fail(errorMsg) : { data, fault: '' };
+    const { data, errorMsg, errorCode } = Object(JSON.parse(told)) as TradeRow;
+    const isRefused = Boolean(errorMsg) || Boolean(Number(errorCode ?? 0));
+    if (isRefused) return fail(errorMsg || `错误码${textOf(errorCode)}`);
+    return data === undefined ? { ...fail('服务平台的应答没有内容'), isUnknown: true } : { data, fault: '' };
   } catch {
     return { ...fail('服务平台的应答无法解析'), isUnknown: true };
   }

@@ -56,7 +56,11 @@ function pageOf(
         return list ? [[actiontype, list]] : [];
       }),
     );
-  const actions = formaction.map((action) => ({ ...action, defaultParams: { ...action.defaultParams } }));
+  // of two actions of one type each has its own fields
+  const actions = formaction.map((action) => {
+    const fields = lbmin[textOf(action.callid)];
+    return { ...action, defaultParams: { ...action.defaultParams }, ...(fields?.length && { fields }) };
+  });
   const config = { ...page, formaction: actions, lbmin: byType(lbmin), lbmout: byType(lbmout) };
   for (const action of actions) {
     const fields = getFormConfigByFormaction(action, config).lbmin;

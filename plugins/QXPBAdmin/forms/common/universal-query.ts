@@ -13,8 +13,8 @@ export interface ActionAnswer {
 
 export interface UniversalHost {
   readonly clock: Pick<Clock, 'now'>;
-  /** Answers the firm's datasets. It never rejects. */
-  call(funcid: number, params: TradeRow): Promise<ActionAnswer>;
+  /** Answers the firm's datasets. It never rejects. A question changes nothing, and may be asked again. */
+  call(funcid: number, params: TradeRow, isQuestion: boolean): Promise<ActionAnswer>;
 }
 
 const PAGE_SIZE = 30;
@@ -114,7 +114,7 @@ export class UniversalQueryStore {
     runInAction(() => {
       this.isLoading = true;
     });
-    const answer = await this.host.call(Number(one.callid), question);
+    const answer = await this.host.call(Number(one.callid), question, true);
     if (turn !== this.asked) return answer;
     runInAction(() => {
       this.isLoading = false;
@@ -135,7 +135,7 @@ export class UniversalQueryStore {
   }
 
   private async change(one: FormAction, params: TradeRow): Promise<ActionAnswer> {
-    const answer = await this.host.call(Number(one.callid), params);
+    const answer = await this.host.call(Number(one.callid), params, false);
     if (one.actiontype === '2' && !answer.errcode && answer.data.flat().length) {
       this.asked++;
       runInAction(() => this.take(answer));
@@ -184,7 +184,7 @@ export class UniversalQueryStore {
     const { lbmin, lbmout } = this.configOf(one);
     const must = Number(one['mustparamvalue'] || 0);
     const missing = { refusal: '需先选中一行数据' };
-    if (must === 3) return { refusal: 'TODO: 需要从界面组件中读取 - mustparamvalue' };
+    if (must === 3) return { refusal: '此页面没有该操作需要的数据，无法执行' };
     let params: TradeRow = { ...one.defaultParams };
     if (must && !row) return missing;
     if (must === 1)
@@ -254,6 +254,10 @@ export function refusalOf({ errcode, errmsg }: Pick<ActionAnswer, 'errcode' | 'e
   if (errcode === TIMED_OUT) return '没有收到应答，结果未知：请先查询核对，再决定是否重试';
   return unsentReason(errmsg) || `未能完成，错误码${errcode}`;
 }
+
+/** Why a question has no answer, or ''. */
+export const questionFault = ({ errcode, errmsg }: Pick<ActionAnswer, 'errcode' | 'errmsg'>): string =>
+  errcode === TIMED_OUT ? '查询超时，请重试' : refusalOf({ errcode, errmsg });
 
 /** Keys of the tree at the left, and its branches from the rows that are there. */
 export interface TreeBranch {

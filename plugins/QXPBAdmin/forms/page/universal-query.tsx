@@ -4,7 +4,7 @@ import { Button, type ButtonProps, ResizePanel, ShowMessageBox, toast } from '@o
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cachesOf } from '../../common/dictionaries';
-import { callAction, dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
+import { askSets, callAction, dictionaries, firmNow, getPDC, updatePDC } from '../../page/admin-host';
 import { ownPopups } from '../../page/own-popups';
 import { getTableColumns, transValueByLbmout } from '../common/columns';
 import type { FormAction } from '../common/definitions';
@@ -23,7 +23,10 @@ const stores = new Map<string, UniversalQueryStore>();
 function storeOf(config: FormPageConfig): UniversalQueryStore {
   const known = stores.get(config.key);
   if (known && known.config === config) return known;
-  const store = new UniversalQueryStore(config, { clock: { now: firmNow }, call: callAction });
+  const store = new UniversalQueryStore(config, {
+    clock: { now: firmNow },
+    call: (funcid, params, isQuestion) => (isQuestion ? askSets : callAction)(funcid, params),
+  });
   stores.set(config.key, store);
   return store;
 }

@@ -7,6 +7,7 @@ import type { LbmoutField } from '../../forms/common/definitions';
 import { refusalOf } from '../../forms/common/universal-query';
 import { Facts } from '../../forms/page/facts';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
+import { askRows } from '../../page/requests';
 import { type AccountNode, detailFacts, detailFunction, detailParams, titleOf } from '../common/account-detail';
 
 /** What describes the details of each kind, for as long as the window lives. */
@@ -35,6 +36,7 @@ const cardKey = ({ market, secuid }: TradeRow): string => `${textOf(market)}:${t
 /** The account with the money of an asset unit, or one of its shareholder accounts. */
 export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
   const [cards, setCards] = useState<readonly TradeRow[]>([]);
+  const [cardsFault, setCardsFault] = useState('');
   const [chosen, setChosen] = useState('');
   const [detail, setDetail] = useState<Detail>({ columns: [], row: {} });
   const asked = useRef(0);
@@ -61,13 +63,14 @@ export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
 
   const findCards = useEffectEvent(async (isCurrent: () => boolean) => {
     setCards([]);
+    setCardsFault('');
     setChosen('');
     if (!fundacct) return;
     const params = { market: '', secuid: '', fundacct };
-    const { data } = await api.callLBMAsync(ADMIN_PAGE_LBM.QUERY_SHARE_HOLDER_ACCOUNT, params, {
-      ...{ alertErr: false, isQuery: true },
-    });
-    if (isCurrent()) setCards(data as TradeRow[]);
+    const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_SHARE_HOLDER_ACCOUNT, params);
+    if (!isCurrent()) return;
+    setCards(rows);
+    setCardsFault(fault && `股东账号查询失败：${fault}`);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each account has its own
   useEffect(() => {
@@ -82,6 +85,11 @@ export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
     `${dictionaries.getDictSubItemName('920114', market)}股东 ${textOf(secuid)}`;
   return (
     <div className="account-detail">
+      {cardsFault && (
+        <p className="form-box-fault" role="alert">
+          {cardsFault}
+        </p>
+      )}
       {cards.length > 0 && (
         <Select
           aria-label="账号"

@@ -99,8 +99,9 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     setReading(true);
     const params = counterParams({ ...typed, trdpwd: await cipherOf(typed['trdpwd']) });
     const accounts = await askRows(F.QUERY_COUNTER_FUND_ACCOUNT, params);
-    const clients = await askRows(F.QUERY_COUNTER_CLIENT, params);
-    const seats = await askRows(F.QUERY_COUNTER_SEATS, params);
+    // a wrong password is tried once: counters lock accounts
+    const clients = accounts.fault ? accounts : await askRows(F.QUERY_COUNTER_CLIENT, params);
+    const seats = clients.fault ? clients : await askRows(F.QUERY_COUNTER_SEATS, params);
     const changed = '账号信息在读取时已修改，请核对后再次确认';
     // asked again since, which is still on its way
     if (turn !== asked.current) return changed;

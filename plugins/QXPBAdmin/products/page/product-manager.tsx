@@ -1,6 +1,6 @@
-import { agCacheStore, User } from '@ob/renderer';
+import { User } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
-import { Empty, ResizePanel, Tabs } from '@ob/ui';
+import { Button, Empty, ResizePanel, Tabs } from '@ob/ui';
 import { useState } from 'react';
 import { getTableColumns, transValueByLbmout } from '../../forms/common/columns';
 import { formatLbminCtrlStyles } from '../../forms/common/ctrl-styles';
@@ -43,7 +43,7 @@ export default function ProdManager() {
   const [branch, setBranch] = useState('');
   const [isLoading, setLoading] = useState(false);
   const [unit, setUnit] = useState<TradeRow>();
-  const { funds, assets } = useCaches();
+  const { funds, assets, fault, reload } = useCaches();
   const found = productsFound(funds, search);
   const tree = productLevels({
     ...{ funds: found, assets },
@@ -66,7 +66,7 @@ export default function ProdManager() {
   /** What others have changed since comes with it. */
   async function refresh(): Promise<void> {
     setLoading(true);
-    await agCacheStore.getCacheConfigData(['@fund', '@asset', '@fundacct'], true);
+    await reload();
     setLoading(false);
   }
 
@@ -93,6 +93,16 @@ export default function ProdManager() {
             data={products}
             isLoading={isLoading}
             emptyTip="没有符合条件的产品"
+            stale={
+              fault && (
+                <>
+                  {fault}
+                  <Button size="s" onClick={() => void refresh()}>
+                    重试
+                  </Button>
+                </>
+              )
+            }
             gridConfig={{ dataForRow: viewBy(productColumns) }}
           />
         </ResizePanel>

@@ -1,4 +1,4 @@
-import { agCacheStore, type MenuPageProps } from '@ob/renderer';
+import type { MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE, ADMIN_PAGE_LBM, type TradeRow } from '@ob/trade';
 import { Button, ResizePanel } from '@ob/ui';
 import { useEffect, useEffectEvent, useState } from 'react';
@@ -27,6 +27,11 @@ export default function RelationsPage({ menuid }: MenuPageProps) {
     updatePDC(String(menuid), params);
     await relations.ask(relationParams(view, params));
   }
+  /** What it shows of accounts comes from tables that may have changed, too. */
+  async function refresh(): Promise<void> {
+    await caches.reload();
+    await ask(getPDC(String(menuid)) ?? {});
+  }
   const begin = useEffectEvent(() => void ask(getPDC(String(menuid)) ?? {}));
   useEffect(() => begin(), []);
 
@@ -52,7 +57,7 @@ export default function RelationsPage({ menuid }: MenuPageProps) {
           isLoading={relations.isLoading}
           onBtnClick={(params) => ask(params)}
           leftBtns={
-            <Button disabled={relations.isLoading} onClick={() => void refresh(ask, String(menuid))}>
+            <Button disabled={relations.isLoading} onClick={() => void refresh()}>
               刷新
             </Button>
           }
@@ -64,7 +69,7 @@ export default function RelationsPage({ menuid }: MenuPageProps) {
           currentPageSize={10_000}
           autoHidePagination
           isLoading={relations.isLoading}
-          stale={relations.fault}
+          stale={relations.fault || caches.fault}
           gridConfig={{
             dataForRow: viewOf,
             dataForGroup: ({ childs }) => viewOf((childs[0]?.['head'] ?? {}) as TradeRow),
@@ -74,12 +79,6 @@ export default function RelationsPage({ menuid }: MenuPageProps) {
       </div>
     </div>
   );
-}
-
-/** What it shows of accounts comes from tables that may have changed, too. */
-async function refresh(ask: (params: TradeRow) => Promise<void>, key: string): Promise<void> {
-  await agCacheStore.getCacheConfigData(['@fund', '@asset', '@fundacct', '@broker'], true);
-  await ask(getPDC(key) ?? {});
 }
 
 function styled(field: LbminField): LbminField {
