@@ -191,11 +191,13 @@ export async function createFirm({
   const listing = new Listing(securities);
   const market = new MarketData(clock, prices, listing);
   const money = new MoneyDesk(exchange);
+  /** Terminals have another account now. */
+  const accountChanged = (projectid: number) => pushes.tellChange('asset', projectid, PB_LBM.CACHE_ASSET);
   const operatedAccounts = new OperatedAccounts({
     projects,
     moment: () => exchange.moment(),
     isPassword: (project, password) => money.isPassword(project, AccountPassword.trade, password),
-    changed: (projectid) => pushes.tellChange('asset', projectid, PB_LBM.CACHE_ASSET),
+    changed: accountChanged,
   });
   const overview = new Overview({ clock, exchange, listing, market, moves: money.moves });
   const keptStocks = new Map<string, KeptStocks>();
@@ -294,6 +296,7 @@ export async function createFirm({
     ...{ screens, staff },
     combinations: new Combinations(projects),
     accountDesk: new AccountDesk(projects),
+    accountChanged,
     operatedAccounts,
     etfFees: new EtfFees(
       () => organisations.rows(),

@@ -186,7 +186,7 @@ export class Api {
     return this.withLimit('callConnectorAsync', interface_id, timeout, call, (_request, answer): unknown => {
       if (errorOf(answer) || !answer.data) return answer;
       const { value, error } = bodyOf(answer);
-      return error ? { ...answer, errcode: -1, errmsg: 'json解析报错，请检查' } : value;
+      return error ? { ...answer, errcode: -1, errmsg: 'json解析报错，请检查', isUnreadable: true } : value;
     });
   }
 

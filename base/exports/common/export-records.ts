@@ -1,3 +1,4 @@
+import { TIMED_OUT } from '../../backend/common/calls';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 
 // Exports that the firm makes of what is too much for a terminal to ask for, and what becomes of them.
@@ -55,15 +56,19 @@ export interface ExportAnswer {
   readonly errorCode: string;
   readonly errorMsg: string;
   readonly data?: unknown;
+  /** No answer came, or none that can be read: what became of it is unknown. */
+  readonly isLost?: boolean;
 }
 
 /** Other systems of the firm answer records or texts of them; the way there has errors of its own. */
 export function exportAnswerOf(answer: unknown): ExportAnswer {
   const given = typeof answer === 'string' ? parsed(answer) : answer;
-  if (!isRecord(given)) return { errorCode: '-1', errorMsg: '没有应答' };
-  const errorCode = textOf(given['errorCode'] ?? given['errcode']) || '-1';
+  if (!isRecord(given)) return { errorCode: '-1', errorMsg: '没有应答', isLost: true };
+  const code = textOf(given['errorCode'] ?? given['errcode']);
+  const errorCode = code || '-1';
   const errorMsg = textOf(given['errorMsg'] || given['errmsg']) || (errorCode === '0' ? '' : `错误码${errorCode}`);
-  return { errorCode, errorMsg, data: given['data'] };
+  const isLost = !code || Number(code) === TIMED_OUT || given['isUnreadable'] === true;
+  return { errorCode, errorMsg, data: given['data'], isLost };
 }
 
 function parsed(text: string): unknown {

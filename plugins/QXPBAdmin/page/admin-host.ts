@@ -92,9 +92,7 @@ export interface HttpRequest {
 
 /** Calls another system of the firm. Its `errorCode` is "0" when all is well; `isLost`: no answer came. */
 export async function callHTTP({ body, method = 'POST', ...request }: HttpRequest) {
-  const answer = await api.callConnectorAsync({ ...request, method, params: body });
-  const isLost = Number((answer as Partial<LbmResult> | undefined)?.errcode) === TIMED_OUT;
-  return { ...exportAnswerOf(answer), isLost };
+  return exportAnswerOf(await api.callConnectorAsync({ ...request, method, params: body }));
 }
 
 export const formDefinitionApi = {

@@ -33,10 +33,11 @@ export interface BatchResult {
   readonly errorMsg: string;
 }
 
-/** What became of each; nothing at all is done when a setting is wrong. */
+/** What became of each; nothing at all is done when a setting is wrong. `changed`: terminals have another account now. */
 export function changeAccounts(
   projects: readonly Project[],
   { projectids, settings: set }: TradeRow,
+  changed: (projectid: number) => void,
 ): { refusal: string } | { results: (BatchResult & { projectid: string })[] } {
   const changes = Object.entries(Object(set) as TradeRow);
   const wrong = changes.find(([name, value]) => !settings[name] || !/^[01]$/.test(textOf(value)));
@@ -47,6 +48,7 @@ export function changeAccounts(
     if (!project) return { projectid, errorCode: '-1', errorMsg: `没有此资产单元：${projectid}` };
     if (!project.isActive) return { projectid, errorCode: '-1', errorMsg: `${fundAccountOf(project)}未激活` };
     for (const [name, value] of changes) settings[name]!(project, textOf(value) === '1');
+    changed(project.projectid);
     return { projectid, errorCode: '0', errorMsg: '' };
   });
   return { results };

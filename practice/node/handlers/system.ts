@@ -76,8 +76,8 @@ export const systemHandlers: Handlers = {
   [PB_LBM.QUERY_ASSET_LIST_INTERFACE]: forAdmins(({ params }, { projects }) =>
     told('', findAccounts(projects, Object(params['body']))),
   ),
-  [PB_LBM.ASSET_MODIFY_BATCH_FORM_INTERFACE]: forAdmins(({ params }, { projects }) => {
-    const done = changeAccounts(projects, Object(params['body']));
+  [PB_LBM.ASSET_MODIFY_BATCH_FORM_INTERFACE]: forAdmins(({ params }, { projects, accountChanged }) => {
+    const done = changeAccounts(projects, Object(params['body']), accountChanged);
     return 'refusal' in done ? told(done.refusal) : told('', done.results);
   }),
 };

@@ -107,21 +107,25 @@ export interface AssetQueryParams {
   readonly cascaderMode: number;
 }
 
-/** What is asked for unless the user limits it: all accounts that the terminal knows. */
+const listOf = (value: unknown) => textOf(value).split(',').filter(Boolean);
+
+/**
+ * What is asked for. What the user hasn't chosen limits nothing: lists of all that is known here would leave out accounts that were
+ * opened since, and those without a client's number.
+ */
 export class AssetQueryStore {
-  readonly allProjIds: readonly string[];
-  readonly allCustids: readonly string[];
   queryParams: AssetQueryParams;
   data: readonly TradeRow[] = [];
 
-  constructor(
-    readonly allAssets: readonly TradeRow[],
-    { flowtypes, usertype }: Pick<AssetQueryParams, 'flowtypes' | 'usertype'>,
-  ) {
-    const distinct = (field: string) => [...new Set(allAssets.map((row) => textOf(row[field])).filter(Boolean))];
-    [this.allProjIds, this.allCustids] = [distinct('projectid'), distinct('custid')];
-    const [projectids, custids] = [this.allProjIds, this.allCustids];
-    this.queryParams = { projectids, custids, flowtypes, usertype, userinfo: undefined, cascaderMode: 0 };
+  constructor({ flowtypes, usertype }: Pick<AssetQueryParams, 'flowtypes' | 'usertype'>) {
+    this.queryParams = { projectids: [], custids: [], flowtypes, usertype, userinfo: undefined, cascaderMode: 0 };
+  }
+
+  /** By what stands in the search form. */
+  paramsFor({ projectids, custids, fundacct }: TradeRow): TradeRow {
+    this.updateQueryParams('projectids', listOf(projectids));
+    this.updateQueryParams('custids', listOf(custids));
+    return { ...this.queryParams, fundacct };
   }
 
   updateQueryParams<K extends keyof AssetQueryParams>(key: K, value: AssetQueryParams[K]): void {

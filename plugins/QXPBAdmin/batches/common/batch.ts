@@ -37,7 +37,7 @@ export interface HttpAnswer {
   readonly errorCode: string;
   readonly errorMsg: string;
   readonly data?: unknown;
-  /** No answer came: what became of it is unknown. */
+  /** What became of it is unknown. */
   readonly isLost?: boolean;
 }
 

@@ -1,4 +1,7 @@
+import { exportAnswerOf, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { findAccounts } from '../../../../practice/common/back-office/account-batches';
+import { seedProjects } from '../../../../practice/common/seed-projects';
 import { Dictionaries } from '../../common/dictionaries';
 import { AssetQueryStore, assetBatch, assetOptionsOf } from './asset-batch';
 import { limitFault, outcomesOf, settingsOf } from './batch';
@@ -30,7 +33,18 @@ test('a record is done when the firm says so, and unknown when it says nothing',
     outcomesOf(userBatch, rows, answer).map((one) => one.state);
   expect(states({ errorCode: '0', errorMsg: '', data })).toEqual(['done', 'refused', 'unknown']);
   expect(states({ errorCode: '5', errorMsg: '无权限' })).toEqual(['refused', 'refused', 'refused']);
-  expect(states({ errorCode: '-109999', errorMsg: '超时', isLost: true })).toEqual(['unknown', 'unknown', 'unknown']);
+});
+
+test.each([
+  ['none in time', { errcode: -109999, errmsg: '超时' }, 'unknown'],
+  ['none at all', undefined, 'unknown'],
+  ['an empty one', {}, 'unknown'],
+  ['no record', '<html>', 'unknown'],
+  ['one that can’t be read', { errcode: -1, errmsg: 'json解析报错，请检查', isUnreadable: true }, 'unknown'],
+  ['one of the way there: it wasn’t sent', { errcode: -1, errmsg: '会话已失效', isUnsent: true }, 'refused'],
+  ['the firm’s refusal', { errorCode: '5', errorMsg: '无权限' }, 'refused'],
+])('a change whose answer is %s', (_what, answer, state) => {
+  expect(outcomesOf(userBatch, [{ userid: 1 }], exportAnswerOf(answer))).toMatchObject([{ state }]);
 });
 
 test.each([
@@ -67,8 +81,10 @@ test('what can be chosen of accounts, products and clients', () => {
   expect([options.fundMapFromCache, options.assetMapFromCache['2']]).toEqual([{ 5: '云' }, '单元2']);
 });
 
-test('all accounts are asked for, unless the user limits them', () => {
-  const assets = [1, 2, 3].map((projectid) => ({ projectid, custid: projectid === 3 ? '' : '7' }));
-  const { queryParams } = new AssetQueryStore(assets, { flowtypes: ['0'], usertype: '1' });
-  expect(queryParams).toMatchObject({ projectids: ['1', '2', '3'], custids: ['7'], cascaderMode: 0 });
+test('what isn’t chosen limits nothing, so that accounts are found that no list here has', () => {
+  const store = new AssetQueryStore({ flowtypes: ['0'], usertype: '1' });
+  const found = (params: TradeRow) =>
+    findAccounts(seedProjects(3), store.paramsFor(params)).map(({ projectid }) => projectid);
+  expect(found({ projectids: '1002,1003', custids: '', fundacct: '' })).toEqual([1002, 1003]);
+  expect(found({ projectids: '', custids: '', fundacct: '' })).toEqual([1001, 1002, 1003]);
 });

@@ -1,4 +1,4 @@
-import { agCacheStore, CacheStore, type MenuPageProps } from '@ob/renderer';
+import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { Constants, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Loader } from '@ob/ui';
 import { useEffect, useState } from 'react';
@@ -21,7 +21,7 @@ const workflows = { flowtypes: Object.values(Constants.flowType_const), usertype
 /** One for the window: what was found stays while other pages are looked at. */
 let queryStore: AssetQueryStore | undefined;
 const getInstance = () => {
-  queryStore ??= new AssetQueryStore(CacheStore.getAllAsset() as unknown as readonly TradeRow[], workflows);
+  queryStore ??= new AssetQueryStore(workflows);
   return queryStore;
 };
 
@@ -33,7 +33,6 @@ async function loadOptions(): Promise<AssetOptions> {
 }
 
 const several = { ctrltype: '5' } as const;
-const chosenIn = (value: unknown, all: readonly string[]) => (textOf(value) ? textOf(value).split(',') : all);
 
 /** Settings of many accounts at once. */
 export default function AssetBatchManager({ isShown }: MenuPageProps) {
@@ -51,11 +50,7 @@ export default function AssetBatchManager({ isShown }: MenuPageProps) {
       ]}
       columns={[...assetColumns, ...assetStates]}
       {...{ isShown, tables, viewOf }}
-      paramsOf={({ projectids, custids, fundacct }) => {
-        store.updateQueryParams('projectids', chosenIn(projectids, store.allProjIds));
-        store.updateQueryParams('custids', chosenIn(custids, store.allCustids));
-        return { ...store.queryParams, fundacct };
-      }}
+      paramsOf={(params) => store.paramsFor(params)}
       onRows={(rows) => store.updateData(rows)}
       more={(chosen) => <PackUpTable headers={assetColumns} dataList={chosen} viewOf={viewOf} />}
     />

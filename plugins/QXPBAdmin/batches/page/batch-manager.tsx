@@ -46,10 +46,16 @@ export function BatchManager(props: BatchManagerProps) {
     if (isShown) ticks.clear();
   }, [isShown, ticks]);
 
-  async function getData(): Promise<void> {
-    const refusal = limitFault(batch, asked.current);
+  /** A question that isn't sent leaves the one before it, whose rows are shown. */
+  async function find(params: TradeRow): Promise<void> {
+    const refusal = limitFault(batch, params);
     setErrMsg(refusal);
     if (refusal) return;
+    asked.current = params;
+    await getData();
+  }
+
+  async function getData(): Promise<void> {
     setLoading(true);
     try {
       const body = paramsOf(asked.current);
@@ -109,10 +115,7 @@ export function BatchManager(props: BatchManagerProps) {
           actiontype="1"
           isShowBtn
           isLoading={isLoading}
-          onBtnClick={(params) => {
-            asked.current = params;
-            return getData();
-          }}
+          onBtnClick={find}
           leftBtns={
             <>
               {errMsg && (
