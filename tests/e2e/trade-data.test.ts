@@ -197,6 +197,14 @@ test('the report tells past instructions page by page, and nothing of the questi
   await page(REPORT).getByRole('button', { name: '查询' }).click();
   await page(REPORT).getByRole('navigation', { name: '分页' }).getByRole('button', { name: '2', exact: true }).click();
   await expect.poll(() => page(REPORT).locator('[aria-current="page"]').innerText()).toBe('2');
+  // a question that can't be asked brings no other page
+  const begin = page(REPORT).getByLabel('起始日期');
+  const month = await begin.inputValue();
+  await begin.fill(String(practice.exchange.moment().date));
+  await page(REPORT).getByRole('navigation', { name: '分页' }).getByRole('button', { name: '3', exact: true }).click();
+  await page(REPORT).getByText('起始日期大于结束日期，请检查').waitFor();
+  await expect.poll(() => page(REPORT).locator('[aria-current="page"]').innerText()).toBe('2');
+  await begin.fill(month);
   await page(REPORT).getByLabel('证券代码').fill('510010');
   await page(REPORT).getByRole('button', { name: '查询' }).click();
   await expect.poll(() => page(REPORT).locator('[aria-current="page"]').innerText()).toBe('1');
