@@ -52,6 +52,16 @@ export interface MenuChange {
   readonly action: 'A' | 'D';
 }
 
+/** What is ticked when these changes are still wanted. All else stays as the firm has it: a colleague may have changed it. */
+export function withChanges(tree: readonly MenuNode[], changes: readonly MenuChange[]): Checked {
+  const checked = heldMenus(tree);
+  for (const { menuid, action } of changes) {
+    if (action === 'A') checked.add(String(menuid));
+    else checked.delete(String(menuid));
+  }
+  return checked;
+}
+
 /** What has to be told to the firm, and nothing besides. What goes away goes before what it stands below. */
 export function menuChanges(tree: readonly MenuNode[], checked: Checked): MenuChange[] {
   const held = heldMenus(tree);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { nodesOf, stateOf, tick, tickAll, toggleAll } from '../../forms/common/check-tree';
-import { heldMenus, menuChanges, menuTreeOf, rightStatusOf } from './menu-rights';
+import { heldMenus, menuChanges, menuTreeOf, rightStatusOf, withChanges } from './menu-rights';
 import { choiceText, fundRightData, productRightsOf, setChoice, setFlag } from './product-rights';
 import { parentOptions, roleChanges } from './roles';
 
@@ -50,6 +50,14 @@ test('only what may be changed is ticked, and only differences are told', () => 
   expect(changesAfter(tick(tree, held, '3', false))).toEqual(['D3']);
   expect(changesAfter(tick(tree, new Set(['5']), '4', true))).toEqual(['D3', 'A4']);
   expect(changesAfter(toggleAll(tree, tickAll(tree, held, true)))).toEqual(['D3', 'D2', 'D1']);
+});
+
+test('what was refused stays wanted, and what a colleague has granted meanwhile stays granted', () => {
+  const refused = menuChanges(tree, tick(tree, tick(tree, heldMenus(tree), '3', false), '8', false));
+  const now = menuTreeOf(rows.map((one) => (one.menuid === 4 ? { ...one, rightstatus: '1' } : one)));
+  expect(menuChanges(now, withChanges(now, refused)).map(({ menuid, action }) => `${action}${menuid}`)).toEqual([
+    ...['D3', 'A8'],
+  ]);
 });
 
 const line = (layer: string, projectid: number, combid: number) => ({ fundid: 5, layer, projectid, combid });

@@ -5,7 +5,7 @@ import { type Checked, nodesOf } from '../../forms/common/check-tree';
 import { AntdMenuTree } from '../../forms/page/menu-tree';
 import { type AdminDialogProps, Explained, Fault, useReading, useSaving } from '../../page/admin-dialog';
 import { type Asked, askRows, change } from '../../page/requests';
-import { heldMenus, type MenuChange, menuChanges, menuTreeOf, type RightStatus } from '../common/menu-rights';
+import { type MenuChange, menuChanges, menuTreeOf, type RightStatus, withChanges } from '../common/menu-rights';
 import '../rights.css';
 
 const looks = { warning: 'role', danger: 'locked', success: 'free', waiting: 'waiting' } as const;
@@ -31,7 +31,8 @@ function MenuRights(props: MenuRightProps) {
   const { rows, waiting, again } = useReading(ask);
   const tree = useMemo(() => menuTreeOf(rows ?? []), [rows]);
   const [wanted, setWanted] = useState<Checked>();
-  const checked = wanted ?? heldMenus(tree);
+  const [refusedOnes, setRefusedOnes] = useState<readonly MenuChange[]>([]);
+  const checked = wanted ?? withChanges(tree, refusedOnes);
   const changes = menuChanges(tree, checked);
   const changed = new Map(changes.map(({ menuid, action }) => [menuid, action === 'A' ? '新增' : '撤销']));
   const countOf = (action: string) => changes.filter((one) => one.action === action).length;
@@ -46,7 +47,9 @@ function MenuRights(props: MenuRightProps) {
       await doAction();
       return '';
     }
-    // what was done is no change any more; what wasn't stays as it was wanted
+    // what was done is no change any more; what wasn't stays wanted
+    setRefusedOnes(refused);
+    setWanted(undefined);
     again();
     const told = refused.slice(0, 3).map(({ title, refusal }) => `【${title}】${refusal}`);
     return `${outcomes.length - refused.length}项已设置，${refused.length}项未成功：${told.join('；')}`;

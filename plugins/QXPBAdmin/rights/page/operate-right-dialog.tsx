@@ -1,6 +1,6 @@
 import { agCacheStore, CacheStore } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, processLog, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, Empty, Icon, MultipleCombobox, Veil } from '@ob/ui';
+import { Button, Checkbox, confirm, Empty, Icon, MultipleCombobox, Veil } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { CodesSelect } from '../../forms/page/choices';
 import { type AdminDialogProps, CHANGED_MEANWHILE, Explained, Fault, saved, useSaving } from '../../page/admin-dialog';
@@ -111,6 +111,10 @@ export function OperateRightDialog(props: OperateRightProps) {
   };
 
   const data = fundRightData(lines, loaded);
+  const queryOthers = async () => {
+    const message = '已修改的产品权限尚未保存，重新查询后将丢失。是否继续？';
+    if (!data.rows.length || (await confirm({ title: '询问', message }))) await query();
+  };
   const fault = useSaving(props, !isBusy && !unread, async () => {
     if (!data.rows.length) return '';
     const bare = emptyRight(lines, loaded);
@@ -175,7 +179,7 @@ export function OperateRightDialog(props: OperateRightProps) {
               value={chosen}
               onSelect={setChosen}
             />
-            <Button kind="main" disabled={isBusy} onClick={() => void query()}>
+            <Button kind="main" disabled={isBusy} onClick={() => void queryOthers()}>
               查询
             </Button>
           </>
