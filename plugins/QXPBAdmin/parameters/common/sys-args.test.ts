@@ -22,7 +22,7 @@ const firm = (
       changed() {},
     }),
 });
-const ids = { password: '60101', orders: '99406', interval: '99042', kinds: '910326' };
+const ids = { password: '60101', orders: '99406', interval: '99042', kinds: '910326', until: '911404' };
 
 test('of two administrators who change one parameter the second is refused, reads why, and sees the new value', async () => {
   const { parameters, args } = firm();
@@ -51,10 +51,12 @@ test.each([
   ['one of them less', ids.kinds, '11', true],
   ['a password in which parts change their places', ids.password, 'b,aaaaaaa', true],
   ['what was typed back', ids.orders, '5', false],
+  ['a text in which parts change their places', ids.until, 'b,a', true],
 ])('%s: whether that is a change', async (_what, paramid, value, isChange) => {
   const { parameters, args } = firm();
   const page = args();
   parameters.change({ paramid: ids.password, paramvalue: 'aaaaaaa,b', dictitem: 'practice', action: 'U' });
+  parameters.change({ paramid: ids.until, paramvalue: 'a,b', dictitem: '160000', action: 'U' });
   await page.choose(COMPANY);
   page.edit({ [paramid]: value });
   expect(page.getModifiedParamsList().length > 0).toBe(isChange);
@@ -80,6 +82,26 @@ test('an organisation has values of its own until they are cleared, and what was
   page.edit({ [ids.interval]: '120' });
   expect(await page.deleteOrgSysArgs(ids.orders)).toBe('');
   expect([page.valueOf(ids.orders), page.valueOf(ids.interval)]).toEqual(['5', '120']);
+});
+
+test('what an organisation has of its own isn’t called removed while the page is loading, or when no answer came', async () => {
+  const { parameters, args } = firm();
+  parameters.change({ paramid: ids.orders, orgid: '1001', paramvalue: '9', dictitem: '5', action: 'U' });
+  const { host } = args() as unknown as { host: ConstructorParameters<typeof SysArgs>[0] };
+  const page = new SysArgs({
+    ...host,
+    async modify(record) {
+      await host.modify(record);
+      return { errcode: -109999, errmsg: '数据查询超时' };
+    },
+  });
+  await page.choose('1001');
+  const loading = page.getSysArgs();
+  expect(await page.deleteOrgSysArgs(ids.orders)).toContain('正在加载，未删除');
+  await loading;
+  expect(page.valueOf(ids.orders)).toBe('9');
+  expect(await page.deleteOrgSysArgs(ids.orders)).toContain('结果未知');
+  expect(page.valueOf(ids.orders)).toBe('5');
 });
 
 test('what the firm refuses stays typed, and one that fails keeps no other back', async () => {

@@ -188,8 +188,8 @@ export class SysArgs {
       const param = this.params.get(paramid);
       const dictitem = this.storedValue(paramid);
       if (!param || paramvalue === dictitem) return [];
-      // several that are chosen have no order; a password does
-      if (!isSecret({ ...param, paramid }) && sorted(paramvalue) === sorted(dictitem)) return [];
+      // several that are chosen have no order; what is typed does
+      if (param.ctrltype === '5' && sorted(paramvalue) === sorted(dictitem)) return [];
       return [{ paramid, paramvalue, dictitem, orgid: textOf(param['orgid']), action: 'U' as const }];
     });
   }
@@ -250,13 +250,14 @@ export class SysArgs {
   /** The company's value counts again. Answers why not, or ''. */
   async deleteOrgSysArgs(paramid: string): Promise<string> {
     const orgid = textOf(this.params.get(paramid)?.['orgid']);
-    if (!orgid || this.isLoading) return '';
-    const { errcode, errmsg } = await this.host.modify({ orgid, paramid, action: 'D' });
-    if (errcode) return errmsg || '失败';
+    if (this.isLoading) return '系统参数正在加载，未删除，请稍后再试';
+    if (!orgid) return '该机构没有单独设置此参数，无需删除';
+    const refusal = refusalOf(await this.host.modify({ orgid, paramid, action: 'D' }));
+    // what isn't known to be done may be done
     this.host.changed();
-    const others = this.getModifiedParamsList().map((one) => one.paramid);
-    await this.getSysArgs(new Set(others.filter((one) => one !== paramid)));
-    return '';
+    const typed = this.getModifiedParamsList().map((one) => one.paramid);
+    await this.getSysArgs(new Set(typed.filter((one) => refusal || one !== paramid)));
+    return refusal;
   }
 
   /** All parameters that are here, with where they stand. */
