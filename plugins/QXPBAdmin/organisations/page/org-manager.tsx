@@ -1,14 +1,16 @@
 import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type GridColumn, type TradeRow, textOf } from '@ob/trade';
-import { Button } from '@ob/ui';
+import { Button, ShowMessageBox } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import type { LbminField } from '../../forms/common/definitions';
 import { fieldOf, orNothing } from '../../forms/common/written-field';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
-import { dictionaries, formDefinitionApi } from '../../page/admin-host';
+import { dictionaries } from '../../page/admin-host';
 import { changeRecord } from '../../page/change-record';
+import { askRows } from '../../page/requests';
 import { useRows } from '../../page/use-rows';
+import { gradesOf } from '../../users/common/user-fields';
 
 const states = '0|正常;1|停用';
 const required = { allownull: '0' } as const;
@@ -41,7 +43,7 @@ export default function OrgManager({ isShown }: MenuPageProps) {
   const [asked, setAsked] = useState<TradeRow>({});
   const grid = useRef<PagedGridHandle>(null);
   useEffect(() => {
-    if (isShown) void loadRoles().then(setRoles);
+    if (isShown) void loadRoles().then((loaded) => loaded !== undefined && setRoles(loaded));
   }, [isShown]);
   useEffect(() => void ask(), [ask]);
 
@@ -131,12 +133,11 @@ const named = (table: string, code: unknown): string => {
   return name ? `(${textOf(code)}) ${name}` : textOf(code);
 };
 
-/** Roles that organisations can have, as a list to choose from. */
-async function loadRoles(): Promise<string> {
-  const params = { roleid: 0, role_categorys: 1 };
-  const { data } = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.QUERY_ROLES, params, {
-    ...{ alertErr: false, isQuery: true },
-  });
-  const roles = (data as TradeRow[]).filter((row) => textOf(row['role_category']) === '1');
-  return roles.map((row) => `${Number(row['roleid'])}|${textOf(row['rolename'])}`).join(';');
+/** Roles that organisations can have, as a list to choose from. Nothing when they aren't known. */
+async function loadRoles(): Promise<string | undefined> {
+  const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_ROLES, { roleid: 0, role_categorys: 1 });
+  if (fault) return void ShowMessageBox('提示', `机构角色加载失败：${fault}`);
+  return gradesOf(rows)
+    .map(({ value, label }) => `${value}|${label}`)
+    .join(';');
 }

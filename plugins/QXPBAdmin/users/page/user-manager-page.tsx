@@ -64,9 +64,12 @@ export default function UserManagerPage() {
   const search = useRef<FormBox>(null);
   const grid = useRef<PagedGridHandle>(null);
   const asked = useRef(0);
+  /** What was asked for last, whatever stands in the form since. */
+  const askedFor = useRef<TradeRow>({});
 
-  async function query(params = search.current?.getFormParams() ?? {}): Promise<readonly TradeRow[] | undefined> {
+  async function query(params = askedFor.current): Promise<readonly TradeRow[] | undefined> {
     const turn = ++asked.current;
+    askedFor.current = params;
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.QUERY_USER_LIST, params);
     if (turn !== asked.current) return undefined;
     setFault(fault);
