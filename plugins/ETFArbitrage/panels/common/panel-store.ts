@@ -308,9 +308,8 @@ export class EtfPanelStore {
   /** Asks for prices and holdings, and again when the answers are there. */
   async handleRefreshData(id: string): Promise<void> {
     const { round } = this;
-    const isAnswered = await Promise.all([this.queryETFConstituentQuotation(id), this.queryHoldData(id)]);
+    await Promise.all([this.queryETFConstituentQuotation(id), this.queryHoldData(id)]);
     if (round !== this.round) return;
-    if (isAnswered.some(Boolean)) this.updateCalcConstituentData();
     this.timer.dispose();
     if (!this.isSeen) return;
     this.timer = this.host.clock.after(this.every, () => void this.handleRefreshData(this.currentId));
@@ -330,6 +329,8 @@ export class EtfPanelStore {
       this.quotations = new Map(rows.map((row) => [`${row['market']}:${row['stkcode']}`, row as CachedQuote]));
       this.priced = clock.passed();
       runInAction(() => {
+        // what is shown is as new as it says: the other answer may take its time
+        this.updateCalcConstituentData();
         this.pricesFault = '';
         this.pricedAt = clock.now();
       });
@@ -348,7 +349,10 @@ export class EtfPanelStore {
       const held = await queryHeld(this.host.ask, etf, account, this.currentETFConstituent);
       if (round !== this.round || id !== this.currentId) return false;
       this.holdData = held;
-      runInAction(() => (this.heldFault = ''));
+      runInAction(() => {
+        this.updateCalcConstituentData();
+        this.heldFault = '';
+      });
       return true;
     } catch (error) {
       if (round === this.round) this.tellFault('heldFault', '成分券持仓查询失败', error);

@@ -184,6 +184,15 @@ it('a click on a price orders nothing for another account that was chosen before
   expect(ordered).toEqual([]);
 });
 
+it('a click on a price that may be old orders nothing', () => {
+  const { store, sent } = deskOf();
+  store.onStockChange(etf);
+  store.onNumChange('900000');
+  store.onQuoteFault('行情中断');
+  const clicked = { stock: etf, price: '2.9' };
+  expect([store.buySale(1001, 'Buy', { clicked }), sent]).toEqual(['行情中断，点击价格未下单', []]);
+});
+
 it('another ETF or number of baskets in the panel is what is ordered; what is told again takes nothing from the user', () => {
   const { store } = deskOf({ stock: (_market, code) => (code === '510050' ? etf : share) });
   const form = () => [store.stock?.stkcode, store.num];

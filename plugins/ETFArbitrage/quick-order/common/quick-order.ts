@@ -381,6 +381,7 @@ export class QuickOrderStore {
     const stock = clicked?.stock ?? this.stock;
     const isBuy = opType === opTypeConst.Buy;
     if (textOf(projectid) === '') return '请选择交易账户';
+    if (clicked && this.quoteFault) return '行情中断，点击价格未下单';
     if (!stock?.stkcode) return '请输入正确的代码';
     if (empty(num)) return '请输入正确的数量';
     const limit = isBuy ? quote?.maxrisevalue : quote?.maxdownvalue;

@@ -1,4 +1,4 @@
-import { type Clock, processLog, type RowOutcome, textOf } from '@ob/trade';
+import { type Clock, processLog, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { SamePress } from '../../rules/common/same-press';
 
 // Orders that the pages of ETF arbitrage wish for. Each goes out once, or not at all.
@@ -40,7 +40,7 @@ export class ArbitrageWishes {
     const { clock } = this.host;
     const { pressedAt, ...wanted } = wish;
     const press = this.pressOf(viewId, kind);
-    if (press.isAgain(JSON.stringify(wanted))) return this.host.failed(viewId, '与刚才的操作相同，未重复下单');
+    if (press.isAgain(whatIsWanted(wanted))) return this.host.failed(viewId, '与刚才的操作相同，未重复下单');
     const age = typeof pressedAt === 'number' ? clock.now() - pressedAt : 0;
     if (age > STALE)
       return this.refuse(viewId, press, `交易窗口繁忙，${Math.round(age / 1000)}秒前的操作未执行，请重新下单`);
@@ -90,3 +90,10 @@ export class ArbitrageWishes {
 
 /** Nothing went out, for a reason that the user can read. */
 export class Refusal extends Error {}
+
+/** What a press is about, without what moves by itself: two clicks of one hand may have a profit or a price between them. */
+function whatIsWanted(wish: TradeRow): string {
+  const { profit_sno: _, raiseLimitPrice: __, downLimitPrice: ___, noLongerRemind: ____, rows, ...wanted } = wish;
+  const shares = Array.isArray(rows) ? rows.map(({ market, stkcode, qty }: TradeRow) => [market, stkcode, qty]) : [];
+  return JSON.stringify([wanted, shares]);
+}

@@ -60,6 +60,18 @@ test('an order that comes twice goes out once, and the same one later is another
   expect(sent).toBe(3);
 });
 
+test('what moves between two clicks of one hand makes no other order of them', async () => {
+  const rows = (price: number, qty = 100) => [{ market: '1', stkcode: '600000', qty, price }];
+  await press({ ...wish, profit_sno: '7', raiseLimitPrice: 4.5 });
+  await press({ ...wish, profit_sno: '8', raiseLimitPrice: 4.6 });
+  expect(sent).toBe(1);
+  await press({ count: '1', rows: rows(10.01) }, undefined, 'basket');
+  await press({ count: '1', rows: rows(10.02) }, undefined, 'basket');
+  expect(sent).toBe(2);
+  await press({ count: '1', rows: rows(10.02, 200) }, undefined, 'basket');
+  expect(sent).toBe(3);
+});
+
 test.each([
   [
     'a refusal says why, and the same may be wanted again at once',
