@@ -51,6 +51,7 @@ test('the day ends step by step, is begun again where it failed, and goes on wit
   // the terminal is closed in the middle of what is done again
   dayEnd.pace = 600_000;
   await page.getByRole('button', { name: '重新执行' }).click();
+  await dialog().getByRole('button', { name: '开始' }).click();
   await expect.poll(() => step(30)['state']).toBe('1');
   await app.restart();
   page = await open(ADMIN_PAGE.DAY_END);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Dictionaries } from '../../common/dictionaries';
 import { FormBox } from '../../forms/common/form-box';
-import { financeFields, financeValues } from './fields';
+import { financeFields, financeValues, quantitiesFor } from './fields';
 
 const assets = [
   { projectid: 1, fundid: 7, creditflag: '0', projectname: '普通' },
@@ -12,6 +12,13 @@ const dicts = new Dictionaries({
   items: (name) => (name === '80030' ? types : ['0']).map((subitem) => ({ subitem, subitemname: subitem })),
   rows: (name) => (name === '@asset' ? assets : [{ fundid: 7, fundname: '七号' }]),
   stock: () => undefined,
+});
+
+test('quantities are those of the card that is chosen, and unknown while it could be one of two', () => {
+  const stock = { market: '1', stkcode: '600000' };
+  const rows = ['A1', 'A2'].map((secuid, at) => ({ ...stock, secuid, stkholdqty: at + 1 }));
+  const held = (secuid: string) => quantitiesFor(rows, stock, secuid)['stkholdqty'];
+  expect([held('A1'), held('A2'), held('A3'), held('')]).toEqual([1, 2, '0', '']);
 });
 
 test('what can be done to money depends on the account, and nothing is sent without an amount', () => {
@@ -30,5 +37,7 @@ test('what can be done to money depends on the account, and nothing is sent with
     actiontype: 'zjtz',
     effectbal: '1200.5',
     effectdate: '20260612',
+    moneytype: '0',
   });
+  expect(financeValues({ moneytype: '1' }, '')['moneytype']).toBe('1');
 });

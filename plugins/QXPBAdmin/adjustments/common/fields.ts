@@ -19,9 +19,13 @@ const account: LbminField = {
 };
 
 /** Of money, as it begins. */
-export const financeValues = ({ fundid, projectid }: TradeRow, effectdate: string): TradeRow => ({
-  ...{ fundid, projectid, actiontype: '', effectdate, effectpoint: '0', moneytype: '0', effectbal: '0', remark: '' },
+export const financeValues = (row: TradeRow, effectdate: string): TradeRow => ({
+  ...{ fundid: row['fundid'], projectid: row['projectid'], moneytype: moneytypeOf(row) },
+  ...{ actiontype: '', effectdate, effectpoint: '0', effectbal: '0', remark: '' },
 });
+
+/** Of accounts that aren't told apart by it, the firm's own currency. */
+export const moneytypeOf = (row: TradeRow | undefined): string => textOf(row?.['moneytype']).trim() || '0';
 
 /** `assetOf` gives an account by its number. What can be done to it depends on whether it trades on credit. */
 export function financeFields(
@@ -55,13 +59,16 @@ const ways: Readonly<Record<SecurityAdjustType, string>> = { adjust: '1|调增;2
 export const securityFields = (
   type: SecurityAdjustType,
   cards: () => readonly SelectOption[],
-  onChange: (name: 'fundid' | 'projectid' | 'stkid') => void,
+  onChange: (name: 'fundid' | 'projectid' | 'stkid' | 'secuid') => void,
 ): readonly LbminField[] => [
   { ...product, onChange: () => onChange('fundid') },
   { ...account, onChange: () => onChange('projectid') },
   { paramname: 'stkid', caption: '证券代码', ctrltype: 'o', ...required, onChange: () => onChange('stkid') },
   { paramname: 'action', caption: '操作方向', ctrltype: '4', dictitem: ways[type], ...required },
-  { paramname: 'secuid', caption: '股东代码', ctrltype: '3', dictitem: '', ...required, getSelectOptions: cards },
+  {
+    ...{ paramname: 'secuid', caption: '股东代码', ctrltype: '3', dictitem: '', ...required, getSelectOptions: cards },
+    onChange: () => onChange('secuid'),
+  },
   {
     paramname: 'adjustqty',
     caption: type === 'adjust' ? '调整数量' : '冻结数量',
@@ -85,6 +92,25 @@ export const quantityFields: readonly LbminField[] = [
   begincol: 1,
 }));
 export const noQuantities: TradeRow = { lastqty: '0', stkholdqty: '0', instrstkavl: '0' };
+export const unknownQuantities: TradeRow = { lastqty: '', stkholdqty: '', instrstkavl: '' };
+
+export const quantitiesOf = ({ lastqty, stkholdqty, instrstkavl }: TradeRow): TradeRow => ({
+  lastqty,
+  stkholdqty,
+  instrstkavl,
+});
+
+/** What is held of a security under a card. Before one is chosen that is known only where there are no two. */
+export function quantitiesFor(rows: readonly TradeRow[], { market, stkcode }: TradeRow, secuid: string): TradeRow {
+  const held = rows.filter(
+    (row) =>
+      textOf(row['market']) === textOf(market) &&
+      textOf(row['stkcode']) === textOf(stkcode) &&
+      (!secuid || textOf(row['secuid']) === secuid),
+  );
+  if (held.length > 1) return unknownQuantities;
+  return held[0] ? quantitiesOf(held[0]) : noQuantities;
+}
 
 /** What a choice empties. */
 export const emptiedBy = (type: SecurityAdjustType, name: 'fundid' | 'projectid' | 'stkid'): TradeRow => ({

@@ -11,7 +11,7 @@ import { type LbminField, plainAction } from '../../forms/common/definitions';
 import { askForAction } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { callAction, getSysVarValue } from '../../page/admin-host';
-import { financeFields, financeValues, type SecurityAdjustType } from '../common/fields';
+import { financeFields, financeValues, moneytypeOf, type SecurityAdjustType } from '../common/fields';
 import { askForSecurity } from './security-adjust-popup';
 import './adjustments.css';
 
@@ -57,13 +57,14 @@ class Adjustments {
   holding: TradeRow | undefined = undefined;
   isLoading = false;
   stale = '';
+  staleHoldings = '';
   private params: TradeRow = {};
   private asked = 0;
 
   constructor() {
     makeObservable(this, {
       ...{ assets: observableRef, holdings: observableRef, asset: observableRef, holding: observableRef },
-      ...{ isLoading: observableRef, stale: observableRef },
+      ...{ isLoading: observableRef, stale: observableRef, staleHoldings: observableRef },
     });
   }
 
@@ -83,12 +84,15 @@ class Adjustments {
     const asset = row && this.assets.find(({ kid }) => kid === row['kid']);
     const turn = ++this.asked;
     const isOther = asset?.['kid'] !== this.asset?.['kid'];
-    runInAction(() => Object.assign(this, { asset, ...((isOther || !asset) && { holdings: [], holding: undefined }) }));
+    const nothing = { holdings: [], holding: undefined, staleHoldings: '' };
+    runInAction(() => Object.assign(this, { asset, ...((isOther || !asset) && nothing) }));
     if (!asset) return;
     const params = { projectid: asset['projectid'] };
     const rows = await rowsFrom(dayEndHost, ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, params);
-    if (turn !== this.asked || !rows) return;
+    if (turn !== this.asked) return;
     runInAction(() => {
+      this.staleHoldings = rows ? '' : '持仓查询失败，显示的可能不是最新状态';
+      if (!rows) return;
       this.holdings = rows.map((row) => ({ ...row, kid: `${textOf(row['stkid'])}_${textOf(row['secuid'])}` }));
       this.holding = this.holdings.find(({ kid }) => kid === this.holding?.['kid']);
     });
@@ -109,7 +113,16 @@ async function adjustMoney(): Promise<void> {
   const { '@asset': assets = [] } = await agCacheStore.getCacheConfigData(['@asset']);
   const assetOf = (projectid: number) => assets.find((one) => Number(one['projectid']) === projectid);
   const sent = await askForAction({
-    ...{ action: plainAction('资金调整'), fields: financeFields(row['projectid'], assetOf), row, subject: '' },
+    action: {
+      ...plainAction('资金调整'),
+      // another account may have been chosen since
+      prepare(params) {
+        const other = books.assets.find(({ kid }) => kid === textOf(params['projectid']));
+        const isSame = moneytypeOf(other) === textOf(params['moneytype']);
+        return isSame ? params : '该资产单元的币种与所显示的不同，未提交：请关闭后在列表中选中它再调整';
+      },
+    },
+    ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },
     params: financeValues(row, getSysVarValue('@sysdate')),
     send: (params) => callAction(ADMIN_PAGE_LBM.FINANCE_ADJUST, params),
   });
@@ -129,7 +142,7 @@ const AdjustmentsPage = observer(function AdjustmentsPage({ isShown }: MenuPageP
   useEffect(() => {
     if (isShown) void books.query();
   }, [isShown]);
-  const { assets, holdings, asset, holding, isLoading, stale } = books;
+  const { assets, holdings, asset, holding, isLoading, stale, staleHoldings } = books;
   return (
     <div className="universal-page book-adjustments">
       <ResizePanel position="bottom" height="50%" minHeight={160} className="admin-panel">
@@ -171,6 +184,7 @@ const AdjustmentsPage = observer(function AdjustmentsPage({ isShown }: MenuPageP
         {asset ? (
           <WorkGrid
             {...{ keyId: 'adjustHoldings', headers: holdingColumns, rows: holdings, viewOf: viewOfHolding }}
+            stale={staleHoldings}
             gridProps={{
               onClick: (_view, raw) => books.chooseHolding(raw),
               onSelect: (_at, row) => books.chooseHolding(row),

@@ -13,9 +13,12 @@ import {
   cardOptions,
   emptiedBy,
   noQuantities,
+  quantitiesFor,
+  quantitiesOf,
   quantityFields,
   type SecurityAdjustType,
   securityFields,
+  unknownQuantities,
 } from '../common/fields';
 
 interface SecurityAdjustProps {
@@ -25,12 +28,6 @@ interface SecurityAdjustProps {
   ref?: Ref<SendingContent>;
 }
 
-const quantitiesOf = ({ lastqty, stkholdqty, instrstkavl }: TradeRow): TradeRow => ({
-  lastqty,
-  stkholdqty,
-  instrstkavl,
-});
-
 /** More or fewer of a security of an account, or some that nobody sells. */
 export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
   const [form, side] = [useRef<FormBox>(null), useRef<FormBox>(null)];
@@ -38,7 +35,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
   const [name, setName] = useState<string>();
   const [isAsking, setAsking] = useState(false);
   const [fault, setFault] = useState('');
-  const asked = useRef(0);
+  const [asked, counted] = [useRef(0), useRef(0)];
 
   async function loadCards(market: unknown, projectid: unknown): Promise<void> {
     const turn = ++asked.current;
@@ -69,18 +66,27 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     const box = form.current;
     if (!box) return;
     const before = chosen();
+    counted.current++;
     box.updateFormData(emptiedBy(type, field));
     const stock = field === 'stkid' ? before : undefined;
     side.current?.updateFormData(noQuantities);
-    const projectid = box.valueOf('projectid');
-    await loadCards(stock ? stock['market'] : '', projectid);
+    await loadCards(stock ? stock['market'] : '', box.valueOf('projectid'));
+    await showQuantities();
+  }
+
+  /** Of what is chosen now. */
+  async function showQuantities(): Promise<void> {
+    const turn = ++counted.current;
+    const stock = chosen();
+    const [projectid, secuid] = ['projectid', 'secuid'].map((name) => textOf(form.current?.valueOf(name)));
     if (!stock || !projectid) return;
-    const params = { projectid };
-    const { errcode, data: rows } = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, params);
-    const now = chosen();
-    if (errcode || !now || now['stkcode'] !== stock['stkcode'] || now['market'] !== stock['market']) return;
-    const held = rows.flat().find((row) => row['market'] === stock['market'] && row['stkcode'] === stock['stkcode']);
-    if (held) side.current?.updateFormData(quantitiesOf(held));
+    setFault('');
+    side.current?.updateFormData(unknownQuantities);
+    const options = { alertErr: false, isQuery: true };
+    const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, { projectid }, options);
+    if (turn !== counted.current) return;
+    if (answer.errcode) return setFault(`证券数量查询失败：${refusalOf(answer)}`);
+    side.current?.updateFormData(quantitiesFor(answer.data.flat(), stock, secuid!));
   }
 
   useImperativeHandle(ref, () => ({
@@ -101,7 +107,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     securityFields(
       type,
       () => cards.get(),
-      (field) => void changed(field),
+      (field) => void (field === 'secuid' ? showQuantities() : changed(field)),
     ),
   );
   if (name === undefined) return <Loader tip="数据加载中..." />;
