@@ -91,9 +91,11 @@ const listOf = (value: unknown): string[] =>
     .map((one) => one.trim())
     .filter(Boolean);
 const valuesOf = (options: readonly SelectOption[]) => options.map(({ value }) => value);
+/** Codes that aren't known here are the firm's all the same. */
 const chosenOf = (value: unknown, options: readonly SelectOption[]): string[] => {
-  const listed = listOf(value);
-  return listed.includes(ALL) ? valuesOf(options) : valuesOf(options).filter((one) => listed.includes(one));
+  const [listed, known] = [listOf(value), valuesOf(options)];
+  if (listed.includes(ALL)) return known;
+  return [...known.filter((one) => listed.includes(one)), ...listed.filter((one) => !known.includes(one))];
 };
 const idOf = (value: unknown): string => (Number(value) ? textOf(value) : '');
 
@@ -157,7 +159,9 @@ export function workflowFormToRequest(saved: SavedWorkflow): TradeRow {
   const { flowtype, middle } = templateOf(form.template);
   const isAuto = form.operatetype === OperateType.auto;
   const limited = (chosen: readonly string[], options: readonly SelectOption[]) =>
-    isDefault || chosen.length >= options.length ? ALL : chosen.join();
+    isDefault || (chosen.length === options.length && options.every(({ value }) => chosen.includes(value)))
+      ? ALL
+      : chosen.join();
   const head = ({ firstChoice }: WorkflowNode) => (isAuto && Number.parseInt(firstChoice, 10)) || 0;
   const nolog = ({ offline }: WorkflowNode) => (isAuto ? offline : NONE);
   const [first, ...others] = form.nodes;

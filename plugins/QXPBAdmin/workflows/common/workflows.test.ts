@@ -40,6 +40,10 @@ test('a workflow that is opened and saved untouched stays as it was', () => {
   });
 });
 
+test('markets and directions that are not known here stay when a workflow is saved', () => {
+  expect(requestOf(opened({ markets: '0,X', bsflags: '0S,0X' }))).toMatchObject({ markets: '0,X', bsflags: '0S,0X' });
+});
+
 test('roles are the first, the last and those between them; who is alone hands nothing on', () => {
   const nodes = (template: string, operatetype: string = manul) => {
     const form = buildWorkflowNodes({ ...opened().form, template, operatetype });

@@ -4,7 +4,7 @@ import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { PackUpTable } from '../../forms/page/pack-up-table';
 import { dictionaries } from '../../page/admin-host';
 import { changeNode } from '../common/workflow-checks';
-import { workflowFormToRequest, workflowRowToForm } from '../common/workflow-form';
+import { getNodeRole, workflowFormToRequest, workflowRowToForm } from '../common/workflow-form';
 import {
   allowsExemption,
   bsflagOptions,
@@ -96,18 +96,18 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
   const [removed, setRemoved] = useState<readonly string[]>([]);
   const [fault, setFault] = useState('');
   const orgid = textOf(rows[0]?.['orgid']);
-  const flowtype = textOf(rows[0]?.['flowtype']);
+  const flowtype = textOf(rows[0]?.['flowtype']).trim();
   useEffect(() => {
     getPostUserLists(orgid).then(setUsers, (error: Error) => setFault(`用户加载失败，暂不能修改：${error.message}`));
   }, [orgid]);
-  const post =
-    node === 'first'
-      ? flowtype >= '3' && !['5', '6'].includes(flowtype)
-        ? '1'
-        : '2'
-      : ['2', '4', '5', '7'].includes(flowtype)
-        ? '3'
-        : '4';
+  const post = getNodeRole(node === 'first' ? 0 : 1, 2, flowtype) ?? '';
+
+  /** Users are those of one node. */
+  function choose(next: typeof node): void {
+    setNode(next);
+    setAdded([]);
+    setRemoved([]);
+  }
 
   useImperativeHandle(ref, () => ({
     async submit() {
@@ -169,7 +169,7 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
       </p>
       <div className="fields">
         <FormRow label="节点" group>
-          <RadioGroup label="节点" options={nodes} value={node} onChange={setNode} />
+          <RadioGroup label="节点" options={nodes} value={node} onChange={choose} />
         </FormRow>
         <span />
         <FormRow label="新增用户">

@@ -42,7 +42,7 @@ const columns: GridColumn[] = [
   { title: 'markets_dict', label: '市场', width: 140 },
   { title: 'bsflags_dict', label: '委托方向', width: 140 },
   { title: 'exemptiontype_dict', label: '撤单免审', width: 80 },
-  { title: 'exfundacct', label: '外部资金账号', width: 130 },
+  { title: 'exfundacct_dict', label: '外部资金账号', width: 130 },
   { title: 'custid', label: '客户编号', width: 100 },
 ];
 
@@ -74,7 +74,7 @@ function shownRow(row: TradeRow, markets: readonly SelectOption[], bsflags: read
     approvernolog_dict: named(offlineOptions, textOf(row['approvernolog']).trim()),
     ...{ markets_dict: named(markets, row['markets']), bsflags_dict: named(bsflags, row['bsflags']) },
     exemptiontype_dict: allowsExemption(flowtype) ? (textOf(row['exemptiontype']) === '1' ? '是' : '否') : '',
-    exfundacct: textOf(row['exfundacct']) || '-',
+    exfundacct_dict: textOf(row['exfundacct']) || '-',
   };
 }
 
@@ -183,6 +183,7 @@ export default function WorkflowSettings({ menuid }: MenuPageProps) {
     if (!list) return;
     const refusal = list.length > 1 ? validSelectedList(list, kind) : '';
     if (refusal) return void ShowMessageBox('提示', refusal);
+    if (list.length > 1 && kind === 'add') return void ShowMessageBox('提示', '一次只能为一个资产单元新增工作流');
     const [first] = list;
     const isDone =
       list.length > 1 && kind === 'update'
