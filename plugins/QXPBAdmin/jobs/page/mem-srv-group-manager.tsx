@@ -7,7 +7,7 @@ import { askUntilTaken } from '../../forms/page/action-popup';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
 import { changeRecord } from '../../page/change-record';
-import { askRows } from '../../page/requests';
+import { type Asked, askRows } from '../../page/requests';
 import { fundFieldsOf, fundStates, groupTypes, grouptypeOf, removalOf, withFundNames } from '../common/service-groups';
 import { NodeEditor } from './node-editor';
 import './service-groups.css';
@@ -41,6 +41,9 @@ const viewOf = (row: TradeRow): TradeRow => ({
 });
 const keyed = (row: TradeRow): TradeRow => ({ ...row, kid: `${textOf(row['bpnode'])}-${textOf(row['srvgroup'])}` });
 
+const nothing: Asked = { rows: [], fault: '' };
+const staleOf = ({ fault }: Asked) => fault && `查询失败：${fault}`;
+
 /** Which node of the firm's servers holds which products. */
 export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   const [filterFundid, setFund] = useState('');
@@ -48,14 +51,16 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   const [isNormal, setNormal] = useState(false);
   const [srvNode, setNodes] = useState<readonly TradeRow[]>([]);
   const [curSrvNode, setCurrent] = useState<TradeRow>();
-  const [enabledSrvList, setServices] = useState<readonly TradeRow[]>([]);
-  const [srvFundGroup, setFunds] = useState<readonly TradeRow[]>([]);
+  const [enabledSrvList, setServices] = useState(nothing);
+  const [srvFundGroup, setFunds] = useState(nothing);
   const [isLoading, setLoading] = useState(false);
   const [fault, setFault] = useState('');
   const [ticks] = useState(() => new GridSelected());
   const nodes = useRef<PagedGridHandle>(null);
   const funds = useRef<PagedGridHandle>(null);
   const asked = useRef(0);
+  /** The node whose lists are shown, or on their way. */
+  const picked = useRef<TradeRow>(undefined);
 
   async function getData(): Promise<void> {
     const turn = ++asked.current;
@@ -68,22 +73,27 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
     const rows = (answer.data as TradeRow[]).map(keyed);
     if (!refusal) {
       setNodes(rows);
-      await choose(rows[0], turn);
+      await choose(rows[0]);
     }
     if (turn === asked.current) setLoading(false);
   }
 
   /** Shows the lists of another node. */
-  async function choose(node: TradeRow | undefined, turn = ++asked.current): Promise<void> {
-    const [services, own] = node ? [await servicesOf(node), await fundsOf(node, filterFundid)] : [[], []];
-    if (turn !== asked.current) return;
+  async function choose(node: TradeRow | undefined): Promise<void> {
+    picked.current = node;
+    const [services, own] = node ? [await servicesOf(node), await fundsOf(node, filterFundid)] : [nothing, nothing];
+    if (picked.current !== node) return;
     ticks.clear();
     setCurrent(node);
     setServices(services);
     setFunds(own);
   }
   const getCurFundList = async () => {
-    if (curSrvNode) setFunds(await fundsOf(curSrvNode, filterFundid));
+    if (!curSrvNode) return;
+    const own = await fundsOf(curSrvNode, filterFundid);
+    // another node was chosen meanwhile
+    if (picked.current !== curSrvNode) return;
+    setFunds((before) => (own.fault ? { ...before, fault: own.fault } : own));
   };
 
   const begin = useEffectEvent(getData);
@@ -115,7 +125,7 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
 
   async function onClkDelCurFund(): Promise<void> {
     const keys = new Set(ticks.keys);
-    const rows = srvFundGroup.filter(({ kid }) => keys.has(textOf(kid)));
+    const rows = srvFundGroup.rows.filter(({ kid }) => keys.has(textOf(kid)));
     if (!rows.length) return void ShowMessageBox('提示', '请选择操作项');
     if (!(await confirm({ title: '询问', message: `${warningTip}。确认删除服务组产品信息？` }))) return;
     await tell(F.SRV_GROUP_FUND_CRUD, removalOf(rows));
@@ -193,7 +203,8 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
           <PagedGrid
             keyId="SrvGroupServices"
             headers={serviceColumns}
-            data={enabledSrvList}
+            data={enabledSrvList.rows}
+            stale={staleOf(enabledSrvList)}
             autoHidePagination
             emptyTip="节点没有启用的服务"
             gridConfig={{ useRaw: true }}
@@ -219,7 +230,8 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
           ref={funds}
           keyId="SrvGroupFunds"
           headers={fundColumns}
-          data={srvFundGroup}
+          data={srvFundGroup.rows}
+          stale={staleOf(srvFundGroup)}
           autoHidePagination
           currentPageSize={10_000}
           emptyTip="节点没有服务的产品"
@@ -237,14 +249,10 @@ async function tell(funcid: number, params: TradeRow): Promise<void> {
   if (!errcode) toast({ type: 'success', content: errmsg || '操作成功' });
 }
 
-async function servicesOf({ bpnode: bpnodeid, srvgroup: servergroup }: TradeRow): Promise<readonly TradeRow[]> {
-  const params = { bpnodeid, servergroup };
-  const { data } = await formDefinitionApi.callLBMAsync(F.SRV_GROUP_NODE_ENABLED_QUERY, params, { isQuery: true });
-  return data as TradeRow[];
-}
+const servicesOf = ({ bpnode: bpnodeid, srvgroup: servergroup }: TradeRow): Promise<Asked> =>
+  askRows(F.SRV_GROUP_NODE_ENABLED_QUERY, { bpnodeid, servergroup });
 
-async function fundsOf({ bpnode, srvgroup }: TradeRow, fundid: string): Promise<readonly TradeRow[]> {
-  const params = { bpnode, srvgroup, fundid };
-  const { data } = await formDefinitionApi.callLBMAsync(F.SRV_GROUP_FUND_QUERY, params, { isQuery: true });
-  return withFundNames(data as TradeRow[], (id) => dictionaries.getDictSubItemName('@fund', id));
+async function fundsOf({ bpnode, srvgroup }: TradeRow, fundid: string): Promise<Asked> {
+  const { rows, fault } = await askRows(F.SRV_GROUP_FUND_QUERY, { bpnode, srvgroup, fundid });
+  return { rows: withFundNames(rows, (id) => dictionaries.getDictSubItemName('@fund', id)), fault };
 }
