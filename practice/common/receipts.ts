@@ -1,5 +1,5 @@
 import { isEmail } from '../../base/core/common/text';
-import { type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../base/core/common/trade/row';
 
 // The service that mails receipts. Its tasks belong to the institution: every user with the menu sees those of his
 // products.
@@ -21,7 +21,6 @@ interface ReceiptTask {
   readonly receipt_status: string;
 }
 
-const listed = (text: unknown) => textOf(text).split(',').filter(Boolean);
 const meet = (some: readonly string[], others: readonly string[]) =>
   !some.length || !others.length || some.some((one) => others.includes(one));
 
@@ -38,9 +37,9 @@ export class ReceiptTasks {
   find({ projectids, voucher_type }: TradeRow, own: ReadonlySet<string>): ReceiptTask[] {
     return [...this.tasks.values()].filter(
       (task) =>
-        listed(task.projectids).some((id) => own.has(id)) &&
-        meet(listed(projectids), listed(task.projectids)) &&
-        meet(listed(voucher_type), listed(task.voucher_type)),
+        splitList(task.projectids).some((id) => own.has(id)) &&
+        meet(splitList(projectids), splitList(task.projectids)) &&
+        meet(splitList(voucher_type), splitList(task.voucher_type)),
     );
   }
 
@@ -49,11 +48,11 @@ export class ReceiptTasks {
     const no = textOf(given['receiptno']);
     const task = this.tasks.get(no);
     if (action !== 'A' && !task) return `任务流不存在：${no}`;
-    if (task && !listed(task.projectids).every((id) => own.has(id))) return '没有任务流全部产品的权限';
+    if (task && !splitList(task.projectids).every((id) => own.has(id))) return '没有任务流全部产品的权限';
     if (action === 'D') return this.tasks.delete(no) ? '' : `任务流不存在：${no}`;
     if (action !== 'A' && action !== 'U') return `action有误：${textOf(action)}`;
-    const projects = listed(given['projectids']);
-    const emails = listed(given['emails']);
+    const projects = splitList(given['projectids']);
+    const emails = splitList(given['emails']);
     if (!projects.length) return 'projectids不能为空';
     if (!projects.every((id) => own.has(id))) return '没有产品的权限';
     if (!emails.length || !isEmail(emails)) return '邮箱格式有误';

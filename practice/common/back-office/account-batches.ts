@@ -1,11 +1,10 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { assetRow, fundAccountOf } from '../base-info/accounts';
 import type { Project } from '../seed-projects';
 
 // Accounts as administrators find them, and settings that many of them get at once. The exchange goes by them with the next order.
 
-const listOf = (value: unknown): readonly string[] =>
-  (Array.isArray(value) ? value.map(textOf) : textOf(value).split(',')).filter(Boolean);
+const listOf = (value: unknown): readonly string[] => (Array.isArray(value) ? value.map(textOf) : splitList(value));
 
 export function findAccounts(projects: readonly Project[], asked: TradeRow): TradeRow[] {
   const [ids, clients, accounts] = ['projectids', 'custids', 'fundacct'].map((name) => new Set(listOf(asked[name])));

@@ -1,10 +1,9 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { daysLater } from '../agreements/interest';
 import { calendarRows } from '../base-info/parameters';
 
 // On which days each market trades. Terminals load it with their login, and the firm's own next day follows from it.
 
-const splitList = (text: unknown) => textOf(text).split(',').filter(Boolean);
 const HOME = '1';
 
 export class MarketDays {

@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { assetRow, clientOf, fundAccountOf } from '../base-info/accounts';
 import type { Moment } from '../moment';
 import type { Project } from '../seed-projects';
@@ -18,8 +18,6 @@ interface OperatedHost {
   changed(projectid: number): void;
 }
 
-const listOf = (value: unknown): readonly string[] => textOf(value).split(',').filter(Boolean);
-
 export class OperatedAccounts {
   /** Who gave the firm a password last, and when. */
   private readonly notes = new Map<number, TradeRow>();
@@ -30,7 +28,7 @@ export class OperatedAccounts {
 
   /** Those whose password the firm keeps. Nothing asked for means all. */
   free({ orgid, fundacct }: TradeRow): TradeRow[] {
-    const [orgs, accounts] = [listOf(orgid), listOf(fundacct)];
+    const [orgs, accounts] = [splitList(orgid), splitList(fundacct)];
     return this.host.projects
       .filter(({ agency }) => agency !== 'none')
       .map((project) => this.row(project))
@@ -66,7 +64,7 @@ export class OperatedAccounts {
 
   /** Of those that are asked for, the frozen ones. */
   frozen(accounts: unknown): TradeRow[] {
-    const asked = new Set(listOf(accounts));
+    const asked = new Set(splitList(accounts));
     return this.host.projects
       .filter(({ projectid, isFrozen }) => isFrozen && asked.has(String(projectid)))
       .map((project) => {
@@ -78,7 +76,7 @@ export class OperatedAccounts {
 
   /** What became of each. */
   unfreeze(accounts: unknown, by: Operator): TradeRow[] {
-    return listOf(accounts).map((projectid) => {
+    return splitList(accounts).map((projectid) => {
       const project = this.host.projects.find((one) => String(one.projectid) === projectid);
       const errmsg = !project ? '资产单元不存在' : project.isFrozen ? '' : '资产单元未冻结';
       if (!project || errmsg) return { projectid, errorcode: -1, errmsg };

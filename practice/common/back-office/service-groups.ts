@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 
 // The firm's nodes that hold products in memory: which services run on each, and which products it serves.
 
@@ -23,7 +23,6 @@ const node = (bpnode: number, srvgroup: number, funds: readonly string[], groupt
   funds: new Map(funds.map((fundid) => [fundid, { status: '1', remark: '' }])),
 });
 
-const splitList = (text: unknown) => textOf(text).split(',').filter(Boolean);
 const isState = (text: string) => text === '0' || text === '1';
 
 export class ServiceGroups {

@@ -1,5 +1,5 @@
 import type { LoginMenu } from '../../../base/backend/common/login-answer';
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { officeMenus, tradingMenus } from '../seed-menus';
 import { type Project, projectIds, seedSchemes } from '../seed-projects';
 import {
@@ -34,8 +34,6 @@ export interface StaffHost {
 
 /** Which product, account (or 0) and scheme (or 0) a right is about. */
 const keyOf = ({ fundid, projectid, combid }: TradeRow) => [fundid, projectid, combid].map(Number).join('-');
-const splitList = (text: unknown) => textOf(text).split(',').filter(Boolean);
-
 export class Staff {
   readonly users = seedEmployees();
   readonly roles = seedRoles();

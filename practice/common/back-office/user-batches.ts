@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import type { BatchResult } from './account-batches';
 import { accountDictionaries } from './account-desk';
 import type { Staff } from './staff';
@@ -20,7 +20,6 @@ export const userDictionaries = {
   900020: [5, '用户类型', staffDictionaries[12002]],
 } as const;
 
-const splitList = (text: unknown) => textOf(text).split(',').filter(Boolean);
 const usual = {
   userlevel: '1',
   noticeinfo: '1,3',

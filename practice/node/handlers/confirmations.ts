@@ -1,4 +1,4 @@
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
@@ -29,18 +29,16 @@ function asked(
   return firm.past.deliveries(ids, begin, today).filter((one) => isMeant(one) && dayOf(one) >= begin);
 }
 
-const listed = (value: unknown) => textOf(value).split(',').filter(Boolean);
-
 export const confirmationHandlers: Handlers = {
   /** By page: those that have a confirmation, or without an `instrtype` all orders. */
   [PB_LBM.DETAILINFO_FUND_ORDER_OBOP_QRD](call, firm) {
     const conditions: TradeRow = Object(call.params['conditions']);
-    const ids = listed(call.params['accounts']).map(Number);
+    const ids = splitList(call.params['accounts']).map(Number);
     const found = asked(call, firm, ids, conditions, orderDay);
     if (typeof found === 'string') return refuse(-1, found);
     const [size, page] = [numberOf(conditions['page_size']), numberOf(conditions['current_page'])];
     if (!(size > 0 && page > 0)) return refuse(-1, 'page_size和current_page有误');
-    const directions = listed(conditions['bsflag']);
+    const directions = splitList(conditions['bsflag']);
     if (!letter(call.params['instrtype'])) {
       const today = firm.exchange.moment().date;
       const { count, rows } = firm.dayRecords.find('order', {
@@ -60,7 +58,7 @@ export const confirmationHandlers: Handlers = {
 
   /** All at once, by the numbers that the counters know accounts by. */
   [PB_LBM.MATCH_HISTORY_QUERY](call, firm) {
-    const numbers = new Set(listed(call.params['accounts']));
+    const numbers = new Set(splitList(call.params['accounts']));
     const accounts = [...firm.exchange.accounts.values()].filter(({ project }) => numbers.has(fundAccountOf(project)));
     const found = asked(
       call,

@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ADMIN_PAGE_LBM as A } from '../../../base/core/common/vocabulary/admin-function-ids';
 import { rowsToObjects } from '../../../base/schema/common/convert';
 import type { Staff } from '../../common/back-office/staff';
@@ -16,7 +16,6 @@ import { forAdmins } from './back-office';
 
 // Users, roles and rights, as the back office asks for them and changes them.
 
-const splitList = (text: unknown) => textOf(text).split(',').filter(Boolean);
 const told = (refusal: string, errmsg: string): Reply => (refusal ? refuse(-1, refusal) : { errmsg });
 
 interface Asked {

@@ -1,6 +1,6 @@
 import { add } from '../../../base/core/common/decimal';
 import { buildStkid, parseStkid } from '../../../base/core/common/trade/markets';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { periods, type TradeTask, type TradeTasks } from '../../common/trade-tasks';
@@ -15,7 +15,7 @@ export const tradeTaskHandlers: Handlers = {
   /** The tasks of an organisation, or how one of them goes. */
   [PB_LBM.CMBL_ORGCSP]({ params, session }, { tradeTasks }): Reply {
     const asked = numberOf(params['query_type']);
-    const wanted = listOf(params['orgids']);
+    const wanted = splitList(params['orgids']);
     const own = tradeTasks.tasks.filter(({ orgids }) => orgids.includes(session.user.orgid));
     if (wanted.length && !wanted.includes(session.user.orgid)) return refuse(-1, '没有查询该机构的权限');
     if (asked === questions.tasks) {
@@ -80,8 +80,6 @@ export const tradeTaskHandlers: Handlers = {
   },
 };
 
-const listOf = (value: unknown) => textOf(value).split(',').filter(Boolean);
-
 function tasksOf({ user }: Session, { tradeTasks, staff }: Firm): TradeTask[] {
   const own = new Set(staff.organisationsOf(user).map(({ orgid }) => orgid));
   return tradeTasks.tasks.filter(({ orgids }) => orgids.some((orgid) => own.has(orgid)));
@@ -93,7 +91,7 @@ function taskOf(
   { user }: Session,
   { projects, securities }: Firm,
 ): Parameters<TradeTasks['save']>[0] | string {
-  const [orgids, accounts] = [listOf(params['orgid']), listOf(params['fundacct'])];
+  const [orgids, accounts] = [splitList(params['orgid']), splitList(params['fundacct'])];
   if (!orgids.length) return 'orgid不能为空';
   const chosen = accounts.map((account) => projects.find((project) => fundAccountOf(project) === account));
   if (!chosen.length || chosen.includes(undefined)) return `fundacct有误：${accounts.join()}`;

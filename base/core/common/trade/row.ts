@@ -7,6 +7,9 @@ export function textOf(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
 }
 
+/** What a text lists with commas. Nothing lists nothing. */
+export const splitList = (value: unknown): string[] => textOf(value).split(',').filter(Boolean);
+
 /** A value as number. Missing and empty ones are 0; what is no number is NaN and equals nothing. */
 export function numberOf(value: unknown): number {
   return typeof value === 'number' ? value : Number(value ?? 0);

@@ -1,4 +1,4 @@
-import { PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { PB_LBM, splitList, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
 import { fieldOf, orNothing } from '../../forms/common/written-field';
 import type { Batch } from './batch';
@@ -107,8 +107,6 @@ export interface AssetQueryParams {
   readonly cascaderMode: number;
 }
 
-const listOf = (value: unknown) => textOf(value).split(',').filter(Boolean);
-
 /**
  * What is asked for. What the user hasn't chosen limits nothing: lists of all that is known here would leave out accounts that were
  * opened since, and those without a client's number.
@@ -123,8 +121,8 @@ export class AssetQueryStore {
 
   /** By what stands in the search form. */
   paramsFor({ projectids, custids, fundacct }: TradeRow): TradeRow {
-    this.updateQueryParams('projectids', listOf(projectids));
-    this.updateQueryParams('custids', listOf(custids));
+    this.updateQueryParams('projectids', splitList(projectids));
+    this.updateQueryParams('custids', splitList(custids));
     return { ...this.queryParams, fundacct };
   }
 

@@ -1,5 +1,5 @@
 import type { RowOutcome, TradeRow } from '@ob/trade';
-import { textOf } from '@ob/trade';
+import { splitList, textOf } from '@ob/trade';
 import type { LbminField } from '../../forms/common/definitions';
 
 // Settings that are made once, as a template, and applied to many records: users, or accounts.
@@ -21,11 +21,9 @@ export interface Batch {
   readonly template: readonly LbminField[];
 }
 
-const listOf = (value: unknown) => textOf(value).split(',').filter(Boolean);
-
 /** Why a question isn't sent, or ''. */
 export const limitFault = ({ limit }: Pick<Batch, 'limit'>, params: TradeRow): string =>
-  listOf(params[limit.field]).length > limit.most ? limit.refusal : '';
+  splitList(params[limit.field]).length > limit.most ? limit.refusal : '';
 
 /** What the template sets. */
 export const settingsOf = ({ template }: Pick<Batch, 'template'>, filled: TradeRow): TradeRow =>

@@ -3,7 +3,7 @@ import type { LbminField } from './definitions';
 
 // Fields that a page describes itself, in the firm's words.
 
-export const fieldOf = (field: LbminField, styles: CtrlStyles = {}): LbminField => {
+export const styledField = (field: LbminField, styles: CtrlStyles = {}): LbminField => {
   const said = { ctrltype: '0', paramtype: 'S', ...field };
   return { ...said, ctrlstyles: { ...formatLbminCtrlStyles({ ...said }), ...styles } };
 };

@@ -1,7 +1,7 @@
 import { ADMIN_PAGE_LBM, type TradeRow } from '@ob/trade';
 import { useRef, useState } from 'react';
 import type { FormBox } from '../../forms/common/form-box';
-import { fieldOf, placed } from '../../forms/common/own-fields';
+import { placed, styledField } from '../../forms/common/own-fields';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Fault, saved, useSaving } from '../../page/admin-dialog';
 import { change } from '../../page/requests';
@@ -20,15 +20,15 @@ export function MenuTemplateEditDialog(props: MenuTemplateProps) {
   const [fields] = useState(() => {
     const needed = { allownull: '0', displaywidth: 200 };
     return [
-      fieldOf(
+      styledField(
         { paramname: 'orgid', caption: '所属机构', ctrltype: '3', dictitem: '@org', ...needed },
         { enabled: isAdding },
       ),
-      fieldOf(
+      styledField(
         { paramname: 'menumodelname', caption: '模板名称', datalen: 64, ...needed },
         { enabled: action !== 'delete' },
       ),
-      fieldOf(
+      styledField(
         { paramname: 'modeltype', caption: '模板类型', ctrltype: '3', dictitem: '11011', ...needed },
         { enabled: isAdding },
       ),

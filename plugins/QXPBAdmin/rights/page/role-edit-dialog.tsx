@@ -1,7 +1,7 @@
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { useRef, useState } from 'react';
 import type { FormBox } from '../../forms/common/form-box';
-import { fieldOf } from '../../forms/common/own-fields';
+import { styledField } from '../../forms/common/own-fields';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Fault, saved, useSaving } from '../../page/admin-dialog';
 import { askRows, change } from '../../page/requests';
@@ -53,7 +53,7 @@ export function RoleEditDialog(props: RoleEditProps) {
     const needed = { allownull: '0' };
     const orgNow = () => textOf(box.current?.valueOf('orgid')) || ownOrg;
     return [
-      fieldOf(
+      styledField(
         {
           ...{ paramname: 'orgid', caption: '所属机构', ctrltype: '3', dictitem: isCommon ? '' : '@org' },
           ...(!isCommon && needed),
@@ -61,18 +61,18 @@ export function RoleEditDialog(props: RoleEditProps) {
         },
         isAdding && !isCommon ? {} : off,
       ),
-      fieldOf({ paramname: 'roleid', caption: '角色代码', ...(!isAdding && needed) }, off),
-      fieldOf({ paramname: 'rolename', caption: '角色名称', datalen: 64, ...needed }, open),
-      fieldOf(
+      styledField({ paramname: 'roleid', caption: '角色代码', ...(!isAdding && needed) }, off),
+      styledField({ paramname: 'rolename', caption: '角色名称', datalen: 64, ...needed }, open),
+      styledField(
         {
           ...{ paramname: 'parentroleid', caption: '上级角色', ctrltype: '3' },
           getSelectOptions: () => parentOptions(roleLists, orgNow(), initial['roleid' as keyof typeof initial]),
         },
         isOpen && !isCommon ? {} : off,
       ),
-      fieldOf({ paramname: 'roledesc', caption: '角色描述' }, open),
-      fieldOf({ paramname: 'userroletype', caption: '其他属性', ctrltype: '5', dictitem: '11014' }, open),
-      fieldOf(
+      styledField({ paramname: 'roledesc', caption: '角色描述' }, open),
+      styledField({ paramname: 'userroletype', caption: '其他属性', ctrltype: '5', dictitem: '11014' }, open),
+      styledField(
         {
           ...{ paramname: 'spright', caption: '特殊权限', ctrltype: '5', dictitem: '50078' },
           getSelectOptions: (options) => options.filter(({ value }) => GIVEN_BY_ROLES.includes(value)),

@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import type { LbminField, LbmoutField, SelectOption } from '../../forms/common/definitions';
-import { fieldOf, placed } from '../../forms/common/own-fields';
+import { placed, styledField } from '../../forms/common/own-fields';
 
 // What is asked for, shown and filled in of users, in the words in which the firm describes forms.
 
@@ -21,18 +21,18 @@ type Grades = readonly SelectOption[];
 
 export const searchFields = (grades: Grades): LbminField[] =>
   [
-    fieldOf({ paramname: 'orgid', caption: '所属机构', ctrltype: '5', dictitem: '@org', placeholder: '全部' }),
-    fieldOf({ paramname: 'userid', caption: '用户', control: 'user' }),
-    fieldOf(
+    styledField({ paramname: 'orgid', caption: '所属机构', ctrltype: '5', dictitem: '@org', placeholder: '全部' }),
+    styledField({ paramname: 'userid', caption: '用户', control: 'user' }),
+    styledField(
       { paramname: 'usertype', caption: '用户类型', ctrltype: '5', dictitem: dicts.usertype, placeholder: '全部' },
       named,
     ),
-    fieldOf({
+    styledField({
       ...{ paramname: 'user_gradeid', caption: '用户级别', ctrltype: '5', placeholder: '全部' },
       getSelectOptions: () => grades,
     }),
-    fieldOf({ paramname: 'begindate', caption: '有效日期', ctrltype: 'b', paramtype: 'D' }),
-    fieldOf({ paramname: 'enddate', caption: '至', ctrltype: 'b', paramtype: 'D' }),
+    styledField({ paramname: 'begindate', caption: '有效日期', ctrltype: 'b', paramtype: 'D' }),
+    styledField({ paramname: 'enddate', caption: '至', ctrltype: 'b', paramtype: 'D' }),
   ].map(placed(4));
 
 const required = { allownull: '0' };
@@ -56,19 +56,19 @@ export function userFields({
 }: EditOptions): LbminField[] {
   const isNew = isAdding ? required : { placeholder: '留空则不修改' };
   return [
-    fieldOf({ paramname: 'userid', caption: '用户编号', ctrlstyle: 'enabled=false' }),
-    fieldOf({ paramname: 'usercode', caption: '用户代码', datalen: 20, ...required }),
-    fieldOf({ paramname: 'username', caption: '用户名称', datalen: 40, ...required }),
-    fieldOf({ paramname: 'phone', caption: '手机号码', datalen: 20, ...required }),
-    fieldOf(
+    styledField({ paramname: 'userid', caption: '用户编号', ctrlstyle: 'enabled=false' }),
+    styledField({ paramname: 'usercode', caption: '用户代码', datalen: 20, ...required }),
+    styledField({ paramname: 'username', caption: '用户名称', datalen: 40, ...required }),
+    styledField({ paramname: 'phone', caption: '手机号码', datalen: 20, ...required }),
+    styledField(
       { paramname: 'usertype', caption: '用户类型', ctrltype: '5', dictitem: dicts.usertype, ...required },
       named,
     ),
-    fieldOf({
+    styledField({
       ...{ paramname: 'user_gradeid', caption: '用户级别', ctrltype: '3' },
       getSelectOptions: () => grades,
     }),
-    fieldOf(
+    styledField(
       {
         ...{
           paramname: 'userpwdtype',
@@ -80,24 +80,24 @@ export function userFields({
       },
       { ...named, enabled: isAdding },
     ),
-    fieldOf(
+    styledField(
       { paramname: 'pwdvaliddays', caption: '密码有效天数', ctrltype: '2', paramtype: 'I', ...required },
       { suffixmsg: '天', fe_allow_zero: true, minus: true },
     ),
-    fieldOf({ paramname: 'userpwd', caption: '用户密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
-    fieldOf({ paramname: 'confirmpwd', caption: '确认密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
-    fieldOf({ paramname: 'user_validdate', caption: '有效日期', ctrltype: 'b', paramtype: 'D', ...required }),
-    fieldOf({ paramname: 'email', caption: '电子邮箱', datalen: 60 }),
-    fieldOf({
+    styledField({ paramname: 'userpwd', caption: '用户密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
+    styledField({ paramname: 'confirmpwd', caption: '确认密码', ctrltype: '1', ...isNew }, { enabled: hasPassword }),
+    styledField({ paramname: 'user_validdate', caption: '有效日期', ctrltype: 'b', paramtype: 'D', ...required }),
+    styledField({ paramname: 'email', caption: '电子邮箱', datalen: 60 }),
+    styledField({
       ...{ paramname: 'orgid', caption: '所属机构', ctrltype: '3', dictitem: '@org', ...required },
       valuelist: '<D>deptid&>:0|FilterText=orgid={*orgid}#?|FilterText=',
       onChange: (orgid) => onOrganisation(String(orgid)),
     }),
-    fieldOf(
+    styledField(
       { paramname: 'deptid', caption: '所属部门', ctrltype: '3', dictitem: dicts.department, ...required },
       named,
     ),
-    fieldOf({ paramname: 'remark', caption: '备注', ctrltype: 'm', datalen: 200 }),
+    styledField({ paramname: 'remark', caption: '备注', ctrltype: 'm', datalen: 200 }),
   ].map(placed(2));
 }
 

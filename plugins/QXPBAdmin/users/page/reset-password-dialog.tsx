@@ -2,7 +2,7 @@ import { protectSecrets } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { useRef, useState } from 'react';
 import type { FormBox } from '../../forms/common/form-box';
-import { fieldOf, placed } from '../../forms/common/own-fields';
+import { placed, styledField } from '../../forms/common/own-fields';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Explained, Fault, saved, useSaving } from '../../page/admin-dialog';
 import { change } from '../../page/requests';
@@ -15,8 +15,8 @@ export function ResetPasswordDialog(props: { userInfo: TradeRow } & AdminDialogP
   const box = useRef<FormBox>(null);
   const [fields] = useState(() =>
     [
-      fieldOf({ paramname: 'userpwd', caption: '新密码', ...secret }),
-      fieldOf({ paramname: 'comfirmpwd', caption: '确认密码', ...secret }),
+      styledField({ paramname: 'userpwd', caption: '新密码', ...secret }),
+      styledField({ paramname: 'comfirmpwd', caption: '确认密码', ...secret }),
     ].map(placed(1)),
   );
   const fault = useSaving(props, true, async () => {

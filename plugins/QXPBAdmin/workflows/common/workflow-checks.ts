@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { splitList, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
 import { DIRECTOR_ALONE, OperateType, templateOf, type WorkflowChoices, type WorkflowForm } from './workflow-form';
 
@@ -56,7 +56,7 @@ export function checkBranchFirstNodeConflict(checked: CheckedWorkflow): string {
   let fault = '';
   for (const user of form.nodes[0] ? usersOf(form.nodes[0]) : []) {
     for (const other of others) {
-      if (!listOf(other['firstnode']).includes(user)) continue;
+      if (!splitList(other['firstnode']).includes(user)) continue;
       const market = firstIn(markets, form.markets, other['markets']);
       const flag = firstIn(bsflags, form.bsflags, other['bsflags']);
       if (!market || !flag) continue;
@@ -67,10 +67,8 @@ export function checkBranchFirstNodeConflict(checked: CheckedWorkflow): string {
   return fault;
 }
 
-const listOf = (value: unknown): string[] => textOf(value).split(',').filter(Boolean);
-
 function firstIn(options: readonly SelectOption[], chosen: readonly string[], held: unknown): SelectOption | undefined {
-  const list = listOf(held);
+  const list = splitList(held);
   return options.find(({ value }) => chosen.includes(value) && (list.includes('@') || list.includes(value)));
 }
 
