@@ -2,7 +2,8 @@ import { api } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, ShowMessageBox, toast, Veil } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault, refusalOf } from '../../forms/common/universal-query';
+import { askSets } from '../../page/admin-host';
 import {
   type AssetCombination,
   changesFault,
@@ -27,16 +28,18 @@ export function CombinationTable({ node }: { node: TradeRow }) {
   const [state, setState] = useState<{ isLoading?: boolean; isSaving?: boolean; fault?: string }>({ isLoading: true });
   const asked = useRef(0);
 
+  async function ask(): Promise<{ fault: string; found: AssetCombination[] }> {
+    const answer = await askSets(QUREY_ASSET_COMB_RELATION, { status: '', projectid: node['projectid'] });
+    const fault = questionFault(answer);
+    const [all = [], known = []] = answer.data;
+    return { fault, found: fault ? [] : combinationRows(all, known, node) };
+  }
+
   const queryAssetAndComb = useEffectEvent(async () => {
     const turn = ++asked.current;
     setState({ isLoading: true });
-    const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true, isQuery: true } as const;
-    const params = { status: '', projectid: node['projectid'] };
-    const answer = await api.callLBMAsync(QUREY_ASSET_COMB_RELATION, params, whole);
+    const { fault, found } = await ask();
     if (turn !== asked.current) return;
-    const fault = refusalOf(answer);
-    const [all = [], known = []] = answer.data as unknown as TradeRow[][];
-    const found = fault ? [] : combinationRows(all, known, node);
     setBefore(found);
     setRows(found);
     setState({ fault });
@@ -51,6 +54,16 @@ export function CombinationTable({ node }: { node: TradeRow }) {
     const fault = changesFault(before, changes);
     if (fault) return void ShowMessageBox('提示', fault);
     setState({ isSaving: true });
+    const now = await ask();
+    if (now.fault) {
+      setState({});
+      return void ShowMessageBox('设置关系', `未保存：${now.fault}`);
+    }
+    // what a colleague has set since would be set back
+    if (now.found.some(({ combid }) => !isEqualRowItem(before, now.found, combid))) {
+      ShowMessageBox('设置关系', '组合关系已被他人修改，未保存。请核对最新的关系后重新设置');
+      return queryAssetAndComb();
+    }
     const send = async (change: TradeRow) =>
       refusalOf(await api.callLBMAsync(SET_ASSET_COMB_RELATION, change, { alertErr: false }));
     const [first, ...others] = changes;
