@@ -19,7 +19,7 @@ export interface WishesHost {
 /** The page lets a button be pressed so often: what comes sooner came twice. */
 const SAME = { basket: 3000, etf: 3000, stock: 600 } as const;
 /** A wish that has waited longer isn't meant any more: its prices are not those of now. */
-const STALE = 10_000;
+export const STALE = 10_000;
 
 export class ArbitrageWishes {
   private readonly presses = new Map<string, SamePress>();

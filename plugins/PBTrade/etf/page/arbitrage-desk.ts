@@ -50,7 +50,7 @@ import {
   replacedNote,
   underWayNote,
 } from '../common/arbitrage-orders';
-import { Refusal } from '../common/arbitrage-wishes';
+import { Refusal, STALE } from '../common/arbitrage-wishes';
 
 // What the page of ETF arbitrage wishes for is asked about and sent by this window, as its own orders are.
 
@@ -215,7 +215,7 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
     sent() {},
   });
   const caption = order.side === 'buy' ? '申购' : '赎回';
-  const tips = errMsg || replacedNote(cache, order, parts);
+  const tips = [errMsg, replacedNote(cache, order, parts)].filter(Boolean).join('；');
   return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
@@ -224,19 +224,34 @@ const captions = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补�
 const presses = new SamePress(systemClock, 600);
 const warn = (content: string) => toast({ type: 'warning', content, duration: 8000 });
 
-export async function operate({ operation, dataList, noLongerRemind }: InstrOperation): Promise<void> {
+/** One question at a time, from the press to its end: what is checked before it opens takes a moment, too. */
+let isAsking = false;
+
+export async function operate({ operation, dataList, noLongerRemind, pressedAt }: InstrOperation): Promise<void> {
   const caption = captions[operation];
+  const age = typeof pressedAt === 'number' ? systemClock.now() - pressedAt : 0;
+  if (age > STALE) return void warn(`交易窗口繁忙，${Math.round(age / 1000)}秒前的${caption}未执行，请重新操作`);
   const { instrs, missing } = instructionsOf(cache.getInstr(), dataList);
   if (presses.isAgain(JSON.stringify([operation, instrs.map(({ kid }) => kid)]))) return;
-  if (isHasPopup()) return void warn(`交易窗口中还有未确认的操作，${caption}未执行，请先处理后再操作`);
+  // a cancel that nobody is asked about waits for nothing
+  const isAsked = operation !== 'cancelInstr' || noLongerRemind !== true;
+  if (isAsked && (isAsking || isHasPopup()))
+    return void warn(`交易窗口中还有未确认的操作，${caption}未执行，请先处理后再操作`);
   if (missing) warn(`${missing}条指令的记录尚未载入交易窗口，未${caption}，请稍后重试`);
   if (missing && !instrs.length) return;
-  if (operation === 'addInstr') await chaseWithConfirm(instrs);
-  else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
-  else if (operation === 'cancelInstr') {
-    const outcomes = noLongerRemind === true ? await cancelAtOnce(instrs) : undefined;
+  if (!isAsked) {
+    const outcomes = await cancelAtOnce(instrs);
     // where there is nothing to cancel, that is said
     if (outcomes) tellOutcomes(LangUtil.Lang('撤单'), outcomes);
     else await cancelWithConfirm(instrs, 'etfCancelInstr');
+    return;
+  }
+  isAsking = true;
+  try {
+    if (operation === 'addInstr') await chaseWithConfirm(instrs);
+    else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
+    else await cancelWithConfirm(instrs, 'etfCancelInstr');
+  } finally {
+    isAsking = false;
   }
 }
