@@ -107,23 +107,33 @@ export interface AssetQueryParams {
   readonly cascaderMode: number;
 }
 
-/**
- * What is asked for. What the user hasn't chosen limits nothing: lists of all that is known here would leave out accounts that were
- * opened since, and those without a client's number.
- */
+/** What is asked for: what the user has chosen, or all that there is by now, also accounts that were opened since. */
 export class AssetQueryStore {
   queryParams: AssetQueryParams;
   data: readonly TradeRow[] = [];
 
-  constructor({ flowtypes, usertype }: Pick<AssetQueryParams, 'flowtypes' | 'usertype'>) {
+  constructor(
+    private readonly assets: () => readonly TradeRow[],
+    { flowtypes, usertype }: Pick<AssetQueryParams, 'flowtypes' | 'usertype'>,
+  ) {
     this.queryParams = { projectids: [], custids: [], flowtypes, usertype, userinfo: undefined, cascaderMode: 0 };
   }
 
   /** By what stands in the search form. */
   paramsFor({ projectids, custids, fundacct }: TradeRow): TradeRow {
-    this.updateQueryParams('projectids', splitList(projectids));
-    this.updateQueryParams('custids', splitList(custids));
+    this.updateQueryParams('projectids', chosenOr(projectids, this.allProjIds));
+    this.updateQueryParams('custids', chosenOr(custids, this.allCustids));
     return { ...this.queryParams, fundacct };
+  }
+
+  get allProjIds(): string[] {
+    return this.all('projectid');
+  }
+  get allCustids(): string[] {
+    return this.all('custid');
+  }
+  private all(field: string): string[] {
+    return [...new Set(this.assets().map((row) => textOf(row[field])))].filter(Boolean);
   }
 
   updateQueryParams<K extends keyof AssetQueryParams>(key: K, value: AssetQueryParams[K]): void {
@@ -133,4 +143,9 @@ export class AssetQueryStore {
   updateData(data: readonly TradeRow[]): void {
     this.data = data;
   }
+}
+
+function chosenOr(chosen: unknown, all: readonly string[]): readonly string[] {
+  const list = splitList(chosen);
+  return list.length ? list : all;
 }

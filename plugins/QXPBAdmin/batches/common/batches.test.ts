@@ -81,8 +81,11 @@ test('what can be chosen of accounts, products and clients', () => {
   expect([options.fundMapFromCache, options.assetMapFromCache['2']]).toEqual([{ 5: '云' }, '单元2']);
 });
 
-test('what isn’t chosen limits nothing, so that accounts are found that no list here has', () => {
-  const store = new AssetQueryStore({ flowtypes: ['0'], usertype: '1' });
+test('what isn’t chosen limits nothing, also for accounts that were opened since', () => {
+  const known = [{ projectid: 1001, custid: '20501' }];
+  const store = new AssetQueryStore(() => known, { flowtypes: ['0'], usertype: '1' });
+  expect(store.paramsFor({})).toMatchObject({ projectids: ['1001'], custids: ['20501'] });
+  known.push({ projectid: 1002, custid: '20501' }, { projectid: 1003, custid: '20502' });
   const found = (params: TradeRow) =>
     findAccounts(seedProjects(3), store.paramsFor(params)).map(({ projectid }) => projectid);
   expect(found({ projectids: '1002,1003', custids: '', fundacct: '' })).toEqual([1002, 1003]);

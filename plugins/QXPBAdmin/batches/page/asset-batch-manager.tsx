@@ -21,7 +21,7 @@ const workflows = { flowtypes: Object.values(Constants.flowType_const), usertype
 /** One for the window: what was found stays while other pages are looked at. */
 let queryStore: AssetQueryStore | undefined;
 const getInstance = () => {
-  queryStore ??= new AssetQueryStore(workflows);
+  queryStore ??= new AssetQueryStore(() => agCacheStore.getAllCacheConfigData()['@asset'] ?? [], workflows);
   return queryStore;
 };
 
