@@ -39,7 +39,8 @@ test('an intention reaches its trader, follows his instructions, and ends when i
   await request.getByLabel('产品/账户').fill('普通一号');
   await main.getByRole('option').first().click();
   await request.getByLabel('证券代码').fill('600001');
-  await until('the direction', async () => (await request.getByLabel('方向').inputValue()) === '买入');
+  await request.getByLabel('方向').fill('买入');
+  await main.getByRole('option', { name: '买入', exact: true }).click();
   await request.getByLabel('请求数量').fill('5000');
   await press('交易请求录入');
   await rowOf('交易请求', '建仓计划').click();

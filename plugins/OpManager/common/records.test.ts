@@ -97,6 +97,22 @@ test('an intention for a bond on credit begins with the code that bonds have the
   expect(form.$('bsflag').value).toBe('3S');
 });
 
+test('who has chosen to sell sells, whatever is typed after that, and nothing is chosen for him', () => {
+  const { host } = taskDesk();
+  const kinds: Record<string, string> = { 600000: '0', '010107': '1', 204001: 'G' };
+  const security = (of?: { stkcode: string }) => of && { stktype: kinds[of.stkcode], stkcode: of.stkcode };
+  const more = { security, isCredit: () => false, account: () => undefined, businessDate: () => '20240105' };
+  const { form } = agentEdit({ ...host, ...more } as unknown as FormHost, { type: adviceType.request });
+  const directionWith = (stkcode: string) => {
+    form.set({ stock: undefined });
+    form.set({ stock: { ...stock, stkcode } });
+    return form.$('bsflag').value;
+  };
+  expect(directionWith('600000')).toBe('');
+  form.set({ bsflag: '0S' });
+  expect(['600000', '010107', '600000', '204001', '600000'].map(directionWith)).toEqual(['0S', '3S', '0S', '', '']);
+});
+
 test('a new record that nobody has answered for may be there already, a changed one is none the more', async () => {
   const silent = { ...taskDesk().host, ask: async () => ({ ...answer, errcode: 1, errmsg: '未知', isUnknown: true }) };
   const raw = { tasksno: '7', orgid: '1001', fundacct: '11', market: '1', stkcode: '600000', bsdirection: 'B' };

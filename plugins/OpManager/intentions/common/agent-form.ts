@@ -54,6 +54,8 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
   // the same way may have another code there
   const asked = directions(stock, projectid, adviceType.request).find(({ value }) => value === request?.['bsflag']);
   const begun = directions(stock, projectid).find(({ label }) => label === asked?.label);
+  // what the user has chosen is a word: its code depends on the security and the account
+  let known = directions(stock, projectid);
   const title = isRequest ? '请求' : '意向';
   const today = host.businessDate();
   return new RecordEdit<AgentForm>({
@@ -106,9 +108,12 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
       {
         of: ['stock', 'projectid'],
         run(form) {
+          // a code that is being typed is no security yet
+          if (!form.$('stock').value) return;
           const options = offered(form);
-          if (!options.some(({ value }) => value === form.$('bsflag').value))
-            form.set({ bsflag: options[0]?.value ?? '' });
+          const chosen = known.find(({ value }) => value === form.$('bsflag').value)?.label;
+          known = options;
+          form.set({ bsflag: options.find(({ label }) => label === chosen)?.value ?? '' });
         },
       },
     ],
