@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { type BillHost, billEdit } from '../bills/common/bill-edit';
+import { billEdit } from '../bills/common/bill-edit';
 import { billFields, billText } from '../bills/common/bill-fields';
 import { agentEdit, type FormHost } from '../intentions/common/agent-form';
 import { adviceType, directionsOf } from '../intentions/common/trade-agent';
@@ -160,13 +160,9 @@ const bill = {
   ...{ ordertime: '93000', matchtime: '0', utterrate: '0.00001234567', premiumrate: '0.03125' },
   ...{ rivalname: '甲', rivalbrokerid: '1', rivalbrokderorg: '' },
 };
-const billDesk = () => {
-  const { host, sent } = taskDesk();
-  return { host: { ...host, currency: () => '2' } as BillHost, sent };
-};
 
 test('a bill that nobody has touched loses no figure, no unknown code and no empty time', async () => {
-  const { host, sent } = billDesk();
+  const { host, sent } = taskDesk();
   expect(await billEdit(host, bill).form.submit()).toBe(true);
   const { market: _, stkcode: __, stkname: ___, modifyoperid: ____, ...told } = bill;
   const { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg, ...common } = told;
@@ -175,17 +171,22 @@ test('a bill that nobody has touched loses no figure, no unknown code and no emp
 });
 
 test('a bill keeps its currency with its security, and no account of another organisation', () => {
-  const { form } = billEdit(billDesk().host, bill);
+  const { host } = taskDesk();
+  const row = { stktype: '0', stkcode: '600001', name: '股票' };
+  const known: Record<string, typeof row> = { 600001: { ...row, ...{ money_type: '2' } } };
+  const { form } = billEdit({ ...host, security: (of) => (of ? known[of.stkcode] : undefined) }, bill);
   form.set({ stock: { ...stock } });
   expect(form.$('moneytype').value).toBe('0');
   form.set({ stock: { ...stock, stkcode: '600001' } });
   expect(form.$('moneytype').value).toBe('2');
+  form.set({ stock: { ...stock, stkcode: '600002' } });
+  expect(form.$('moneytype').value).toBe('');
   form.set({ orgid: '1002' });
   expect(form.$('fundacct').value).toBe('');
 });
 
 test('percents go as fractions, times as figures, and only the fields of the kind go with it', async () => {
-  const { host, sent } = billDesk();
+  const { host, sent } = taskDesk();
   const { form } = billEdit(host, bill);
   expect([form.$('premiumrate').value, form.$('ordertime').value]).toEqual(['3.125', '093000']);
   form.set({ premiumrate: '12.5', matchtime: '150000', matchamt: '1234.5' });

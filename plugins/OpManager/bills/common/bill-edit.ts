@@ -4,11 +4,6 @@ import { RecordEdit, type RecordField } from '../../common/screen-store';
 import type { TaskHost } from '../../tasks/common/trade-tasks';
 import { type BillField, billFields, billParts, billRecord, isOfType } from './bill-fields';
 
-export interface BillHost extends TaskHost {
-  /** What a security is traded in. */
-  currency(of: { readonly market: string; readonly stkcode: string }): string;
-}
-
 /** The fields by their names, as texts; the security is one value. */
 export type BillForm = Record<string, unknown> & { tradetype: string };
 
@@ -23,7 +18,7 @@ const controls = {
 /** More than lists show: what is typed is what is meant. */
 const DECIMALS = 8;
 
-function fieldOf(field: BillField, host: BillHost): SpecOf<BillForm, Form<BillForm>> {
+function fieldOf(field: BillField, host: TaskHost): SpecOf<BillForm, Form<BillForm>> {
   const { name, label, kind, codes = {}, necessary, suffix } = field;
   const isAmount = kind === 'money' && Boolean(necessary);
   const options = Object.entries(codes).map(([value, caption]) => ({ value, label: caption }));
@@ -43,7 +38,7 @@ function fieldOf(field: BillField, host: BillHost): SpecOf<BillForm, Form<BillFo
 }
 
 /** A bill that is corrected. What nobody touches is sent as the firm told it, with all its figures. */
-export function billEdit(host: BillHost, bill: TradeRow): RecordEdit<BillForm> {
+export function billEdit(host: TaskHost, bill: TradeRow): RecordEdit<BillForm> {
   const type = textOf(bill['tradetype']);
   const others = new Set(billFields.filter((field) => !isOfType(field, type)).map(({ name }) => name));
   const raw = Object.fromEntries(Object.entries(bill).filter(([name]) => !others.has(name)));
@@ -79,8 +74,10 @@ export function billEdit(host: BillHost, bill: TradeRow): RecordEdit<BillForm> {
         of: ['stock'],
         run(form) {
           const chosen = form.$('stock').value as typeof stock | '' | undefined;
+          if (!chosen) return;
+          const security: TradeRow | undefined = host.security(chosen);
           // who enters the same code again hasn't changed the currency
-          if (chosen) form.set({ moneytype: isOwn(chosen) ? textOf(raw['moneytype']) : host.currency(chosen) });
+          form.set({ moneytype: textOf(isOwn(chosen) ? raw['moneytype'] : security?.['money_type']) });
         },
       },
       {

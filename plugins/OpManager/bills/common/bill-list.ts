@@ -20,7 +20,7 @@ import {
   shown,
 } from '../../common/record-rows';
 import { tablesOf } from '../../common/screen-store';
-import type { BillHost } from './bill-edit';
+import type { TaskHost } from '../../tasks/common/trade-tasks';
 import { billFields, billText, billTypes, billWays } from './bill-fields';
 
 // Bills, a page at a time: what each trade was, as the firm keeps it.
@@ -66,7 +66,7 @@ export const billColumns = columnTable([
 ]);
 
 /** What a bill says, by field. */
-export const billValues = (host: BillHost): Readonly<Record<string, (row: TradeRow) => unknown>> => ({
+export const billValues = (host: TaskHost): Readonly<Record<string, (row: TradeRow) => unknown>> => ({
   ...recordValues(host),
   ...Object.fromEntries(billFields.map((field) => [field.name, (row: TradeRow) => billText(field, row[field.name])])),
   [F.FN_MODIFYOPERID]: (row) => (Number(row[F.FN_MODIFYOPERID]) ? shown(host.userName(row[F.FN_MODIFYOPERID])) : '-'),
@@ -82,7 +82,7 @@ interface BillActions {
   open(bill: TradeRow): void;
 }
 
-export function billList(host: BillHost, pages: PageNumbers, actions: BillActions): ListDescription<SharedFilterKey> {
+export function billList(host: TaskHost, pages: PageNumbers, actions: BillActions): ListDescription<SharedFilterKey> {
   const organisations = organisationChoices(host);
   const paged = pagedQuery<BillQuestion, never>({
     clock: host.clock,
@@ -142,7 +142,7 @@ export function billList(host: BillHost, pages: PageNumbers, actions: BillAction
   };
 }
 
-const accountsOf = (host: BillHost, form: Form<BillQuestion>) => {
+const accountsOf = (host: TaskHost, form: Form<BillQuestion>) => {
   const orgid = textOf(form.$('orgid').value);
   return accountChoices(host, orgid ? [orgid] : []);
 };

@@ -1,4 +1,3 @@
-import { CacheStore } from '@ob/renderer';
 import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
 import { Button, Popup, pageOf } from '@ob/ui';
 import { useEffect } from 'react';
@@ -7,19 +6,14 @@ import { latestRecord } from '../../page/latest-record';
 import { PagedList } from '../../page/paged-list';
 import { openRecord } from '../../page/record-popup';
 import { knowSecurity, knowUsers, screenHost } from '../../page/screen-host';
-import { type BillHost, billEdit } from '../common/bill-edit';
+import { billEdit } from '../common/bill-edit';
 import { billFields, billText, billTypes, isOfType } from '../common/bill-fields';
 import { billList, billValues } from '../common/bill-list';
 import './bills.css';
 
-const billHost: BillHost = {
-  ...screenHost,
-  currency: ({ market, stkcode }) =>
-    textOf((CacheStore.stock(market, stkcode) as TradeRow | undefined)?.['moneytype']) || '0',
-};
-const values = billValues(billHost);
+const values = billValues(screenHost);
 const pages = new PageNumbers();
-const bills = () => pageOf('BillsManagement', () => billList(billHost, pages, { operations, open: show }));
+const bills = () => pageOf('BillsManagement', () => billList(screenHost, pages, { operations, open: show }));
 
 const titleOf = (bill: TradeRow) => `${billTypes[textOf(bill['tradetype'])] ?? ''}交易明细信息`;
 
@@ -65,7 +59,7 @@ async function edit(shown: TradeRow): Promise<void> {
   if (!bill) return;
   await knowSecurity(bill);
   openRecord({
-    ...{ title: titleOf(bill), edit: billEdit(billHost, bill), columns: 2, width: 760 },
+    ...{ title: titleOf(bill), edit: billEdit(screenHost, bill), columns: 2, width: 760 },
     ...{ done: '票据修改成功', saved: () => bills().reload() },
   });
 }
