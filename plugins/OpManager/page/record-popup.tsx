@@ -21,6 +21,22 @@ interface RecordPopup<V extends object> {
 
 const AGAIN = '上一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？';
 
+/**
+ * Sends a record; one that may be there already only when the user wants it again. `changed`: the list may have another row.
+ * Answers whether the firm has it.
+ */
+export async function sendRecord<V extends object>(
+  edit: RecordEdit<V>,
+  title: string,
+  changed: () => void,
+): Promise<boolean> {
+  if (edit.isDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
+  const isDone = await edit.form.submit();
+  // the list tells whether it is there
+  if (isDone || edit.isDoubtful) changed();
+  return isDone;
+}
+
 /** Asks for a record. What the firm refuses stands below the fields, which stay as they were filled in. */
 export function openRecord<V extends object>(popup: RecordPopup<V>): void {
   const {
@@ -41,15 +57,9 @@ export function openRecord<V extends object>(popup: RecordPopup<V>): void {
     content: <FormView form={form} {...(rows && { rows })} {...(columns && { columns })} />,
     async onBtnClick(press) {
       if (press === 1) return true;
-      if (edit.isDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
-      if (!(await form.submit())) {
-        // the list tells whether it is there
-        if (edit.isDoubtful) saved();
-        return false;
-      }
-      toast({ type: 'success', content: done });
-      saved();
-      return true;
+      const isDone = await sendRecord(edit, title, saved);
+      if (isDone) toast({ type: 'success', content: done });
+      return isDone;
     },
     // who leaves while it is on its way would take it for given up
     popupClosing: () => form.isSubmitting,

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { latestRecord } from '../../page/latest-record';
 import { recordPage } from '../../page/record-list';
+import { sendRecord } from '../../page/record-popup';
 import { rowButtons } from '../../page/row-buttons';
 import { screenHost } from '../../page/screen-host';
 import { ALL_MARKETS, indicatorEdit, indicatorList, type MonitorKind, sendIndicator } from '../common/indicators';
@@ -51,7 +52,9 @@ export class MonitorDesk {
     this.list.see(true);
   }
 
+  /** What is on its way stays: its answer belongs to it. */
   edit(row?: TradeRow): void {
+    if (this.editor.form.isSubmitting) return;
     const { orgid, markets } = this.editor.form.values;
     if (!this.row) this.begun = { orgid, markets };
     this.editor = indicatorEdit(screenHost, this.kind, row ? {} : this.begun, row);
@@ -64,17 +67,16 @@ export class MonitorDesk {
   }
 
   async save(): Promise<void> {
-    if (!(await this.editor.form.submit())) return;
+    if (!(await sendRecord(this.editor, this.kind.settings, () => this.list.reload()))) return;
     toast({ type: 'success', content: '监控指标已保存' });
     this.edit();
-    this.list.reload();
   }
 
   private async remove(row: TradeRow): Promise<void> {
     const name = this.kind.types[textOf(row['controltype'])];
     const message = `确认删除${textOf(row['orgname'])}的指标“${name}”？`;
     if (!(await confirm({ title: '删除监控指标', message }))) return;
-    const { errcode, errmsg } = await sendIndicator(screenHost, 'D', { ...row, markets: row['market'] });
+    const { errcode, errmsg } = await sendIndicator(screenHost, 'D', row);
     if (errcode) void confirm({ title: '提示', message: errmsg, cancelText: '' });
     else toast({ type: 'success', content: '删除成功' });
     if (this.row?.['kid'] === row['kid']) this.edit();
@@ -101,22 +103,33 @@ export const MonitorScreen = observer(function MonitorScreen({ desk }: { desk: M
           <Button kind="main" busy={editor.form.isSubmitting} onClick={() => void desk.save()}>
             {row ? '保存修改' : '新增指标'}
           </Button>
-          {row && <Button onClick={() => desk.edit()}>取消</Button>}
+          {row && (
+            <Button disabled={editor.form.isSubmitting} onClick={() => desk.edit()}>
+              取消
+            </Button>
+          )}
         </FormView>
       </section>
-      <MonitorQuery kind={kind} page={desk.list} />
+      <MonitorQuery kind={kind} page={desk.list} isLocked={editor.form.isSubmitting} />
     </div>
   );
 });
 
-function MonitorQuery({ kind, page }: { kind: MonitorKind; page: ReturnType<typeof recordPage> }) {
+interface MonitorQueryProps {
+  kind: MonitorKind;
+  page: ReturnType<typeof recordPage>;
+  /** One of them is being saved. */
+  isLocked?: boolean;
+}
+
+function MonitorQuery({ kind, page, isLocked }: MonitorQueryProps) {
   const tools = (
     <Button size="s" onClick={() => page.reload()}>
       刷新
     </Button>
   );
   return (
-    <section className="rows" aria-label={kind.query}>
+    <section className="rows" aria-label={kind.query} inert={isLocked}>
       <h2>{kind.query}</h2>
       <ListPanel page={page} hasTicks={false} tools={tools} />
     </section>
