@@ -27,10 +27,9 @@ import { type AdviceType, adviceType, agentList } from '../common/trade-agent';
 import { agentHost } from './agent-host';
 
 const { clock } = agentHost;
-const told = (row: TradeRow) => {
-  const known: TradeRow = { ...row, cancelqty: 0 };
-  return { ...known, [F.FN_EX_INSTRSTATUS]: getInstrStatus(known), [F.FN_EX_SOURCE]: filterInstrSource(known) };
-};
+const told = (row: TradeRow) => ({
+  ...{ ...row, [F.FN_EX_INSTRSTATUS]: getInstrStatus(row), [F.FN_EX_SOURCE]: filterInstrSource(row) },
+});
 
 /** What traders have instructed for an intention. */
 const instructionsOf = (intention: TradeRow): ListDescription => ({
@@ -107,7 +106,8 @@ function useAssets({ fundid, projectid }: TradeRow): { readonly row?: TradeRow |
     let isLeft = false;
     void fundOverviewApi.queryFundOverview(fundid, QueryType.units).then(({ errcode, errmsg, data }) => {
       const row = data.find((one) => textOf(one['projectid']) === textOf(projectid));
-      if (!isLeft) setTold(errcode ? { fault: `资金查询失败：${errmsg}` } : { row: row ?? {} });
+      const fault = errcode ? errmsg : '没有收到该账户的资金';
+      if (!isLeft) setTold(!errcode && row ? { row } : { fault: `资金查询失败：${fault}` });
     });
     return () => {
       isLeft = true;

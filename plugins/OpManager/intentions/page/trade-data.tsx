@@ -2,6 +2,7 @@ import { PBDicts as F, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, ListPanel, newList, pageOf, ResizePanel, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { openRecord } from '../../page/record-popup';
+import { rowButtons } from '../../page/row-buttons';
 import { knowSecurity } from '../../page/screen-host';
 import { agentEdit } from '../common/agent-form';
 import {
@@ -41,8 +42,9 @@ async function remove({ type, changed }: AgentLook, row: TradeRow): Promise<void
     void confirm({ title: '删除', message: '交易意向下存在交易指令明细，不允许进行删除', cancelText: '' });
     return;
   }
-  const message = `确定删除交易请求“${textOf(row[F.FN_ADVICENAME])}”及其全部意向？`;
-  if (type === adviceType.request && !(await confirm({ title: '删除', message }))) return;
+  const own = type === adviceType.request ? '及其全部意向' : '';
+  const message = `确定删除${titles[type]}“${textOf(row[F.FN_ADVICENAME])}”${own}？`;
+  if (!(await confirm({ title: '删除', message }))) return;
   const { errcode, errmsg } = await sendAdvice(PB_LBM.REMOVE_AGENT_TRADE, type, row);
   if (errcode) void confirm({ title: '删除', message: errmsg, cancelText: '' });
   else toast({ type: 'success', content: `${titles[type]}“${textOf(row[F.FN_ADVICENAME])}”已删除` });
@@ -55,23 +57,14 @@ function actionsOf(look: AgentLook) {
   const change = (row: TradeRow) => {
     if (mayChange(row) && !isStopped(row)) void edit(look, row);
   };
-  const stop = (row: TradeRow) => {
-    if (!isStopped(row) && !isOverTime(row, agentHost.businessDate())) askToStop(type, row, changed);
-  };
   const operations = (row: TradeRow) => {
-    const button = (label: string, run: (row: TradeRow) => void, className?: string) => (
-      <Button kind="link" className={className} onClick={() => run(row)}>
-        {label}
-      </Button>
-    );
-    return (
-      <span className="record-operations">
-        {button('查看', show)}
-        {mayChange(row) && button('修改', change)}
-        {mayChange(row) && button('停止', stop)}
-        {mayChange(row) && button('删除', (one) => void remove(look, one), 'danger')}
-      </span>
-    );
+    const isOver = isStopped(row) || isOverTime(row, agentHost.businessDate());
+    const changes = [
+      { label: '修改', run: () => change(row), disabled: isStopped(row) },
+      { label: '停止', run: () => askToStop(type, row, changed), disabled: isOver },
+      { label: '删除', run: () => void remove(look, row), isDanger: true },
+    ];
+    return rowButtons([{ label: '查看', run: () => show(row) }, ...(mayChange(row) ? changes : [])]);
   };
   return { operations, open: change };
 }
