@@ -19,6 +19,9 @@ export type ValidFunds = ReadonlyMap<string, Pick<NamedFund, 'market' | 'stkcode
 
 const keyOf = (market: string, stkcode: string) => `${market}:${stkcode}`;
 
+/** Under which it is traded. */
+export const tradedCode = (row: TradeRow): string => textOf(row['etfcode0'] ?? row['ofcode']);
+
 /** Those that can be named: they can be arbitraged, and are traded under their own codes. */
 export function validFunds(
   rows: readonly TradeRow[],
@@ -26,7 +29,7 @@ export function validFunds(
 ): ValidFunds {
   const valid = new Map<string, Pick<NamedFund, 'market' | 'stkcode' | 'name'>>();
   for (const row of rows) {
-    const [market, stkcode] = [textOf(row['market']), textOf(row['etfcode0'] ?? row['ofcode'])];
+    const [market, stkcode] = [textOf(row['market']), tradedCode(row)];
     if (!isArbitrageKind(row) || !['0', '1'].includes(market)) continue;
     if (textOf(tradeStateOf(market, stkcode)) !== StockTradeType.ZCJY) continue;
     valid.set(keyOf(market, stkcode), { market, stkcode, name: textOf(row['ofname']) });

@@ -21,7 +21,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { tablesOf } from '../../common/screen-store';
 import { screenHost } from '../../page/screen-host';
-import { checkFile, decimals, EtfFeeStore, isAmount, type NamedFund, validFunds } from '../common/etf-fees';
+import { checkFile, decimals, EtfFeeStore, isAmount, type NamedFund, tradedCode, validFunds } from '../common/etf-fees';
 import { OverwriteWarning } from '../common/overwrite-warning';
 import './etf-fees.css';
 
@@ -31,7 +31,7 @@ const etfFeeRateStore = new EtfFeeStore({
   ...screenHost,
   async funds() {
     const [rows = []] = await tablesOf(screenHost, PB_LBM.QUERY_ETF_BASE_INFO, {});
-    const codes = rows.map(({ market, ofcode }) => ({ market: textOf(market), stkcode: textOf(ofcode) }));
+    const codes = rows.map((row) => ({ market: textOf(row['market']), stkcode: tradedCode(row) }));
     const known = await CacheStore.getStocksAsync(codes);
     const states = new Map(codes.map(({ market, stkcode }, at) => [`${market}:${stkcode}`, known[at]?.trdid]));
     return validFunds(rows, (market, code) => states.get(`${market}:${code}`));
