@@ -163,10 +163,9 @@ export class TradePlan {
     this.change({ isBusy: true, fault: '' });
     const params = { cmd, tasksno: this.task['tasksno'], plantype: this.type, investplans };
     const { errcode, errmsg } = await this.host.ask(PB_LBM.INVESTPLAN_MANAGER, params, false);
+    if (!errcode) await this.load();
     this.change({ isBusy: false, fault: errcode ? errmsg : '' });
-    if (errcode) return false;
-    await this.load();
-    return true;
+    return !errcode;
   }
 
   private change(

@@ -47,10 +47,10 @@ export const TradePlanPanel = observer(function TradePlanPanel({ task, onEditing
             <Button size="s" kind="main" busy={isBusy} onClick={() => void send('U')}>
               保存
             </Button>
-            <Button size="s" onClick={() => fill('')}>
+            <Button size="s" disabled={isBusy} onClick={() => fill('')}>
               清空
             </Button>
-            <Button size="s" onClick={leave}>
+            <Button size="s" disabled={isBusy} onClick={leave}>
               取消
             </Button>
           </>
@@ -69,6 +69,8 @@ export const TradePlanPanel = observer(function TradePlanPanel({ task, onEditing
         <TabStrip label="计划类型" tabs={planTypeNames} value={type} onChange={(next) => plan.choose(next)} />
       </div>
       <Veil
+        loading={isBusy}
+        tip="提交中..."
         stale={
           missing && (
             <>
