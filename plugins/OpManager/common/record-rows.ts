@@ -44,14 +44,14 @@ export function accountChoices(host: RecordRowHost, orgids: readonly string[]): 
 export const shown = (value: unknown): string => textOf(value) || '-';
 
 export function recordValues(host: RecordRowHost) {
-  const names = () => new Map(host.organisations().map(({ orgid, orgname }) => [orgid, orgname]));
+  let names: ReadonlyMap<string, string> = new Map();
+  const nameOf = (id: string) => {
+    // they are told at login, lists may be described before
+    if (!names.size) names = new Map(host.organisations().map(({ orgid, orgname }) => [orgid, orgname]));
+    return names.get(id) ?? id;
+  };
   return {
-    orgid: (row: TradeRow) =>
-      shown(
-        listOf(row['orgid'])
-          .map((id) => names().get(id) ?? id)
-          .join('; '),
-      ),
+    orgid: (row: TradeRow) => shown(listOf(row['orgid']).map(nameOf).join('; ')),
     [F.FN_FUNDACCT]: (row: TradeRow) =>
       shown(
         listOf(row[F.FN_FUNDACCT])

@@ -1,4 +1,4 @@
-import { type AskPage, type Clock, Form, type FormSpec, type SpecOf, type TradeRow, textOf } from '@ob/trade';
+import { type AskPage, type Clock, Form, type FormSpec, numberOf, type SpecOf, type TradeRow, textOf } from '@ob/trade';
 import type { OpAnswer } from './risk-base-store';
 
 // What screens of records have in common: a list that the firm is asked for, and a form in which a record is made or changed.
@@ -31,6 +31,17 @@ export interface RecordField {
   read?(value: unknown): unknown;
   write?(value: unknown): unknown;
 }
+
+/** The firm keeps 0 where the form has nothing. */
+export const numberStored = {
+  read: (value: unknown) => (numberOf(value) ? textOf(numberOf(value)) : ''),
+  write: numberOf,
+} as const;
+/** The same, with the text as it came. */
+export const exactStored = {
+  read: (value: unknown) => (numberOf(value) ? textOf(value) : ''),
+  write: numberOf,
+} as const;
 
 export interface RecordSpec<V extends object> {
   readonly fields: readonly SpecOf<V, Form<V>>[];

@@ -1,20 +1,16 @@
 import { columnTable, type ListDescription, numberOf, PB_LBM, pagedQuery, type TradeRow, textOf } from '@ob/trade';
+import type { Choice } from '../../common/record-rows';
 import type { OpAnswer } from '../../common/risk-base-store';
 import { RecordEdit, type ScreenHost, tablesOf } from '../../common/screen-store';
 
 // Accounts whose trading password the firm keeps: agents trade them without it.
-
-export interface Choice {
-  readonly value: string;
-  readonly label: string;
-}
 
 export interface FreeAccountHost extends ScreenHost {
   readonly orgs: () => readonly Choice[];
   account(projectid: unknown): TradeRow | undefined;
   accounts(): readonly TradeRow[];
   /** The organisation of a product. */
-  orgOf(fundid: unknown): string;
+  fundOrganisation(fundid: unknown): string;
   dict(name: string, code: unknown): string;
   /** The cipher text of a password; '' when that fails. */
   protect(password: string): Promise<string>;
@@ -72,7 +68,7 @@ export function freeAccountList(host: FreeAccountHost, operations: (row: TradeRo
   const accountsOf = (orgs: readonly string[]) =>
     host
       .accounts()
-      .filter(({ fundid }) => !orgs.length || orgs.includes(host.orgOf(fundid)))
+      .filter(({ fundid }) => !orgs.length || orgs.includes(host.fundOrganisation(fundid)))
       .map((account) => ({ value: textOf(account['fundacct']), label: nameOf(account) }));
   return {
     name: 'free-accout-gird',

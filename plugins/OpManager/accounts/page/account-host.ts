@@ -1,4 +1,4 @@
-import { CacheStore, protectSecrets, User } from '@ob/renderer';
+import { protectSecrets, User } from '@ob/renderer';
 import { textOf } from '@ob/trade';
 import { screenHost } from '../../page/screen-host';
 import type { FreeAccountHost } from '../common/free-accounts';
@@ -10,6 +10,5 @@ export const accountHost: FreeAccountHost = {
       value: textOf(orgid),
       label: `${textOf(orgid)}-${textOf(orgname)}`,
     })).toSorted((one, other) => one.value.localeCompare(other.value)),
-  orgOf: (fundid) => textOf(CacheStore.data.fund.find((fund) => textOf(fund.fundid) === textOf(fundid))?.orgid),
   protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
 };

@@ -1,5 +1,5 @@
 import { buildStkid, type Form, ftHedgeFlag, numberOf, PB_LBM, type TradeRow, textOf, unitNameOf } from '@ob/trade';
-import { RecordEdit } from '../../common/screen-store';
+import { exactStored, numberStored, RecordEdit } from '../../common/screen-store';
 import { type AdviceType, type AgentHost, adviceType, directionsOf } from './trade-agent';
 
 // The form of a request, and that of an intention: its account and its security are those of the request.
@@ -37,8 +37,6 @@ interface Asked {
 }
 
 const MOST_NAME = 30;
-const dayText = (value: unknown) => (numberOf(value) ? textOf(value) : '');
-const amountText = (value: unknown) => (numberOf(value) ? textOf(numberOf(value)) : '');
 
 export function agentEdit(host: FormHost, { type, row, request }: Asked): RecordEdit<AgentForm> {
   const isRequest = type === adviceType.request;
@@ -119,10 +117,7 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
     ],
     record: {
       ...{ advicename: {}, bsflag: {}, remark: {} },
-      adviceprice: { read: amountText, write: numberOf },
-      adviceqty: { read: amountText, write: numberOf },
-      begindate: { read: dayText, write: numberOf },
-      deadline: { read: dayText, write: numberOf },
+      ...{ adviceprice: numberStored, adviceqty: numberStored, begindate: exactStored, deadline: exactStored },
     },
     save(changes, { stock: chosen, projectid: account }) {
       const { market = '', stkcode = '' } = chosen || {};

@@ -12,7 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { Choice } from '../../common/record-rows';
-import { RecordEdit, type ScreenHost, tablesOf } from '../../common/screen-store';
+import { numberStored, RecordEdit, type ScreenHost, tablesOf } from '../../common/screen-store';
 
 // Indicators by which the firm watches trades: those of unusual trading, and those of high frequency. Both are one screen.
 
@@ -159,8 +159,6 @@ interface IndicatorForm {
   value: string;
 }
 
-const amount = { read: (value: unknown) => textOf(numberOf(value) || ''), write: numberOf };
-
 /** Sets an indicator. Of one that is there already, what the form doesn't show stays as it is. */
 export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Partial<IndicatorForm>, row?: TradeRow) {
   const orgs = host.organisations().map(({ orgid, orgname }) => ({ value: orgid, label: orgname }));
@@ -221,7 +219,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
         },
         write: (value) => (value as readonly string[]).filter((code) => code !== ALL_MARKETS).join(),
       },
-      ...{ ratebasevalue: amount, monitvalue: amount, value: amount },
+      ...{ ratebasevalue: numberStored, monitvalue: numberStored, value: numberStored },
     },
     save: ({ market, ...changes }) => sendIndicator(host, row ? 'U' : 'A', { ...row, ...changes, market }),
   });

@@ -32,7 +32,7 @@ import {
   shown,
   unitOf,
 } from '../../common/record-rows';
-import { RecordEdit, type ScreenHost, wholeAnswer } from '../../common/screen-store';
+import { exactStored, numberStored, RecordEdit, type ScreenHost, wholeAnswer } from '../../common/screen-store';
 
 // Trade tasks: how much of a security some accounts are to buy or sell within a time, by orders and by blocks.
 
@@ -163,10 +163,6 @@ export function quantitiesFor(type: string, form: Pick<TaskForm, 'bidtradeqty' |
 }
 
 const sortedList = (value: unknown) => (value as readonly string[]).toSorted().join();
-const amountText = (value: unknown) => (numberOf(value) ? textOf(numberOf(value)) : '');
-const dayText = (value: unknown) => (numberOf(value) ? textOf(value) : '');
-const limitText = (value: unknown) => (numberOf(value) ? textOf(value) : '');
-const numberStored = { read: amountText, write: numberOf };
 const optionsOf = (captions: Readonly<Record<string, string>>) =>
   Object.entries(captions).map(([value, label]) => ({ value, label }));
 
@@ -250,8 +246,8 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
       fundacct: { read: listOf, write: sortedList },
       ...{ bsdirection: {}, tasktradetype: {}, remark: {} },
       ...{ bidtradeqty: numberStored, blocktradeqty: numberStored, tradeqty: numberStored },
-      ...{ begindate: { read: dayText, write: numberOf }, deadline: { read: dayText, write: numberOf } },
-      limitprice: { read: limitText },
+      ...{ begindate: exactStored, deadline: exactStored },
+      limitprice: { read: exactStored.read },
     },
     save(changes, { stock: chosen, bidtradeqty, blocktradeqty }) {
       const isOwn = stock && chosen && chosen.market === stock.market && chosen.stkcode === stock.stkcode;
