@@ -209,7 +209,8 @@ test('the report tells past instructions page by page, and nothing of the questi
   await page(REPORT).getByLabel('证券代码').fill('510010');
   await page(REPORT).getByRole('button', { name: '查询' }).click();
   await expect.poll(() => page(REPORT).locator('[aria-current="page"]').innerText()).toBe('1');
+  // the list draws its rows a moment after the page is marked
+  await page(REPORT).locator('.GridRow').first().waitFor();
   const codes = await page(REPORT).locator('.GridRow').allInnerTexts();
-  expect(codes.length).toBeGreaterThan(0);
   expect(codes.every((text) => text.includes('510010'))).toBe(true);
 });
