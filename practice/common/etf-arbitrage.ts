@@ -10,6 +10,7 @@ import type { Securities, Security } from './securities';
 
 /** So often it is worked out anew. The number of a profit says at which moment's prices. */
 const EVERY = 3000;
+const A_DAY = 24 * 3_600_000;
 export const momentOfProfit = (sno: unknown): number => Number(sno) * EVERY;
 /** Which of a record's values count. */
 const valid = { diopv: 1, premium: 2, discount: 4 } as const;
@@ -49,9 +50,10 @@ export class EtfArbitrage {
     return this.now().values;
   }
 
-  /** Whether terminals may have been told a profit under this number. */
+  /** Whether terminals may have been told a profit under this number today. */
   isTold(sno: string): boolean {
-    return /^\d+$/.test(sno) && Number(sno) <= Math.floor(this.host.clock.now() / EVERY);
+    const now = Math.floor(this.host.clock.now() / EVERY);
+    return /^\d+$/.test(sno) && Number(sno) <= now && Number(sno) > now - A_DAY / EVERY;
   }
 
   private now() {

@@ -219,7 +219,12 @@ export async function createFirm({
   const dictionaries = new FirmDictionaries(userDictionaries);
   const parameters = new SystemParameters(
     () => organisations.rows(),
-    (dictitem) => dictionaries.codesOf(dictitem),
+    (dictitem) => {
+      if (dictitem === '@role') return staff.roles.map(({ roleid }) => String(roleid));
+      // a list of its own, "1|是;2|否"
+      if (dictitem.includes('|')) return dictitem.split(';').map((one) => one.split('|')[0]!.trim());
+      return dictionaries.codesOf(dictitem);
+    },
   );
   /** What users have to say. */
   const feedback: { uid: number; content: string }[] = [];

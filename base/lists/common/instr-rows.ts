@@ -156,9 +156,12 @@ export function instrGroupValues(host: RowHost) {
     const group: TradeRow = { ...Object.fromEntries(plain), instrDetail: members };
     Object.assign(group, calcMinstrStatus(group), sums);
     const dollars = members.filter((row) => isHKMarket(textOf(row[F.FN_MARKET]))).length;
-    // dollars and yuan have no sum
-    if (dollars && dollars < members.length) {
-      for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT]) group[field] = add(0, ...members.map(yuanOf(host, field)));
+    // dollars and yuan have no sum, but at the rate of a day that is known
+    const isMixed = dollars > 0 && dollars < members.length;
+    const isUnsummed = isMixed && !host.yuanFor;
+    if (isMixed) {
+      for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT])
+        group[field] = isUnsummed ? '' : add(0, ...members.map(yuanOf(host, field)));
     }
     const basket = basketOf(group);
     return {
@@ -169,7 +172,7 @@ export function instrGroupValues(host: RowHost) {
       [F.FN_BSFLAG_S]: textOf(group[F.FN_BSFLAG]) === Constants.common_val ? '混合' : getBsflagName(group, 'instr'),
       [F.FN_EX_PRICETYPE_S]: priceTypeText(group, 'parent'),
       // the clearing amount is there only after the day, and what the first has paid isn't the others' price
-      [F.FN_AVG_MATCHPRIVE]: averagePrice({ ...group, [F.FN_AVG_MATCHPRIVE]: '' }),
+      [F.FN_AVG_MATCHPRIVE]: isUnsummed ? '' : averagePrice({ ...group, [F.FN_AVG_MATCHPRIVE]: '' }),
       [F.FN_INSTRPRICE]: '',
     };
   };

@@ -61,6 +61,8 @@ export class EtfStore {
   /** Those of them that there may be something to gain from. Two ways to create one are one ETF. */
   ETFArbitrageBaseInfo: readonly EtfInfo[] = [];
   tradeSetting: TradeSetting = defaultSetting;
+  /** Until then these are defaults. */
+  isSettingKnown = false;
   /** Why the list of ETFs isn't there. '' when it is. */
   fault = '';
   isLoading = true;
@@ -126,6 +128,8 @@ export class EtfStore {
   }
 
   async saveTradeSetting(setting: TradeSetting): Promise<SettingAnswer> {
+    // the user's own would be lost
+    if (!this.isSettingKnown) return { errcode: -1, errmsg: '已保存的设置尚未读取，本次未保存，请稍后重试', data: [] };
     const { channel } = this.host;
     const config_list = [{ paramname: SETTING_KEY, paramvalue: JSON.stringify(setting) }];
     const answer = await channel.tradeQueryOrSaveClientSetting({ type: 1, config_list });
@@ -192,8 +196,12 @@ export class EtfStore {
   private async loadSetting(): Promise<void> {
     const { channel, clock } = this.host;
     const { errcode, errmsg, data } = await channel.tradeQueryOrSaveClientSetting({ type: 2, key: SETTING_KEY });
-    if (errcode === 0) runInAction(() => (this.tradeSetting = settingOf(data[0]?.['paramvalue'])));
-    else {
+    if (errcode === 0) {
+      const before = this.tradeSetting;
+      const now = settingOf(data[0]?.['paramvalue']);
+      runInAction(() => Object.assign(this, { tradeSetting: now, isSettingKnown: true }));
+      this.settingsChanges.fire({ before, now });
+    } else {
       processLog.warn('[ETF套利] settings are asked for again', errcode, errmsg);
       clock.after(PAUSE, () => void this.loadSetting());
     }

@@ -9,7 +9,7 @@ import {
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 
-// What several screens of this plugin share: classes of securities, and what products hold.
+// What several screens of this plugin share: classes of securities.
 
 /** What the firm answered. `results` has its tables. */
 export interface OpAnswer {
@@ -33,10 +33,6 @@ export interface ClassRow extends TradeRow {
 export interface RiskBaseHost {
   readonly clock: Pick<Clock, 'after'>;
   riskInfoQryApi(request: TradeRow): Promise<OpAnswer>;
-  /** What the accounts of a product hold. */
-  queryFundOverview(fundid: unknown): Promise<OpAnswer>;
-  /** Numbers of the products that the user sees. */
-  allFunds(): readonly unknown[];
 }
 
 interface ClassQuestion {
@@ -54,7 +50,6 @@ export class RiskBaseStore {
   /** Why they may be old, or ''. */
   fault = '';
   isLoading = false;
-  private readonly holds = new Map<string, Map<string, TradeRow>>();
   private reload: Disposable | undefined;
   private turn = 0;
 
@@ -120,27 +115,6 @@ export class RiskBaseStore {
     runInAction(() => {
       if (left.length < this.stockClassify.length) this.stockClassify = left;
     });
-  }
-
-  /** Of one product, or of all. Accounts whose holdings can't be told keep those that were known. */
-  async queryFundHold(fundid?: unknown): Promise<void> {
-    const funds = fundid === undefined ? this.host.allFunds() : [fundid];
-    const answers = funds.map(async (fund) => {
-      const { results } = await this.host.queryFundOverview(fund);
-      for (const row of results[0] ?? []) this.setStockHold(row);
-    });
-    await Promise.all(answers);
-  }
-
-  setStockHold(row: TradeRow): void {
-    const projectid = textOf(row['projectid']);
-    const own = this.holds.get(projectid) ?? new Map<string, TradeRow>();
-    this.holds.set(projectid, own.set(`${textOf(row['market'])}:${textOf(row['stkcode'])}`, row));
-  }
-
-  /** What an account holds of a security. */
-  getStockHold(projectid: unknown, market: string, stkcode: string): TradeRow | undefined {
-    return this.holds.get(textOf(projectid))?.get(`${market}:${stkcode}`);
   }
 }
 

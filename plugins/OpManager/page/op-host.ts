@@ -1,7 +1,5 @@
-import { fundOverviewApi, QueryType } from '@ob/overview';
-import { api, CacheStore, firmToday, MsgManager, User } from '@ob/renderer';
+import { api, CacheStore, firmToday, MsgManager } from '@ob/renderer';
 import {
-  ADMIN_MENU,
   isRecord,
   PB_LBM,
   RiskApi,
@@ -41,12 +39,6 @@ export const opManagerApi = {
   ask,
   riskInfoQryApi: (request: TradeRow) => riskApi.riskInfoQryApi(request),
 
-  /** What the accounts of a product hold. */
-  async queryFundOverview(fundid: unknown): Promise<OpAnswer> {
-    const { errcode, errmsg, data, more } = await fundOverviewApi.queryFundOverview(fundid, QueryType.holdings);
-    return { errcode, errmsg, isUnknown: false, results: [data, ...more] };
-  },
-
   /** Names of companies by the numbers under which they are registered, 100 at most. Rejects when nobody can tell. */
   async queryRegisterCompany(numbers: readonly string[]): Promise<ReadonlyMap<string, string>> {
     const registerpack = toDataset(
@@ -62,20 +54,7 @@ export const opManagerApi = {
 export const riskBaseStore = new RiskBaseStore({
   clock: systemClock,
   riskInfoQryApi: opManagerApi.riskInfoQryApi,
-  queryFundOverview: opManagerApi.queryFundOverview,
-  allFunds: () => CacheStore.data.fund.map(({ fundid }) => fundid),
 });
-
-/** Who sees all products of the firm doesn't have them all loaded. */
-const seesAll = () =>
-  textOf(User.PB_USERINFO.uid) === '8888' || ['22', '26'].some((right) => User.PB_USERRIGHT.includes(right));
-
-/** Of all products, once they are known: trade requests are held against them. */
-const loadHoldings = () => {
-  if (User.hasMenu(ADMIN_MENU.TRADE_DATA_MANAGE) && !seesAll()) void riskBaseStore.queryFundHold();
-};
-MsgManager.on(MsgManager.event.loginFinish, loadHoldings);
-if (CacheStore.isReady) loadHoldings();
 
 /** What changed at the firm, whoever did it. */
 export const storeEvent = { RiskManagement: 'RiskManagement', StockClassify: 'StockClassify' } as const;

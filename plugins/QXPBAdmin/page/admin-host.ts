@@ -79,7 +79,8 @@ export const callAction = async (funcid: number, params: TradeRow): Promise<Acti
   const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
   const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...wholeSets, ...limits });
   if (errcode === TIMED_OUT) unanswered.add(change);
-  else unanswered.delete(change);
+  // a refused second try says nothing of the first
+  else if (!errcode) unanswered.delete(change);
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
 
@@ -124,7 +125,9 @@ export async function getFormCfgInfo(formid: string | number, isKept = false): P
   const definition = await formDefinitionApi.getFormDefInfo(formid);
   const fields = definition && !definition.errcode ? await formDefinitionApi.getFormActionInfo(formid) : undefined;
   if (!definition || !fields) return undefined;
-  await agCacheStore.getCacheConfigData(['@user']);
+  // what a form begins with names the user's organisation
+  const { '@user': users } = await agCacheStore.getCacheConfigData(['@user']);
+  if (!users) return undefined;
   const config = formConfigOf(definition, fields, configHost);
   if (isKept && !config.errcode) knownForms.set(key, config);
   return config;

@@ -39,8 +39,6 @@ function open() {
   const store = new RiskBaseStore({
     clock,
     riskInfoQryApi,
-    queryFundOverview: async () => told([]),
-    allFunds: () => [],
   });
   const orgs = [
     { value: '1001', label: '上海' },

@@ -125,8 +125,10 @@ export function agentEdit(host: FormHost, { type, row, request }: Asked): Record
         ...{
           ...changes,
           advicetype: type,
-          projectid: Number(account),
-          fundid: numberOf(host.account(account)?.['fundid']),
+          // an intention is for the account of its request, whether this terminal knows it or not
+          ...(isRequest
+            ? { projectid: Number(account), fundid: numberOf(host.account(account)?.['fundid']) }
+            : { projectid: numberOf(about?.['projectid']), fundid: numberOf(about?.['fundid']) }),
         },
         ...{ market, stkcode, stkid: buildStkid(market, stkcode), hedgeflag: ftHedgeFlag.spec },
         ...(row && { advicesno: row['advicesno'] }),

@@ -307,10 +307,16 @@ export class RiskRuleStore {
     if (!edited || !loaded) return false;
     // a colleague has saved just the same
     if (!this.isUnsaved) return true;
-    if (this.foreign && !(await this.host.ask('该风控已被他人修改，保存后将覆盖他人的修改，是否继续？'))) return false;
+    const { foreign } = this;
+    if (foreign && !(await this.host.ask('该风控已被他人修改，保存后将覆盖他人的修改，是否继续？'))) return false;
     if (checkIsRelatedRiskModified(this.relatedRisks, loaded, edited)) {
       const question = '该风控为关联风控，修改后产品范围可能与所关联的风控不一致，是否继续？';
       if (!(await this.host.ask(question))) return false;
+    }
+    // while the user was asked, a colleague may have switched or changed it
+    if (this.currRiskDetailInfo !== edited || this.foreign !== foreign) {
+      this.host.tell('未保存', '确认期间该风控已被他人修改，请核对后重新保存');
+      return false;
     }
     const turn = ++this.turn;
     runInAction(() => {
@@ -384,7 +390,11 @@ export class RiskRuleStore {
     const now = row ? readRiskRule(row) : undefined;
     // who saves later must not undo a switch
     if (now && now.risk_info.status !== loaded.risk_info.status) this.take({ status: now.risk_info.status });
-    if (now && this.riskDetailInfo && !isChanged(this.riskDetailInfo, now)) return '';
+    if (now && this.riskDetailInfo && !isChanged(this.riskDetailInfo, now)) {
+      // a colleague has taken his change back
+      runInAction(() => (this.foreign = undefined));
+      return '';
+    }
     const edited = this.currRiskDetailInfo;
     if (!this.isUnsaved || (now && edited && !isChanged(now, edited))) this.hold(now);
     else {

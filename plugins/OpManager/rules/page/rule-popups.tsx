@@ -163,11 +163,16 @@ export const copyRule = ({ risk_id, summary }: RiskRow): Promise<void> =>
   });
 
 export function showRelated(): Promise<void> {
-  const options = riskRuleStore.rows
-    .filter(({ is_edit }) => is_edit)
-    .map(({ risk_id, summary }) => ({ value: String(risk_id), label: `${risk_id} - ${summary}` }));
   const blank: RelatedPair = { risk_id_1: '', risk_id_2: '' };
   const { relatedRisks: before } = riskRuleStore;
+  const own = riskRuleStore.rows
+    .filter(({ is_edit }) => is_edit)
+    .map(({ risk_id, summary }) => ({ value: String(risk_id), label: `${risk_id} - ${summary}` }));
+  // pairs of rules that are a colleague's aren't empty
+  const options = withUnknown(
+    own,
+    before.flatMap(({ risk_id_1, risk_id_2 }) => [risk_id_1, risk_id_2]),
+  );
   return showPopup({
     title: '关联风控设置',
     value: { pairs: before },

@@ -84,8 +84,8 @@ function askedAs(entry: PopupConfig, order: EtfOrder, silence: Silence): PopupCo
 }
 
 /** Whoever reads for long is told that the prices are old by now, and means them when he presses again. */
-function whilePricesHold(): Pick<ConfirmationRequest, 'allows'> {
-  let seenAt = systemClock.passed();
+function whilePricesHold(pressed: number): Pick<ConfirmationRequest, 'allows'> {
+  let seenAt = pressed;
   return {
     async allows() {
       const age = systemClock.passed() - seenAt;
@@ -96,6 +96,12 @@ function whilePricesHold(): Pick<ConfirmationRequest, 'allows'> {
       return false;
     },
   };
+}
+
+/** What else was asked before the confirmation may have stood there for minutes, and some orders are confirmed by nobody. */
+function refuseOld(pressed: number): void {
+  const age = systemClock.passed() - pressed;
+  if (age >= OLD) throw new Refusal(`价格是${Math.round(age / 1000)}秒前的行情，未下单，请重新操作`);
 }
 
 function accountOf(projectid: unknown): Account {
@@ -123,6 +129,7 @@ const told = (caption: string, outcomes: readonly RowOutcome[]): readonly RowOut
 
 /** One security, at the price that was typed or clicked. */
 export async function orderStock(order: EtfOrder, left: Left, silence: Silence): Promise<readonly RowOutcome[]> {
+  const pressed = systemClock.passed();
   const { market, stkcode, bsflag } = order;
   const asset = accountOf(order.projectid);
   // its limits and last price are what the rules hold the order against
@@ -136,9 +143,10 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
   if (!result && !shouldDoOrder) throw new Refusal(errMsg);
   const datas = rules.calcOrderData(input);
   if (!(await mayGoOn(asset, bsflag, market))) return [];
+  refuseOld(pressed);
   const entry = askedAs(etfDoStock, order, silence);
   const send = sendOrderBy({
-    ...{ entry, confirm: askedIn(entry, whilePricesHold()) },
+    ...{ entry, confirm: askedIn(entry, whilePricesHold(pressed)) },
     requestOf: (row, wishes) => outsideRequests([row], { ...wishes, etf: noteOf(order) })[0]!,
     send: (request) => rules.instrOrderMulti(request),
     sent() {},
@@ -148,6 +156,7 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
 
 /** All constituents in one instruction. */
 export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<readonly RowOutcome[]> {
+  const pressed = systemClock.passed();
   const asset = accountOf(order.projectid);
   await load(order.rows);
   const fault = basketFault(cache, order);
@@ -164,6 +173,7 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     ...{ stock: { market, stkcode, name, data: {} }, hasPlan: false, plan: '' },
   } as BasketValues;
   if (!(await mayGoOn(asset, rows[0]?.[PBDicts.FN_BSFLAG], rows[0]?.[PBDicts.FN_MARKET]))) return [];
+  refuseOld(pressed);
   let risks: readonly ComplianceAnswer[] = [];
   const topInfo = [
     [
@@ -172,7 +182,10 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     ],
   ];
   const send = sendOrderBy({
-    ...{ entry: etfStockDoMinstrOrder, confirm: askedIn(etfStockDoMinstrOrder, { topInfo, ...whilePricesHold() }) },
+    ...{
+      entry: etfStockDoMinstrOrder,
+      confirm: askedIn(etfStockDoMinstrOrder, { topInfo, ...whilePricesHold(pressed) }),
+    },
     isSigned: (_lines, businessType) => orderHost.isSigned!(rows, businessType),
     async checkCompliance() {
       const { isCancelOrder, riskData } = await orderHost.checkCompliance(rows);
@@ -250,7 +263,7 @@ export async function operate({ operation, dataList, noLongerRemind, pressedAt }
   try {
     if (operation === 'addInstr') await chaseWithConfirm(instrs);
     else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
-    else await cancelWithConfirm(instrs, 'etfCancelInstr');
+    else await cancelWithConfirm(instrs, 'etfCancelInstr', true);
   } finally {
     isAsking = false;
   }

@@ -118,8 +118,8 @@ async function adjustMoney(): Promise<void> {
       // another account may have been chosen since
       prepare(params) {
         const other = books.assets.find(({ kid }) => kid === textOf(params['projectid']));
-        const isSame = moneytypeOf(other) === textOf(params['moneytype']);
-        return isSame ? params : '该资产单元的币种与所显示的不同，未提交：请关闭后在列表中选中它再调整';
+        const isSame = other !== undefined && moneytypeOf(other) === textOf(params['moneytype']);
+        return isSame ? params : '该资产单元不在列表中，或币种与所显示的不同，未提交：请关闭后在列表中选中它再调整';
       },
     },
     ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },
@@ -159,10 +159,7 @@ const AdjustmentsPage = observer(function AdjustmentsPage({ isShown }: MenuPageP
         <WorkGrid
           {...{ keyId: 'adjustAssets', headers: assetColumns, rows: assets, viewOf: viewOfAsset, stale }}
           isLoading={isLoading && !assets.length}
-          gridProps={{
-            onClick: (_view, raw) => void books.choose(raw),
-            onSelect: (_at, row) => void books.choose(row),
-          }}
+          gridProps={{ onSelect: (_at, row) => void books.choose(row) }}
         />
       </ResizePanel>
       <section className="admin-panel">

@@ -40,6 +40,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
   async function loadCards(market: unknown, projectid: unknown): Promise<void> {
     const turn = ++asked.current;
     runInAction(() => cards.set([]));
+    setAsking(false);
     if (!textOf(market) || !textOf(projectid)) return;
     setAsking(true);
     const options = { alertErr: false, isQuery: true };

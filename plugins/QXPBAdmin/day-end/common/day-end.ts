@@ -24,6 +24,8 @@ export class DayEnd {
   stale = '';
   private readonly components = new Map<string, DayEndStepBase>();
   private asked = 0;
+  /** The latest question that was answered. */
+  private answered = 0;
   private latest = Promise.resolve();
 
   constructor(private readonly host: DayEndHost) {
@@ -74,6 +76,7 @@ export class DayEnd {
     const options = { tryUpOneDataset: false, keepDatasetWithEmpty: true, isQuery: true, alertErr: false };
     const { errcode, data } = await this.host.call(ADMIN_PAGE_LBM.DAY_END_QUERY, {}, options);
     if (turn !== this.asked) return;
+    this.answered = turn;
     const [[run = {}] = [], steps = []] = data as unknown as TradeRow[][];
     const isNew = !errcode && run['batchno'] !== this.run['batchno'];
     runInAction(() => {
@@ -126,9 +129,9 @@ export class DayEnd {
     return isDone && isWhole && goesOn && !this.isStopping && !this.stale ? follows : undefined;
   }
 
-  /** How far it is, whoever runs it. */
+  /** How far it is, whoever runs it. A firm that takes its time isn't asked anew meanwhile: no answer would count. */
   async follow(): Promise<void> {
-    if (!this.isLoading) await this.refresh(true);
+    if (!this.isLoading && this.answered === this.asked) await this.refresh(true);
   }
 
   /** What runs goes on to its end; nothing else begins. */

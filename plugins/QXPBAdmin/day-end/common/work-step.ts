@@ -55,7 +55,9 @@ export abstract class WorkStep extends DayEndStepBase {
       this.stale = rows ? '' : `${this.stepInfo.stepname}的状态查询失败，显示的可能不是最新状态`;
       if (!rows) return;
       this.taken(rows);
-      const failed = this.rows.find((row) => row[this.flag] === FINISH_FLAG.failed);
+      // the firm says nothing of what it refused, or never got
+      const isUndone = (row: TradeRow) => row[this.flag] !== FINISH_FLAG.done && this.reasons.has(keyOf(row));
+      const failed = this.rows.find((row) => row[this.flag] === FINISH_FLAG.failed) ?? this.rows.find(isUndone);
       this.fault = failed && this.faultOf(failed);
     });
   }
@@ -79,6 +81,7 @@ export abstract class WorkStep extends DayEndStepBase {
     batch: Omit<TaskBatch, 'title' | 'rows' | 'changed'>,
   ): Promise<BatchOutcome> {
     runInAction(() => Object.assign(this, { isTaskRun: true, isLoading: true, fault: undefined }));
+    for (const row of rows) this.reasons.delete(keyOf(row));
     this.handlerForTableData('ready', rows);
     const outcome = await this.log.doInBatch({
       ...{ ...batch, title: this.stepInfo.stepname, rows },

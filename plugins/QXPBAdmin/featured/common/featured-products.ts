@@ -88,7 +88,7 @@ export function platformAnswer(answer: unknown): PlatformAnswer {
   if (typeof told !== 'string') return { ...fail(outer['errorMsg'] || outer['errmsg']), isUnknown: true };
   try {
     const { data, errorMsg, errorCode } = Object(JSON.parse(told)) as TradeRow;
-    const isRefused = Boolean(errorMsg) || Boolean(Number(errorCode ?? 0));
+    const isRefused = Boolean(errorMsg) || !['', '0'].includes(textOf(errorCode));
     if (isRefused) return fail(errorMsg || `错误码${textOf(errorCode)}`);
     return data === undefined ? { ...fail('服务平台的应答没有内容'), isUnknown: true } : { data, fault: '' };
   } catch {

@@ -102,4 +102,6 @@ export const materialColumns: readonly LbmoutField[] = [
   { fieldname: 'filename', displayname: '内容素材', displaywidth: 16 },
   { fieldname: 'jump_link', displayname: '跳转链接', displaywidth: 24 },
   { fieldname: 'remark', displayname: '备注', displaywidth: 20 },
+  // by which one is taken away
+  { fieldname: 'id', displayname: '编号', visible: '0' },
 ];

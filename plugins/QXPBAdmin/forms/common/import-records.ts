@@ -81,7 +81,7 @@ export function importOf(
   const columns = fields.map((field) => ({
     ...{ title: textOf(field['fieldname']), label: textOf(field['displayname']) || textOf(field['fieldname']) },
     isRequired: textOf(field['allownull']) === '0',
-    dictitem: textOf(field['dictitem']),
+    dictitem: textOf(field['dictitem']) === '0' ? '' : textOf(field['dictitem']),
     most: Number(field['datalen'] || 0),
     input: inputs.find(({ paramname }) => paramname === textOf(field['fieldname'])),
   }));

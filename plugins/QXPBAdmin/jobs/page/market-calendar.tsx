@@ -3,6 +3,7 @@ import { ADMIN_PAGE_LBM, type TradeRow, textOf, weeksOf, writeDay } from '@ob/tr
 import { Button, Floating, FormRow, Icon, MonthField, Popup, Select, ShowMessageBox, toast, Veil } from '@ob/ui';
 import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { formDefinitionApi } from '../../page/admin-host';
+import { change as send } from '../../page/requests';
 import {
   type DayState,
   dayStates,
@@ -66,8 +67,9 @@ export default function MarketCalendar({ isShown }: MenuPageProps) {
 
   async function change(funcid: number, params: TradeRow): Promise<void> {
     setBusy(true);
-    const { errcode, errmsg } = await formDefinitionApi.callLBMAsync(funcid, params);
-    if (!errcode) toast({ type: 'success', content: errmsg || '设置成功' });
+    const { refusal, errmsg } = await send(funcid, params);
+    if (refusal) ShowMessageBox('提示', refusal);
+    else toast({ type: 'success', content: errmsg });
     await query(start);
   }
 

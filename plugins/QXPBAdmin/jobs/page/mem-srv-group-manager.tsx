@@ -7,7 +7,7 @@ import { askUntilTaken } from '../../forms/page/action-popup';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
 import { changeRecord } from '../../page/change-record';
-import { type Asked, askRows } from '../../page/requests';
+import { type Asked, askRows, change } from '../../page/requests';
 import { fundFieldsOf, fundStates, groupTypes, grouptypeOf, removalOf, withFundNames } from '../common/service-groups';
 import { NodeEditor } from './node-editor';
 import './service-groups.css';
@@ -106,7 +106,8 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   async function onClkDelCurNode(): Promise<void> {
     const row = nodes.current?.getFocusRow()?.row;
     if (!row) return nothingChosen();
-    if (!(await confirm({ title: '询问', message: '确认删除服务组节点信息？' }))) return;
+    const named = `${textOf(row['bpnode'])}（服务组${textOf(row['srvgroup'])}）`;
+    if (!(await confirm({ title: '询问', message: `确认删除服务组节点信息？${named}` }))) return;
     const { bpnode: bpnodeid, srvgroup: servergroup, status, remark } = row;
     await tell(F.SRV_GROUP_NODE_CRUD, { action: 'D', bpnodeid, servergroup, status, remark });
     await getData();
@@ -127,7 +128,7 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
     const keys = new Set(ticks.keys);
     const rows = srvFundGroup.rows.filter(({ kid }) => keys.has(textOf(kid)));
     if (!rows.length) return void ShowMessageBox('提示', '请选择操作项');
-    if (!(await confirm({ title: '询问', message: `${warningTip}。确认删除服务组产品信息？` }))) return;
+    if (!(await confirm({ title: '询问', message: `${warningTip}。确认删除服务组产品信息？${namesOf(rows)}` }))) return;
     await tell(F.SRV_GROUP_FUND_CRUD, removalOf(rows));
     await getCurFundList();
     ticks.clear();
@@ -243,10 +244,17 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   );
 }
 
-/** Refusals are shown by the request itself. */
+/** A change of which nobody knows whether it was made isn't called refused. */
 async function tell(funcid: number, params: TradeRow): Promise<void> {
-  const { errcode, errmsg } = await formDefinitionApi.callLBMAsync(funcid, params);
-  if (!errcode) toast({ type: 'success', content: errmsg || '操作成功' });
+  const { refusal, errmsg } = await change(funcid, params);
+  if (refusal) ShowMessageBox('提示', refusal);
+  else toast({ type: 'success', content: errmsg });
+}
+
+/** The first of them, and how many there are. */
+function namesOf(rows: readonly TradeRow[]): string {
+  const names = rows.map(({ fundid, fundname }) => `${textOf(fundid)} ${textOf(fundname)}`.trim());
+  return `${names.slice(0, 5).join('、')}${names.length > 5 ? `等${names.length}个产品` : ''}`;
 }
 
 const servicesOf = ({ bpnode: bpnodeid, srvgroup: servergroup }: TradeRow): Promise<Asked> =>

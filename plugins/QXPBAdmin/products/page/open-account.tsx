@@ -1,6 +1,6 @@
 import { protectSecrets } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
-import { confirm, Loader } from '@ob/ui';
+import { Button, confirm, Loader } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { useRef, useState } from 'react';
 import { formatLbminCtrlStyles } from '../../forms/common/ctrl-styles';
@@ -44,6 +44,8 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
   /** The client that the counter was asked about last. */
   const read = useRef('');
   const asked = useRef(0);
+  /** With what the counter was asked when the password was left last. */
+  const tried = useRef<string>(undefined);
   /** What a counter has put into the form, and of whom. */
   const told = useRef<{ client: string; filled: TradeRow }>(undefined);
 
@@ -128,6 +130,15 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
     return '';
   }
 
+  /** Leaving the password untouched asks nothing: a wrong one would be tried again, and counters lock accounts. */
+  function readOnce(): void {
+    const typed = box.current?.getFormParams(true, false);
+    const question = typed && JSON.stringify([clientKey(typed), typed['trdpwd'], typed['sno']]);
+    if (question === tried.current) return;
+    tried.current = question;
+    void readCounter();
+  }
+
   async function open(): Promise<string | undefined> {
     const form = box.current;
     if (!form) return undefined;
@@ -153,9 +164,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
 
   return (
     <div className="open-account">
-      <div
-        onBlur={({ target }) => target instanceof HTMLInputElement && target.type === 'password' && void readCounter()}
-      >
+      <div onBlur={({ target }) => target instanceof HTMLInputElement && target.type === 'password' && readOnce()}>
         <ConfigableFormBox
           ref={(form) => {
             const isFirst = !box.current && form;
@@ -169,7 +178,16 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
         />
       </div>
       {isReading && <Loader tip="正在读取柜台信息..." />}
-      {notice && <Fault>{notice}</Fault>}
+      {notice && (
+        <Fault>
+          {notice}
+          {!counter && !isReading && tried.current && (
+            <Button size="s" onClick={() => void readCounter()}>
+              重新读取
+            </Button>
+          )}
+        </Fault>
+      )}
       {counter && counter.seats.length > 0 && (
         <>
           <h3>股东席位信息</h3>

@@ -44,8 +44,6 @@ export default function OperationCommonQuery() {
     const { rows, fault } = await askRows(ADMIN_PAGE_LBM.OPERATION_COMMON_SELECT, { password: await cipher() });
     if (own !== turn.current) return;
     setTemplates(rows);
-    // it may be asked for again
-    if (fault) asked.current = '';
     setState({ note: fault || (rows.length ? '' : '没有可查询的模板，请核对密码'), isLocked: Boolean(fault) });
   }
 

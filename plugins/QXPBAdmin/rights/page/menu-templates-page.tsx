@@ -1,9 +1,10 @@
 import { ADMIN_PAGE_LBM, textOf } from '@ob/trade';
 import { Button, ShowMessageBox } from '@ob/ui';
-import { useRef, useState } from 'react';
-import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
-import { openAdminDialog, useReading } from '../../page/admin-dialog';
+import { useRef } from 'react';
+import type { PagedGridHandle } from '../../forms/page/paged-grid';
+import { openAdminDialog } from '../../page/admin-dialog';
 import { dictionaries, PBACacheStore } from '../../page/admin-host';
+import { ReadGrid, useReadList } from '../../page/read-list';
 import { askRows } from '../../page/requests';
 import { MenuTemplateEditDialog } from './menu-template-dialog';
 import type { RecordAction } from './role-edit-dialog';
@@ -17,13 +18,11 @@ const titles = { add: '新增菜单模板', modify: '修改菜单模板', delete
 
 export default function MenuTemplatesPage() {
   const grid = useRef<PagedGridHandle>(null);
-  const { rows, waiting, again } = useReading(async () => {
+  const list = useReadList(async () => {
     await PBACacheStore.getCacheConfigData(['@org']);
     return askRows(ADMIN_PAGE_LBM.QUERY_MENU_TEMPLATES);
   });
-  const [last, setLast] = useState(rows);
-  if (rows && rows !== last) setLast(rows);
-  const all = rows ?? last;
+  const { all, again } = list;
   const shown = all?.map((row) => ({
     ...{ ...row, kid: textOf(row['menumodelid']), type: dictionaries.getDictSubItemName('11011', row['modeltype']) },
     org: `${textOf(row['orgid'])} - ${dictionaries.getDictSubItemName('@org', row['orgid'])}`,
@@ -58,18 +57,14 @@ export default function MenuTemplatesPage() {
             删除
           </Button>
         </div>
-        {waiting && !all ? (
-          waiting
-        ) : (
-          <PagedGrid
-            ref={grid}
-            keyId="MenuTemplates"
-            headers={headers}
-            data={shown}
-            stale={all && !rows && waiting}
-            gridProps={{ onDblClick: () => edit('modify') }}
-          />
-        )}
+        <ReadGrid
+          ref={grid}
+          list={list}
+          keyId="MenuTemplates"
+          headers={headers}
+          data={shown}
+          gridProps={{ onDblClick: () => edit('modify') }}
+        />
       </div>
     </div>
   );

@@ -2,9 +2,10 @@ import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, ResizePanel, ShowMessageBox } from '@ob/ui';
 import { useRef, useState } from 'react';
 import { EntryTree } from '../../forms/page/entry-tree';
-import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
-import { openAdminDialog, useReading } from '../../page/admin-dialog';
+import type { PagedGridHandle } from '../../forms/page/paged-grid';
+import { openAdminDialog } from '../../page/admin-dialog';
 import { dictionaries, PBACacheStore } from '../../page/admin-host';
+import { ReadGrid, useReadList } from '../../page/read-list';
 import { askRows } from '../../page/requests';
 import { COMMON_ROLES } from '../common/roles';
 import { RoleMenuRightDialog } from './menu-right-dialog';
@@ -26,14 +27,11 @@ const titles = { add: '新增角色', modify: '修改角色', delete: '删除角
 export default function RoleManagerPage() {
   const [currentKey, setCurrentKey] = useState(COMMON_ROLES);
   const grid = useRef<PagedGridHandle>(null);
-  const { rows, waiting, again } = useReading(async () => {
+  const list = useReadList(async () => {
     await PBACacheStore.getCacheConfigData(['@org']);
     return askRows(ADMIN_PAGE_LBM.QUERY_ROLES, { roleid: 0, userid: 0 });
   });
-  const [last, setLast] = useState(rows);
-  if (rows && rows !== last) setLast(rows);
-  // the list stays while it is read again
-  const all = rows ?? last;
+  const { all, again } = list;
   const nameOf = (roleid: unknown) =>
     textOf(all?.find((role) => textOf(role['roleid']) === textOf(roleid))?.['rolename']);
   const shown = (all ?? []).flatMap((role) => {
@@ -84,18 +82,14 @@ export default function RoleManagerPage() {
           <Button onClick={() => open('角色执行菜单权限设置', RoleMenuRightDialog)}>角色执行菜单权限设置</Button>
           <Button onClick={() => open('角色机构访问权限设置', RoleOrgRightDialog)}>角色机构访问权限设置</Button>
         </div>
-        {waiting && !all ? (
-          waiting
-        ) : (
-          <PagedGrid
-            ref={grid}
-            keyId="RoleManager"
-            headers={headers}
-            data={shown}
-            stale={all && !rows && waiting}
-            gridProps={{ onDblClick: () => edit('modify') }}
-          />
-        )}
+        <ReadGrid
+          ref={grid}
+          list={list}
+          keyId="RoleManager"
+          headers={headers}
+          data={shown}
+          gridProps={{ onDblClick: () => edit('modify') }}
+        />
       </div>
     </div>
   );

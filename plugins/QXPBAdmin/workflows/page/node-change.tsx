@@ -3,7 +3,7 @@ import { confirm, FormRow, Loader, Popup, RadioGroup, TreeField } from '@ob/ui';
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { PackUpTable } from '../../forms/page/pack-up-table';
 import { dictionaries } from '../../page/admin-host';
-import { changeNode } from '../common/workflow-checks';
+import { changeNode, checkBranchFirstNodeConflict } from '../common/workflow-checks';
 import { getNodeRole, workflowFormToRequest, workflowRowToForm } from '../common/workflow-form';
 import {
   allowsExemption,
@@ -58,7 +58,8 @@ async function current(rows: readonly TradeRow[]) {
   const known = [];
   for (const listed of rows) {
     const row = now.find((one) => isSame(one, listed));
-    known.push({ listed, row, middle: row ? await queryMiddle(row) : [] });
+    const workflow = now.filter(({ projectid }) => textOf(projectid) === textOf(listed['projectid']));
+    known.push({ listed, row, workflow, middle: row ? await queryMiddle(row) : [] });
   }
   return known;
 }
@@ -88,6 +89,15 @@ function accountOf({ orgid, fundid, projectid, exfundacct, custid }: TradeRow): 
     ...{ exfundacct: textOf(exfundacct) && `${textOf(exfundacct)}-${account?.subitemname ?? ''}`, custid },
   };
 }
+
+/** The account's ways as they will be after those that are changed before. */
+const withPlanned = (workflow: readonly TradeRow[], planned: readonly { request: TradeRow }[]): TradeRow[] =>
+  workflow.map((row) => {
+    const next = planned.find(({ request }) =>
+      ['projectid', 'sno'].every((name) => textOf(request[name]) === textOf(row[name])),
+    );
+    return next ? { ...row, firstnode: next.request['director'] || next.request['instructor'] } : row;
+  });
 
 function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Handle> }) {
   const [users, setUsers] = useState<PostUsers>();
@@ -125,7 +135,7 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
         setFault(`工作流查询失败，未修改：${known.message}`);
         return false;
       }
-      for (const { listed, row, middle } of known) {
+      for (const { listed, row, workflow, middle } of known) {
         if (!row) {
           unfit.push(`${textOf(listed['projectname_dict'])}：该工作流已被删除或改为其他类型`);
           continue;
@@ -134,7 +144,11 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
         const about = { ...choices, row, isAdd: false, isDefault };
         const form = workflowRowToForm({ ...about, middle });
         const changed = changeNode(form, { node, added, removed });
-        if ('fault' in changed) unfit.push(`${textOf(listed['projectname_dict'])}：${changed.fault}`);
+        const fault =
+          'fault' in changed
+            ? changed.fault
+            : checkBranchFirstNodeConflict({ ...about, form: changed, workflow: withPlanned(workflow, planned) });
+        if ('fault' in changed || fault) unfit.push(`${textOf(listed['projectname_dict'])}：${fault}`);
         else {
           const request = workflowFormToRequest({ ...about, form: changed, isCanExemption: allowsExemption(flowtype) });
           planned.push({ row: listed, request: { ...request, action: 'U' } });

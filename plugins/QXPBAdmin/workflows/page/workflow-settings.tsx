@@ -185,11 +185,10 @@ export default function WorkflowSettings({ menuid }: MenuPageProps) {
     if (refusal) return void ShowMessageBox('提示', refusal);
     if (list.length > 1 && kind === 'add') return void ShowMessageBox('提示', '一次只能为一个资产单元新增工作流');
     const [first] = list;
-    const isDone =
-      list.length > 1 && kind === 'update'
-        ? await openNodeChange(list)
-        : await openWorkflowEditor(first!, kind === 'add');
-    if (isDone) await again();
+    if (list.length > 1) await openNodeChange(list);
+    else await openWorkflowEditor(first!, kind === 'add');
+    // also when nobody has answered: the firm may have it
+    await again();
   }
 
   async function remove(): Promise<void> {
