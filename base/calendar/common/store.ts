@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import type { Ask } from '../../backend/common/ask';
+import { type Ask, answerFault } from '../../backend/common/ask';
 import { type Day, type Month, shiftDay, shiftMonth } from '../../core/common/calendar';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
@@ -278,7 +278,7 @@ export class InvestmentCalendarStore {
     const { errcode, errmsg, data } = await this.during(this.host.ask(PB_LBM.INVESTMENTCALENDAR_MESSAGE_QUERY, asked));
     if (!isLatest()) return;
     runInAction(() => {
-      this.messageFault = errcode ? errmsg || `错误码${errcode}` : '';
+      this.messageFault = answerFault({ errcode, errmsg });
       if (!errcode) this.messages.replace([[enddate, data.map(this.enriched).sort(byDay)]]);
     });
     if (!errcode) this.messagesTold.fire();

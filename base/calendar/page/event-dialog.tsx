@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
-import { toldOf } from '../../backend/common/ask';
+import { answerFault, toldOf } from '../../backend/common/ask';
 import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
 import { api, User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
@@ -166,7 +166,7 @@ function CalendarEventEditor({ title, data, defaultDate, close }: EditorProps) {
     setBusy(false);
     // it may be there all the same, and a second one would be, too
     if (errcode === TIMED_OUT) return setFault('没有应答，事件可能已经保存，请先在日历中查看');
-    if (errcode) return setFault(`未能保存：${errmsg || `错误码${errcode}`}`);
+    if (errcode) return setFault(`未能保存：${answerFault({ errcode, errmsg })}`);
     toast({ type: 'success', content: data ? '事件已修改' : '事件已创建' });
     close();
   }

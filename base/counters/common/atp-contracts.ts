@@ -1,4 +1,4 @@
-import type { Ask } from '../../backend/common/ask';
+import { type Ask, answerRows } from '../../backend/common/ask';
 import { add, mul, sub } from '../../core/common/decimal';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import {
@@ -54,8 +54,7 @@ export function atpContractPages(ask: Ask, account: ATPAccount, wish: ContractWi
     ...(opened && { opening_date: opened.begin, opening_date_end: opened.end }),
   };
   return async (position_str = 0) => {
-    const { errcode, errmsg, data } = await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, { ...question, position_str });
-    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    const data = answerRows(await ask(PB_LBM.ATP_TRADE_MARGIN_CONTRACT, { ...question, position_str }));
     const next = data.length < PAGE ? undefined : (numberOf(data.at(-1)?.['last_index']) || 0) + 1;
     return { rows: data.map((row) => atpContract(row, account)), next };
   };

@@ -1,4 +1,4 @@
-import type { Ask } from '../../backend/common/ask';
+import { type Ask, answerRows } from '../../backend/common/ask';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { type AskPage, allPages } from '../../lists/common/paged-rows';
@@ -10,9 +10,7 @@ const PLEDGED = 333115;
 const PAGE = 1000;
 
 async function answerOf(ask: Ask, funcid: number, account: KeptAccount, question: CounterQuestion) {
-  const { errcode, errmsg, data } = await ask(funcid, counterParams(account, question));
-  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-  return data;
+  return answerRows(await ask(funcid, counterParams(account, question)));
 }
 
 /** What came before a failure comes with the reason. An account whose counter knows no pledges has none. */

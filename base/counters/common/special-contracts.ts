@@ -1,4 +1,4 @@
-import type { Ask } from '../../backend/common/ask';
+import { type Ask, answerRows } from '../../backend/common/ask';
 import { add, sub } from '../../core/common/decimal';
 import { processLog } from '../../core/common/process-log';
 import { marketsOfCounters } from '../../core/common/trade/markets';
@@ -75,8 +75,7 @@ export async function specialContractsOf(
   const readPage = async (position_str = '') => {
     const page = { request_num: PAGE, position_str };
     const question = { businessid: BUSINESS, counters: { ref_type: '1' }, page };
-    const { errcode, errmsg, data } = await ask(funcid, counterParams(account, question));
-    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    const data = answerRows(await ask(funcid, counterParams(account, question)));
     const next = data.length < PAGE ? undefined : textOf(data.at(-1)?.['position_str']);
     return { rows: data.map((row) => contractOf(row, account)), next };
   };

@@ -1,4 +1,5 @@
 import { makeObservable, observable, runInAction } from 'mobx';
+import { answerFault } from '../../backend/common/ask';
 import { processLog } from '../../core/common/process-log';
 import { textOf } from '../../core/common/trade/row';
 import { type FundAccount, isSynced, type OverviewHost } from './fund-info';
@@ -37,7 +38,7 @@ export class AccountRefresh {
       if (!errcode) continue;
       // the firm is asked all the same, when it is time
       processLog.warn('[AccountRefresh] not synchronised:', textOf(fundacct), errcode, errmsg);
-      return errmsg || `错误码${errcode}`;
+      return answerFault({ errcode, errmsg });
     }
     late.dispose();
     clock.after(SETTLING, refresh);

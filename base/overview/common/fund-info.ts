@@ -1,5 +1,5 @@
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
-import type { Told } from '../../backend/common/ask';
+import { answerFault, type Told } from '../../backend/common/ask';
 import type { Day } from '../../core/common/calendar';
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, Emitter } from '../../core/common/lifecycle';
@@ -293,7 +293,7 @@ export class FundOverviewInfo {
       const { errcode, errmsg } = await this.host.sync({ fundid, fundacct, servergroup });
       if (errcode) {
         processLog.warn('[fundoverview]', PB_LBM.DATA_SYNC, fundacct, errcode, errmsg);
-        refusal ||= errmsg || `错误码${errcode}`;
+        refusal ||= answerFault({ errcode, errmsg });
       }
       if (isFirst && textOf(this.activeAsset?.fundid) === textOf(fundid)) void this.queryAssetFlow(true);
       isFirst = false;

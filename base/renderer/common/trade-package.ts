@@ -5,7 +5,7 @@
 export type { Packed } from '../../../shell/common/packed';
 export type { Port } from '../../../shell/common/types';
 export type { LbmOptions } from '../../backend/common/api';
-export { type Ask, type Told, toldOf } from '../../backend/common/ask';
+export { type Ask, answerFault, answerRows, type Told, toldOf } from '../../backend/common/ask';
 export { Asset, algorithmRights, Fund } from '../../backend/common/base-info/assets';
 export type { Stock } from '../../backend/common/base-info/records';
 export {

@@ -1,5 +1,6 @@
 import { api, CacheStore, firmToday, MsgManager } from '@ob/renderer';
 import {
+  answerFault,
   isRecord,
   PB_LBM,
   RiskApi,
@@ -9,7 +10,7 @@ import {
   type TradeRow,
   textOf,
   toDataset,
-  unsentReason,
+  toldOf,
 } from '@ob/trade';
 import type { SecurityLookup } from '../classes/common/list-editors';
 import { type OpAnswer, RiskBaseStore } from '../common/risk-base-store';
@@ -24,11 +25,11 @@ const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再
 async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
   const limit = isQuery ? {} : { timeout: CHANGE_LIMIT };
   const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true, ...limit };
-  const { errcode, errmsg, data, jdata } = await api.callLBMAsync(funcid, params, options);
+  const answer = await api.callLBMAsync(funcid, params, options);
+  const { errcode, data } = answer;
   const isUnknown = !isQuery && errcode === TIMED_OUT;
-  const reason = isUnknown ? UNKNOWN : jdata?.isUnsent ? unsentReason(errmsg) : errmsg;
   return {
-    ...{ errcode, errmsg: errcode ? reason || `错误码${errcode}` : '', isUnknown },
+    ...{ errcode, errmsg: isUnknown ? UNKNOWN : answerFault(toldOf(answer)), isUnknown },
     results: errcode ? [] : (data as TradeRow[][]),
   };
 }

@@ -1,5 +1,6 @@
 import { api, CacheStore, checkStockOption, firmClock, firmToday, MsgManager, systemDict, User } from '@ob/renderer';
 import {
+  answerFault,
   isTradeDay,
   type ListDescription,
   type ListPage,
@@ -10,7 +11,6 @@ import {
   type TradeRow,
   textOf,
   toldOf,
-  unsentReason,
 } from '@ob/trade';
 import { pageOf, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
@@ -53,11 +53,11 @@ export const queryHost: QueryHost = {
     await CacheStore.getdebounceFreeze();
     // many accounts over many days take as long as they take
     const options = { isQuery: true, keepDatasetWithEmpty: true, tryUpOneDataset: false, timeout: -1 };
-    const { errcode, errmsg, data, req, jdata } = await api.callLBMAsync(funcid, params, options);
+    const answer = await api.callLBMAsync(funcid, params, options);
+    const { errcode, data, req, jdata } = answer;
     if (errcode !== 0) {
       const reference = errcode === TIMED_OUT ? req?.msgID : jdata?.reqmsgid;
-      const reason = jdata?.isUnsent ? unsentReason(errmsg) : errmsg;
-      throw new Error(reason || `错误码${errcode}`, { cause: { errcode, reference } });
+      throw new Error(answerFault(toldOf(answer)), { cause: { errcode, reference } });
     }
     return data as TradeRow[][];
   },

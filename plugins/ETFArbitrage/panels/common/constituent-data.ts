@@ -2,6 +2,7 @@ import {
   type Ask,
   type AskPage,
   allPages,
+  answerRows,
   asset_path_type as counter,
   counterFunction,
   counterParams,
@@ -26,11 +27,7 @@ const POLLED = 8000;
 
 export type AskWithin = (funcid: number, params?: object, timeout?: number) => ReturnType<Ask>;
 
-async function rowsOf(answer: ReturnType<Ask>): Promise<TradeRow[]> {
-  const { errcode, errmsg, data } = await answer;
-  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-  return data;
-}
+const rowsOf = async (answer: ReturnType<Ask>): Promise<TradeRow[]> => answerRows(await answer);
 
 export async function queryConstituents(ask: AskWithin, { market, ofcode, chaneltype }: EtfInfo): Promise<TradeRow[]> {
   const rows = await rowsOf(ask(PB_LBM.QUERY_ETF_DETAIL_INFO_SIMPLE, { market, ofcode, chaneltype }));

@@ -1,5 +1,6 @@
 import {
   type Ask,
+  answerRows,
   cellClassOf,
   codeOrder,
   columnTable,
@@ -26,8 +27,7 @@ const columns = columnTable([
 
 /** It throws when the firm doesn't say. */
 export async function querySaleMoneySecurities(ask: Ask): Promise<TradeRow[]> {
-  const { errcode, errmsg, data } = await ask(SECURITIES_LENDING_SALE_MONEY_STOCK);
-  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+  const data = answerRows(await ask(SECURITIES_LENDING_SALE_MONEY_STOCK));
   return data.map((row) => ({ ...row, kid: `${textOf(row[F.FN_MARKET])}:${textOf(row[F.FN_STKCODE])}` }));
 }
 

@@ -3,6 +3,7 @@ import {
   type Ask,
   add,
   allPages,
+  answerRows,
   asset_path_type,
   atpContracts,
   atpMarkets,
@@ -41,9 +42,7 @@ const { ATP, hts } = asset_path_type;
 const of = (row: TradeRow | undefined, field: string) => numberOf(row?.[field]) || 0;
 
 async function question(ask: Ask, account: CreditAccount, asked: CounterQuestion): Promise<TradeRow[]> {
-  const { errcode, errmsg, data } = await ask(counterFunction(account)!, counterParams(account, asked));
-  if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
-  return data;
+  return answerRows(await ask(counterFunction(account)!, counterParams(account, asked)));
 }
 
 const atp: CreditCounter = {

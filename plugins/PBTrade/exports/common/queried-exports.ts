@@ -2,6 +2,7 @@ import {
   ApiQueryExportChineseName,
   ApiQueryExportName,
   type Ask,
+  answerRows,
   PBDicts as F,
   formatDate,
   gapRow,
@@ -101,8 +102,7 @@ export class CreditAssetExporter extends QueriedExporter {
     const { host } = this;
     const units = new Map(accounts.map((account) => [textOf(account.fundacct), account]));
     const params = { accounts: [...units.keys()].join() };
-    const { errcode, errmsg, data } = await host.ask(PB_LBM.MARGIN_ACCOUNT_QUERY, params, host.timeouts().creditAsset);
-    if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+    const data = answerRows(await host.ask(PB_LBM.MARGIN_ACCOUNT_QUERY, params, host.timeouts().creditAsset));
     const { updatetime } = this;
     return data.map((row) => {
       const unit = units.get(textOf(row[F.FN_FUNDACCT]));

@@ -1,5 +1,5 @@
 import { DB } from '@ob/renderer';
-import { PB_LBM, storeEvent, systemClock, type TradeRow, textOf, throttle } from '@ob/trade';
+import { answerFault, PB_LBM, storeEvent, systemClock, type TradeRow, textOf, throttle } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -21,7 +21,7 @@ export function HedgeStory({ uuid, projectid }: { uuid: string; projectid: unkno
       if (!isWanted) return;
       setTold((before) => ({
         rows: errcode ? (before?.rows ?? []) : data,
-        fault: errcode ? errmsg || `错误码${errcode}` : '',
+        fault: answerFault({ errcode, errmsg }),
       }));
     };
     void load();

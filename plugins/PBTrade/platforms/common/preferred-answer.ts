@@ -1,6 +1,7 @@
 import {
   type Account,
   type Ask,
+  answerRows,
   bsFlagConst,
   type Clock,
   cellClassOf,
@@ -172,8 +173,7 @@ export function preferredDeclarations({
   return {
     name: 'neeq.preferredDeclarations',
     source: queriedSource(async () => {
-      const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_PREFERRED_STOCK_ASSIGN_QUOTE);
-      if (errcode) throw new Error(errmsg || `错误码${errcode}`);
+      const data = answerRows(await ask(PB_LBM.QUERY_PREFERRED_STOCK_ASSIGN_QUOTE));
       return data.map((row) => ({ ...row, kid: keys.map((name) => row[name]).join('_') }));
     }, clock),
     ...{ columns, values: { bsflag: ({ bsflag }) => sideText(bsflag) }, filters: [], actions: [answer] },

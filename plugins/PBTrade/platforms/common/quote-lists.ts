@@ -1,6 +1,7 @@
 import {
   type Account,
   type Ask,
+  answerRows,
   type Clock,
   type ListAction,
   type ListDescription,
@@ -47,9 +48,7 @@ export const AT_ONCE = 10;
 
 /** What the firm says, or its refusal thrown. */
 export async function told(host: Pick<QuoteHost, 'ask'>, funcid: number, params: TradeRow = {}) {
-  const { errcode, errmsg, data } = await host.ask(funcid, params);
-  if (errcode) throw new Error(errmsg || `错误码${errcode}`);
-  return data;
+  return answerRows(await host.ask(funcid, params));
 }
 
 /** A button that answers the quote with the focus. */

@@ -1,6 +1,7 @@
 import { CacheStore, checkCWStockInfo, type MenuPageProps } from '@ob/renderer';
 import {
   accountBusiFlag,
+  answerRows,
   bsFlagConst,
   PBDicts as F,
   formatMoneyDefault,
@@ -184,11 +185,7 @@ const serves = ({ busiflag }: { busiflag?: unknown }) =>
 const orderList = () =>
   fundOrders({
     ...listHost(orders, orderActions),
-    async ask(funcid, params) {
-      const { errcode, errmsg, data } = await ask(funcid, params);
-      if (errcode) throw new Error(errmsg || `错误码${errcode}`);
-      return data;
-    },
+    ask: async (funcid, params) => answerRows(await ask(funcid, params)),
     fundAccounts: () => tradeCacheStore.getAsset().filter(serves),
     fundName: (stkcode) => (stkcode ? textOf(CacheStore.stock(marketType.CW, stkcode)?.name) : ''),
   });

@@ -1,4 +1,4 @@
-import { PBDicts as F, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { answerFault, PBDicts as F, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { ask } from '../../data/page/trade-data';
 import { exchangesBonds, pledgedBondsOf } from '../common/pledged-bonds';
@@ -18,7 +18,7 @@ export function ExchangedBonds({ instr }: { instr: TradeRow }) {
     if (!instrsno) return;
     let isWanted = true;
     void ask(PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, { instrsno, ordersno: '' }).then(({ errcode, errmsg, data }) => {
-      if (isWanted) setTold({ of: instrsno, bonds: data, fault: errcode ? errmsg || `错误码${errcode}` : '' });
+      if (isWanted) setTold({ of: instrsno, bonds: data, fault: answerFault({ errcode, errmsg }) });
     });
     return () => {
       isWanted = false;

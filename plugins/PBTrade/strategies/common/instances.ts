@@ -1,4 +1,5 @@
 import {
+  answerFault,
   type Clock,
   type Disposable,
   Emitter,
@@ -12,7 +13,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { AnswerOrder, faultOf, momentOf, type PlatformHost } from './platform';
+import { AnswerOrder, momentOf, type PlatformHost } from './platform';
 
 // The user's instances, as the platform has them, and what is done with several at once.
 
@@ -132,7 +133,7 @@ export class StrategyInstances {
       rows.map(async (row) => {
         const { strategy_sno, instance_sno } = row;
         const told = await this.host.send(PB_LBM.STRATEGY_INSTANCE_MANAGE, { cmd, strategy_sno, instance_sno });
-        const remark = told.errcode === TIMED_OUT ? '网络超时，结果请以实例状态为准' : faultOf(told);
+        const remark = told.errcode === TIMED_OUT ? '网络超时，结果请以实例状态为准' : answerFault(told);
         return told.errcode ? [{ ...row, remark, isUnheard: told.errcode === TIMED_OUT }] : [];
       }),
     );

@@ -52,10 +52,6 @@ export interface PlatformHost {
   show(title: string, text: string): void;
 }
 
-/** Why the platform hasn't done something, or ''. A refusal without a text is one all the same. */
-export const faultOf = ({ errcode, errmsg }: Pick<Told, 'errcode' | 'errmsg'>): string =>
-  errcode ? errmsg || `错误码${errcode}` : '';
-
 /** Answers overtake each other. One to a question from before that of the last answer is old. */
 export class AnswerOrder {
   private asked = 0;

@@ -1,10 +1,9 @@
-import { type Clock, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { answerFault, type Clock, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import {
   type FileInfo,
   type FileOwner,
   type FileWork,
-  faultOf,
   fileCommand,
   fileOwner,
   fileStep,
@@ -70,7 +69,7 @@ export class StrategyFileStore {
       ...{ query_type: 'I', orgid },
     });
     if (errcode) {
-      this.host.show('提示', faultOf({ errcode, errmsg }));
+      this.host.show('提示', answerFault({ errcode, errmsg }));
       return false;
     }
     const groups = new Map<string, TradeRow>();
@@ -112,7 +111,7 @@ export class StrategyFileStore {
   /** Announces an upload. Answers why it can't be, or ''. */
   async confirm(files: readonly FileInfo[], target: UploadTarget): Promise<string> {
     this.begin(files);
-    const fault = faultOf(await this.requestServerConfirm(files, target, fileCommand.upload, fileStep.started));
+    const fault = answerFault(await this.requestServerConfirm(files, target, fileCommand.upload, fileStep.started));
     if (!fault) return '';
     await this.requestServerConfirm(
       files.map((file) => ({ ...file, remark: fault })),
@@ -126,7 +125,7 @@ export class StrategyFileStore {
   /** Announces other files for an instance. Answers why they can't be, or ''. */
   async editConfirm(files: readonly FileInfo[], instanceSno: number, description: string): Promise<string> {
     this.begin(files);
-    return faultOf(await this.manageInstanceFiles(files, instanceSno, description, fileStep.started));
+    return answerFault(await this.manageInstanceFiles(files, instanceSno, description, fileStep.started));
   }
 
   manageInstanceFiles(
@@ -169,7 +168,7 @@ export class StrategyFileStore {
     const { errcode, data } = answer;
     // an answer that speaks of no file speaks of all of them
     const faults = errcode
-      ? files.map(({ file_name }) => ({ file_name, errmsg: errcode === TIMED_OUT ? UNHEARD : faultOf(answer) }))
+      ? files.map(({ file_name }) => ({ file_name, errmsg: errcode === TIMED_OUT ? UNHEARD : answerFault(answer) }))
       : data;
     return faults.map((row) => ({ status: false, name: textOf(row['file_name']), errmsg: textOf(row['errmsg']) }));
   }
@@ -231,7 +230,7 @@ export class StrategyFileStore {
     // what the platform doesn't know no strategy finds
     const told = await this.requestServerConfirm([file], target, fileCommand.upload, fileStep.done);
     if (told.errcode === TIMED_OUT) return this.finish(file, UNHEARD);
-    this.finish(file, faultOf(told) || textOf(told.data[0]?.['errmsg']));
+    this.finish(file, answerFault(told) || textOf(told.data[0]?.['errmsg']));
   }
 
   private ended(): string {

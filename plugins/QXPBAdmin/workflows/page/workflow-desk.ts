@@ -1,4 +1,4 @@
-import { ADMIN_LBM, allPages, businessProps, type RowPage, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_LBM, allPages, answerFault, businessProps, type RowPage, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
 import { refusalOf } from '../../forms/common/universal-query';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
@@ -14,7 +14,7 @@ export async function queryWorkflows(asked: TradeRow): Promise<readonly TradeRow
   const ask = async (current_page = 1): Promise<RowPage<number>> => {
     const params = { ...asked, ...Object.fromEntries(lengths), page_size: PAGE, current_page };
     const answer = await formDefinitionApi.callLBMAsync(ADMIN_LBM.PRO_WORKFLOW, params, { ...whole, isQuery: true });
-    if (answer.errcode) throw new Error(answer.errmsg || `错误码${answer.errcode}`);
+    if (answer.errcode) throw new Error(answerFault(answer));
     const [rows = []] = answer.data as TradeRow[][];
     return { rows, next: rows.length < PAGE ? undefined : current_page + 1 };
   };
@@ -31,7 +31,7 @@ export async function setUpWorkflow(request: TradeRow): Promise<string> {
 
 async function read(funcid: number, params: TradeRow): Promise<TradeRow[]> {
   const answer = await formDefinitionApi.callLBMAsync(funcid, params, { ...whole, isQuery: true });
-  if (answer.errcode) throw new Error(answer.errmsg || `错误码${answer.errcode}`);
+  if (answer.errcode) throw new Error(answerFault(answer));
   return (answer.data as TradeRow[][])[0] ?? [];
 }
 

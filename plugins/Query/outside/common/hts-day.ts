@@ -3,6 +3,7 @@ import {
   type AskPage,
   type AtpKind,
   accountValues,
+  answerRows,
   codeColours,
   counterDayClass,
   counterDayColumns,
@@ -54,11 +55,7 @@ export function htsPages(kind: AtpKind, account: KeptAccount, asked: HtsAsked, a
   };
   return async (from = 0) => {
     const page = { position_str: String(from), request_num: PAGE };
-    const { errcode, errmsg, data } = await ask(
-      counterFunction(account)!,
-      counterParams(account, { ...question, page }),
-    );
-    if (errcode) throw new Error(errmsg || `错误码${errcode}`);
+    const data = answerRows(await ask(counterFunction(account)!, counterParams(account, { ...question, page })));
     const rows = data.map((row) => ({
       ...{ ...row, projectid, fundacct },
       kid: keys[kind].map((name) => textOf(row[name])).join('-'),

@@ -2,6 +2,7 @@ import {
   type AskPage,
   ATP_CONTRACTS,
   ATPContractType,
+  answerRows,
   atpContractPages,
   bsFlagConst,
   contractCellClass,
@@ -64,8 +65,7 @@ function htsPages(host: OutsideHost, account: KeptAccount, values: QueryValues):
   };
   return async (from = 0) => {
     const params = counterParams(account, { ...question, page: { position_str: String(from), request_num: PAGE } });
-    const { errcode, errmsg, data } = await host.askOutside(counterFunction(account)!, params);
-    if (errcode) throw new Error(errmsg || `错误码${errcode}`);
+    const data = answerRows(await host.askOutside(counterFunction(account)!, params));
     const rows = data.map((row) => htsContract(row, account, Number(host.businessDate())));
     return { rows, next: data.length === PAGE ? textOf(data.at(-1)?.['browindex']) : undefined };
   };

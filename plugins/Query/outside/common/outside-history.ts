@@ -2,6 +2,7 @@ import {
   type AskPage,
   type AtpKind,
   accountValues,
+  answerRows,
   asset_path_type,
   codeColours,
   PBDicts as F,
@@ -63,11 +64,12 @@ export function historyPages(
       return { rows: ofAccount(rows), next: isFull(rows) ? current_page + 1 : undefined };
     },
     after: () => async (position_str) => {
-      const { errcode, errmsg, data } = await host.askOutside(PB_LBM.ATP_TRADE_STOCK_ORDER_HISTORY, {
-        ...{ ...asked, businessid, pathtype: asset_path_type.uf20, query_times: 1, sort_direction: '1' },
-        ...{ request_num: INCREMENT_PAGESIZE, ...(position_str !== undefined && { position_str }) },
-      });
-      if (errcode) throw new Error(errmsg || `错误码${errcode}`);
+      const data = answerRows(
+        await host.askOutside(PB_LBM.ATP_TRADE_STOCK_ORDER_HISTORY, {
+          ...{ ...asked, businessid, pathtype: asset_path_type.uf20, query_times: 1, sort_direction: '1' },
+          ...{ request_num: INCREMENT_PAGESIZE, ...(position_str !== undefined && { position_str }) },
+        }),
+      );
       const rows = ofAccount(data);
       if (!isFull(rows)) return { rows };
       const next = textOf(data.at(-1)?.['position_str']);

@@ -1,5 +1,6 @@
 import {
   add,
+  answerFault,
   buildStkid,
   type Clock,
   PBDicts as F,
@@ -108,8 +109,7 @@ export class HoldDetailStore {
   }
 }
 
-const faultOf = (what: string, { errcode, errmsg }: Told) =>
-  errcode ? [`${what}查询失败：${errmsg || `错误码${errcode}`}`] : [];
+const faultOf = (what: string, told: Told) => (told.errcode ? [`${what}查询失败：${answerFault(told)}`] : []);
 
 /** One share may be held in both directions. */
 export const keyOf = ({ projectid, direction, market, stkcode }: TradeRow): string =>

@@ -1,6 +1,7 @@
 import {
   accountValues,
   allPages,
+  answerRows,
   counterFunction,
   counterParams,
   div,
@@ -50,8 +51,7 @@ function reader({ ask }: QuoteRepoHost, account: KeptAccount, { input_stock }: Q
       async (position_str = '') => {
         const page = { position_str, request_num: PAGE };
         const question = { businessid: functions[source], counters, page };
-        const { errcode, errmsg, data } = await ask(funcid, counterParams(account, question));
-        if (errcode !== 0) throw new Error(errmsg || `错误码${errcode}`);
+        const data = answerRows(await ask(funcid, counterParams(account, question)));
         // positions begin anew with each function, and numbers with each day
         const rows = data.map((row) => ({
           ...row,
