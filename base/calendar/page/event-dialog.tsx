@@ -2,12 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { answerFault, toldOf } from '../../backend/common/ask';
 import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
-import { api, User } from '../../backend/page/backend';
+import { User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { PB_MENU } from '../../core/common/vocabulary/menus';
 import { host } from '../../host/page/host';
+import { sendChange } from '../../renderer/page/send-change';
 import { serverClock } from '../../renderer/page/server-clock';
 import { MultipleCombobox } from '../../ui/page/fields/comboboxes';
 import { DateField } from '../../ui/page/fields/date-field';
@@ -158,7 +159,7 @@ function CalendarEventEditor({ title, data, defaultDate, close }: EditorProps) {
     setBusy(true);
     const { uid, orgid } = User.PB_USERINFO;
     const record = recordOf(draft, { uid, orgid }, data);
-    const answer = await api.callLBMAsync(PB_LBM.INVESTMENTCALENDAR_EVENT_HANDLE, record, {
+    const answer = await sendChange(PB_LBM.INVESTMENTCALENDAR_EVENT_HANDLE, record, {
       timeout: CALENDAR_TIME_OUT,
       givesUpAfter: ANSWER_LIMIT,
     });

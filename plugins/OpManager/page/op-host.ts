@@ -1,4 +1,4 @@
-import { api, CacheStore, firmToday, MsgManager } from '@ob/renderer';
+import { api, CacheStore, firmToday, MsgManager, sendChange } from '@ob/renderer';
 import {
   answerFault,
   isRecord,
@@ -25,7 +25,7 @@ const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再
 async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
   const limit = isQuery ? {} : { timeout: CHANGE_LIMIT };
   const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true, ...limit };
-  const answer = await api.callLBMAsync(funcid, params, options);
+  const answer = isQuery ? await api.callLBMAsync(funcid, params, options) : await sendChange(funcid, params, options);
   const { errcode, data } = answer;
   const isUnknown = !isQuery && errcode === TIMED_OUT;
   return {

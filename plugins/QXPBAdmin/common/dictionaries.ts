@@ -86,6 +86,10 @@ export interface OptionColumns {
 }
 
 export class Dictionaries {
+  /** Entries of tables, and where each stands: lists of thousands look up their codes there, cell by cell. */
+  private readonly entries = new WeakMap<readonly TradeRow[], Map<string, readonly DictEntry[]>>();
+  private readonly places = new WeakMap<readonly DictEntry[], ReadonlyMap<string, DictEntry>>();
+
   constructor(private readonly host: DictHost) {}
 
   getDict(dictitem: unknown, { keyfield, valuefield }: OptionColumns = {}): readonly DictEntry[] {
@@ -93,10 +97,7 @@ export class Dictionaries {
     if (!name || name === '0') return [];
     if (isTable(name)) {
       const { sysCacheName, keyfields, lookupvaluefield } = parseCacheDictitem(name);
-      const key = keyfield || keyfields.at(-1)!;
-      return (this.host.rows(sysCacheName) ?? []).map((raw) => ({
-        ...{ subitem: textOf(raw[key]), subitemname: textOf(raw[valuefield || lookupvaluefield]), raw },
-      }));
+      return this.entriesOf(sysCacheName, keyfield || keyfields.at(-1)!, valuefield || lookupvaluefield);
     }
     if (!name.includes('|')) return this.host.items(name);
     return name.split(';').flatMap((part) => {
@@ -105,10 +106,34 @@ export class Dictionaries {
     });
   }
 
+  /** A table that was loaded anew has other rows. */
+  private entriesOf(cachename: string, key: string, name: string): readonly DictEntry[] {
+    const rows = this.host.rows(cachename);
+    if (!rows) return [];
+    const known = this.entries.get(rows) ?? new Map<string, readonly DictEntry[]>();
+    this.entries.set(rows, known);
+    const columns = `${key} ${name}`;
+    const made =
+      known.get(columns) ?? rows.map((raw) => ({ subitem: textOf(raw[key]), subitemname: textOf(raw[name]), raw }));
+    known.set(columns, made);
+    return made;
+  }
+
+  /** What a dictionary has under a code; of several the first. */
+  entryOf(dictitem: unknown, value: unknown, columns: OptionColumns = {}): DictEntry | undefined {
+    const [code, all] = [textOf(value), this.getDict(dictitem, columns)];
+    return isTable(textOf(dictitem)) ? this.placed(all, code) : all.find(({ subitem }) => subitem === code);
+  }
+
+  private placed(all: readonly DictEntry[], code: string): DictEntry | undefined {
+    const places = this.places.get(all) ?? new Map(all.toReversed().map((entry) => [entry.subitem, entry]));
+    this.places.set(all, places);
+    return places.get(code);
+  }
+
   /** "" for a code that is unknown there. */
   getDictSubItemName(dictitem: unknown, value: unknown): string {
-    const code = textOf(value);
-    return this.getDict(dictitem).find(({ subitem }) => subitem === code)?.subitemname ?? '';
+    return this.entryOf(dictitem, value)?.subitemname ?? '';
   }
 
   /** Of several, as far as they have names. */
@@ -143,14 +168,17 @@ export class Dictionaries {
       const stock = this.host.stock(textOf(row['market']), textOf(row['stkcode']));
       return stock?.[lookupvaluefield === 'stkname' ? 'name' : lookupvaluefield];
     }
-    const rows = this.host.rows(sysCacheName) ?? [];
     const [key = '', ...others] = keyfields;
+    if (others.length) {
+      const isMeant = (one: TradeRow) => keyfields.every((name) => textOf(one[name]) === textOf(row[name]));
+      return this.host.rows(sysCacheName)?.find(isMeant)?.[lookupvaluefield];
+    }
+    const all = this.entriesOf(sysCacheName, key, lookupvaluefield);
     // a row may call the one column by which a table is known as it likes
-    const named = others.length ? [] : [row[field], row[fieldname]];
-    const wanted = named.map(textOf).filter(Boolean);
-    const found =
-      rows.find((one) => wanted.includes(textOf(one[key]))) ??
-      rows.find((one) => keyfields.every((name) => textOf(one[name]) === textOf(row[name])));
-    return found?.[lookupvaluefield];
+    for (const code of [row[field], row[fieldname], row[key]].map(textOf)) {
+      const found = code && this.placed(all, code);
+      if (found) return found.raw?.[lookupvaluefield];
+    }
+    return undefined;
   }
 }

@@ -1,4 +1,15 @@
-import { agCacheStore, api, CacheStore, firmClock, firmToday, host, serverClock, systemDict, User } from '@ob/renderer';
+import {
+  agCacheStore,
+  api,
+  CacheStore,
+  firmClock,
+  firmToday,
+  host,
+  sendChange,
+  serverClock,
+  systemDict,
+  User,
+} from '@ob/renderer';
 import {
   ADMIN_LBM,
   ANSWER_LIMIT,
@@ -10,11 +21,9 @@ import {
   type LbmOptions,
   type LbmResult,
   secretParams,
-  TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { confirm } from '@ob/ui';
 import { Dictionaries } from '../common/dictionaries';
 import { getBusidate as busidateOf, type SystemValues, getSysVarValue as sysVarOf } from '../common/system-values';
 import {
@@ -63,24 +72,10 @@ export async function askSets(funcid: number, params: TradeRow): Promise<ActionA
   return { errcode, errmsg, data: data as TradeRow[][] };
 }
 
-/** Changes of which nobody knows whether the firm has made them. */
-const unanswered = new Set<string>();
-const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
-
-/**
- * For who tells himself what was refused: each set of the answer in its place. What moves money counts twice when it is sent
- * twice, so after a silence the same thing goes out again only when the user says so.
- */
+/** For who tells himself what was refused: each set of the answer in its place. */
 export const callAction = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
-  const change = JSON.stringify([funcid, params]);
-  if (unanswered.has(change) && !(await confirm({ title: '提示', message: AGAIN, confirmText: '再次提交' }))) {
-    return { errcode: -1, errmsg: '未再次提交，上一次的结果请查询核对', data: [] };
-  }
   const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
-  const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, { ...wholeSets, ...limits });
-  if (errcode === TIMED_OUT) unanswered.add(change);
-  // a refused second try says nothing of the first
-  else if (!errcode) unanswered.delete(change);
+  const { errcode, errmsg, data } = await sendChange(funcid, params, { ...wholeSets, ...limits });
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
 
@@ -157,6 +152,13 @@ export const PBACacheStore = {
   /** Tables were loaded anew: their names. */
   onChange: agCacheStore.onChange,
 };
+
+/** What users call tables that didn't load. */
+export async function captionsOf(names: readonly string[]): Promise<string> {
+  await agCacheStore.init();
+  const entries = agCacheStore.getAgCacheConfig();
+  return names.map((name) => entries.find(({ cachename }) => cachename === name)?.cachecaption ?? name).join('、');
+}
 
 export const firmNow = () => firmClock.now();
 export const nameOfUser = (userid: unknown): string => textOf(dictionaries.getDictSubItemName('@user', userid));

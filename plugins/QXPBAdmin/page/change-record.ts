@@ -1,9 +1,9 @@
+import { sendChange } from '@ob/renderer';
 import type { TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { formatLbminCtrlStyles } from '../forms/common/ctrl-styles';
 import type { FormAction, LbminField } from '../forms/common/definitions';
 import { askForAction } from '../forms/page/action-popup';
-import { formDefinitionApi } from './admin-host';
 
 export interface RecordChange {
   readonly title: string;
@@ -38,7 +38,7 @@ export async function changeRecord({ title, funcid, action, ...change }: RecordC
       ...(hint && { hint }),
     },
     async send(filled) {
-      const { errcode, errmsg } = await formDefinitionApi.callLBMAsync(funcid, filled, { alertErr: false });
+      const { errcode, errmsg } = await sendChange(funcid, filled);
       return { errcode, errmsg, data: [] };
     },
   });

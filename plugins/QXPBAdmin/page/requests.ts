@@ -1,4 +1,5 @@
-import { TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { sendChange } from '@ob/renderer';
+import { type TradeRow, textOf } from '@ob/trade';
 import { questionFault, refusalOf } from '../forms/common/universal-query';
 import { formDefinitionApi } from './admin-host';
 
@@ -18,15 +19,13 @@ export async function askRows(funcid: number, params: TradeRow = {}): Promise<As
 export interface Changed {
   /** Why it wasn't done, or isn't known to be. */
   readonly refusal: string;
-  /** The firm has answered: a refusal is its own. */
-  readonly isKnown: boolean;
   /** What the firm says of it. */
   readonly errmsg: string;
 }
 
 export async function change(funcid: number, params: TradeRow): Promise<Changed> {
-  const answer = await formDefinitionApi.callLBMAsync(funcid, params, { alertErr: false });
+  const answer = await sendChange(funcid, params);
   // what is said of a success stands in the answer alone
   const told = textOf(answer.jdata?.errmsg);
-  return { refusal: refusalOf(answer), isKnown: answer.errcode !== TIMED_OUT, errmsg: told || '操作成功' };
+  return { refusal: refusalOf(answer), errmsg: told || '操作成功' };
 }

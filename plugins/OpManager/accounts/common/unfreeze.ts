@@ -145,7 +145,9 @@ export function unfrozen(rows: readonly TradeRow[], { errcode, errmsg, results, 
   const [good, bad] = [count('success'), count('fail')];
   if (bad === rows.length) return { rows: told, kind: 'error', text: `全部解冻失败${errcode ? `：${errmsg}` : ''}` };
   if (good === rows.length) return { rows: told, kind: 'success', text: '全部解冻成功' };
-  return { rows: told, kind: 'warn', text: `${good}个资产单元解冻成功，${bad}个资产单元解冻失败` };
+  const open = rows.length - good - bad;
+  const unknown = open ? `，${open}个资产单元结果未知` : '';
+  return { rows: told, kind: 'warn', text: `${good}个资产单元解冻成功，${bad}个资产单元解冻失败${unknown}` };
 }
 
 export const sendUnfreeze = ({ ask }: Pick<ScreenHost, 'ask'>, rows: readonly TradeRow[]): Promise<OpAnswer> =>

@@ -56,6 +56,7 @@ function takeFile(rows: Parameters<typeof checkFile>[0]): void {
       <p className="etf-fee-result">
         {StandardIcon[kind]}
         {popupContent}
+        {canImportData && '。费率尚未生效，请核对后点击“保存”'}
       </p>
     ),
   });

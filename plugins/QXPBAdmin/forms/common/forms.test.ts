@@ -8,6 +8,7 @@ import { formDefinitionOf, formFieldInfoOf } from './definitions';
 import { FormBox } from './form-box';
 import { formConfigOf, getFormConfigByFormaction } from './form-config';
 import { placesOf } from './layout';
+import { PagedRows } from './paged-rows';
 import { UniversalQueryStore } from './universal-query';
 import { writtenPage } from './written-page';
 
@@ -124,12 +125,12 @@ test('what is added begins with what its defaults mean for others', () => {
 });
 
 test('a table that was loaded anew offers its new rows where somebody is choosing', () => {
-  const rows = [{ orgid: '1001', orgname: '上海' }];
+  let rows = [{ orgid: '1001', orgname: '上海' }];
   const changing = new Dictionaries({ items: () => [], rows: () => rows, stock: () => undefined });
   const box = new FormBox({ lbmin: [text('a', { ctrltype: '3', dictitem: '@org' })], dicts: changing });
   const seen: number[] = [];
   const watching = autorun(() => seen.push((box.form.$('a').props as { options: [] }).options.length));
-  rows.push({ orgid: '2001', orgname: '深圳' });
+  rows = [...rows, { orgid: '2001', orgname: '深圳' }];
   box.renewChoices(new Map());
   watching();
   expect(seen).toEqual([1, 2]);
@@ -257,6 +258,33 @@ test('a page whose last record is gone gives way to the one before it', async ()
   count = 0;
   await store.doFormAction(store.searchAction!, {}, false);
   expect(store.rows).toEqual([]);
+});
+
+test('choices that nobody has touched go out as those of a form do', async () => {
+  const sent: object[] = [];
+  const page = writtenPage({
+    ...{ key: 'a', title: 'a', columns: [] },
+    query: { caption: '查询', funcid: 1, params: { kinds: ['1', '2'], orgid: [] } },
+  });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    async call(_funcid, params) {
+      sent.push(params);
+      return { errcode: 0, errmsg: '', data: [[]] };
+    },
+  });
+  await store.doFormAction(store.searchAction!);
+  expect(sent).toMatchObject([{ kinds: '1,2', orgid: '' }]);
+});
+
+test('rows of another question are seen from their first page on, those of the same stay where they are', () => {
+  const data = (count: number) => Array.from({ length: count }, (_, id) => ({ id }));
+  const rows = new PagedRows({ data: data(90), question: 'one' });
+  void rows.go(3);
+  rows.describe({ data: data(91), question: 'one' });
+  expect(rows.gridData[0]).toMatchObject({ id: 60 });
+  rows.describe({ data: data(91), question: 'another' });
+  expect(rows.gridData[0]).toMatchObject({ id: 0 });
 });
 
 test('pages and actions of menus that the user lacks are not there, and defaults reach their actions', () => {

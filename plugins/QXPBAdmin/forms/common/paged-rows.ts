@@ -18,6 +18,8 @@ export interface PagedOptions {
   /** All rows, or with `isDataPaged` those of the page that its owner has asked for. */
   readonly data?: readonly TradeRow[] | undefined;
   readonly isDataPaged?: boolean | undefined;
+  /** What the rows that are here answer. Those of another question are seen from their first page on. */
+  readonly question?: string | undefined;
   getData?(question: PageQuestion): Promise<{ readonly data?: unknown; readonly total?: number }>;
   readonly total?: number | undefined;
   readonly currentPage?: number | undefined;
@@ -52,11 +54,13 @@ export class PagedRows {
   describe(options: PagedOptions, isNew = options.data !== this.options.data): void {
     const page = options.currentPage;
     if (page !== undefined && page !== this.options.currentPage) this.currentPage = page;
+    const isOther = options.question !== this.options.question;
+    if (isOther) this.currentPage = 1;
     const size = options.currentPageSize;
     if (size && size !== this.options.currentPageSize) this.currentPageSize = size;
     this.options = options;
     if (isNew) this.rows = options.data ?? [];
-    if (isNew && !options.getData) this.cut();
+    if ((isNew || isOther) && !options.getData) this.cut();
     else if (options.total !== undefined && options.isDataPaged) this.total = options.total;
   }
 

@@ -106,7 +106,7 @@ export class UniversalQueryStore {
    */
   async doFormAction(one: FormAction, params: TradeRow = {}, isNew = true): Promise<ActionAnswer> {
     const isQuestion = one.actiontype === '1';
-    const sent = { ...one.defaultParams, ...withLengths(one, params), ...this.about };
+    const sent = { ...withLengths(one, asSent({ ...one.defaultParams, ...params })), ...this.about };
     if (!isQuestion) return this.change(one, sent);
     if (isNew) this.updataQueryData({ ...sent, current_page: 1 });
     const question = { ...sent, ...this.queryData };
@@ -239,6 +239,12 @@ function identities(rows: readonly TradeRow[], [first]: readonly LbmoutField[]):
 /** What a row doesn't say is left as it is. */
 const taken = (row: TradeRow, names: readonly string[]): TradeRow =>
   Object.fromEntries(names.flatMap((name) => (row[name] === undefined ? [] : [[name, row[name]]])));
+
+/** Several choices that nobody has touched are a list still: the firm wants them as forms say them. */
+const asSent = (params: TradeRow): TradeRow =>
+  Object.fromEntries(
+    Object.entries(params).map(([name, value]) => [name, Array.isArray(value) ? value.join() : value]),
+  );
 
 /** Two functions want more than is filled in. */
 function withLengths({ actionid }: FormAction, params: TradeRow): TradeRow {

@@ -4,7 +4,7 @@ import { Button, Checkbox, classes, type FormControls, type FormLine, FormView, 
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { asyncDictitem, cachesOf } from '../../common/dictionaries';
-import { dictionaries, formDefinitionApi, getBusidate } from '../../page/admin-host';
+import { captionsOf, dictionaries, formDefinitionApi, getBusidate } from '../../page/admin-host';
 import type { LbminField, SelectOption } from '../common/definitions';
 import { FormBox, type FormBoxOptions } from '../common/form-box';
 import { columnsOf, placesOf } from '../common/layout';
@@ -105,11 +105,7 @@ async function loadChoices(lbmin: readonly LbminField[]): Promise<Choices> {
     });
     asked.set(textOf(dictitem), [...dictionaries.getSelectOptions(about.first), ...options]);
   }
-  await agCacheStore.init();
-  const captions = missing.map(
-    (name) => agCacheStore.getAgCacheConfig().find(({ cachename }) => cachename === name)?.cachecaption ?? name,
-  );
-  return { asked, fault: captions.length ? `${captions.join('、')}加载失败，暂不能填写` : '' };
+  return { asked, fault: missing.length ? `${await captionsOf(missing)}加载失败，暂不能填写` : '' };
 }
 
 type FilledBoxProps = Omit<ConfigableFormBoxProps, 'ref'> &

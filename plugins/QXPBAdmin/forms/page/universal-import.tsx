@@ -2,7 +2,7 @@ import { api } from '@ob/renderer';
 import { ADMIN_LBM, IMPORT_STATE, processLog, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ImportPanel, openImport, Popup, ShowMessageBox } from '@ob/ui';
 import { cachesOf } from '../../common/dictionaries';
-import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
+import { captionsOf, dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
 import type { LbminField } from '../common/definitions';
 import { type FormPageConfig, getFormConfigByFormaction, getImportExportConfigCode } from '../common/form-config';
 import { type ImportSettings, importOf } from '../common/import-records';
@@ -31,7 +31,12 @@ export class UniversalImport {
     if (!config) return;
     const [settings, fields] = config;
     if (!settings || !fields.length) return void ShowMessageBox('提示', `<${code}> 没有定义完整`);
-    await PBACacheStore.getCacheConfigData(cachesOf(fields.map(({ dictitem }) => dictitem)));
+    const names = cachesOf(fields.map(({ dictitem }) => dictitem));
+    const loaded = await PBACacheStore.getCacheConfigData(names);
+    const missing = names.filter((name) => !loaded[name]);
+    // whatever a file names from there would be said not to exist
+    if (missing.length)
+      return void ShowMessageBox('提示', `${await captionsOf(missing)}加载失败，暂不能导入，请稍后重试`);
     const filler = page.formaction.find(({ callid }) => Number(callid) === Number(settings.callid));
     const inputs = filler ? getFormConfigByFormaction(filler, page).lbmin : [];
     this.showPopup(settings, fields, { code, inputs, done });

@@ -238,6 +238,7 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
           headers={columns}
           data={rows}
           isDataPaged={!store.isFrontPage}
+          question={store.isFrontPage ? JSON.stringify([store.queryData, branch]) : undefined}
           total={store.isFrontPage ? undefined : store.total}
           currentPage={store.isFrontPage ? undefined : Number(store.queryData['current_page'])}
           currentPageSize={Number(store.queryData['page_size'])}

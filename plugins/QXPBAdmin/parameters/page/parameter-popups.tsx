@@ -147,6 +147,7 @@ function FindPanel({ rows, isFixed, onPick }: FindPanelProps) {
       </div>
       <PagedGrid
         keyId="sysArgsFind"
+        question={`${group} ${wanted}`}
         headers={findColumns}
         data={shown}
         autoHidePagination

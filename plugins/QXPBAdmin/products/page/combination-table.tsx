@@ -1,9 +1,9 @@
-import { api } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, Empty, ShowMessageBox, toast, Veil } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { questionFault, refusalOf } from '../../forms/common/universal-query';
+import { questionFault } from '../../forms/common/universal-query';
 import { askSets } from '../../page/admin-host';
+import { change } from '../../page/requests';
 import {
   type AssetCombination,
   changesFault,
@@ -21,12 +21,27 @@ const flags: readonly (readonly [DefaultFlag, string])[] = [
   ['arbidefaultflag', '默认套利组合'],
 ];
 
+/** What was ticked and isn't saved yet, by account: it is still there when the user comes back to one. */
+export type CombinationDrafts = Map<
+  string,
+  { readonly before: readonly AssetCombination[]; readonly rows: readonly AssetCombination[] }
+>;
+
+const isSame = (one: readonly AssetCombination[], other: readonly AssetCombination[]) =>
+  one.length === other.length && one.every(({ combid }) => isEqualRowItem(one, other, combid));
+
 /** The combinations of an account: which it has, and which of them are there unless an order says otherwise. */
-export function CombinationTable({ node }: { node: TradeRow }) {
+export function CombinationTable({ node, drafts }: { node: TradeRow; drafts: CombinationDrafts }) {
   const [before, setBefore] = useState<readonly AssetCombination[]>([]);
   const [rows, setRows] = useState<readonly AssetCombination[]>([]);
   const [state, setState] = useState<{ isLoading?: boolean; isSaving?: boolean; fault?: string }>({ isLoading: true });
   const asked = useRef(0);
+  const account = textOf(node['projectid']);
+  function edit(next: readonly AssetCombination[]): void {
+    setRows(next);
+    if (isSame(before, next)) drafts.delete(account);
+    else drafts.set(account, { before, rows: next });
+  }
 
   async function ask(): Promise<{ fault: string; found: AssetCombination[] }> {
     const answer = await askSets(QUREY_ASSET_COMB_RELATION, { status: '', projectid: node['projectid'] });
@@ -40,13 +55,18 @@ export function CombinationTable({ node }: { node: TradeRow }) {
     setState({ isLoading: true });
     const { fault, found } = await ask();
     if (turn !== asked.current) return;
+    const draft = drafts.get(account);
+    const isKept = draft !== undefined && isSame(draft.before, found);
+    if (draft && !isKept && !fault) {
+      drafts.delete(account);
+      toast({ type: 'warning', content: '组合关系已被他人修改，未保存的勾选已放弃，请重新设置' });
+    }
     setBefore(found);
-    setRows(found);
+    setRows(isKept ? draft.rows : found);
     setState({ fault });
   });
-  const account = textOf(node['projectid']);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another account has others
-  useEffect(() => void queryAssetAndComb(), [account]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another account has others, and drafts that were given up are gone
+  useEffect(() => void queryAssetAndComb(), [account, drafts]);
 
   /** The new default first: the old one can't be taken away before. */
   async function submitUpdateComb(): Promise<void> {
@@ -62,10 +82,11 @@ export function CombinationTable({ node }: { node: TradeRow }) {
     // what a colleague has set since would be set back
     if (now.found.some(({ combid }) => !isEqualRowItem(before, now.found, combid))) {
       ShowMessageBox('设置关系', '组合关系已被他人修改，未保存。请核对最新的关系后重新设置');
+      drafts.delete(account);
       return queryAssetAndComb();
     }
-    const send = async (change: TradeRow) =>
-      refusalOf(await api.callLBMAsync(SET_ASSET_COMB_RELATION, change, { alertErr: false }));
+    drafts.delete(account);
+    const send = async (one: TradeRow) => (await change(SET_ASSET_COMB_RELATION, one)).refusal;
     const [first, ...others] = changes;
     const refusals = [await send(first!)];
     if (!refusals[0]) refusals.push(...(await Promise.all(others.map(send))));
@@ -120,7 +141,7 @@ export function CombinationTable({ node }: { node: TradeRow }) {
                     <Checkbox
                       label={`关联${name}`}
                       checked={row.hasMatch === '1'}
-                      onChange={() => setRows(relate(rows, row.combid))}
+                      onChange={() => edit(relate(rows, row.combid))}
                     />
                   </td>
                   {flags.map(([flag, caption]) => (
@@ -128,7 +149,7 @@ export function CombinationTable({ node }: { node: TradeRow }) {
                       <Checkbox
                         label={`${name}为${caption}`}
                         checked={row[flag] === '1'}
-                        onChange={() => setRows(reBuildTableData(rows, row.combid, flag))}
+                        onChange={() => edit(reBuildTableData(rows, row.combid, flag))}
                       />
                     </td>
                   ))}
@@ -142,7 +163,7 @@ export function CombinationTable({ node }: { node: TradeRow }) {
         <Button kind="main" disabled={isLoading || isSaving || Boolean(fault)} onClick={() => void submitUpdateComb()}>
           保存
         </Button>
-        <Button disabled={!isChanged || isSaving} onClick={() => setRows(before)}>
+        <Button disabled={!isChanged || isSaving} onClick={() => edit(before)}>
           撤销修改
         </Button>
       </div>

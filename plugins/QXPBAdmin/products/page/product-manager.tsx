@@ -1,4 +1,4 @@
-import { User } from '@ob/renderer';
+import { type MenuPageProps, User } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
 import { Button, Empty, ResizePanel, Tabs } from '@ob/ui';
 import { useState } from 'react';
@@ -9,11 +9,12 @@ import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { EntryTree } from '../../forms/page/entry-tree';
 import { PagedGrid } from '../../forms/page/paged-grid';
 import { dictionaries, getPDC, updatePDC } from '../../page/admin-host';
+import { useUnsaved } from '../../page/use-unsaved';
 import { productPage } from '../../securities/common/fund-pages';
 import { firstSearch, productLevels, productsFound, searchFields } from '../common/product-search';
 import { isBelow } from '../common/relations';
 import { AccountDetail } from './account-detail';
-import { CombinationTable } from './combination-table';
+import { type CombinationDrafts, CombinationTable } from './combination-table';
 import { useCaches } from './use-caches';
 import './products.css';
 
@@ -31,7 +32,7 @@ const viewBy = (columns: readonly LbmoutField[]) => (row: TradeRow) =>
   Object.fromEntries(columns.map((column) => [column.fieldname, transValueByLbmout(row, column, dictionaries)]));
 
 /** Products, their asset units, and below these the combinations and accounts that they have. */
-export default function ProdManager() {
+export default function ProdManager({ isShown }: MenuPageProps) {
   const [fields] = useState(() =>
     searchFields.map((field) => {
       const own = { ...field };
@@ -44,6 +45,14 @@ export default function ProdManager() {
   const [isLoading, setLoading] = useState(false);
   const [unit, setUnit] = useState<TradeRow>();
   const { funds, assets, fault, reload } = useCaches();
+  const [drafts, setDrafts] = useState<CombinationDrafts>(() => new Map());
+  useUnsaved({
+    isShown,
+    title: '组合关系修改询问',
+    message: '组合关系已修改，暂未保存，是否离开？',
+    isChanged: () => drafts.size > 0,
+    discard: () => setDrafts(new Map()),
+  });
   const found = productsFound(funds, search);
   const tree = productLevels({
     ...{ funds: found, assets },
@@ -56,6 +65,7 @@ export default function ProdManager() {
     .filter((one) => shownIds.has(Number(one['fundid'])) && isBelow(one, branch))
     .map((one): TradeRow => ({ ...one, kid: textOf(one['projectid']) }));
   const current = units.find((one) => one['projectid'] === unit?.['projectid']);
+  const question = JSON.stringify([search, branch]);
   const productColumns = productPage.lbmout['1'] ?? [];
 
   function look(next: TradeRow): void {
@@ -89,6 +99,7 @@ export default function ProdManager() {
         <ResizePanel position="bottom" height="40%" minHeight={120}>
           <PagedGrid
             keyId="ProdManagerProducts"
+            question={question}
             headers={getTableColumns(productColumns)}
             data={products}
             isLoading={isLoading}
@@ -110,6 +121,7 @@ export default function ProdManager() {
           <ResizePanel width="58%" minWidth={320}>
             <PagedGrid
               keyId="ProdManagerUnits"
+              question={question}
               headers={getTableColumns(unitColumns)}
               data={units}
               emptyTip="没有资产单元"
@@ -123,7 +135,7 @@ export default function ProdManager() {
             </div>
             <div className="universal-tab" data-id="combinations" data-label="组合关系">
               {current ? (
-                <CombinationTable key={textOf(current['projectid'])} node={current} />
+                <CombinationTable key={textOf(current['projectid'])} node={current} drafts={drafts} />
               ) : (
                 <Empty title="选择资产单元，设置其组合" />
               )}

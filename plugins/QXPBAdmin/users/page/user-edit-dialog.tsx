@@ -1,12 +1,13 @@
 import { CacheStore, protectSecrets } from '@ob/renderer';
-import { ADMIN_PAGE_LBM, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_PAGE_LBM, SYS_PARAMS, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Checkbox, Loader, ShowMessageBox, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
 import type { SelectOption } from '../../forms/common/definitions';
 import type { FormBox } from '../../forms/common/form-box';
+import { refusalOf } from '../../forms/common/universal-query';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { type AdminDialogProps, Fault, useReading, useSaving } from '../../page/admin-dialog';
-import { PBACacheStore } from '../../page/admin-host';
+import { formDefinitionApi, PBACacheStore } from '../../page/admin-host';
 import { askRows, change } from '../../page/requests';
 import { passwordFault, randomPassword } from '../common/passwords';
 import { passwordKinds, userFields } from '../common/user-fields';
@@ -104,8 +105,11 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
   async function checkCode(): Promise<void> {
     const usercode = textOf(box.current?.valueOf('usercode')).trim();
     if (!usercode || usercode === user?.['usercode']) return;
-    const { refusal, isKnown } = await change(ADMIN_PAGE_LBM.CHECK_USER_CODE, { usercode, userid: '' });
-    if (!refusal || !isKnown || textOf(box.current?.valueOf('usercode')).trim() !== usercode) return;
+    const params = { usercode, userid: '' };
+    const options = { alertErr: false, isQuery: true };
+    const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.CHECK_USER_CODE, params, options);
+    const refusal = answer.errcode === TIMED_OUT ? '' : refusalOf(answer);
+    if (!refusal || textOf(box.current?.valueOf('usercode')).trim() !== usercode) return;
     box.current?.updateFormData({ usercode: '' });
     toast({ type: 'warning', content: refusal });
   }

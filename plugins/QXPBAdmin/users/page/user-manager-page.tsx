@@ -218,6 +218,7 @@ export default function UserManagerPage() {
           <PagedGrid
             ref={grid}
             keyId="UserManager"
+            question={JSON.stringify([branch, checkedValue])}
             headers={headers}
             data={shown}
             isLoading={isLoading}

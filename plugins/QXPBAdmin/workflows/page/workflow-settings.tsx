@@ -81,9 +81,7 @@ function shownRow(row: TradeRow, markets: readonly SelectOption[], bsflags: read
 /** Products, their accounts, and what the counter calls these: each list offers what the one before leaves. */
 function searchFields(chosen: () => TradeRow): LbminField[] {
   const unit = (row: TradeRow | undefined) => {
-    const link = dictionaries
-      .getDict('@fundacctlink')
-      .find(({ raw }) => textOf(raw?.['projectid']) === textOf(row?.['projectid']));
+    const link = dictionaries.entryOf('@fundacctlink', row?.['projectid'], { keyfield: 'projectid' });
     return { ...link?.raw, ...row };
   };
   const isLeft = (name: string, raw: TradeRow | undefined) => {
@@ -98,7 +96,7 @@ function searchFields(chosen: () => TradeRow): LbminField[] {
   const clears = (names: string) => `<D>${names}&?|visible=true`;
   const accounts = () =>
     dictionaries.getDict('@fundacct').flatMap(({ subitem, raw }) => {
-      const link = dictionaries.getDict('@fundacctlink').find((one) => textOf(one.raw?.['fundacct']) === subitem);
+      const link = dictionaries.entryOf('@fundacctlink', subitem);
       return link ? [{ ...raw, ...link.raw }] : [];
     });
   const distinct = (name: string, label: (row: TradeRow) => string) => () => {
@@ -253,6 +251,7 @@ export default function WorkflowSettings({ menuid }: MenuPageProps) {
         <PagedGrid
           ref={grid}
           keyId="WorkflowSettingsTable"
+          question={JSON.stringify(saved)}
           headers={columns}
           data={rows}
           isLoading={isLoading}
