@@ -1,4 +1,5 @@
 import type { Security } from '../../core/common/trade/cache';
+import { isHeldToday } from '../../core/common/trade/instr-filters';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { isStockOptionStkType } from '../../core/common/trade/security-kinds';
 import { StockTradeType } from '../../core/common/vocabulary/codes/markets';
@@ -29,10 +30,6 @@ export function holdingTest(host: HoldingTestHost, isCombine: boolean): RowTest 
     if (isStockOptionStkType(textOf(row[PBDicts.FN_STKTYPE]) || (security?.stktype ?? ''))) return false;
     // what was allotted has to be paid for, whatever there is of it yet
     if (security?.trdid === StockTradeType.JK) return true;
-    return quantities.some((field) => has(row, field)) || (isCombine && has(row, PBDicts.FN_TARGETQTY));
+    return isHeldToday(row, isCombine);
   };
 }
-
-/** Of the day's start, and what came and went since. */
-const quantities = [PBDicts.FN_BASEQTY, PBDicts.FN_BUYQTY, PBDicts.FN_SALEQTY];
-const has = (row: TradeRow, field: string) => Boolean(numberOf(row[field]));

@@ -88,7 +88,7 @@ export function holdingValues(host: HoldingsHost) {
   const ratio = ratioIn(host);
   return {
     ...accountValues(host),
-    [F.FN_STKNAME]: (row: TradeRow) => (standardBonds.has(textOf(row[F.FN_STKCODE])) ? '标准券' : getStkName(row)),
+    [F.FN_STKNAME]: (row: TradeRow) => (isStandard(row) ? '标准券' : getStkName(row)),
     [F.FN_SCHEMENAME]: (row: TradeRow) => row[F.FN_SCHEMENAME] || '无组合',
     [F.FN_COSTPRICE_S]: (row: TradeRow) => worth(row).costPrice,
     // bonds that an office values are worth something before they have a price
@@ -104,6 +104,8 @@ export function holdingValues(host: HoldingsHost) {
       (Dict.MarketCn as Readonly<Record<string, string>>)[textOf(row[F.FN_MARKET])] ?? '',
   };
 }
+
+const isStandard = (row: TradeRow) => standardBonds.has(textOf(row[F.FN_STKCODE]));
 
 function isStopped(host: HoldingsHost, row: TradeRow): boolean {
   const stock = host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) as TradeRow | undefined;
@@ -147,8 +149,9 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
     orders: orders(host),
     cellClass: holdCellClass,
     sums: {
-      cost: (row) => worth(row).cost,
-      value: (row) => worth(row).value,
+      // standard bonds stand for bonds in pledge, which are counted themselves
+      cost: (row) => (isStandard(row) ? 0 : worth(row).cost),
+      value: (row) => (isStandard(row) ? 0 : worth(row).value),
       profit: (row) => worth(row).profit,
       ...priceCounts(host),
     },

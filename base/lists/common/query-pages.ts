@@ -4,8 +4,9 @@ import type { Clock } from '../../core/common/clock';
 import { div, mul } from '../../core/common/decimal';
 import { formatMoneyDefault } from '../../core/common/format';
 import type { Disposable } from '../../core/common/lifecycle';
+import { isHeldToday } from '../../core/common/trade/instr-filters';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
-import { isHKMarket, isStockOptionStkType } from '../../core/common/trade/security-kinds';
+import { isHKMarket, isStockOptionStkType, standardBonds } from '../../core/common/trade/security-kinds';
 import { businessProps } from '../../core/common/vocabulary/business-props';
 import { opTypeConst, StockTradeType, order_status_const as status } from '../../core/common/vocabulary/codes';
 import { instrSource } from '../../core/common/vocabulary/codes/instructions';
@@ -214,10 +215,6 @@ export function matchQuery(host: QueryHost, page: QueryPageKind = 'default', opt
   } satisfies ListDescription as ListDescription;
 }
 
-/** Standard bonds are counted in parts. */
-const inParts = new Set(['888880', '131990']);
-const holdQuantities = [F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY];
-
 const holdColumns: ListDescription['columns'] = [
   { label: '证券代码', title: F.FN_STKCODE, dataType: 'string' },
   { label: '证券名称', title: F.FN_STKNAME },
@@ -231,8 +228,9 @@ const isFromHongKong = (row: TradeRow) => isHKMarket(textOf(row[F.FN_MARKET]));
 
 export function holdQuery(host: QueryHost, page: 'default' | 'multiInstr' = 'default', options: QueryOptions = {}) {
   const own = page === 'multiInstr' ? all(is(F.FN_SCHEMEID, 0), { text: `${F.FN_MARKET} != ?`, params: ['W'] }) : none;
+  // standard bonds are counted in parts
   const quantity = (field: string) => (row: TradeRow) =>
-    formatMoneyDefault(row[field], inParts.has(textOf(row[F.FN_STKCODE])) ? 2 : 0);
+    formatMoneyDefault(row[field], standardBonds.has(textOf(row[F.FN_STKCODE])) ? 2 : 0);
   return {
     name: `hold.query.${page}`,
     source: tableSource({
@@ -243,7 +241,7 @@ export function holdQuery(host: QueryHost, page: 'default' | 'multiInstr' = 'def
       const security = host.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));
       if (isStockOptionStkType(textOf(row[F.FN_STKTYPE]) || (security?.stktype ?? ''))) return false;
       // what was allotted has to be paid for, whatever there is of it yet
-      return security?.trdid === StockTradeType.JK || holdQuantities.some((field) => numberOf(row[field]));
+      return security?.trdid === StockTradeType.JK || isHeldToday(row);
     },
     columns: holdColumns,
     values: {

@@ -15,7 +15,7 @@ import { calcRatio, isAllInstrFinalStateOfSchemeid, isInstrFinalState } from './
 import { isAuctionTrade, isReissued } from './instr-texts';
 import { calcMinUtil, getOddShare } from './quantities';
 import { numberOf, type TradeRow, textOf } from './row';
-import { isStockOptionStkType } from './security-kinds';
+import { isStockOptionStkType, standardBonds } from './security-kinds';
 
 // What may be done with an instruction, a scheme or a holding.
 
@@ -143,6 +143,19 @@ export function isCanIssueOrder(cache: Pick<TradeCache, 'stock'>, instr: TradeRo
 /** Rows that sum up holdings stand at level 0. Screens without such rows give no level at all. */
 export function isGroupRow(holding: TradeRow): boolean {
   return textOf(holding[FN_EX_LEVEL]) === '0';
+}
+
+/** Of the day's start, and what came and went since. */
+const quantities = [PBDicts.FN_BASEQTY, PBDicts.FN_BUYQTY, PBDicts.FN_SALEQTY];
+
+/**
+ * Held, bought or sold today, or wanted by a scheme: the rest is of days before. Standard bonds are neither bought nor sold, they
+ * come with what is in pledge.
+ */
+export function isHeldToday(holding: TradeRow, isOfScheme = false): boolean {
+  const isStandard = standardBonds.has(textOf(holding[FN_STKCODE]));
+  const fields = [...quantities, ...(isStandard ? [FN_STKHOLDQTY] : []), ...(isOfScheme ? [FN_TARGETQTY] : [])];
+  return fields.some((field) => numberOf(holding[field]));
 }
 
 /** A holding can be brought to its target: nothing is under way for it, and the difference can be traded. */

@@ -14,6 +14,7 @@ import {
 } from '@ob/trade';
 import type { ImportRow, ImportRules } from '../../rules/common/instr-import';
 import type { AlgoSelection, RulesCache } from '../../rules/common/order-form';
+import { rateRemark } from '../../rules/common/order-remarks';
 
 // What imported instructions come to, in all and for each account.
 
@@ -58,20 +59,21 @@ export interface AccountSummary {
   readonly margin: number;
   readonly quota: number;
   readonly marginGap: number;
-  /** What the account is short of, or ''. */
+  /** What the account is short of, or why that isn't known; or ''. */
   readonly remark: string;
 }
 
 /** What each account needs and has. */
 export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): AccountSummary[] {
-  const nets = new Map<unknown, { normal: number; margin: number }>();
+  const nets = new Map<unknown, { normal: number; margin: number; remark: string }>();
   for (const row of rows) {
-    const net = nets.get(row.projectid) ?? { normal: 0, margin: 0 };
+    const net = nets.get(row.projectid) ?? { normal: 0, margin: 0, remark: '' };
+    net.remark ||= rateRemark(host.cache, row.market ?? '');
     const kind = isOnMargin(row) ? 'margin' : 'normal';
     net[kind] = add(net[kind], netOf(host, row));
     nets.set(row.projectid, net);
   }
-  return [...nets].map(([projectid, { normal, margin }]) => {
+  return [...nets].map(([projectid, { normal, margin, remark }]) => {
     const asset = host.cache.asset(projectid);
     const detail = (field: string) => numberOf(asset?.detail?.[field]) || 0;
     const [money, quota] = [detail(F.FN_T1INSASSETAVL), detail(F.FN_FIN_ENABLE_QUOTA)];
@@ -79,7 +81,7 @@ export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): Accoun
     return {
       ...{ projectid, account: accountText(asset as TradeRow | undefined) },
       ...{ normal, money, normalGap, margin, quota, marginGap },
-      remark: shortage(normalGap > 0, marginGap > 0, asset?.isCreditAsset() ?? false),
+      remark: remark || shortage(normalGap > 0, marginGap > 0, asset?.isCreditAsset() ?? false),
     };
   });
 }

@@ -5,6 +5,7 @@ import {
   isFtMarket,
   ManualClock,
   round,
+  standardBonds,
   storeEvent,
   type TradeRow,
   valuedSource,
@@ -81,7 +82,8 @@ async function pass(clock: ManualClock, seconds: number): Promise<void> {
   }
 }
 
-const ofStocks = (row: TradeRow) => !isFtMarket(String(row['market']));
+// standard bonds stand for bonds in pledge, and add nothing to what an account is worth
+const ofStocks = (row: TradeRow) => !isFtMarket(String(row['market'])) && !standardBonds.has(String(row['stkcode']));
 
 test('30,000 holdings of 300 accounts come to what the books have; a hidden list asks for nothing, and is right again', async () => {
   const { clock, market, exchange, cache, values, asked } = open();

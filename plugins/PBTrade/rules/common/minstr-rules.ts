@@ -26,7 +26,7 @@ import {
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
-import { orderQtyRemark } from './order-remarks';
+import { orderQtyRemark, rateRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import { OLD_QUOTE } from './stock-checks';
 import { nothingUnderWay, type UnderWay, underWayBy } from './under-way';
@@ -180,6 +180,7 @@ export class BasketRules {
       orderQtyRemark(cache, order as OrderRow, paramStore?.isQXAlgo) ||
       (isPrivate && !cache.getCreditPrivate(projectid, market, stkcode) ? '请输入有效专项头寸代码' : '') ||
       this.orders.accountCatalogRemark(projectid, BusinessCatalog.minstr) ||
+      rateRemark(cache, market) ||
       (cache.quote(market, stkcode)?.isOld ? OLD_QUOTE : '')
     );
   }

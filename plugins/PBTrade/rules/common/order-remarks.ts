@@ -60,6 +60,11 @@ export function lowQuantityRemark({ qty, inputNum, minbuyqty }: OrderRow): strin
   return isLow ? `指令下达数量低于最小交易数量${minbuyqty}，请确认核实` : '';
 }
 
+/** What is paid for in dollars of Hong Kong comes to no sum of yuan before the rate of the day is there. */
+export function rateRemark(cache: Pick<RulesCache, 'getHKExchangeRate'>, market: string): string {
+  return isHKMarket(market) && !(cache.getHKExchangeRate(market).mid > 0) ? '尚无港币汇率，金额未知' : '';
+}
+
 /** Why the firm would refuse whatever the account orders. */
 export function accountRemark(asset: Account | undefined): string {
   if (asset?.isUnavailable?.()) return '账户未激活，不能下单';

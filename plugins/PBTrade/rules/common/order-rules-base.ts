@@ -38,6 +38,7 @@ import {
   lowQuantityRemark,
   orderQtyRemark,
   overQuantityRemark,
+  rateRemark,
   sharedConditions,
   unitOf,
 } from './order-remarks';
@@ -176,8 +177,8 @@ export class OrderRulesBase {
   /** What the user has to know of its quantity. It may go out. */
   protected warningOf(row: OrderRow, form: OrderForm): string {
     if (isBlankValue(row['inputNum'])) return '';
-    const low = lowQuantityRemark(row);
-    if (low) return low;
+    const first = lowQuantityRemark(row) || rateRemark(this.host.cache, row.market);
+    if (first) return first;
     const own = this.business.quantityRemark?.(row, form);
     return own ?? orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo);
   }

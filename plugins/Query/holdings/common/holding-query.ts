@@ -104,12 +104,6 @@ export async function askHoldings(
   return rows;
 }
 
-/** What was held, bought or sold today: the rest is of days before. */
-const moved = [F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY];
-
-export const isOfToday = (row: TradeRow, isOfSchemes: boolean): boolean =>
-  [...moved, ...(isOfSchemes ? [F.FN_TARGETQTY] : [])].some((field) => numberOf(row[field]));
-
 /** With the names that lists of holdings have for it. A holding is known by its account and all that tells it from others there. */
 export function heldRow(row: TradeRow, isOfSchemes = false): TradeRow {
   const amount = (field: string) => numberOf(row[field]) || 0;

@@ -8,6 +8,7 @@ import {
   holdCellClass,
   holdColumns,
   isFtMarket,
+  isHeldToday,
   isHKMarket,
   isRecord,
   type ListDescription,
@@ -33,7 +34,6 @@ import {
   HoldingView,
   heldRow,
   holdingQuery,
-  isOfToday,
   marketsField,
   schemeName,
   securityName,
@@ -85,8 +85,8 @@ function stockHoldings(host: HoldingHost, isOfSchemes: boolean) {
   return {
     ...holdingQuery(host, [marketsField(isOfStocks), 'input_stock'], async (asked, accounts) => {
       const told = await askHoldings(host, funcid, view, asked, accounts);
-      const rows = asked.intraday ? told.filter((row) => isOfToday(row, isOfSchemes)) : told;
-      return { rows: rows.map((row) => heldRow(row, isOfSchemes)) };
+      const rows = told.map((row) => heldRow(row, isOfSchemes));
+      return { rows: asked.intraday ? rows.filter((row) => isHeldToday(row, isOfSchemes)) : rows };
     }),
     values,
     cellClass: holdCellClass,

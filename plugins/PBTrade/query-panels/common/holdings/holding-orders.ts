@@ -14,6 +14,7 @@ import {
   opTypeConst,
   risk_precalc,
   StockTradeType,
+  standardBonds,
   sub,
   type TradeRow,
   textOf,
@@ -44,11 +45,11 @@ export function holdingOrderRows(
   return meant.map((holding) => ({ ...keysOf(holding), ...wantedOf(cache, holding, deal), remark: '', holding }));
 }
 
-/** Beijing's exchange takes no such orders. */
+/** Beijing's exchange takes no such orders, and standard bonds can't be sold. */
 function isTraded(cache: RulesCache, holding: TradeRow): boolean {
-  const market = textOf(holding[F.FN_MARKET]);
-  const security = cache.stock(market, textOf(holding[F.FN_STKCODE]));
-  return market !== marketType.NT && security?.trdid === StockTradeType.ZCJY;
+  const [market, stkcode] = [textOf(holding[F.FN_MARKET]), textOf(holding[F.FN_STKCODE])];
+  const security = cache.stock(market, stkcode);
+  return market !== marketType.NT && security?.trdid === StockTradeType.ZCJY && !standardBonds.has(stkcode);
 }
 
 function keysOf(holding: TradeRow) {

@@ -38,6 +38,7 @@ test.each<[string, TradeRow, boolean, boolean]>([
   ['what a scheme still wants', { ...sold, schemeid: 7, targetqty: 100 }, false, true],
   ['a scheme that was ended', { schemeid: 7, schemestatus: '9' }, false, false],
   ['what was allotted and has to be paid for', { ...sold, stkcode: '730001' }, true, false],
+  ['standard bonds, which come with what is in pledge', { ...sold, stkcode: '888880', stkholdqty: 90 }, true, false],
   ['an option, which has lists of its own', { stkcode: '10006001', stktype: 'c' }, false, false],
 ])('%s', (_what, more, inAll, inSchemes) => {
   const row = holding(more);
