@@ -1,6 +1,6 @@
 import type { Security } from '../../core/common/trade/cache';
 import { isHeldToday } from '../../core/common/trade/instr-filters';
-import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { numberOf, textOf } from '../../core/common/trade/row';
 import { isStockOptionStkType } from '../../core/common/trade/security-kinds';
 import { StockTradeType } from '../../core/common/vocabulary/codes/markets';
 import { PBDicts } from '../../core/common/vocabulary/pbdicts';

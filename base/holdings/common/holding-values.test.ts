@@ -9,7 +9,7 @@ const settled = () => new Promise((resolve) => setImmediate(resolve));
 
 function valuesOf(held: readonly TradeRow[], rates = { mid: 0 }) {
   const clock = new ManualClock();
-  const answers: ((prices: readonly TradeRow[]) => void)[] = [];
+  const answers: ((prices: readonly TradeRow[] | undefined) => void)[] = [];
   const changes = new Emitter<Iterable<TradeRow>>();
   const notes = new Emitter<boolean>();
   const quotes = new Emitter<TradeRow>();
@@ -100,4 +100,16 @@ test('shares of Hong Kong have no value until the rate of the day is there, and 
   await settled();
   clock.advance(100);
   expect(values.of(share)).toMatchObject({ isPriced: true, value: 36_000, profit: 9000 });
+});
+
+test('where a part of the prices can’t be had, the others count, and users are told that it is a part', async () => {
+  const held = Array.from({ length: 501 }, (_, at) => ({ ...row, kid: String(at), stkcode: String(600000 + at) }));
+  const { clock, answers, values } = valuesOf(held);
+  values.watch();
+  answers[0]!([{ market: '1', stkcode: '600000', lastprice: 12 }]);
+  answers[1]!(undefined);
+  await settled();
+  clock.advance(100);
+  expect([values.of(held[0]!).value, values.of(held[500]!).isAwaited]).toEqual([1200, true]);
+  expect(values.note).toBe('部分行情中断，部分持仓暂无市值和盈亏');
 });

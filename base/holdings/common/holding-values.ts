@@ -33,6 +33,8 @@ export interface HoldingValuesHost {
 
 /** From the end of one look at the prices to the next. */
 const EVERY = 3000;
+/** Securities that are looked at together. Where one such look fails, the others still count. */
+const BATCH = 500;
 /** Rows that are told of at once, and the rest between them: the window draws meanwhile. */
 const SLICE = 2000;
 const REST = 16;
@@ -61,7 +63,9 @@ export class HoldingValues {
   private lastLook = '';
   /** What a dollar of Hong Kong was worth then. */
   private lastRates = '';
-  private isLost = false;
+  /** Securities of which the last look had no answer, and whether that are all. */
+  private lost: ReadonlySet<string> = new Set();
+  private isAllLost = false;
   /** Rows whose worth has changed. */
   readonly onChange = this.changes.event;
   readonly onNote = this.notes.event;
@@ -90,7 +94,11 @@ export class HoldingValues {
 
   /** Users are told while the prices are old, or missing: what has no price seems lost. */
   get note(): string {
-    if (this.isLost) return this.lastLook ? `行情中断，市值按 ${this.lastLook} 的价格计算` : '行情中断，暂无市值和盈亏';
+    const part = this.isAllLost ? '' : '部分';
+    if (this.lost.size)
+      return this.lastLook
+        ? `${part}行情中断，${part}市值按 ${this.lastLook} 的价格计算`
+        : `${part}行情中断，${part && '部分持仓'}暂无市值和盈亏`;
     return this.lastLook || !this.held.size ? '' : '行情加载中，市值和盈亏稍后更新';
   }
 
@@ -139,9 +147,14 @@ export class HoldingValues {
     );
     const look = async () => {
       const securities = this.securities();
-      const quotes = await this.look(securities);
+      const batches = Array.from({ length: Math.ceil(securities.length / BATCH) || 1 }, (_, at) =>
+        securities.slice(at * BATCH, (at + 1) * BATCH),
+      );
+      const answered = await Promise.all(batches.map((batch) => this.look(batch)));
+      this.followRates();
       if (isOver) return;
-      if (securities.length) this.setLost(!quotes);
+      const lost = batches.flatMap((batch, at) => (answered[at] ? [] : batch));
+      if (securities.length) this.setLost(lost, lost.length === securities.length);
       next = this.host.clock.after(EVERY, () => void look());
     };
     let next: Disposable | undefined;
@@ -149,16 +162,16 @@ export class HoldingValues {
     void look();
   }
 
-  private async look(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
+  /** Whether it was answered. */
+  private async look(securities: readonly Listed[]): Promise<boolean> {
     const quotes = await this.host.look(securities).catch((error) => void processLog.warn('[HoldingValues]', error));
-    if (!quotes) return undefined;
+    if (!quotes) return false;
     this.takePrices(quotes);
-    this.followRates();
     const first = securities.map(keyOf).filter((key) => !this.looked.has(key));
     for (const key of first) this.looked.add(key);
     // those without a price by now have none
     this.revalue(first.flatMap((key) => [...(this.held.get(key) ?? [])]).filter((row) => !this.of(row).isPriced));
-    return quotes;
+    return true;
   }
 
   /** They come after the login, and anew with the day. */
@@ -171,10 +184,11 @@ export class HoldingValues {
     );
   }
 
-  private setLost(isLost: boolean): void {
+  private setLost(lost: readonly Listed[], isAll: boolean): void {
     const before = this.note;
-    this.isLost = isLost;
-    if (!isLost) this.lastLook = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
+    this.lost = new Set(lost.map(keyOf));
+    this.isAllLost = isAll;
+    if (!lost.length) this.lastLook = formatDate('hh:mm:ss', new Date(this.host.clock.now()));
     if (this.note !== before) this.notes.fire();
   }
 
@@ -229,7 +243,7 @@ export class HoldingValues {
 
   /** The firm's own prices stand in where there are no live ones: these are newer. */
   private takeOthers(quotes: readonly TradeRow[]): void {
-    this.takePrices(this.isLost ? quotes : quotes.filter((quote) => !this.prices.has(keyOf(quote))));
+    this.takePrices(quotes.filter((quote) => !this.prices.has(keyOf(quote)) || this.lost.has(keyOf(quote))));
   }
 
   private revalue(rows: readonly TradeRow[]): void {

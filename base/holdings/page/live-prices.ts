@@ -9,8 +9,7 @@ import { CacheStore, StockRealtime } from '../../renderer/page/market';
 import type { HoldingValuesHost } from '../common/holding-values';
 
 const quoted = new Set<string>([marketType.sh, marketType.sz, marketType.ggt, marketType.szgt, marketType.NT]);
-/** Securities of one request, and how long its answer may take. */
-const BATCH = 500;
+/** How long an answer may take. */
 const PATIENCE = 8000;
 
 const optionExchanges: Readonly<Record<string, number>> = {
@@ -23,11 +22,7 @@ type Listed = Parameters<HoldingValuesHost['look']>[0][number];
 /** The live prices of some securities, once. Nothing when none can be had now. */
 export async function lookAtPrices(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
   const wanted = securities.filter(({ market }) => quoted.has(market));
-  const batches = Array.from({ length: Math.ceil(wanted.length / BATCH) }, (_, at) =>
-    lookAt(wanted.slice(at * BATCH, (at + 1) * BATCH)),
-  );
-  const answers = await Promise.all(batches);
-  return answers.some((answer) => !answer) ? undefined : answers.flatMap((answer) => answer ?? []);
+  return wanted.length ? lookAt(wanted) : [];
 }
 
 function lookAt(securities: readonly Listed[]): Promise<readonly TradeRow[] | undefined> {
