@@ -1,5 +1,5 @@
 import type { LbmAnswer } from '../../backend/common/calls';
-import { TIMED_OUT } from '../../backend/common/calls';
+import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
 import type { Clock } from '../../core/common/clock';
 import { errorOf, getDatasetValue } from '../../core/common/dataset';
 import { type Disposable, toDisposable } from '../../core/common/lifecycle';
@@ -127,6 +127,21 @@ export async function sendGroups(groups: readonly TradeRow[][], send: SendRows):
 /** The answer, whatever it says. */
 export function answerTo(send: (callback: Callback) => void): Promise<LbmAnswer> {
   return new Promise((resolve) => send((error, answer) => resolve((error ?? answer)!)));
+}
+
+/**
+ * The answer, or after a while that the request's outcome is unknown, and by `later` what became of it. Only for questions that
+ * wait longer than that, and never reject.
+ */
+export function inTimeOrLater(clock: Pick<Clock, 'after'>, answer: Promise<LbmAnswer>): Promise<LbmAnswer> {
+  return new Promise((resolve) => {
+    const unknown = { errcode: TIMED_OUT, errmsg: '未收到应答，请求可能已执行，请核对后再操作', later: answer };
+    const givingUp = clock.after(ANSWER_LIMIT, () => resolve(unknown));
+    void answer.then((known) => {
+      givingUp.dispose();
+      resolve(known);
+    });
+  });
 }
 
 /** The good answer. Another one rejects, as it stands. */

@@ -2,10 +2,13 @@ import { api, CacheStore } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
   inTheEnd,
+  inTimeOrLater,
+  type LbmAnswer,
   type ListAction,
   PB_LBM,
   PB_TradeRight,
   type RowOutcome,
+  systemClock,
   type TradeRow,
   textOf,
   unsentReason,
@@ -54,12 +57,7 @@ async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload
   const sent = cancelOutside(counter, open, {
     fundacct: (projectid) => textOf(CacheStore.asset(projectid)?.['fundacct']),
     today: queryHost.businessDate,
-    async send(request) {
-      const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
-      const { errcode, errmsg, jdata } = await api.callBizAsync(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request, limits);
-      if (jdata?.isUnsent) return { ...jdata, errmsg: unsentReason(errmsg) };
-      return jdata ?? { errcode, errmsg };
-    },
+    send: (request) => inTimeOrLater(systemClock, withdraw(request)),
   });
   followOutcomes('撤单', open.length, sent);
   const outcomes = await sent;
@@ -69,6 +67,16 @@ async function cancel(counter: OutsideCounter, rows: readonly TradeRow[], reload
   if (outcomes.some(({ later }) => later)) void Promise.all(outcomes.map(inTheEnd)).then(reload);
   // what is unknown mustn't go out again with the next press
   return outcomes.filter(isSettled).map(({ row }) => row);
+}
+
+/** Until then an answer is expected, long after users were told that none has come. */
+const HEARD = 60_000;
+
+async function withdraw(request: TradeRow): Promise<LbmAnswer> {
+  const limits = { timeout: HEARD, givesUpAfter: ANSWER_LIMIT };
+  const { errcode, errmsg, jdata } = await api.callBizAsync(PB_LBM.ATP_STOCK_ORDER_WITHDRAW, request, limits);
+  if (jdata?.isUnsent) return { ...jdata, errmsg: unsentReason(errmsg) };
+  return jdata ?? { errcode, errmsg };
 }
 
 const isSettled = ({ state }: RowOutcome) => state === 'done' || state === 'unknown';
