@@ -41,6 +41,7 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
       await tryRow(rows[0]!);
       return confirmed([{ ...rows[0]!, price: 10.5 }], '建仓');
     },
+    accountOf: ({ projectid }) => `账户${projectid}`,
     hint: (text) => seen.push(`hint ${text}`),
     trace: (rows) => seen.push(`trace ${rows.length}`),
     sent: () => seen.push('sent'),
@@ -49,11 +50,11 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
 }
 
 test.each([
-  ['the user confirms', {}, ['confirm 2 注意 1笔：可用资金不足', 'try 1', 'send 1', 'trace 1', 'sent']],
+  ['the user confirms', {}, ['confirm 2 注意 1笔（账户2）：可用资金不足', 'try 1', 'send 1', 'trace 1', 'sent']],
   [
     'it is not wanted any more',
     { setting: unasked },
-    ['hint 注意；不下单1笔：可用资金不足', 'send 1', 'send 3', 'trace 2', 'sent'],
+    ['hint 注意；不下单1笔（账户2）：可用资金不足', 'send 1', 'send 3', 'trace 2', 'sent'],
   ],
   ['the compliance check ends it', { cancels: true }, []],
 ])('compliance comes first, then the switches: %s', async (_name, options, then) => {

@@ -37,6 +37,8 @@ export interface SendOrderHost {
   confirm(question: OrderQuestion): Promise<readonly RowOutcome[] | undefined>;
   /** What is chosen in the confirmation itself, instead of in a form before it. */
   algorithm?(): AlgoSelection | undefined;
+  /** As users know the account of a row. */
+  accountOf?(row: TradeRow): string;
   /** What the confirmation would have said, for who has turned it off. */
   hint?(text: string): void;
   /** Some of it went out. */
@@ -96,13 +98,15 @@ export async function orderConfirm(
     const unfit = rows.filter(({ isHasError }) => isHasError);
     const fit = rows.filter((row) => !unfit.includes(row));
     // nobody sees them in a confirmation
-    const unsaid = [tips, ...leftOut(empty).map(({ label, value }) => `${label}${value}`)].filter(Boolean).join('；');
+    const unsaid = [tips, ...leftOut(host, empty).map(({ label, value }) => `${label}${value}`)]
+      .filter(Boolean)
+      .join('；');
     if (unsaid) host.hint?.(unsaid);
     const refused = unfit.map((row) => ({ row, state: 'refused', reason: textOf(row['remark']) }) as const);
     return [...empty, ...refused, ...(fit.length ? await confirmed(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
-  const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(empty)];
+  const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];
   const outcomes = await host.confirm({ ...{ rows, tips, items, reckon }, tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
@@ -133,10 +137,14 @@ export function sendRows(
   return Promise.all(sending);
 }
 
+const MOST_NAMES = 3;
+
 /** The question has no rows for these. */
-function leftOut(kept: readonly RowOutcome[]): OrderQuestion['items'] {
+function leftOut({ accountOf }: SendOrderHost, kept: readonly RowOutcome[]): OrderQuestion['items'] {
   const reasons = [...new Set(kept.map(({ reason }) => reason))].join('，');
-  return kept.length ? [{ label: '不下单', value: `${kept.length}笔：${reasons}` }] : [];
+  const names = [...new Set(kept.map(({ row }) => accountOf?.(row) ?? ''))].filter(Boolean);
+  const shown = `${names.slice(0, MOST_NAMES).join('、')}${names.length > MOST_NAMES ? '等' : ''}`;
+  return kept.length ? [{ label: '不下单', value: `${kept.length}笔${shown && `（${shown}）`}：${reasons}` }] : [];
 }
 
 export function keep(rows: readonly TradeRow[], reason: string): RowOutcome[] {

@@ -7,6 +7,7 @@ import type { SendOrder } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
 import { type PopupConfig, withColumns } from '../common/popup-config';
+import { accountNames } from '../common/row-values';
 import { keep, orderConfirm, type SendOrderHost } from '../common/send-order';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
@@ -52,6 +53,10 @@ export const orderHost: SendOrderHost = {
   trace: (rows) => recordComplianceTrace(compliance, rows),
   send: (request) => orderRulesRegistry.instr.common.instrOrderMulti(request),
   confirm: askedIn(Config.pageConf.stockDoOrder),
+  accountOf({ projectid }) {
+    const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
+    return [fundname, projectname].filter(Boolean).join('/');
+  },
   hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
