@@ -18,6 +18,8 @@ export interface FormSpec<V extends object, O = V> {
   validateOnInit?: boolean;
   /** Does what the form is for, when nothing is wrong. What is refused then is told with `invalidate`. */
   onSubmit?(form: Form<V, O>): unknown;
+  /** By what one press is told from another, where some values move by themselves. Without: all values. */
+  meant?(form: Form<V, O>): object;
   /** Something is wrong. The user sees what, and stands in the first wrong field. */
   onError?(form: Form<V, O>): void;
   onReset?(form: Form<V, O>): void;
@@ -173,7 +175,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   async submit(): Promise<boolean> {
     if (this.isSubmitting) {
       // the same again is a key that bounced
-      if (!compareShallow(this.values as object, this.begunWith)) this.miss();
+      if (!compareShallow(this.meant, this.begunWith)) this.miss();
       return false;
     }
     const unfinished: string[] = [];
@@ -226,6 +228,10 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** The form is about to be sent. Names the fields that hold something else than what was typed into them. */
   readonly onSettle = this.settling.event;
 
+  private get meant(): object {
+    return this.spec.meant?.(this) ?? (this.values as object);
+  }
+
   private begin(): void {
     runInAction(() => {
       this.isSubmitting = true;
@@ -236,7 +242,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
         field.invalidate(undefined);
         field.settle();
       }
-      this.begunWith = this.values as object;
+      this.begunWith = this.meant;
     });
   }
 

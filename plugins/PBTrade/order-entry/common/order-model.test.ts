@@ -360,6 +360,17 @@ describe('sending', () => {
     expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
   });
 
+  test('a key that bounced before the answer isn’t told, though the price has moved on by itself', async () => {
+    const model = open();
+    fill(model);
+    model.form.set({ priceMode: FOLLOW_PRICE });
+    send.mockReturnValue(new Promise(() => {}));
+    void model.form.submit();
+    tell(quoteOf(bank, { lastprice: 10.1 }));
+    await model.form.submit();
+    expect([send.mock.calls.length, model.form.news]).toEqual([1, '']);
+  });
+
   test.each<[string, (model: OrderModel) => void, string]>([
     ['no account', () => (accounts = []), '请勾选下单账户'],
     ['no security', (model) => model.form.set({ stock: '' }), '请选择证券代码'],

@@ -128,6 +128,7 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.form = new Form<OrderValues>({
       fields: business.fields(this as unknown as AnyPricedOrder) as never,
       onSubmit: () => this.place().finally(() => this.awaiting?.dispose()),
+      meant: () => this.refused,
     });
     const fill = reaction(
       () => this.priceChoice,

@@ -44,7 +44,10 @@ export class OrderTabStore implements Disposable {
   /** The form of a tab as it is open there; of any other type the first that the page has. */
   getStore(type: BusinessType | undefined): OrderModel | undefined {
     const forms = this.tabs.find((tab) => tab.type === type)?.forms ?? [];
-    const business = (type === this.tabIndex ? forms[this.formIndex] : undefined) ?? forms[0] ?? this.tabs.flatMap((tab) => tab.forms)[0];
+    const business =
+      (type === this.tabIndex ? forms[this.formIndex] : undefined) ??
+      forms[0] ??
+      this.tabs.flatMap((tab) => tab.forms)[0];
     if (!business) return undefined;
     const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
     this.models.set(business, model);
