@@ -90,7 +90,7 @@ export interface QuoteSite {
 const onlineUsers = (logins: Logins): Screen => ({
   ...{ menuid: ADMIN_PAGE.ONLINE_USERS, title: '在线用户' },
   fields: [
-    { name: 'userid', caption: '用户编号', type: 'I', isSearched: true },
+    { name: 'userid', caption: '用户编号', isSearched: true },
     { name: 'username', caption: '用户名称', isSearched: true },
     { name: 'orgid', caption: '所属机构', dictitem: '@org', control: '3', isSearched: true },
     { name: 'site', caption: '站点' },

@@ -16,6 +16,18 @@ const entryIcons: Readonly<Record<string, IconName>> = {
   POSTINVEST: 'bars',
   Operation: 'bars',
   TRADINGBOX: 'box',
+  // the back office
+  '12000000-A': 'people',
+  '20000000-B': 'box',
+  '68030000-J': 'register',
+  '99001001-F': 'database',
+  '13020000-G': 'sliders',
+  '18000000-H': 'activity',
+  '13000000-I': 'screen',
+  Risk: 'shield',
+  InforManagement: 'paper',
+  TradeMonitor: 'eye',
+  MULTI_T0: 'upDown',
 };
 
 export function EntryIcon({ id }: { id: string }) {

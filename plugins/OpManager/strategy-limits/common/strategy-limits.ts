@@ -83,7 +83,10 @@ export function limitsList(host: LimitsHost, { operations, nodes }: LimitsLook):
     columns: columnTable([
       { title: 'operation', label: '操作', width: 100, isDrawn: true },
       { title: 'orgName', label: '机构', sortable: true, width: 150 },
-      ...limitFields.map((limit) => ({ title: columnOf(limit), label: limit.text, sortable: true, width: 170 })),
+      // their names are long, and say which is which at their ends
+      ...limitFields.map((limit) => {
+        return { title: columnOf(limit), label: limit.text, sortable: true, width: 36 + 12 * limit.text.length };
+      }),
     ]),
     ...pagedQuery<{ orgid: string }, never>({
       clock: host.clock,

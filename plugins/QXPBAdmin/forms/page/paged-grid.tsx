@@ -2,11 +2,11 @@ import { useShortcuts } from '@ob/renderer';
 import type { GridColumn, TradeRow } from '@ob/trade';
 import {
   Button,
-  Empty,
   extendConfig,
   type GridDescriptor,
   Pagination,
   ShowMessageBox,
+  TableEmptyState,
   type TreeGrid,
   type TreeGridProps,
   Veil,
@@ -109,7 +109,13 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
   );
   const pages = Math.ceil(rows.total / rows.currentPageSize);
   const hasPager = rows.total > 0 && !(autoHidePagination && pages <= 1);
-  if (!rows.total && emptyTip && !isBusy && !note) return <Empty title={emptyTip} />;
+  if (!rows.total && emptyTip && !isBusy && !note) {
+    return (
+      <div className="paged-grid nothing">
+        <TableEmptyState isNoData>{emptyTip}</TableEmptyState>
+      </div>
+    );
+  }
   return (
     <Veil className="paged-grid" loading={isBusy === true} tip={loadingTip} stale={note}>
       <Grid
