@@ -7,6 +7,7 @@ import { LoginErrno, readLoginAnswer } from '../../base/backend/common/login-ans
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import type { Answer } from '../../base/core/common/dataset';
 import { ADMIN_PAGE_LBM as A } from '../../base/core/common/vocabulary/admin-function-ids';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { rowsToObjects } from '../../base/schema/common/convert';
 import { projectIds } from '../common/seed-projects';
@@ -136,6 +137,19 @@ test('rights on accounts are what a user can load and trade', async () => {
   expect(await admin.call(A.SET_OPRATE_RIGHT, { userid: 100015, fundrightdata })).toMatchObject({ errno: 0 });
   const after = readLoginAnswer((await logIn('100015')).answer).projects;
   expect(after).toEqual(before.filter(({ pid }) => pid !== 1003));
+
+  // who only carries out what others place can't place anything himself
+  const executes = {
+    keys: [...keys, 'layer', 'traderight'],
+    rows: [[501, 1001, 0, '1', '1', 'U', '1', '02']],
+  };
+  expect(await admin.call(A.SET_OPRATE_RIGHT, { userid: 100015, fundrightdata: executes })).toMatchObject({ errno: 0 });
+  const { terminal } = await logIn('100015');
+  const order = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '2', price: 10 };
+  const placed = await terminal.callBinary(30002, { instrstkpack_list: [{ ...order, instrqty: 100 }] });
+  expect(placed).toMatchObject({ errmsg: '没有该资产单元的交易权限' });
+  const accounts = rows(await terminal.call(PB_LBM.ALL_RIGHT_ASSET));
+  expect(accounts.find(({ projectid }) => projectid === 1001)).toMatchObject({ traderight: '02' });
 });
 
 test('a role never stands below itself', async () => {

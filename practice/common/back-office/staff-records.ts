@@ -1,4 +1,5 @@
 import type { TradeRow } from '../../../base/core/common/trade/row';
+import { PB_TradeRight } from '../../../base/core/common/vocabulary/codes';
 import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
 import { practiceSites } from '../addresses';
 import { menusFrom, seedMenusOf } from '../seed-menus';
@@ -30,6 +31,8 @@ export interface Employee extends SeedUser, Holder {
   barredSites: Set<string>;
   /** Projects that he may look at, and not trade. */
   lookedAt: Set<number>;
+  /** What he may do with his projects, where that isn't all. */
+  tradeRights: ReadonlyMap<number, string>;
   /** Rights on products, accounts and schemes, as they were set; nothing before that. */
   products: Map<string, TradeRow> | undefined;
   /** What is only written down. */
@@ -87,6 +90,7 @@ export function employeeOf(user: SeedUser): Employee {
   return {
     ...user,
     ...{ status: userStates.normal, spright: [], barredSites: new Set(), lookedAt: new Set(), products: undefined },
+    tradeRights: new Map(),
     menus: new Set(seedMenusOf(user).filter((menuid) => !fromRole.has(menuid))),
     roles: new Set([roles.user, ...(isManager ? [SYSTEM_MANAGER] : user.isAdmin ? [roles.office] : [])]),
     access: { direct: '0', many: [user.orgid] },
@@ -117,6 +121,9 @@ export const staffDictionaries = {
   11011: { 1: '交易模板', 2: '查询模板', 3: '后台模板' },
   12002: { im: '投资经理', ia: '投资顾问', assessor: '审批员', dealer: '交易员', oa: '后台用户' },
   15000: { 1: '用户权限', 2: '角色权限' },
-  50061: { 1: '股票', 2: '债券', 3: '基金', 4: '期货', 5: '期权', 6: '回购', 7: '新股申购', 8: '融资融券' },
+  50061: {
+    ...{ [PB_TradeRight.instr_order]: '指令下达', [PB_TradeRight.instr_exec]: '指令执行' },
+    ...{ [PB_TradeRight.agent_order]: '代理下单', [PB_TradeRight.intention_order]: '意向下达' },
+  },
   90035: { 1: '权益类', 2: '固定收益类', 3: '商品及衍生品类', 4: '混合类' },
 } as const;

@@ -341,6 +341,7 @@ export class Staff {
     const accounts = [...rights.values()].filter(({ layer }) => textOf(layer) === '1');
     const idsOf = (rows: readonly TradeRow[]) => rows.map(({ projectid }) => Number(projectid)).sort((a, b) => a - b);
     user.projects = idsOf(accounts.filter(({ queryright }) => textOf(queryright) === '1'));
+    user.tradeRights = new Map(accounts.map((row) => [Number(row['projectid']), textOf(row['traderight'])]));
     user.lookedAt = new Set(idsOf(accounts.filter(({ operright }) => textOf(operright) !== '1')));
   }
 

@@ -5,10 +5,12 @@ import {
   asset_path_type,
   fund_info_fundswitch,
   marketType,
+  PB_TradeRight,
   QXAlgoType,
   shareHolderCardType,
 } from '../../../base/core/common/vocabulary/codes';
 import { StkHolderMainFlag } from '../../../base/core/common/vocabulary/enums';
+import type { Employee } from '../back-office/staff-records';
 import { seatOf, traderCodes } from '../bonds/participants';
 import { extendedTypeOf } from '../receipts';
 import { coveringProject, type Project, seedSchemes } from '../seed-projects';
@@ -67,6 +69,15 @@ export function assetRow(project: Project): TradeRow {
     ...{ version: pathtype === 'a' ? '40' : '', operflag: '1', qryflag: '1', creditflag: busiflag === '3' ? '1' : '0' },
   };
 }
+
+/** With what somebody may do with it. */
+export const assetRowFor =
+  ({ tradeRights, lookedAt }: Pick<Employee, 'tradeRights' | 'lookedAt'>) =>
+  (project: Project): TradeRow => ({
+    ...assetRow(project),
+    operflag: lookedAt.has(project.projectid) ? '0' : '1',
+    traderight: tradeRights.get(project.projectid) ?? PB_TradeRight.all,
+  });
 
 /** As the counter keeps them, and which of them an account's money is on. */
 export const fundAccountRow = (project: Project): TradeRow => ({

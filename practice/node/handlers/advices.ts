@@ -1,12 +1,12 @@
 import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
-import { adviceStatus } from '../../../base/core/common/vocabulary/codes';
+import { adviceStatus, PB_TradeRight } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { type Advice, adviceType } from '../../common/exchange/advices';
 import { dealOf } from '../../common/exchange/deals';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
-import { letter, NO_RIGHT, trades } from './trade';
+import { isGranted, letter, NO_RIGHT, trades } from './trade';
 
 // What managers ask for in the back office: requests, and the intentions below them that traders work off.
 
@@ -95,7 +95,8 @@ const wishOf = (params: TradeRow) => ({
 type Wish = ReturnType<typeof wishOf>;
 
 function wishFault(wish: Wish, { session }: Asked, { exchange, securities }: Firm): string {
-  if (!trades(session, wish.projectid)) return NO_RIGHT;
+  const isGiven = trades(session, wish.projectid);
+  if (!isGiven || !isGranted(session, wish.projectid, PB_TradeRight.intention_order)) return NO_RIGHT;
   if (!wish.name) return 'advicename不能为空';
   if (!securities.get(wish.market, wish.stkcode)) return `证券不存在：${wish.stkcode}`;
   if (!dealOf(wish.bsflag)) return `bsflag有误：${wish.bsflag}`;

@@ -7,7 +7,7 @@ import { algorithmDescriptions, allDescriptions } from '../../common/algorithms'
 import { departmentsOf } from '../../common/back-office/staff-records';
 import { jobs } from '../../common/back-office/user-batches';
 import {
-  assetRow,
+  assetRowFor,
   combRows,
   fundAccountLink,
   fundAccountRow,
@@ -72,7 +72,7 @@ export const baseInfoHandlers: Handlers = {
       '@job': ['岗位', () => jobs],
       '@sysparam': ['系统参数', () => firm.parameters.named()],
       '@fund': ['产品', () => fundRows(projects)],
-      '@asset': ['资产单元', () => projects.map(assetRow)],
+      '@asset': ['资产单元', () => projects.map(assetRowFor(session.user))],
       '@fundacct': [
         '资金账户',
         () => (session.user.isAdmin ? firm.accountDesk.accounts : projects.map(fundAccountRow)),
@@ -99,9 +99,11 @@ export const baseInfoHandlers: Handlers = {
     return caches[name] ? { sets: [caches[name][1]()] } : refuse(-1, `没有此缓存：${name}`);
   },
   [PB_LBM.CACHE_ASSET]: ({ params, session }, firm) => ({
-    sets: [projectsOf(session, firm, params.projectid).map(assetRow)],
+    sets: [projectsOf(session, firm, params.projectid).map(assetRowFor(session.user))],
   }),
-  [PB_LBM.ALL_RIGHT_ASSET]: ({ session }, firm) => ({ sets: [projectsOf(session, firm).map(assetRow)] }),
+  [PB_LBM.ALL_RIGHT_ASSET]: ({ session }, firm) => ({
+    sets: [projectsOf(session, firm).map(assetRowFor(session.user))],
+  }),
   [PB_LBM.CACHE_FUND]: ({ session }, firm) => ({ sets: [fundRows(projectsOf(session, firm))] }),
   [PB_LBM.CACHE_STKHOLDER]: ({ session }, firm) => ({
     sets: [shareholderRows(projectsOf(session, firm), (id) => quotasOf(firm.exchange.accounts.get(id)!))],

@@ -5,7 +5,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { projectIds } from '../../common/seed-projects';
 import { type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
-import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, traderOf, trades, type UserCall } from './trade';
+import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, orders, traderOf, trades, type UserCall } from './trade';
 
 // Orders that the firm keeps until a price is reached.
 
@@ -61,7 +61,7 @@ function create({ params, session }: UserCall, info: TradeRow, { conditions, exc
     projectid: numberOf(info.projectid),
   };
   const projectid = numberOf(info.projectid);
-  if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
+  if (!orders(session, projectid)) return refuse(-1, NO_RIGHT);
   if (isShut(session, exchange.accounts.get(projectid))) return refuse(-1, NO_PASSWORD);
   const type = numberOf(info.strategy_type);
   if (type !== ORDINARY && !(type in LimitUpFormulaType)) return refuse(-1, '不支持的策略类型');

@@ -1,3 +1,4 @@
+import { hasTradeRight } from '../../../base/core/common/trade/accounts';
 import { parseStkid } from '../../../base/core/common/trade/markets';
 import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isBuyBackStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
@@ -6,6 +7,7 @@ import {
   instr_sub_type_const,
   numTypeConst,
   PB_GSDT_InstrType,
+  PB_TradeRight,
   PriceMode,
   SchemeManageAction,
 } from '../../../base/core/common/vocabulary/codes';
@@ -109,7 +111,8 @@ export const tradeHandlers: Handlers = {
         number,
       ];
       const instr = exchange.findInstr(instrsno, letter(row.market), textOf(row.stkcode));
-      const isOwn = !instr || trades(session, instr.projectid);
+      const isOwn =
+        !instr || (trades(session, instr.projectid) && isGranted(session, instr.projectid, PB_TradeRight.instr_exec));
       return {
         instrsno,
         ...(isOwn
@@ -125,7 +128,7 @@ export const tradeHandlers: Handlers = {
     const rows = list(params.instrcancelstk_list).flatMap((row) => {
       const projectid = numberOf(row.projectid);
       const named = { instrsno: row.instrsno, stkid: row.stkid };
-      if (!trades(session, projectid)) return [{ ...named, errmsg: NO_RIGHT }];
+      if (!orders(session, projectid)) return [{ ...named, errmsg: NO_RIGHT }];
       const notes = notesOf(params.ori_paramvalue, row.ori_paramvalue);
       if (numberOf(row.instrsno) > 0) {
         return [
@@ -453,7 +456,7 @@ function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrL
     };
     const { bsflag, market } = line;
     const mayPlace = () => workflows.mayPlace({ projectid, bsflag, market, uid: session.user.uid });
-    const barred = !trades(session, projectid)
+    const barred = !orders(session, projectid)
       ? NO_RIGHT
       : isShut(session, exchange.accounts.get(projectid))
         ? NO_PASSWORD
@@ -518,6 +521,14 @@ export function list(value: unknown): TradeRow[] {
 export function trades({ user }: Session, projectid: number): boolean {
   return projectIds(user.projects).includes(projectid) && !user.lookedAt.has(projectid);
 }
+
+/** Whoever may not place instructions for an account takes none back, either. */
+export function orders(session: Session, projectid: number): boolean {
+  return trades(session, projectid) && isGranted(session, projectid, PB_TradeRight.instr_order);
+}
+
+export const isGranted = ({ user }: Session, projectid: number, right: string): boolean =>
+  hasTradeRight(user.tradeRights.get(projectid) ?? PB_TradeRight.all, right);
 
 /** Agents trade without passwords, where they may. */
 export function isShut({ user }: Session, account: Account | undefined): boolean {

@@ -1,4 +1,9 @@
-import { accountBusiFlag as busi, fund_info_fundswitch as fundSwitch, marketType } from '../vocabulary/codes';
+import {
+  accountBusiFlag as busi,
+  fund_info_fundswitch as fundSwitch,
+  marketType,
+  PB_TradeRight,
+} from '../vocabulary/codes';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { BusinessType } from '../vocabulary/trade-types';
 import type { Account, TradeCache } from './cache';
@@ -50,6 +55,13 @@ export class FundAccountInfo {
     const held = this.fundswitch.split(',');
     return [rights].flat().some((right) => held.includes(right));
   }
+}
+
+/** What a user may do with a product or an account, as the firm tells it: some rights, or all. */
+export function hasTradeRight(told: unknown, right: string): boolean {
+  return textOf(told)
+    .split(',')
+    .some((held) => held === right || held === PB_TradeRight.all);
 }
 
 /** Whether a product has a right. */

@@ -43,6 +43,8 @@ export interface Account {
   /** The account's pushed balances. */
   readonly detail?: TradeRow;
   readonly isFreeze?: unknown;
+  /** What the user may do with it. */
+  readonly traderight?: unknown;
   isCreditAsset(): boolean;
   /** Not activated yet. */
   isUnavailable?(): boolean;

@@ -1,5 +1,5 @@
 import { CacheStore } from '@ob/renderer';
-import { PB_TradeRight, type TradeRow, textOf } from '@ob/trade';
+import { hasTradeRight, type TradeRow, textOf } from '@ob/trade';
 import { screenHost } from '../../page/screen-host';
 import type { FormHost } from '../common/agent-form';
 
@@ -9,8 +9,7 @@ export const agentHost: FormHost = {
   hasRight: (right, fundid) =>
     CacheStore.data.fund.some(
       (fund) =>
-        (fundid === undefined || textOf(fund.fundid) === textOf(fundid)) &&
-        fund.traderight.split(',').some((held) => held === right || held === PB_TradeRight.all),
+        (fundid === undefined || textOf(fund.fundid) === textOf(fundid)) && hasTradeRight(fund.traderight, right),
     ),
   decimals: ({ market, stkcode }: TradeRow) => CacheStore.stock(textOf(market), textOf(stkcode))?.precision ?? 2,
 };

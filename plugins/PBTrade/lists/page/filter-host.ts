@@ -1,5 +1,5 @@
 import { CacheStore, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { type CatalogPlace, filterFundsOf, PB_TradeRight, textOf } from '@ob/trade';
+import { type CatalogPlace, filterFundsOf, hasTradeRight, textOf } from '@ob/trade';
 import { storedChoices } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { type FilterHost, SearchFilterCatalog } from '../common/filters';
@@ -23,10 +23,9 @@ const filterHost: FilterHost = {
   },
   accountsWith(businessType, right) {
     const { fund: products } = CacheStore.data;
-    const rights = new Map(products.map(({ fundid, traderight }) => [textOf(fundid), traderight.split(',')]));
-    const has = (fundid: unknown) =>
-      rights.get(textOf(fundid))?.some((held) => held === right || held === PB_TradeRight.all) ?? false;
-    return filterFundsOf(tradeCacheStore.getAsset(), products, businessType).filter(({ fundid }) => has(fundid));
+    const rights = new Map(products.map(({ fundid, traderight }) => [textOf(fundid), traderight]));
+    const own = filterFundsOf(tradeCacheStore.getAsset(), products, businessType);
+    return own.filter(({ fundid }) => hasTradeRight(rights.get(textOf(fundid)), right));
   },
   dict: (name) =>
     (systemDict.dictMap[name] ?? []).map(({ subitem, subitemname }) => ({

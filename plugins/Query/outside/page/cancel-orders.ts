@@ -1,6 +1,7 @@
 import { api, CacheStore } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
+  hasTradeRight,
   inTheEnd,
   inTimeOrLater,
   type LbmAnswer,
@@ -85,8 +86,7 @@ const isSettled = ({ state }: RowOutcome) => state === 'done' || state === 'unkn
 async function mayCancel(counter: OutsideCounter, row: TradeRow): Promise<boolean> {
   const account = CacheStore.asset(row['projectid']) as TradeRow | undefined;
   const product = CacheStore.data.fund.find(({ fundid }) => textOf(fundid) === textOf(account?.['fundid']));
-  const rights = (textOf(account?.['traderight']) || (product?.traderight ?? '')).split(',');
-  if (rights.includes(PB_TradeRight.all) || rights.includes(PB_TradeRight.instr_order)) return true;
+  if (hasTradeRight(account?.['traderight'] || product?.traderight, PB_TradeRight.instr_order)) return true;
   const name = textOf(counter === 'ATP' ? row['fundacctname'] : account?.['fundacctfullname']);
   const { idx } = await Popup.standardConfirm({
     ...{ title: '委托撤单', buttons: ['继续撤单', '取消'], closable: true },
