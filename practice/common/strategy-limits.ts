@@ -1,4 +1,4 @@
-import { isRecord, type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { recordsIn, type TradeRow, textOf } from '../../base/core/common/trade/row';
 
 /** Of every organisation that has none of its own. */
 export const ALL_ORGANISATIONS = '@';
@@ -44,7 +44,7 @@ export class StrategyLimits {
     }
     if (cmd !== 'A' && cmd !== 'U') return `cmd有误：${textOf(cmd)}`;
     if (!known && !this.organisations().some((one) => textOf(one['orgid']) === orgid)) return `机构不存在：${orgid}`;
-    const given = Array.isArray(manager_param_list) ? manager_param_list.filter(isRecord) : [];
+    const given = recordsIn(manager_param_list);
     const unknown = given.find(({ key }) => !(textOf(key) in defaults));
     if (unknown) return `参数不存在：${textOf(unknown['key'])}`;
     const values = Object.fromEntries(given.map(({ key, value }) => [textOf(key), textOf(value)]));

@@ -4,6 +4,7 @@ import type { Filter } from '../../base/backend/common/sqlite/filter';
 import { isRecordKind, type RecordKind } from '../../base/backend/common/sqlite/trade-record-schema';
 import type { DbReadTradeRecord } from '../../base/backend/node/sqlite/trade-record-reader';
 import { safeJSONParse } from '../../base/core/common/json';
+import { errorText } from '../../base/core/common/text';
 import { isRecord, type TradeRow } from '../../base/core/common/trade/row';
 
 /** What the service tells the local gateway. A failure brings the socket's error code, for which windows have a text. */
@@ -81,7 +82,7 @@ export class FileInterfaceService {
       try {
         client.send(JSON.stringify({ id, ...(await this.answer(client, method, params)) }));
       } catch (error) {
-        client.send(JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) }));
+        client.send(JSON.stringify({ id, error: errorText(error) }));
       }
     });
   }

@@ -1,5 +1,6 @@
 import { type Disposable, toDisposable } from '../../base/core/common/lifecycle';
 import { processLog } from '../../base/core/common/process-log';
+import { errorText } from '../../base/core/common/text';
 import type { Port } from '../../shell/common/types';
 import type { Kind, Mutation, Query, Reply, Request, Subscription } from './procedure-types';
 
@@ -82,7 +83,7 @@ export class PortSocketServer {
         reply({ type: 'data', data: await (procedure.call as Answer<unknown>)(input) });
       }
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorText(error);
       const code = error instanceof BadInput ? 'BAD_REQUEST' : 'INTERNAL_SERVER_ERROR';
       processLog.error(`[procedures] ${path}:`, error);
       port.postMessage(failure(id, code, message, path));

@@ -1,5 +1,6 @@
 import { type Disposable, DisposableStore, Emitter, toDisposable } from '../../base/core/common/lifecycle';
 import type { OpenSocket, Socket } from '../../base/core/common/socket';
+import { errorText } from '../../base/core/common/text';
 import { type Frame, fromRelayText, newPortName, otherEnd, toRelayText } from './frames';
 import { PortEnd, type PortHome } from './port';
 import type { Channel, ContentsId, Ipc, IpcHandler, IpcListener, Port } from './types';
@@ -204,7 +205,7 @@ export class Endpoint implements Ipc, PortHome {
       const value = await handler({ senderId: frame.from ?? 0, ports: [] }, ...frame.args);
       this.host.send({ ...reply, value });
     } catch (error) {
-      this.host.send({ ...reply, error: error instanceof Error ? error.message : String(error) });
+      this.host.send({ ...reply, error: errorText(error) });
     }
   }
 

@@ -2,6 +2,7 @@ import type { Channel } from '../../../shell/common/types';
 import type { Clock } from '../../core/common/clock';
 import { type Disposable, type DisposableStore, Emitter, type Event, toDisposable } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
+import { errorText } from '../../core/common/text';
 import { isRecord } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import { convertRequest } from '../../schema/common/convert';
@@ -235,7 +236,7 @@ export class MsgManager extends SessionSetters {
     try {
       payload = payloadOf();
     } catch (error) {
-      return refuse(`${callName(request)}${error instanceof Error ? error.message : error}`);
+      return refuse(`${callName(request)}${errorText(error)}`);
     }
     const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
     if (callback) this.await(request, callback, timeout, replyOnTimeout, stream);

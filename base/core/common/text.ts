@@ -8,6 +8,12 @@ export function format(text: string, ...args: unknown[]): string {
   return args.reduce<string>((filled, arg, position) => filled.replaceAll(`{${position}}`, () => String(arg)), text);
 }
 
+/** What was thrown, in its own words. */
+export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error ?? ''));
+
+/** The same for users, who are told something whatever was thrown. */
+export const reasonOf = (error: unknown): string => errorText(error) || '原因未知';
+
 const run = '[^\\s(),.:;<>@[\\]\\\\"]+';
 const email = new RegExp(
   `^(?:${run}(?:\\.${run})*|".+")@(?:\\[\\d{1,3}(?:\\.\\d{1,3}){3}\\]|(?:[A-Za-z\\d-]+\\.)+[A-Za-z]{2,})$`,

@@ -1,6 +1,6 @@
 import { concurrency, raceTimeout } from '../../core/common/async';
 import type { Clock } from '../../core/common/clock';
-import { textOf } from '../../core/common/trade/row';
+import { reasonOf } from '../../core/common/text';
 import { safeFileName } from './names';
 
 // Fetches files from the firm and keeps them. Each stands for itself: one that fails doesn't hold up the others, and one that
@@ -74,7 +74,7 @@ export async function fetchFiles<T extends FileTask>(
       if (!file.base64) throw new Error('服务器返回的文件没有内容');
       return { id, state: 'saved', path: await save(file) };
     } catch (failed) {
-      return { id, state: 'failed', error: (failed instanceof Error ? failed.message : textOf(failed)) || '原因未知' };
+      return { id, state: 'failed', error: reasonOf(failed) };
     }
   };
   await concurrency(

@@ -1,5 +1,6 @@
 import { User } from '../../backend/page/backend';
 import { processLog } from '../../core/common/process-log';
+import { errorText } from '../../core/common/text';
 import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
 import { host } from '../../host/page/host';
 import { pageContext } from '../../renderer/page/page-context';
@@ -96,7 +97,7 @@ export async function exportMethod(
     callback({ ...result, isIdle: true });
     return result;
   } catch (error) {
-    const errmsg = error instanceof Error ? error.message : textOf(error);
+    const errmsg = errorText(error);
     if (!signal?.aborted) processLog.error('[ExportPopup][exportMethod] error:', errmsg);
     callback({ errmsg, isIdle: true });
     return { errmsg };

@@ -1,4 +1,5 @@
 import { type Disposable, Emitter } from '../../core/common/lifecycle';
+import { errorText } from '../../core/common/text';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import type { ListSource, SourceTarget } from '../../lists/common/list';
 import type { GridColumn } from '../../ui/common/grid/types';
@@ -237,7 +238,7 @@ export class ImportRows {
         if (!isOver) tell(news);
       });
     } catch (error) {
-      reason = error instanceof Error ? error.message : textOf(error);
+      reason = errorText(error);
     }
     isOver = true;
     tell(outcomes);
@@ -323,7 +324,7 @@ export class ImportRows {
     try {
       faults = (await this.spec.ask?.(rows)) ?? faults;
     } catch (error) {
-      warning = `未能向系统核对：${error instanceof Error ? error.message : textOf(error)}`;
+      warning = `未能向系统核对：${errorText(error)}`;
     }
     // the answer is about what they said then
     const same = rows.filter((row) => this.texts.get(row) === marks.get(row));

@@ -1,6 +1,7 @@
 import type { Clock } from '../../core/common/clock';
 import { toldAt } from '../../core/common/date';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { reasonOf } from '../../core/common/text';
+import type { TradeRow } from '../../core/common/trade/row';
 import { Form, type FormSpec } from '../../ui/common/form/form';
 import type { ListDescription, ListSource, OpenSource, Question, ReadingState, SourceTarget } from './list';
 
@@ -77,8 +78,6 @@ async function* pagesOf<Next>(
 }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
 
 export interface PagedSource<V, Next> {
   /** Made of what the user asks for. Some systems want to know that it is for a file: all pages, one after the other. */

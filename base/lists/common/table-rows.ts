@@ -3,8 +3,9 @@ import type { RecordKind } from '../../backend/common/sqlite/trade-record-schema
 import type { Clock } from '../../core/common/clock';
 import { toldAt } from '../../core/common/date';
 import { type Disposable, DisposableStore } from '../../core/common/lifecycle';
+import { errorText } from '../../core/common/text';
 import { throttle } from '../../core/common/throttle';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import type { TradeRow } from '../../core/common/trade/row';
 import type { ListSource, OpenSource, Question, SourceTarget } from './list';
 import type { Condition } from './list-filter';
 import { hasColumn, type RecordTables, recordsOf, withDefaults } from './record-loader';
@@ -185,7 +186,7 @@ class TableRows implements OpenSource {
     } catch (error) {
       if (!isLatest()) return;
       const since = this.loadedAt && `，为${toldAt(this.loadedAt, source.clock.now())}的记录`;
-      this.fault = `本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}${since || ''}`;
+      this.fault = `本地记录读取失败：${errorText(error)}${since || ''}`;
       this.tell();
     } finally {
       if (isLatest()) {

@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isRecord, numberOf, recordsIn, type TradeRow, textOf } from '../../core/common/trade/row';
 
 // A risk rule, as the firm keeps it and as who makes it sends it: what is counted (its factors), perhaps as a part of something
 // else (its denominator), and from which steps on users are warned or stopped. Steps of a rule with a denominator are parts:
@@ -138,8 +138,8 @@ function knownOf(row: TradeRow): RiskRule {
       ctrl_onoff: numberOf(account['ctrl_onoff']) || 0,
       ...{ ctrl_fund_pro: textOf(account['ctrl_fund_pro']), ctrl_fund: textOf(account['ctrl_fund']) },
     },
-    risk_param: listIn(part('risk_param')).map(paramOf),
-    risk_ctrl: listIn(part('risk_ctrl')).map((step) => ({
+    risk_param: recordsIn(part('risk_param')).map(paramOf),
+    risk_ctrl: recordsIn(part('risk_ctrl')).map((step) => ({
       compare_direction: numberOf(step['compare_direction']) || 0,
       ...{ ctrl_value: numberOf(step['ctrl_value']), action: numberOf(step['action']) || 0 },
       ctrl_name: textOf(step['ctrl_name']),
@@ -156,10 +156,9 @@ function knownOf(row: TradeRow): RiskRule {
 }
 
 const recordIn = (value: unknown): TradeRow => (isRecord(value) ? value : {});
-const listIn = (value: unknown): TradeRow[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 const paramOf = (param: TradeRow): RiskParam => ({
-  risk_factor_param: listIn(param['risk_factor_param']).map(({ factor_key, factor_value }) => ({
+  risk_factor_param: recordsIn(param['risk_factor_param']).map(({ factor_key, factor_value }) => ({
     ...{ factor_key: textOf(factor_key), factor_value: textOf(factor_value) },
   })),
 });

@@ -5,6 +5,7 @@ import {
   concurrency,
   type RowAccount,
   type RowPage,
+  reasonOf,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -25,7 +26,6 @@ interface Failed {
 const AT_ONCE = 5;
 
 const nameOf = (account: RowAccount) => `${accountNameOf(account)} ${textOf(account.exfundacct)}`.trim();
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
 
 /** Who failed for the same reason is told together. */
 function told(failed: readonly Failed[], text: (names: string, first: Failed, count: number) => string): string {

@@ -1,6 +1,7 @@
 import { api, CacheStore, checkStockOption, firmClock, firmToday, MsgManager, systemDict, User } from '@ob/renderer';
 import {
   answerFault,
+  errorText,
   isTradeDay,
   type ListDescription,
   type ListPage,
@@ -96,7 +97,7 @@ export async function loadRiskRules(): Promise<void> {
     const rules = await queryRiskRules(queryHost);
     runInAction(() => riskRules.set(rules));
   } catch (error) {
-    queryHost.hint(`风控规则未能载入，暂不能按规则查询：${error instanceof Error ? error.message : textOf(error)}`);
+    queryHost.hint(`风控规则未能载入，暂不能按规则查询：${errorText(error)}`);
   }
 }
 

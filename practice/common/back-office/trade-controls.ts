@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 
 // By what the firm watches the trades of its organisations: one indicator of each kind.
 
@@ -32,7 +32,7 @@ export class TradeControls {
 
   /** Answers why nothing was changed, or ''. */
   change(action: string, elements: unknown): string {
-    const given = Array.isArray(elements) ? elements.filter(isRecord) : [];
+    const given = recordsIn(elements);
     if (!given.length) return 'trade_spec_control不能为空';
     const changes = given.map((element) => {
       const { markets: market, ...others } = element;

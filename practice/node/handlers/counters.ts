@@ -1,6 +1,6 @@
 import { mul, sub } from '../../../base/core/common/decimal';
 import { countersMarkets, marketsOfCounters } from '../../../base/core/common/trade/markets';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import {
   ATPContractType,
   accountBusiFlag,
@@ -357,7 +357,7 @@ export function mostOf(
 }
 
 function pairs(list: unknown): TradeRow {
-  const rows = Array.isArray(list) ? list.filter(isRecord) : [];
+  const rows = recordsIn(list);
   return Object.fromEntries(rows.map(({ paramname, paramvalue }) => [textOf(paramname), paramvalue]));
 }
 

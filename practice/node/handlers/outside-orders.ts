@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { accountBusiFlag, asset_path_type } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { atpOrder } from '../../common/atp-day';
@@ -35,16 +35,14 @@ const ownAccount = ({ projects }: Firm, session: Session, fundacct: string): Pro
   return projects.find((one) => own.has(one.projectid) && fundAccountOf(one) === fundacct);
 };
 
-const list = (value: unknown): TradeRow[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
 /** Nothing is taken back before every order of the request was found as it says. */
 function withdraw({ params, session }: Call & { session: Session }, firm: Firm): Reply {
   const project = ownAccount(firm, session, textOf(params['fundacct']));
   const nameOf = project && names[project.pathtype];
   if (!nameOf) return refuse(-1, `没有该柜台的资金账户：${textOf(params['fundacct'])}`);
   const lists: Readonly<Record<string, TradeRow[]>> = {
-    [ATP]: list(params['order_list']),
-    [hts]: list(params['hts_order_list']),
+    [ATP]: recordsIn(params['order_list']),
+    [hts]: recordsIn(params['hts_order_list']),
   };
   const asked = lists[project.pathtype]!;
   if (!asked.length || Object.values(lists).flat().length > asked.length) return refuse(-1, '委托列表与柜台不符');

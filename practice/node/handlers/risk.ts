@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { riskAction, riskBusiness, riskQuestion } from '../../../base/risk/common/risk-request';
 import { letterOf, readRiskRule } from '../../../base/risk/common/rule';
@@ -14,7 +14,6 @@ import type { Session } from '../logins';
 
 // Risk rules and classes of securities: everybody may read them, the officers of an organisation change its own.
 
-const list = (value: unknown): TradeRow[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const whole = (value: unknown): number => numberOf(value) || 0;
 
 function officerOf({ user }: Session, { projects, staff }: Firm): Officer {
@@ -90,12 +89,12 @@ function readClass(update: TradeRow): WantedClass {
   const numbers = issuers['registernumber_list'];
   const lists = Object.keys(combLists).map((name) => [
     name,
-    list(composed[name]).map((one) => whole(one['class_sno'])),
+    recordsIn(composed[name]).map((one) => whole(one['class_sno'])),
   ]);
   return {
     ...{ class_sno: whole(update['class_sno']), class_type: letterOf(update['class_type']) },
     ...{ orgid: textOf(update['orgid']), class_name: textOf(update['class_name']) },
-    securities: list(update['risk_custom_classify_list']).map(({ market, stkcode }) => ({
+    securities: recordsIn(update['risk_custom_classify_list']).map(({ market, stkcode }) => ({
       ...{ market: letterOf(market), stkcode: textOf(stkcode) },
     })),
     issuers: Array.isArray(numbers) ? numbers.map(textOf) : [],
@@ -119,14 +118,14 @@ function answerForRules(params: TradeRow, officer: Officer, firm: Firm): Reply {
     return rows.length === 1 ? { sets: [[rules.get(risk_id)!]] } : refuse(-1, `风控${risk_id}不存在，可能已被删除`);
   }
   if (action === riskAction.UpdateRiskEnableStatus) {
-    const wanted = list(params['risk_statusmodify_list']).map(
+    const wanted = recordsIn(params['risk_statusmodify_list']).map(
       ({ risk_id, status }) => [whole(risk_id), letterOf(status)] as const,
     );
     if (!wanted.length) return refuse(-1, 'risk_statusmodify_list不能为空');
     return done(firm, rules.switch(new Map(wanted), officer));
   }
   if (action === riskAction.SetRelatedRisks) {
-    const pairs = list(params['risk_relation_list']).map(({ risk_id_1, risk_id_2 }) => ({
+    const pairs = recordsIn(params['risk_relation_list']).map(({ risk_id_1, risk_id_2 }) => ({
       ...{ risk_id_1: whole(risk_id_1), risk_id_2: whole(risk_id_2) },
     }));
     return done(firm, rules.relate(pairs, officer));

@@ -1,10 +1,9 @@
-import { numberOf, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, recordsIn, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { strategyNodes } from '../../common/strategy-limits';
 import { instancePathOf, pathOf } from '../../common/strategy-platform';
 import { type Handlers, refuse } from '../calls';
 import { forAdmins } from './back-office';
-import { list } from './trade';
 
 // Users' own strategies: each belongs to an organisation, its instances to who started them.
 
@@ -35,7 +34,7 @@ export const strategyHandlers: Handlers = {
     const { orgid } = session.user;
     const sno = numberOf(params.strategy_sno);
     if (!strategies.strategiesOf(orgid, sno || -1).length) return refuse(-1, `策略不存在：${sno}`);
-    const files = list(params.kelvo_strategy_file_list);
+    const files = recordsIn(params.kelvo_strategy_file_list);
     return { sets: [strategies.manageFiles(`s${sno}`, pathOf(orgid, sno, ''), params, files)] };
   },
 
@@ -56,7 +55,7 @@ export const strategyHandlers: Handlers = {
     const sno = numberOf(params.instance_sno);
     const instance = strategies.instances.get(sno);
     if (instance?.uid !== session.user.uid) return refuse(-1, `策略实例不存在：${sno}`);
-    const files = list(params.kelvo_instance_file_list);
+    const files = recordsIn(params.kelvo_instance_file_list);
     const faults = strategies.manageFiles(`i${sno}`, instancePathOf(session.user.orgid, sno, ''), params, files);
     if (faults[0]) return refuse(-1, textOf(faults[0]['errmsg']));
     if (params.cmd === '4' && params.op_status === '2') {

@@ -1,16 +1,16 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { TimerOrderCmd, TimerQueryType, TimerStrategyCmd } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import type { Wanted } from '../../common/timer-strategies';
 import { type Handlers, refuse } from '../calls';
-import { isShut, letter, list, NO_PASSWORD, NO_RIGHT, NOT_FIRST, traderOf, trades } from './trade';
+import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, traderOf, trades } from './trade';
 
 // Strategies that lend money at a time of the day, and what they want ordered.
 
 export const timerStrategyHandlers: Handlers = {
   /** Strategies are started together or stopped together. */
   [PB_LBM.REVERSEREPO_MANAGE]({ params, session }, { timerStrategies, workflows, exchange }) {
-    const asked = list(params.timer_strategy_manage_list);
+    const asked = recordsIn(params.timer_strategy_manage_list);
     const [cmd] = asked.map((one) => one.cmd);
     if (!asked.length || asked.some((one) => one.cmd !== cmd)) return refuse(-1, '策略操作(cmd)不正确');
     const strategies = asked.map(({ strategy_info }) => (isRecord(strategy_info) ? strategy_info : {}));

@@ -1,6 +1,6 @@
 import { add } from '../../../base/core/common/decimal';
 import { buildStkid, parseStkid } from '../../../base/core/common/trade/markets';
-import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, recordsIn, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf } from '../../common/base-info/accounts';
 import { periods, type TradeTask, type TradeTasks } from '../../common/trade-tasks';
@@ -70,7 +70,7 @@ export const tradeTaskHandlers: Handlers = {
     const task = tasksOf(session, firm).find((one) => one.sno === sno);
     if (!task) return refuse(-1, '交易任务不存在');
     if (!['U', 'D'].includes(cmd) || !['1', '2'].includes(plantype)) return refuse(-1, `cmd或plantype有误：${cmd}`);
-    const parts = (Array.isArray(params['investplans']) ? params['investplans'] : []).filter(isRecord);
+    const parts = recordsIn(params['investplans']);
     const isOutside = parts.some(
       ({ begindate, enddate }) => Number(begindate) < task.begin || Number(enddate) > task.end,
     );

@@ -1,6 +1,6 @@
 import { hasTradeRight } from '../../../base/core/common/trade/accounts';
 import { parseStkid } from '../../../base/core/common/trade/markets';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, recordsIn, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isBondStkType, isBuyBackStkType, isHKMarket } from '../../../base/core/common/trade/security-kinds';
 import {
   ftHedgeFlag,
@@ -52,7 +52,7 @@ export const tradeHandlers: Handlers = {
   },
 
   [PB_LBM.OB_STRATEGY_MODIFY]({ params, session }, { exchange }) {
-    const numbers = list(params.HedgeParam_Stk_list).map(({ instrsno }) => numberOf(instrsno));
+    const numbers = recordsIn(params.HedgeParam_Stk_list).map(({ instrsno }) => numberOf(instrsno));
     const legs = [...exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
     if (legs.some(({ projectid }) => !trades(session, projectid))) return refuse(-1, NO_RIGHT);
     const isCancelled = letter(params.cancelinstrflag) === '1';
@@ -70,7 +70,7 @@ export const tradeHandlers: Handlers = {
     const [market, stkcode, bsflag] = [letter(order.market), textOf(order.stkcode), textOf(order.bsflag)];
     const security = securities.get(market, stkcode);
     if (!security) return refuse(-1, '证券代码不存在');
-    const named = list(params.cancel_instr_list).map(
+    const named = recordsIn(params.cancel_instr_list).map(
       ({ instrsno, stkid }) => [numberOf(instrsno), textOf(stkid)] as const,
     );
     if (named.some((keys) => exchange.instrOf(...keys)?.projectid !== projectid)) return refuse(-1, NO_RIGHT);
@@ -104,7 +104,7 @@ export const tradeHandlers: Handlers = {
   /** Orders what instructions still want. */
   [PB_LBM.BATCH_ORDER]({ params, session }, { exchange }) {
     const terms = termsOf(params);
-    const rows = list(params.OrderByInsStk_list).map((row) => {
+    const rows = recordsIn(params.OrderByInsStk_list).map((row) => {
       const [instrsno, qty, price] = [row.instrsno, row.orderqty, row.orderprice].map(numberOf) as [
         number,
         number,
@@ -125,7 +125,7 @@ export const tradeHandlers: Handlers = {
 
   /** Instructions from files may be named by the numbers that their file gave them. */
   [PB_LBM.BATCH_INSTR_CANCEL]({ params, session }, { exchange }) {
-    const rows = list(params.instrcancelstk_list).flatMap((row) => {
+    const rows = recordsIn(params.instrcancelstk_list).flatMap((row) => {
       const projectid = numberOf(row.projectid);
       const named = { instrsno: row.instrsno, stkid: row.stkid };
       if (!orders(session, projectid)) return [{ ...named, errmsg: NO_RIGHT }];
@@ -207,7 +207,7 @@ export const tradeHandlers: Handlers = {
   /** Approvers hand instructions on to whom they choose. */
   [PB_LBM.CMTL_INSTRANSFER]({ params, session }, { exchange }) {
     if (!HAND_ON.has(params.opertype)) return refuse(-1, '不支持的分发操作');
-    const rows = list(params.transfer_list).map(({ instrsno, stkid, transferoperid, order_id }) => {
+    const rows = recordsIn(params.transfer_list).map(({ instrsno, stkid, transferoperid, order_id }) => {
       const instr = exchange.instrOf(numberOf(instrsno), textOf(stkid));
       return {
         instrsno,
@@ -245,7 +245,7 @@ export const tradeHandlers: Handlers = {
   },
 
   [PB_LBM.ORDER_CANCEL]({ params, session }, { exchange }) {
-    return withdrawOrders(list(params.order_list), session, exchange);
+    return withdrawOrders(recordsIn(params.order_list), session, exchange);
   },
 };
 
@@ -270,7 +270,7 @@ function onInstructions(
   act: (call: UserCall, firm: Firm, instr: InstrRow | undefined, row: TradeRow) => Outcome,
 ): (call: UserCall, firm: Firm) => Reply {
   return (call, firm) => {
-    const rows = list(call.params.objInstrstkpack_list).map((row) => {
+    const rows = recordsIn(call.params.objInstrstkpack_list).map((row) => {
       const { instrsno, stkid } = row;
       const instr = firm.exchange.instrOf(numberOf(instrsno), textOf(stkid));
       const isOwn = !instr || trades(call.session, instr.projectid);
@@ -284,8 +284,8 @@ function onAlgorithms(
   act: (exchange: Exchange, instr: InstrRow | undefined, asked: TradeRow) => Outcome,
 ): (call: UserCall, firm: Firm) => Reply {
   return ({ params, session }, { exchange }) => {
-    const asked = list(params.master_operate_list).flatMap(({ operatestk_list, ...operation }) =>
-      list(operatestk_list).map((stk): TradeRow => ({ ...operation, ...stk })),
+    const asked = recordsIn(params.master_operate_list).flatMap(({ operatestk_list, ...operation }) =>
+      recordsIn(operatestk_list).map((stk): TradeRow => ({ ...operation, ...stk })),
     );
     const rows = asked.map((one) => {
       const { instrsno, stkid } = one;
@@ -408,11 +408,11 @@ export function outcome(rows: readonly (TradeRow & { errmsg: string })[]): Reply
 
 function linesOf(params: TradeRow, session: Session, firm: Firm): { line: InstrLine; errmsg: string }[] {
   const { workflows, exchange, described } = firm;
-  const madeUp = list(params.chased_instr_list).map((row) => ({
+  const madeUp = recordsIn(params.chased_instr_list).map((row) => ({
     instrsno: numberOf(row.instrsno),
     stkid: textOf(row.stkid),
   }));
-  const [shares, futures] = [list(params.instrstkpack_list), list(params.ft_instrstkpack_list)];
+  const [shares, futures] = [recordsIn(params.instrstkpack_list), recordsIn(params.ft_instrstkpack_list)];
   return [...shares, ...futures].map((row, index) => {
     const projectid = numberOf(row.projectid) || numberOf(params.projectid);
     const line = {
@@ -489,7 +489,7 @@ function contractTermsOf({
     ...notes,
     contract_type: letter(fields['contract_type']),
     contractterms,
-    impawn_list: list(impawn_list),
+    impawn_list: recordsIn(impawn_list),
   };
 }
 
@@ -512,10 +512,6 @@ function commonFields(params: TradeRow, lines: number): TradeRow {
 export function letter(code: unknown): string {
   if (typeof code === 'number') return code ? String.fromCharCode(code) : '';
   return textOf(code);
-}
-
-export function list(value: unknown): TradeRow[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 export function trades({ user }: Session, projectid: number): boolean {

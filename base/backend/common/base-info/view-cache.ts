@@ -1,6 +1,6 @@
 import { Barrier } from '../../../core/common/async';
 import { processLog } from '../../../core/common/process-log';
-import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { isRecord, recordsIn, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { CacheStore } from './cache-store';
 import type { BaseInfoHost } from './host';
 import { recordOf, Stock } from './records';
@@ -72,7 +72,7 @@ export function answersForViews(cache: CacheStore): Record<string, (payload: unk
     stocks.flatMap((stock): TradeRow[] => (stock ? [stock.toJSON()] : []));
   return {
     async [SECURITIES](wanted) {
-      const listed = Array.isArray(wanted) ? wanted.filter(isRecord) : [];
+      const listed = recordsIn(wanted);
       return rowsOf(await cache.getStocksAsync(listed as unknown as Listed[]));
     },
     async [SEARCH](search) {

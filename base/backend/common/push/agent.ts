@@ -3,7 +3,7 @@ import type { Clock } from '../../../core/common/clock';
 import { type Answer, errorOf, getDatasetValue, getKeyValue } from '../../../core/common/dataset';
 import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { isRecord, numberOf, recordsIn, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
 import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
@@ -207,7 +207,7 @@ export class PBAgent {
       }
       case 'mix_topic':
         processLog.debug('onPubData:topic[', message['topic'], '],msgcnt[', message['msgcnt'], ']');
-        for (const entry of listOf(message['datas'])) this.receive(entry as TopicMessage);
+        for (const entry of recordsIn(message['datas'])) this.receive(entry as TopicMessage);
         return;
       case 'proto_mix_topic':
       case 'proto_fix_topic':
@@ -323,7 +323,7 @@ export class PBAgent {
         return this.ready(values);
       case 'SYNC:MSG_SNO':
         processLog.log('[WKPBMsgManager.onSend] [同步mMsgLastSno]', payload);
-        for (const { recvid, lastsno } of listOf(payload)) this.sequences.set(textOf(recvid), numberOf(lastsno));
+        for (const { recvid, lastsno } of recordsIn(payload)) this.sequences.set(textOf(recvid), numberOf(lastsno));
         return;
       case 'SYNC:M_MSG_LASTSNO':
         return this.setNumbers(values['mMsgLastSno']);
@@ -393,10 +393,6 @@ export class PBAgent {
   private canCheck(): boolean {
     return this.windowHasLoaded || (this.isReady && (this.isLoaded || !this.host.holdsUntilLoaded));
   }
-}
-
-function listOf(value: unknown): TradeRow[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
 function asAnswer(message: TradeRow): AnswerMessage {

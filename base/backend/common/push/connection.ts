@@ -3,6 +3,7 @@ import { errorOf } from '../../../core/common/dataset';
 import { safeJSONParse } from '../../../core/common/json';
 import { processLog } from '../../../core/common/process-log';
 import type { OpenSocket } from '../../../core/common/socket';
+import { errorText } from '../../../core/common/text';
 import { isRecord, type TradeRow } from '../../../core/common/trade/row';
 import { Transit } from '../../../core/common/transit';
 import { PB_LBM, PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
@@ -112,7 +113,7 @@ export class PushConnection {
       if (await this.transport.send(await wire.encode(message.payload), until)) return void this.watch(reqmsgid, until);
     } catch (error) {
       processLog.error('[call] not sent', funcid, reqmsgid, error);
-      errmsg = `请求未发送：${error instanceof Error ? error.message : error}`;
+      errmsg = `请求未发送：${errorText(error)}`;
     }
     this.host.agent.receiveAnswer(notSent(message, errmsg).payload as AnswerMessage);
   }

@@ -1,7 +1,7 @@
 import { Dict } from '../vocabulary/captions';
 import { instr_status_const as status } from '../vocabulary/codes';
 import { PBDicts } from '../vocabulary/pbdicts';
-import { isRecord, type TradeRow, textOf } from './row';
+import { recordsIn, type TradeRow, textOf } from './row';
 
 // Who has to act on an instruction now. A wrong answer shows an order to the wrong person, so each pair of flow type and
 // status stands in one table. The status is the row's `FN_EX_INSTRSTATUS`, which its keeper stores first.
@@ -93,7 +93,7 @@ export function getFlowText(row: TradeRow): string | undefined {
 
 export function awaitListOf(row: TradeRow): TradeRow[] {
   const users = row[FN_AWAIT_LIST];
-  return Array.isArray(users) ? users.filter(isRecord) : [];
+  return recordsIn(users);
 }
 
 function person(name: unknown, id: unknown): string {

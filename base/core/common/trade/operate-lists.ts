@@ -1,5 +1,5 @@
 import { PBDicts } from '../vocabulary/pbdicts';
-import { isRecord, type TradeRow } from './row';
+import { isRecord, recordsIn, type TradeRow } from './row';
 
 /** Who still has to act on an instruction, and who did what: one entry per user, each with at least a `userid`. */
 export interface OperateLists {
@@ -15,7 +15,7 @@ export function operateListsOf(instr: TradeRow | null | undefined): OperateLists
   const lists = parse(instr?.[PBDicts.FN_INSTR_OPERATE_LIST]);
   const list = (name: keyof OperateLists) => {
     const entries = lists[name];
-    return Array.isArray(entries) ? entries.filter(isRecord) : [];
+    return recordsIn(entries);
   };
   return {
     awaitList: list('awaitList'),

@@ -19,6 +19,9 @@ export function isRecord(value: unknown): value is TradeRow {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The records of a list that came from elsewhere. Whatever else it holds, or is, has none. */
+export const recordsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
 /** The instructions inside a basket row. Caches hold them as a map, panels as a list. */
 export function detailsOf(group: TradeRow): TradeRow[] {
   const details = group['instrDetail'];

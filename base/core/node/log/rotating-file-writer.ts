@@ -3,6 +3,7 @@ import { appendFile, mkdir, readdir, rename, stat, unlink } from 'node:fs/promis
 import { basename, dirname, join } from 'node:path';
 import type { Clock } from '../../common/clock';
 import type { Disposable } from '../../common/lifecycle';
+import { errorText } from '../../common/text';
 
 export interface FileWriterOptions {
   /** The most files in the folder. Beyond it each rotation removes the oldest. */
@@ -66,7 +67,7 @@ export class RotatingFileWriter {
       mkdirSync(dirname(this.path), { recursive: true });
       appendFileSync(this.path, text);
     } catch (error) {
-      console.error('[log][cache]', messageOf(error), text);
+      console.error('[log][cache]', errorText(error), text);
     }
   }
 
@@ -89,7 +90,7 @@ export class RotatingFileWriter {
         // tried again with the next batch
         this.waiting = [...this.leaving, ...this.waiting];
         this.leaving = [];
-        if (!this.failing) this.note(`[write][error]${messageOf(error)}`);
+        if (!this.failing) this.note(`[write][error]${errorText(error)}`);
         this.failing = true;
         this.busy = false;
         return;
@@ -114,7 +115,7 @@ export class RotatingFileWriter {
     try {
       return (await stat(this.path)).size >= this.sizeLimit;
     } catch (error) {
-      this.note(`[shouldShuffle]fpath stat error:${messageOf(error)}`);
+      this.note(`[shouldShuffle]fpath stat error:${errorText(error)}`);
       return false;
     }
   }
@@ -126,7 +127,7 @@ export class RotatingFileWriter {
       await rename(this.path, join(folder, nextName(basename(this.path), names)));
       if (names.length > this.fileLimit) await this.removeOldest(folder);
     } catch (error) {
-      this.note(`[shuffle]error:${messageOf(error)}`);
+      this.note(`[shuffle]error:${errorText(error)}`);
     }
   }
 
@@ -141,7 +142,7 @@ export class RotatingFileWriter {
     }
     if (!oldest.path) return;
     await unlink(oldest.path).catch((error) => {
-      this.note(`del oldFilePath failed:${oldest.path}. ${messageOf(error)}`);
+      this.note(`del oldFilePath failed:${oldest.path}. ${errorText(error)}`);
     });
   }
 
@@ -159,10 +160,6 @@ function nextName(name: string, names: string[]): string {
     .map((other) => other.slice(head.length, other.length - tail.length))
     .filter((middle) => /^\d+$/.test(middle));
   return `${head}${Math.max(-1, ...numbers.map(Number)) + 1}${tail}`;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 /** A program that ends, also by an uncaught error, still writes its last lines: they tell why. */

@@ -3,6 +3,7 @@ import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
 import { safeJSONParse } from '../../../core/common/json';
 import { processLog } from '../../../core/common/process-log';
+import { errorText } from '../../../core/common/text';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { recordOf } from '../../../host/common/plugin-entries';
 import { unreachable } from '../login/login-services';
@@ -89,7 +90,7 @@ export class Troubleshooter {
     this.set({ isRunning: true, fault: '' });
     const broken = (error: unknown) => {
       logFault(error);
-      this.set({ fault: error instanceof Error ? error.message : String(error) });
+      this.set({ fault: errorText(error) });
     };
     await Promise.all([this.testPlugin(), this.testWebIframe()].map((test) => test.catch(broken)));
     this.set({ isRunning: false });

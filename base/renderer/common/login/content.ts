@@ -3,7 +3,7 @@ import type { StationEntry } from '../../../backend/common/content-files';
 import { raceTimeout } from '../../../core/common/async';
 import type { Clock } from '../../../core/common/clock';
 import { formatDate } from '../../../core/common/date';
-import { isRecord, textOf } from '../../../core/common/trade/row';
+import { isRecord, recordsIn, textOf } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
 import { type LoginConfig, texts } from './storage';
 
@@ -17,7 +17,7 @@ export interface StationRules {
 
 export function readStations(file: unknown): StationRules {
   const { station_config, station_connection_check } = isRecord(file) ? file : ({} as Record<string, unknown>);
-  const entries = Array.isArray(station_config) ? station_config.filter(isRecord) : [];
+  const entries = recordsIn(station_config);
   return { entries: entries as unknown as StationEntry[], connectionCheck: station_connection_check };
 }
 

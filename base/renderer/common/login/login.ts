@@ -4,6 +4,7 @@ import type { FromLoginWindow, LoginChannel, LoginRequest, ToLoginWindow } from 
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
+import { errorText } from '../../../core/common/text';
 import { applyLoadReport, type LoadProgress } from '../../../core/common/vocabulary/base-cache';
 import type { CenterName } from '../../../core/common/vocabulary/enums';
 import type { TradeSites } from '../../../core/common/vocabulary/trade-sites';
@@ -179,7 +180,7 @@ export class Login {
     } catch (error) {
       processLog.error('[login] the login could not be prepared', error);
       this.updateLogin = undefined;
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorText(error);
       this.stop('', { kind: 'problem', message: message === missingFile ? missingFileNotice : message });
     }
   }

@@ -3,6 +3,7 @@ import { settingsKey } from '../../../../shared/common/config-protocol';
 import type { FromLoginWindow, LoginChannel, ToLoginWindow } from '../../../backend/common/login-channel';
 import type { Disposable } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
+import { errorText } from '../../../core/common/text';
 import type { LoginServices } from '../login/login-services';
 import { type LoginConfig, storageKeys } from '../login/storage';
 import { AppUpdateWay, checkIsNeedUpdate, type Running, type UpdateInfo } from './update-check';
@@ -155,7 +156,7 @@ export class Updater {
       this.host.restart();
     } catch (error) {
       processLog.error('[update] not installed', error);
-      this.fail(error instanceof Error ? error.message : String(error));
+      this.fail(errorText(error));
     }
   }
 

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { IPC_EVENTS } from '../../../core/common/ipc-events';
 import { processLog } from '../../../core/common/process-log';
+import { errorText } from '../../../core/common/text';
 import { Button, Dialog, TabStrip, toast } from '../../../ui/page/kit';
 import type { LoginParts } from './create-login';
 
@@ -42,7 +43,7 @@ function ReportProblem({ parts, onClose }: ToolProps) {
       onClose();
     } catch (error) {
       processLog.error('[login] 登录异常上报失败', error);
-      toast({ type: 'error', content: messageOf(error) });
+      toast({ type: 'error', content: errorText(error) });
       setSending(false);
     }
   }
@@ -74,7 +75,7 @@ function PackLogs({ parts }: { parts: LoginParts }) {
       setPath(await parts.services.packLogs.mutate());
     } catch (error) {
       processLog.error('[login] 压缩日志失败', error);
-      toast({ type: 'error', content: `压缩日志失败：${messageOf(error)}` });
+      toast({ type: 'error', content: `压缩日志失败：${errorText(error)}` });
     }
     setPacking(false);
   }
@@ -125,7 +126,3 @@ export const HelpDialog = observer(({ parts, onClose }: ToolProps) => {
     </Dialog>
   );
 });
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}

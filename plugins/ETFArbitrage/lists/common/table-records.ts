@@ -2,6 +2,7 @@ import {
   type Clock,
   type Disposable,
   Emitter,
+  errorText,
   type LiveRecords,
   processLog,
   type RecordsNews,
@@ -80,7 +81,7 @@ export class TableRecords implements LiveRecords {
         this.fault = '';
       } catch (error) {
         processLog.error('[ETF套利] local records can’t be read', this.kind, error);
-        this.fault = `本地记录读取失败：${error instanceof Error ? error.message : textOf(error)}`;
+        this.fault = `本地记录读取失败：${errorText(error)}`;
       }
     }
     this.isReading = false;

@@ -1,4 +1,4 @@
-import { isRecord, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { PB_LBM, recordsIn, type TradeRow, textOf } from '@ob/trade';
 import { computed, makeObservable, observableRef, runInAction } from 'mobx';
 
 // The terminal's functions as cards, and which of them the user likes.
@@ -40,7 +40,7 @@ export type AskHome = (interfaceId: number, body: TradeRow) => Promise<unknown>;
 export function homeAnswer(answer: unknown): { data: TradeRow[]; fault: string } {
   const { errorCode, errorMsg, errcode, errno, errmsg, data } = Object(answer) as TradeRow;
   const code = textOf(errorCode ?? errcode ?? errno ?? '0');
-  if (code === '0' && Array.isArray(data)) return { data: listOf(data), fault: '' };
+  if (code === '0' && Array.isArray(data)) return { data: recordsIn(data), fault: '' };
   return { data: [], fault: textOf(errorMsg) || textOf(errmsg) || `应答有误[${code}]` };
 }
 
@@ -97,7 +97,7 @@ export class FavoritesStore {
       runInAction(() => {
         this.totalData = data.map((row) => ({
           majorName: textOf(row['majorName']),
-          subCategoryList: listOf(row['subCategoryList']).map(cardOf),
+          subCategoryList: recordsIn(row['subCategoryList']).map(cardOf),
         }));
       });
     }
@@ -128,7 +128,6 @@ export class FavoritesStore {
   }
 }
 
-const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 const textsOf = (value: unknown) => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : []);
 
 function cardOf(row: TradeRow): FunctionCard {

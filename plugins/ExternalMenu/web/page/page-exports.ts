@@ -1,4 +1,4 @@
-import { isRecord, type TradeRow, textOf } from '@ob/trade';
+import { isRecord, recordsIn, type TradeRow, textOf } from '@ob/trade';
 import { ExportPopup, type GridColumn } from '@ob/ui';
 
 /** Whether a page has asked for its rows as a file. The user is asked where to, and may refuse. */
@@ -7,7 +7,7 @@ export function exportForPage(message: unknown): boolean {
   // one question at a time, however often a page asks
   if (document.querySelector('.ob-export-popup')) return true;
   const { fileName, columns, data } = isRecord(message[1]) ? message[1] : {};
-  const rows = Array.isArray(data) ? data.filter(isRecord) : [];
+  const rows = recordsIn(data);
   const headers = Array.isArray(columns) ? columns.filter(isRecord).map(columnOf) : columnsOf(rows);
   if (headers.length)
     ExportPopup.show({ files: [{ fileName: textOf(fileName) || '网页数据', columns: headers, data: rows }] });

@@ -1,4 +1,4 @@
-import { isRecord, type TradeRow, textOf } from '@ob/trade';
+import { recordsIn, type TradeRow, textOf } from '@ob/trade';
 
 /** Under which the user's choice is stored, together with what he filled in for algorithms. */
 export const SHOWN = 'algoShowSetting';
@@ -11,7 +11,7 @@ export interface AlgoShown extends TradeRow {
 }
 
 export function shownAlgos(ids: readonly string[], stored: unknown, nameOf: (id: string) => string): AlgoShown[] {
-  const known = Array.isArray(stored) ? stored.filter(isRecord) : [];
+  const known = recordsIn(stored);
   return ids.map((algoId) => {
     const isHide = known.some((one) => textOf(one['algoId']) === algoId && Boolean(one['isHide']));
     return { algoName: nameOf(algoId), algoId, isHide };
@@ -19,6 +19,6 @@ export function shownAlgos(ids: readonly string[], stored: unknown, nameOf: (id:
 }
 
 export function hiddenAlgos(stored: unknown): ReadonlySet<string> {
-  const hidden = (Array.isArray(stored) ? stored.filter(isRecord) : []).filter(({ isHide }) => isHide);
+  const hidden = recordsIn(stored).filter(({ isHide }) => isHide);
   return new Set(hidden.map(({ algoId }) => textOf(algoId)));
 }

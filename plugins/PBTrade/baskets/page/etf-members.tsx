@@ -1,4 +1,4 @@
-import { type ListDescription, type TradeRow, textOf } from '@ob/trade';
+import { errorText, type ListDescription, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, ListPanel, newList, Popup, ShowMessageBox } from '@ob/ui';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { createCatalog } from '../../lists/page/filter-host';
@@ -44,6 +44,6 @@ export async function showEtfMembers(etf: TradeRow): Promise<void> {
       popupWillClose: () => page.dispose(),
     });
   } catch (error) {
-    ShowMessageBox('ETF', error instanceof Error ? error.message : textOf(error));
+    ShowMessageBox('ETF', errorText(error));
   }
 }

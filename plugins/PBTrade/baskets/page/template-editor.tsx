@@ -1,5 +1,5 @@
 import { User } from '@ob/renderer';
-import { BasketTypeOptions, right_type_val, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { BasketTypeOptions, errorText, right_type_val, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import {
   Button,
   FormRow,
@@ -181,7 +181,7 @@ export function openBasketEditor(template?: TradeRow): void {
     onBtnClick: (press) => press === 1 || editor.save(),
   });
   editor.load().catch((error: unknown) => {
-    ShowMessageBox('篮子模板设置', error instanceof Error ? error.message : textOf(error));
+    ShowMessageBox('篮子模板设置', errorText(error));
   });
 }
 

@@ -1,6 +1,7 @@
 import {
   bsFlagConst,
   div,
+  errorText,
   formatSecondToTime,
   isRecord,
   mul,
@@ -140,7 +141,7 @@ export class ReverseRepoStore {
       this.fail(await act());
     } catch (error) {
       processLog.error('[ReverseRepo]', error);
-      this.fail(error instanceof Error ? error.message : String(error));
+      this.fail(errorText(error));
     } finally {
       this.setLoading(false);
     }

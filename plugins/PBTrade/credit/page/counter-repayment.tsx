@@ -1,6 +1,7 @@
 import {
   accountOption,
   asset_path_type,
+  errorText,
   getPrivateContractInfo,
   numberOf,
   processLog,
@@ -69,7 +70,7 @@ async function debtsOf(kind: Kind, account: CreditAccount): Promise<Debts | unde
     ShowMessageBox('提示', kind.isReturn ? '该账户没有需要归还的证券' : '查询数据返回为空');
   } catch (error) {
     processLog.error('[CreditContractRepay]', kind.title, account.projectid, error);
-    ShowMessageBox('提示', `${kind.title}数据查询失败：${error instanceof Error ? error.message : String(error)}`);
+    ShowMessageBox('提示', `${kind.title}数据查询失败：${errorText(error)}`);
   }
   return undefined;
 }

@@ -5,9 +5,9 @@ import {
   PBDicts as F,
   getStkid,
   InstrCancelSource,
-  isRecord,
   type LbmAnswer,
   PB_LBM,
+  recordsIn,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -106,7 +106,7 @@ function batchesOf({ keys, rows }: Table): Table[] {
 }
 
 export function algoParamsGroupingByProjectId(params: TradeRow): TradeRow[] {
-  const list = Array.isArray(params['master_operate_list']) ? params['master_operate_list'].filter(isRecord) : [];
+  const list = recordsIn(params['master_operate_list']);
   const groups = groupsOf(list, ({ projectId }) => textOf(projectId));
   return groups.map((master_operate_list) => ({ master_operate_list }));
 }

@@ -1,4 +1,4 @@
-import { type Ask, type Clock, formatDate, isRecord, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { type Ask, type Clock, formatDate, PB_LBM, processLog, recordsIn, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import type { TradeCacheStore } from './trade-cache-store';
 
@@ -107,7 +107,7 @@ function testRows(given: unknown): TradeRow[] {
   if (!given) return [];
   try {
     const value: unknown = typeof given === 'string' ? JSON.parse(given) : given;
-    return Array.isArray(value) ? value.filter(isRecord) : [];
+    return recordsIn(value);
   } catch (error) {
     processLog.error('[NewIssues] NOVRA_IPO_TEST_STOCKS is no JSON text', textOf(given), error);
     return [];

@@ -1,4 +1,4 @@
-import { bsFlagConst, isRecord, type TradeRow, textOf } from '@ob/trade';
+import { bsFlagConst, isRecord, recordsIn, type TradeRow, textOf } from '@ob/trade';
 
 // Securities that the exchanges watch: who orders them signs that he knows.
 
@@ -30,7 +30,7 @@ export function disclosuresOf(
   if (!found.length || !isRecord(config)) return [];
   const kindOf = (row: TradeRow) => `${row['exchange_type']}-${row['key_monitor_stock_type']}`;
   const disclosures = Object.entries(config).flatMap(([agree_id, kinds]) => {
-    const wanted = (Array.isArray(kinds) ? kinds : []).filter(isRecord).map(kindOf);
+    const wanted = recordsIn(kinds).map(kindOf);
     const names = wanted.flatMap((kind) =>
       found.filter((row) => kindOf(row) === kind).map(({ stock_name, stock_code }) => `“${stock_name}”(${stock_code})`),
     );

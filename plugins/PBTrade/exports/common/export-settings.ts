@@ -1,4 +1,4 @@
-import { type FundAccountInfo, isRecord, textOf } from '@ob/trade';
+import { type FundAccountInfo, recordsIn, textOf } from '@ob/trade';
 import type { CloseMarketTime, ExportConfig, ExportFlag, ExportSettings } from './live-exports';
 
 // What users choose for the export files, and what is wrong with it.
@@ -24,7 +24,7 @@ export function creatFundSettingArr(
   stored: unknown,
   checkFundAutoExport: (fundid: unknown) => boolean,
 ): ExportUser[] {
-  const rows = Array.isArray(stored) ? stored.filter(isRecord) : [];
+  const rows = recordsIn(stored);
   const known = new Map(rows.map((row) => [textOf(row['fundId']), row]));
   const allowed = funds.filter(({ fundid }) => checkFundAutoExport(fundid));
   return allowed.map(({ fundid, fundname }) => {

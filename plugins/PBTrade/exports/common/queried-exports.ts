@@ -3,6 +3,7 @@ import {
   ApiQueryExportName,
   type Ask,
   answerRows,
+  errorText,
   PBDicts as F,
   formatDate,
   gapRow,
@@ -75,7 +76,7 @@ export abstract class QueriedExporter {
       const fault = await host.send({ exportSource, exportFileName, data, ...(isLate && { isLate }) });
       return fault && this.told(fault);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorText(error);
       tell(`文件-${reason}`, true);
       return this.told(reason);
     }

@@ -11,6 +11,7 @@ import {
   processLog,
   raceTimeout,
   reasonIn,
+  recordsIn,
   TIMED_OUT,
   type TradeRow,
   textOf,
@@ -261,7 +262,7 @@ export class LendingConnector {
         const inner = safeJson(res.data);
         const isTold = errcode === 0 && [told(res, 'errorCode'), told(inner, 'code')].every((code) => code === '0');
         if (!isTold) processLog.error('[PBTrade][securitiesLending]', interface_id, 'no answer:', errcode, errmsg);
-        resolve(isTold && Array.isArray(inner['data']) ? inner['data'].filter(isRecord) : []);
+        resolve(isTold ? recordsIn(inner['data']) : []);
       };
       try {
         this.connection.callObop({ system_id, interface_id, method: 'POST', body }, answered, LIMIT, true);
@@ -287,7 +288,7 @@ function safeJson(text: unknown): TradeRow {
 /** The rows of a page, or of an answer without pages. */
 export function contentOf({ res: { data } }: Pick<LendingResult, 'res'>): TradeRow[] {
   const rows = isRecord(data) ? data['content'] : data;
-  return Array.isArray(rows) ? rows.filter(isRecord) : [];
+  return recordsIn(rows);
 }
 
 const withContent = (result: LendingResult, content: readonly TradeRow[]): LendingResult => ({

@@ -1,9 +1,10 @@
 import { AppDispatcher, CacheStore, host, level2Channels, serverClock } from '@ob/renderer';
-import type { Level2Source } from '@ob/trade';
 import {
   ActionTypes,
   isRecord,
+  type Level2Source,
   quoteSubKeys,
+  recordsIn,
   SYS_PARAMS,
   safeJSONParse,
   systemClock,
@@ -30,7 +31,7 @@ function accountOf(parameter: number): { account: string; pwd: string } | undefi
 function listIn(parameter: typeof SYS_PARAMS.LV2PLUS_WS_ADDRESS | typeof SYS_PARAMS.AMA_UMSINFO): TradeRow[] {
   const told = safeJSONParse(CacheStore.sysParamValue(parameter) || 'null');
   const list = isRecord(told) ? told['site'] : told;
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return recordsIn(list);
 }
 
 const accounts: Readonly<Record<Level2Source, () => TradeRow | undefined>> = {

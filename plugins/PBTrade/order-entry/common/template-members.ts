@@ -1,5 +1,13 @@
-import type { CachedQuote } from '@ob/trade';
-import { type Disposable, DisposableStore, PBDicts as F, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import {
+  type CachedQuote,
+  type Disposable,
+  DisposableStore,
+  errorText,
+  PBDicts as F,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
 import { compareShallow, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { CodeTemplate, TemplateKind } from './code-templates';
 
@@ -113,7 +121,7 @@ export class TemplateMembers {
       const members = await this.host.membersOf(kind, code!);
       tell(members.filter((row) => textOf(row[F.FN_STKCODE]) !== CASH));
     } catch (error) {
-      tell(undefined, error instanceof Error ? error.message : String(error));
+      tell(undefined, errorText(error));
     }
   }
 }

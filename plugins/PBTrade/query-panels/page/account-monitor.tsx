@@ -4,6 +4,7 @@ import {
   isRecord,
   PB_LBM,
   queriedSource,
+  recordsIn,
   safeJSONParse,
   systemClock,
   type TradeRow,
@@ -29,7 +30,7 @@ async function ask(): Promise<TradeRow[]> {
     throw new Error((isRecord(body) && textOf(body['errorMsg'] || body['errmsg'])) || '没有应答');
   }
   runInAction(() => told.set(formatDate('hh:mm:ss', systemClock.now())));
-  const rows = Array.isArray(body['data']) ? body['data'].filter(isRecord) : [];
+  const rows = recordsIn(body['data']);
   return rows.map((row) => ({ ...row, kid: textOf(row['projectid']) }));
 }
 

@@ -3,6 +3,7 @@ import {
   type Clock,
   type Disposable,
   div,
+  errorText,
   larger,
   mod,
   numberOf,
@@ -100,7 +101,7 @@ export class OrderSplitSettingsStore {
       runInAction(() => Object.assign(this, { form: form.map((rule) => ({ ...rule })), errorMap, errorMapOrigin }));
       return true;
     } catch (error) {
-      this.tell('error', `拆单参数查询失败：${error instanceof Error ? error.message : error}`);
+      this.tell('error', `拆单参数查询失败：${errorText(error)}`);
       return false;
     } finally {
       runInAction(() => {

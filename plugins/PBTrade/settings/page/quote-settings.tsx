@@ -1,5 +1,5 @@
 import { AppDispatcher, Events, host } from '@ob/renderer';
-import { isRecord, textOf } from '@ob/trade';
+import { recordsIn, textOf } from '@ob/trade';
 import { FormRow, Select, Switch } from '@ob/ui';
 import { useState } from 'react';
 import { chartKeys, quoteChoices, quoteKeys } from '../common/quote-settings';
@@ -59,6 +59,6 @@ export function QuoteDefaults() {
 }
 
 function optionsOf(list: unknown) {
-  const options = Array.isArray(list) ? list.filter(isRecord) : [];
+  const options = recordsIn(list);
   return options.map(({ value, text }) => ({ value: textOf(value), label: textOf(text) }));
 }

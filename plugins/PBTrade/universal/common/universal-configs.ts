@@ -1,4 +1,4 @@
-import { processLog, type TradeRow, textOf } from '@ob/trade';
+import { errorText, processLog, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 
 // Which businesses have a form that the firm describes. It may describe them anew while the terminal runs.
@@ -33,8 +33,7 @@ export class UniversalConfigs {
       return configMap;
     } catch (error) {
       processLog.error('[UniversalConfigs]', error);
-      if (asked === this.asked)
-        runInAction(() => (this.fault = error instanceof Error ? error.message : String(error)));
+      if (asked === this.asked) runInAction(() => (this.fault = errorText(error)));
       return undefined;
     }
   }

@@ -3,10 +3,10 @@ import {
   flagAndMarketOf,
   flowType_const,
   isLastFlow,
-  isRecord,
   nodeOf,
   partsOf,
   personText,
+  recordsIn,
   type TradeRow,
   textOf,
   type Workflow,
@@ -67,7 +67,7 @@ function divergenceOf(host: DivergenceHost, row: TradeRow, kind: HandOnKind): Tr
   const current = workflows.getUserInfo(workflows.getNextId(...way));
   const node = workflows.getNextTransOrder(...way);
   const list = row[F.FN_TRANSLOCATION_LIST];
-  const handed: TradeRow[] = Array.isArray(list) ? list.filter(isRecord) : [];
+  const handed: TradeRow[] = recordsIn(list);
   const last = handed.findLast(
     ({ location, stkid }) => nodeOf(location) === node && textOf(stkid) === textOf(row[F.FN_STKID]),
   );

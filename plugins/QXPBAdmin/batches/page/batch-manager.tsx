@@ -1,4 +1,4 @@
-import { PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { errorText, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, GridSelected, Icon, Popup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
@@ -71,7 +71,7 @@ export function BatchManager(props: BatchManagerProps) {
       onRows?.(found);
     } catch (error) {
       processLog.info(batch.logTag, error);
-      const refusal = error instanceof Error ? error.message : textOf(error);
+      const refusal = errorText(error);
       setFault(refusal);
       ShowMessageBox('提示', refusal);
     } finally {

@@ -1,4 +1,4 @@
-import { formatDate, type TradeRow } from '@ob/trade';
+import { errorText, formatDate, type TradeRow } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { type LogTreeNode, lineOf, type ProgressAnswer, type RunCounters, readProgressAnswer } from './log-tree';
 import type { RowEvent } from './progress-rows';
@@ -87,7 +87,7 @@ export class TaskLog {
     try {
       await runStreamed(this.host, { ...(await batch.workOf(row)), heard });
     } catch (error) {
-      heard({ errcode: -1, errmsg: error instanceof Error ? error.message : String(error), data: [] });
+      heard({ errcode: -1, errmsg: errorText(error), data: [] });
     }
     if (hasFailed) run.failed++;
     task.children.push(lineOf(`${key}-done`, `任务完成，耗时 ${this.secondsSince(since)} 秒`, task.iconType));

@@ -8,6 +8,7 @@ import {
   type ListDescription,
   PB_LBM,
   type RowHost,
+  recordsIn,
   type SharedFilterKey,
   type TradeRow,
   textOf,
@@ -18,7 +19,6 @@ import { detailQueryChecks } from '../../common/query-checks';
 import type { QueryConnectorRequest } from '../../common/query-connector';
 import { askedQuery, choiceOf } from '../../common/query-form';
 import { INCREMENT_PAGESIZE } from '../../common/query-pages';
-import { rowsIn } from '../../flows/common/flow-pages';
 
 // Which contracts on margin customers have asked to extend, and what became of it. The system knows all of an account's, and is
 // asked for all of them: days, states and securities are looked for here.
@@ -59,7 +59,7 @@ export function contractExtensions(host: ExtensionHost): ListDescription<SharedF
       },
     });
     if (textOf(code) !== '0') throw new Error(textOf(msg) || `错误码${textOf(code) || '缺失'}`);
-    return rowsIn(isRecord(data) ? data['data'] : data);
+    return recordsIn(isRecord(data) ? data['data'] : data);
   };
   return {
     name: 'query.contract.extensions',

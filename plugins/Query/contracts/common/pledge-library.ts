@@ -6,6 +6,7 @@ import {
   columnTable,
   Dict,
   div,
+  errorText,
   PBDicts as F,
   formatPercent,
   isBlankValue,
@@ -168,7 +169,7 @@ async function pledgesOf({ ask }: PledgeHost, account: KeptAccount): Promise<Ans
         const { enable_amount, useRatio } = await standardBondsOf(ask, account, exchange);
         return [exchange, { enable_amount, [USED]: useRatio }] as const;
       } catch (error) {
-        faults.add(`标准券可用数量和使用率未能查询（${error instanceof Error ? error.message : textOf(error)}）`);
+        faults.add(`标准券可用数量和使用率未能查询（${errorText(error)}）`);
         return [exchange, {}] as const;
       }
     }),

@@ -7,10 +7,10 @@ import {
   isDay,
   type ListDescription,
   processLog,
+  reasonOf,
   safeFileName,
   shiftDay,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import type { CheckHost } from '../../common/query-checks';
@@ -170,7 +170,7 @@ export class ExportQueryStore {
       if (this.isCancelled && error instanceof Error && error.message === CANCELLED) {
         return this.tell(kid, { status: cancelled, note: CANCELLED });
       }
-      const note = (error instanceof Error ? error.message : textOf(error)) || '原因未知';
+      const note = reasonOf(error);
       processLog.warn('[ExportQueryStore] not exported:', kid, note);
       this.tell(kid, { status: fail, note });
     }

@@ -1,4 +1,4 @@
-import { type AskPage, accountsOf, isRecord, PB_LBM, type RowHost, type TradeRow, textOf } from '@ob/trade';
+import { type AskPage, accountsOf, isRecord, PB_LBM, type RowHost, recordsIn, type TradeRow, textOf } from '@ob/trade';
 import { dataOf, type QueryConnectorRequest } from '../../common/query-connector';
 import type { QueryFormHost, QueryValues } from '../../common/query-form';
 import { numberedPages, type PagesHost, pagesByRecord, recordedPages, splitPages } from '../../common/query-pages';
@@ -55,7 +55,7 @@ const splitFlow =
           const answer = await host.askSystem({ system_id: PB_LBM.VELTA_QRY, interface_id, body, isQuery });
           const data = dataOf(answer);
           const { list, dspPosBasePageInfo: record } = isRecord(data) ? data : {};
-          return { rows: rowsIn(list), record: isRecord(record) ? record : undefined };
+          return { rows: recordsIn(list), record: isRecord(record) ? record : undefined };
         }),
     });
   };
@@ -102,8 +102,6 @@ export const queryRtgsPage: FlowQuestion = (host, values) => {
     });
     dataOf(answer);
     const { rtgsSettInfoList, ...record } = answer;
-    return { rows: rowsIn(rtgsSettInfoList), record };
+    return { rows: recordsIn(rtgsSettInfoList), record };
   });
 };
-
-export const rowsIn = (list: unknown): TradeRow[] => (Array.isArray(list) ? list.filter(isRecord) : []);

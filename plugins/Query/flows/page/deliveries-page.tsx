@@ -1,4 +1,4 @@
-import { type ListPage, type TradeRow, textOf } from '@ob/trade';
+import { errorText, type ListPage, type TradeRow, textOf } from '@ob/trade';
 import { ListPanel, MessageApi } from '@ob/ui';
 import type { QueryValues } from '../../common/query-form';
 import { type QueryHost, queryPage } from '../../page/query-host';
@@ -40,7 +40,7 @@ async function report(page: ListPage, focused: TradeRow | undefined): Promise<vo
     else found.push(...page.rows.filter(isMeant));
     showWinRateReport({ Delivers: found.map(deliveryOf), extra: { stkcode: textOf(stock_code) } });
   } catch (error) {
-    MessageApi.show({ type: 'error', content: `胜率报告未生成：${error instanceof Error ? error.message : error}` });
+    MessageApi.show({ type: 'error', content: `胜率报告未生成：${errorText(error)}` });
   } finally {
     MessageApi.destroy(READING);
   }

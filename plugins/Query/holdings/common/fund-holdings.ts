@@ -4,6 +4,7 @@ import {
   captionText,
   columnsOf,
   div,
+  errorText,
   PBDicts as F,
   formatPercent,
   holdCellClass,
@@ -149,7 +150,7 @@ async function productsOf(host: HoldingHost, rows: readonly TradeRow[]) {
   try {
     [data = []] = await host.askTables(PB_LBM.QUERY_FUND_PRODUCTS, asked);
   } catch (error) {
-    note = `产品信息查询失败，涨跌幅和净值区间可能缺失：${error instanceof Error ? error.message : error}`;
+    note = `产品信息查询失败，涨跌幅和净值区间可能缺失：${errorText(error)}`;
   }
   const products = data.map((row): [string, TradeRow] => [
     textOf(row['secucode']),

@@ -15,6 +15,7 @@ import {
   marketType,
   numberOf,
   PB_LBM,
+  recordsIn,
   type SharedFilterKey,
   shortColumns,
   standardBonds,
@@ -25,7 +26,6 @@ import {
 } from '@ob/trade';
 import { dataOf } from '../../common/query-connector';
 import { securitiesOf } from '../../common/query-form';
-import { rowsIn } from '../../flows/common/flow-pages';
 import {
   askHoldings,
   dayColumn,
@@ -148,7 +148,7 @@ export function stockShorts(host: HoldingHost): ListDescription<SharedFilterKey>
       );
       const { data, includeAtpacc } = isRecord(told) ? told : {};
       if (textOf(includeAtpacc) === '1') host.hint(LATE_COUNTERS);
-      return { rows: rowsIn(data).map((row) => shortRow(row, qry_date)) };
+      return { rows: recordsIn(data).map((row) => shortRow(row, qry_date)) };
     }),
     name: 'query.hold.stock.short',
     columns: columnsOf(

@@ -10,6 +10,7 @@ import {
   isRecord,
   type ListDescription,
   PB_LBM,
+  recordsIn,
   type SharedFilterKey,
   type TradeRow,
   textOf,
@@ -18,7 +19,6 @@ import { dataOf } from '../../common/query-connector';
 import { askedQuery, type QueryValues, splitDates } from '../../common/query-form';
 import { asking, INCREMENT_PAGESIZE, NO_PLACE, splitPages } from '../../common/query-pages';
 import { named } from '../../flows/common/flow-list';
-import { rowsIn } from '../../flows/common/flow-pages';
 import { statusColours } from './hts-day';
 import {
   accountField,
@@ -60,7 +60,7 @@ export function historyPages(
       const current_page = Number(page ?? 1);
       const body = { ...asked, current_page, page_size: INCREMENT_PAGESIZE };
       const data = dataOf(await host.askSystem({ system_id: PB_LBM.VELTA_QRY, interface_id, body, isQuery: true }));
-      const rows = rowsIn(isRecord(data) ? data['data_list'] : undefined);
+      const rows = recordsIn(isRecord(data) ? data['data_list'] : undefined);
       return { rows: ofAccount(rows), next: isFull(rows) ? current_page + 1 : undefined };
     },
     after: () => async (position_str) => {

@@ -1,4 +1,4 @@
-import { exportAnswerOf, type ListPage } from '@ob/trade';
+import { errorText, exportAnswerOf, type ListPage } from '@ob/trade';
 import { Button, exportByFirm, startOperation, toast } from '@ob/ui';
 import { type QueryValues, questionOf } from '../../common/query-form';
 import { askQuerySystem, queryHost } from '../../page/query-host';
@@ -33,7 +33,7 @@ function open({ asked }: ListPage, list: readonly [OutsideCounter, OutsideList])
         return exportAnswerOf(await askQuerySystem(request));
       } catch (error) {
         // whether the task was made can be seen there
-        const errorMsg = `${error instanceof Error ? error.message : error}，请在【下载中心】核对导出任务`;
+        const errorMsg = `${errorText(error)}，请在【下载中心】核对导出任务`;
         return { errorCode: '-1', errorMsg };
       }
     },

@@ -1,4 +1,4 @@
-import { isEmail, isRecord, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { isEmail, PB_LBM, processLog, recordsIn, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReceiptRequest } from './receipt-service';
 
@@ -83,7 +83,7 @@ export class ReceiptTasks {
     runInAction(() => {
       this.isLoading = false;
       this.fault = told.fault;
-      if (!told.fault) this.rows = Array.isArray(told.data) ? told.data.filter(isRecord) : [];
+      if (!told.fault) this.rows = recordsIn(told.data);
     });
   }
 

@@ -1,8 +1,7 @@
-import { type AskPage, isRecord, PB_LBM, type RowHost, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { type AskPage, isRecord, PB_LBM, type RowHost, recordsIn, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { dataOf, type QueryConnectorRequest } from '../../common/query-connector';
 import type { QueryFormHost } from '../../common/query-form';
 import { INCREMENT_PAGESIZE, type PagesHost, pageRecord } from '../../common/query-pages';
-import { rowsIn } from '../../flows/common/flow-pages';
 
 // How the firm is asked about securities: by the days of what happens to them, by accounts that hold them, or by their state.
 
@@ -99,5 +98,5 @@ export async function querySuspensions(host: SecuritiesHost, conditions: InfoCon
       body: { begindate: 0, enddate: 0, busidate: 0, market, stkcode, ...holdersIn(conditions) },
     }),
   );
-  return rowsIn(rows);
+  return recordsIn(rows);
 }

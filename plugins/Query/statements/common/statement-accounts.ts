@@ -6,6 +6,7 @@ import {
   type Clock,
   columnTable,
   concurrency,
+  errorText,
   PBDicts as F,
   type ListAction,
   type ListDescription,
@@ -168,7 +169,7 @@ async function eachOf(custids: readonly string[], ask: (pty_id: string) => Promi
     try {
       return await ask(custid);
     } catch (error) {
-      throw new Error(`客户${custid}：${error instanceof Error ? error.message : textOf(error)}`);
+      throw new Error(`客户${custid}：${errorText(error)}`);
     }
   });
   return (await concurrency(asking, AT_ONCE)).flat();

@@ -1,4 +1,14 @@
-import { agree_stat, concurrency, Emitter, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import {
+  agree_stat,
+  concurrency,
+  Emitter,
+  PB_LBM,
+  processLog,
+  reasonOf,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import {
   type Application,
   applicationsOf,
@@ -28,7 +38,6 @@ export interface StatementDeskHost {
 const AT_ONCE = 5;
 
 const isUnderWay = ({ status }: StatementFile) => status === 'generating';
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : textOf(error)) || '原因未知';
 
 export class StatementDesk {
   private readonly changed = new Emitter<void>();
@@ -80,7 +89,7 @@ export class StatementDesk {
       if (JSON.stringify(files) !== JSON.stringify(this.files)) this.change(files);
       this.fault = '';
     } catch (error) {
-      const fault = messageOf(error);
+      const fault = reasonOf(error);
       // it is asked again every few seconds
       if (fault !== this.fault) processLog.warn('[statements] the states of files are not known:', fault);
       this.fault = fault;
@@ -95,7 +104,7 @@ export class StatementDesk {
       try {
         return [task.pty_id, { signStatus: (await this.host.signatureOf(task)) || agree_stat.nosign }];
       } catch (error) {
-        return [task.pty_id, { fault: `签署状态查询失败：${messageOf(error)}` }];
+        return [task.pty_id, { fault: `签署状态查询失败：${reasonOf(error)}` }];
       }
     });
     const told = new Map(await concurrency(asking, AT_ONCE));
@@ -111,9 +120,9 @@ export class StatementDesk {
       this.change(withFiles(this.files, [{ ...key, applyId, status: 'generating' }]));
       return { ...key, applyId, fault: '' };
     } catch (error) {
-      processLog.error('[statements] not applied for:', key.pty_id, key.fileType, key.assetDate, messageOf(error));
+      processLog.error('[statements] not applied for:', key.pty_id, key.fileType, key.assetDate, reasonOf(error));
       const isUnknown = error instanceof Error && error.cause === TIMED_OUT;
-      const fault = isUnknown ? '申请生成后没有收到应答，可能已受理' : `申请生成失败：${messageOf(error)}`;
+      const fault = isUnknown ? '申请生成后没有收到应答，可能已受理' : `申请生成失败：${reasonOf(error)}`;
       return { ...key, applyId: '', fault };
     }
   }

@@ -1,4 +1,4 @@
-import { formatQty, type TradeRow } from '@ob/trade';
+import { errorText, formatQty, type TradeRow } from '@ob/trade';
 import { Button, Empty, Loader, SizeTracker } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { queryHost } from '../../page/query-host';
@@ -19,7 +19,7 @@ export function PlanChart({ row }: { row: TradeRow }) {
     const tell = (told: { plan: PlanProgress } | { fault: string }) => isLeft || setKnown({ of: row, ...told });
     queryPlanProgress(queryHost, taskOf(row)).then(
       (plan) => tell({ plan }),
-      (error: unknown) => tell({ fault: error instanceof Error ? error.message : String(error) }),
+      (error: unknown) => tell({ fault: errorText(error) }),
     );
     return () => {
       isLeft = true;

@@ -1,5 +1,5 @@
 import { quoteLine, StockRealtime } from '@ob/renderer';
-import { type Disposable, isRecord, textOf } from '@ob/trade';
+import { type Disposable, isRecord, recordsIn, textOf } from '@ob/trade';
 import type { WatchQuote } from '../common/followed-quotes';
 import type { QuoteRow } from '../common/quote-rows';
 import type { AskRanking } from '../common/ranked-rows';
@@ -17,14 +17,12 @@ export const watchQuote: WatchQuote = (stock, onQuote, onFault) => {
 /** Rankings are asked for again by the worker of quotes, as long as somebody follows them. */
 export const askRanking: AskRanking = (query, onAnswer, onFault) =>
   follow('rank', { type: '903', rankType: 1, ...query }, onFault, ({ data, total }) => {
-    onAnswer({ rows: rowsOf(data), total: Number(total) || 0 });
+    onAnswer({ rows: recordsIn(data), total: Number(total) || 0 });
   });
 
 /** The shares that were listed last. */
 export const askNewStocks = (onAnswer: (rows: readonly QuoteRow[]) => void, onFault: (reason: string) => void) =>
-  follow('risefall', { subcmd: 3, subscribe: true }, onFault, ({ data }) => onAnswer(rowsOf(data)));
-
-const rowsOf = (data: unknown) => (Array.isArray(data) ? data.filter(isRecord) : []);
+  follow('risefall', { subcmd: 3, subscribe: true }, onFault, ({ data }) => onAnswer(recordsIn(data)));
 
 function follow(
   kind: string,

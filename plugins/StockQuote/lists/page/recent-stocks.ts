@@ -1,5 +1,5 @@
 import { host } from '@ob/renderer';
-import { isRecord, type QuotedStock, textOf } from '@ob/trade';
+import { type QuotedStock, recordsIn, textOf } from '@ob/trade';
 import { isSameStock } from '../../overlay/common/overlays';
 
 // The securities that the user has looked at, the last one first.
@@ -9,7 +9,7 @@ const MOST = 50;
 
 export function recentStocks(): readonly QuotedStock[] {
   const stored = host.privateStorage.getItem(STORED);
-  return (Array.isArray(stored) ? stored.filter(isRecord) : []).map(({ market, code, name }) => {
+  return recordsIn(stored).map(({ market, code, name }) => {
     return { market: textOf(market), code: textOf(code), name: textOf(name) };
   });
 }

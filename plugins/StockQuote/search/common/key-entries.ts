@@ -1,4 +1,4 @@
-import { isRecord, LangUtil, type QuotedStock, textOf } from '@ob/trade';
+import { isRecord, LangUtil, type QuotedStock, recordsIn, textOf } from '@ob/trade';
 
 // What the search box finds: securities by their codes, names and initials, and indicators by what they are called.
 
@@ -64,7 +64,7 @@ export function withEntry(history: readonly KeyEntry[], entry: KeyEntry): KeyEnt
 }
 
 export function historyOf(stored: unknown): KeyEntry[] {
-  const list = isRecord(stored) && Array.isArray(stored['list']) ? stored['list'].filter(isRecord) : [];
+  const list = isRecord(stored) ? recordsIn(stored['list']) : [];
   return list.map(({ market, code, name, market_zh }) => ({
     ...{ market: textOf(market), code: textOf(code), name: textOf(name), market_zh: textOf(market_zh), type: STOCK },
   }));

@@ -1,6 +1,5 @@
 import { type AmaAddOn, type AmaEvent, type AmaFeed, type AmaServer, type AmaStream, amaEvents } from '@ob/quotes';
-import type { Level2Status } from '@ob/trade';
-import { type Clock, isRecord, processLog, quoteSubKeys, textOf } from '@ob/trade';
+import { type Clock, type Level2Status, processLog, quoteSubKeys, recordsIn, textOf } from '@ob/trade';
 import { type Fault, GOOD, LATE, statusOf } from '../faults';
 import { type FeedEvents, keyOf, type Level2Feed, type Security } from '../feed';
 import { serverTime } from '../server-time';
@@ -74,7 +73,7 @@ export class AmaSource implements Level2Feed {
       processLog.error('[ama] the add-on could not be loaded', error);
       return NO_ADD_ON;
     }
-    const UMSInfo = (Array.isArray(servers) ? servers.filter(isRecord) : []) as unknown as AmaServer[];
+    const UMSInfo = recordsIn(servers) as unknown as AmaServer[];
     const { initConfig } = this.getAmaL2Config(false, { initConfig: { UMSInfo, LogPath: this.host.logPath } });
     const feed = addOn.openAmaFeed();
     this.feed = feed;
