@@ -18,7 +18,7 @@ import {
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { BusinessType, bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
 import type { ColumnStyles } from '../../ui/common/grid/types';
-import { instrCellClass, instrColor, instrValues, processClass } from './instr-rows';
+import { instrCellClass, instrColor, instrValues } from './instr-rows';
 import type { ValueOf } from './list-look';
 import type { RowHost } from './row-host';
 
@@ -267,9 +267,11 @@ function futuresCellClass(field: string, row: TradeRow): string {
   return field === F.FN_EX_CONTRACT_ID ? 'yellow1 text-left' : instrCellClass(field, row);
 }
 
-const numbersOfFiles = new Set<string>([...[F.FN_ORDERSNO, F.FN_ORDERLOCALID, F.FN_DIRECTTIME, F.FN_DIRECTTIME_S]]);
+const numbersOfFiles = new Set<string>([
+  ...[F.FN_ORDERSNO, F.FN_ORDERLOCALID, F.FN_DIRECTTIME, F.FN_DIRECTTIME_S],
+  ...[F.FN_MATCHQTY_INSTRQTY, F.FN_MATCHQTY_ORDERQTY],
+]);
 
 function fileOrderCellClass(field: string, row: TradeRow): string {
-  if (field === F.FN_MATCHQTY_INSTRQTY || field === F.FN_MATCHQTY_ORDERQTY) return processClass(row[field]);
   return `${instrColor(field, row)} ${numbersOfFiles.has(field) ? 'data' : 'text-left'}`;
 }

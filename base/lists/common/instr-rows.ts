@@ -130,19 +130,13 @@ export function instrColor(field: string, row: TradeRow): string {
 const numbers = new Set<string>([
   ...[F.FN_INSTRPRICE, F.FN_MATCHQTY, F.FN_INSTRFROZEN_BAL, F.FN_INSTRQTY, F.FN_INSTRQTY_S],
   ...[F.FN_MATCHAMT, F.FN_MATCHAMT_S, F.FN_ORDERQTY, F.FN_INSTRAMT, F.FN_AVG_MATCHPRIVE, F.FN_EX_NO_EXEC_COUNT],
-  ...[F.FN_ORDERAMT, F.FN_HS_CLEARAMT, F.FN_HS_CLEARFEE, F.FN_ACCRUED_INTR],
+  ...[F.FN_ORDERAMT, F.FN_HS_CLEARAMT, F.FN_HS_CLEARFEE, F.FN_ACCRUED_INTR, F.FN_MATCHQTY_INSTRQTY],
 ]);
 
 /** Colour and place of a cell in a list of instructions. */
 export function instrCellClass(field: string, row: TradeRow): string {
-  if (field === F.FN_MATCHQTY_INSTRQTY) return processClass(row[field]);
   if (field === F.FN_EX_EXEC_PROCESS) return 'white text-right';
   return `${instrColor(field, row)} ${numbers.has(field) ? 'data' : 'text-left'}`;
-}
-
-/** A bar, which is green when it is full. */
-export function processClass(percent: unknown): string {
-  return Number(percent) >= 100 ? 'process done white data' : 'process white data';
 }
 
 const wholes = new Set<string>([F.FN_EX_SOURCE, F.FN_TRANSLOCATION_LIST]);

@@ -6,7 +6,7 @@ import { Dict } from '../../core/common/vocabulary/captions';
 import { marketType, order_status_const as status } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
-import { averagePrice, processClass } from './instr-rows';
+import { averagePrice } from './instr-rows';
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
 import { progressOf } from './progress';
@@ -72,15 +72,13 @@ const statusColors: Captions = {
 
 const numbers = new Set<string>([
   ...[F.FN_ORDERPRICE_S, F.FN_CANCELQTY, F.FN_ORDERFROZEN_BAL_S, F.FN_MATCHAMT_S, F.FN_ORDERAMT, F.FN_AVG_MATCHPRIVE],
-  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT, F.FN_ACCRUED_INTR],
+  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT, F.FN_ACCRUED_INTR, F.FN_MATCHQTY_ORDERQTY],
 ]);
 
 /** Colour and place of a cell in a list of orders. */
 export function orderCellClass(field: string, row: TradeRow): string {
   if (numbers.has(field)) return 'white data';
   switch (field) {
-    case F.FN_MATCHQTY_ORDERQTY:
-      return processClass(row[field]);
     case F.FN_EX_CONTRACT_ID:
     case F.FN_STKNAME:
       return 'yellow1 text-left';

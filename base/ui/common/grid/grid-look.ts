@@ -48,6 +48,8 @@ export class GridLook {
   /** The class words of a cell. */
   cellClass(column: GridColumn, view: GridRow, entry: Entry): string {
     const { config, index } = this.grid;
+    const value = view[column.title];
+    if (column.isProgress && typeof value === 'number') return `${this.fieldClass(column)} ${barClass(value)}`;
     const cell = { label: column.title, row: view, cell: { currentRaw: entry.data[column.title] } };
     let words: string | undefined;
     try {
@@ -83,3 +85,6 @@ export class GridLook {
     return isNumberType(this.grid.columns.typeOf(column)) ? 'data' : 'text-left';
   }
 }
+
+/** A bar, which is green when it is full. */
+const barClass = (percent: number) => `process${percent >= 100 ? ' done' : ''} data`;

@@ -212,6 +212,7 @@ const PriceTypes = observer(function PriceTypes() {
 const QuotePanel = observer(function QuotePanel({ order }: OrderProps) {
   const { stock, quote, decimals } = quickOrder;
   const { buy, sell } = bookShares(quote);
+  const [bids, asks] = [buy, sell].map((share) => (buy || sell ? `${share}%` : '-'));
   const quoted = quotedStock(stock);
   return (
     <OrderBook
@@ -229,10 +230,10 @@ const QuotePanel = observer(function QuotePanel({ order }: OrderProps) {
         </dl>
       }
     >
-      <p className="shares" title={`卖 ${sell}%　买 ${buy}%`} style={{ '--buy': `${buy || 50}%` } as object}>
-        <span>买 {buy}%</span>
+      <p className="shares" title={`卖 ${asks}　买 ${bids}`} style={{ '--buy': `${buy || 50}%` } as object}>
+        <span>买 {bids}</span>
         <i />
-        <span>卖 {sell}%</span>
+        <span>卖 {asks}</span>
       </p>
       {quoted && (
         <div className="trades">

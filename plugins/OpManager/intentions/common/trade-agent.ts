@@ -19,7 +19,6 @@ import {
   PB_LBM,
   PB_TradeRight,
   pagedSource,
-  processClass,
   Refreshing,
   type RowHost,
   type TradeRow,
@@ -169,7 +168,6 @@ export function agentList(host: AgentHost, actions: AgentActions, request?: Trad
     },
     drawings: { [OPERATION]: (view) => actions.operations(view[OPERATION] as TradeRow) },
     cellClass(field, row) {
-      if (field === F.FN_MATCHRATE) return processClass(row[field]);
       if (field === F.FN_BSFLAG_S) return `${getBsflagColor(row, 'instr')} text-left`;
       if (field === F.FN_STKNAME) return 'yellow1 text-left';
       if (field === F.FN_AGENT_STATUS || field === F.FN_DAYS_REST) {

@@ -6,7 +6,6 @@ import {
   type ListDescription,
   type ListSource,
   numberOf,
-  processClass,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -62,7 +61,6 @@ export function FileReadStatusGrid(
     },
     orders: { [F.FN_EX_FO_FILE_PROGRESS]: doneOf },
     cellClass(field, row) {
-      if (field === F.FN_EX_FO_FILE_PROGRESS) return processClass(row[field]);
       if (field !== F.FN_EX_FO_FILE_PROGRESSSTATUS) return 'white text-left';
       const state = Object.keys(captions).find((code) => captions[code] === row[field]) ?? '';
       return `${colours[state] ?? 'white'} text-left`;

@@ -9,7 +9,6 @@ import {
   type ListSource,
   mul,
   numberOf,
-  processClass,
   round,
   type TradeRow,
   textOf,
@@ -164,6 +163,5 @@ function colourOf(field: string, row: TradeRow, ofStatus: string): string {
   }
   if (field === F.FN_EX_HEDGE_BASIS_LAST) return row['isBasisOld'] ? 'grey data' : 'yellow data';
   if (field === F.FN_EX_FT_QTY) return 'white data';
-  const isProgress = field === F.FN_EX_STOCK_MATCHQTY_INSTRQTY || field === F.FN_EX_FT_MATCHQTY_INSTRQTY;
-  return isProgress ? processClass(row[field]) : 'white text-left';
+  return 'white text-left';
 }

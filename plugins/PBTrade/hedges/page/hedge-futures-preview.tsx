@@ -41,7 +41,7 @@ export const HedgeFuturesPreview = observer(function HedgeFuturesPreview() {
       </header>
       <PreviewGrid
         {...{ name: 'hedge.preview.futures', headers: [...columns], data }}
-        {...{ flatten: true, paginationVisible: false }}
+        {...{ flatten: true, paginationVisible: false, empty: '填写期货委托后，在此预览' }}
       />
       <footer className="hedge-sums">
         <span>期货合约：{name || '-'}</span>

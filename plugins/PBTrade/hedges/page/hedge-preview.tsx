@@ -33,7 +33,10 @@ export function HedgePreview() {
       <header>
         <b>现货预览</b>
       </header>
-      <PreviewGrid headers={[...columns]} data={data} flatten sortable paginationVisible={false} />
+      <PreviewGrid
+        {...{ headers: [...columns], data, flatten: true, sortable: true, paginationVisible: false }}
+        empty="填写现货委托后，在此预览"
+      />
     </section>
   );
 }

@@ -12,7 +12,6 @@ import {
   getStkName,
   type ListDescription,
   numberOf,
-  processClass,
   type RowHost,
   sortableColumnsOf,
   sub,
@@ -128,7 +127,6 @@ export function intentionList(host: IntentionHost): ListDescription<SearchFilter
     },
     ...(host.drawings && { drawings: host.drawings }),
     cellClass(field, row) {
-      if (field === F.FN_MATCHRATE) return processClass(row[field]);
       if (field === F.FN_BSFLAG_S) return `${getBsflagColor(row, 'instr')} text-left`;
       if (field === F.FN_DAYS_REST) return `${isUrgent(row) ? 'red' : 'white'} data`;
       if (field === F.FN_DEADLINE || field === F.FN_AGENT_STATUS)

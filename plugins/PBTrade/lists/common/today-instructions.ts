@@ -30,7 +30,7 @@ const columns = sortableColumnsOf(
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
     { title: F.FN_STKCODE, width: 76, minWidth: 64 },
     { title: F.FN_STKNAME, width: 96, minWidth: 84 },
-    { title: F.FN_BSFLAG_S, width: 84, minWidth: 72 },
+    { title: F.FN_BSFLAG_S, width: 102 },
     { title: F.FN_INSTRPRICE, dataType: 'price', dataTypeParam: undefined, minWidth: 80 },
     ...[F.FN_INSTRQTY, F.FN_MATCHQTY].map((title) => ({ title, minWidth: 80 })),
     { title: F.FN_MATCHQTY_INSTRQTY, width: 130, minWidth: 110, isProgress: true },

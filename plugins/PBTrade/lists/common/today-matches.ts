@@ -33,7 +33,7 @@ const columns = sortableColumnsOf(
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
     { title: F.FN_STKCODE, width: 76 },
     { title: F.FN_STKNAME, width: 96 },
-    { title: F.FN_BSFLAG_S, width: 84 },
+    { title: F.FN_BSFLAG_S, width: 102 },
     ...[F.FN_MATCHPRICE_S, F.FN_MATCHQTY, F.FN_MATCHAMT_S],
     { title: F.FN_MATCHTYPE_S, width: 84 },
     { title: F.FN_INSTRSNO, width: 84, dataType: undefined },

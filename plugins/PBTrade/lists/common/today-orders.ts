@@ -44,7 +44,7 @@ const columns = sortableColumnsOf(
     { title: F.FN_FUNDNAME_PROJECTNAME, width: 190, minWidth: 172 },
     { title: F.FN_STKCODE, width: 76 },
     { title: F.FN_STKNAME, width: 96 },
-    { title: F.FN_BSFLAG_S, width: 84 },
+    { title: F.FN_BSFLAG_S, width: 102 },
     { title: F.FN_ORDERPRICE_S, dataType: 'price', dataTypeParam: undefined },
     ...[F.FN_ORDERQTY, F.FN_MATCHQTY],
     { title: F.FN_MATCHQTY_ORDERQTY, minWidth: 130, isProgress: true },

@@ -23,16 +23,16 @@ const labelled = (title: string, more: Partial<GridColumn> = {}): GridColumn => 
 });
 
 const columns: readonly GridColumn[] = [
-  labelled(F.FN_FUNDNAME_PROJECTNAME, { sortMapping: F.FN_PROJECTID, brief: true, width: 112 }),
-  labelled(F.FN_STKCODE, { brief: true, width: 56 }),
+  labelled(F.FN_FUNDNAME_PROJECTNAME, { sortMapping: F.FN_PROJECTID, brief: true, width: 138 }),
+  labelled(F.FN_STKCODE, { brief: true, width: 66 }),
   labelled(F.FN_STKNAME, { brief: true, width: 88 }),
   labelled(F.FN_MARKET_S, { width: 52 }),
-  labelled(F.FN_BSFLAG_S, { sortMapping: F.FN_BSFLAG, sortable: false, width: 64 }),
-  labelled(F.FN_EX_PRICEMODE_S, { width: 60 }),
-  labelled(F.FN_EX_PRICETYPE_S, { label: '价格盘口', width: 60 }),
-  labelled(F.FN_INSTRPRICE, { dataType: 'price', width: 64 }),
-  labelled(F.FN_INSTRQTY, { dataType: 'number', width: 64 }),
-  labelled(F.FN_EX_EXCHANGE_RATE, { label: '参考汇率', width: 60 }),
+  labelled(F.FN_BSFLAG_S, { sortMapping: F.FN_BSFLAG, sortable: false, width: 66 }),
+  labelled(F.FN_EX_PRICEMODE_S, { width: 66 }),
+  labelled(F.FN_EX_PRICETYPE_S, { label: '价格盘口', width: 66 }),
+  labelled(F.FN_INSTRPRICE, { dataType: 'price', width: 72 }),
+  labelled(F.FN_INSTRQTY, { dataType: 'number', width: 72 }),
+  labelled(F.FN_EX_EXCHANGE_RATE, { label: '参考汇率', width: 66 }),
   labelled(F.FN_EX_INSTRAMOUNT, { label: '指令金额（人民币）', dataType: 'money', width: 116 }),
   labelled(F.FN_REMARK, { sortable: false, minWidth: 90 }),
 ];

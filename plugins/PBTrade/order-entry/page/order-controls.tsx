@@ -166,8 +166,7 @@ export function Available({ told, unit }: { told: string; unit: string }): React
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
   const { orderData: rows, preValidData, funds, unit } = order;
   const lacksRecords = useLacksRecords();
-  if (!funds.length)
-    return <span className="order-sum">{order.business.accountField ? '未选择账户' : '未勾选账户'}</span>;
+  if (!funds.length) return <span className="order-sum">未选择账户</span>;
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet
   const isKnown = !order.business.isRequest;

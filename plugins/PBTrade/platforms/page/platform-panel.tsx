@@ -2,12 +2,14 @@ import { CacheStore, systemDict } from '@ob/renderer';
 import { type BusinessType, SYS_PARAMS } from '@ob/trade';
 import { useState } from 'react';
 import { priceUnits, tradeCacheStore } from '../../data/page/trade-data';
+import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
+import { BondFacts } from '../../order-entry/page/bond-facts';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { type PlatformDesk, platformForms } from '../common/platform-orders';
 import { AgreedTools, agreedParts } from './agreed-parts';
 import { counterparty } from './counterparty';
 import { declare } from './declare';
-import { QuoteDesk } from './quote-desk';
+import { QuoteDesk, quoteTabs } from './quote-desk';
 
 const desk: PlatformDesk = {
   ...{ cache: tradeCacheStore, declare, counterparty },
@@ -26,7 +28,15 @@ function PlatformPanel({ type, isShown }: PanelProps & { type: BusinessType }) {
   const [forms] = useState(() => platformForms(type, desk));
   return (
     <DeclaredDesk name={type} {...{ ...agreedParts, forms, isShown }} tools={<AgreedTools type={type} />}>
-      {() => <QuoteDesk type={type} />}
+      {(order) =>
+        type in quoteTabs ? (
+          <QuoteDesk type={type} />
+        ) : (
+          <AccountsBeside name={type}>
+            <BondFacts order={order} />
+          </AccountsBeside>
+        )
+      }
     </DeclaredDesk>
   );
 }

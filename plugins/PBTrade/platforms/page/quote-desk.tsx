@@ -33,7 +33,8 @@ import { declare } from './declare';
 
 // Beside a platform's forms: what others offer there, and the answer to it.
 
-const tabsOf: Partial<Record<BusinessType, readonly QuoteTab[]>> = {
+/** Beijing tells no quotes. */
+export const quoteTabs: Partial<Record<BusinessType, readonly QuoteTab[]>> = {
   sh_fixedincome: shanghaiQuotes,
   sz_fixedincome: shenzhenQuotes,
 };
@@ -145,9 +146,9 @@ function pageOf(type: BusinessType, { id, describe }: QuoteTab): ListPage {
   return page;
 }
 
-/** The rest of a platform's tab. Beijing tells no quotes. */
+/** The rest of a platform's tab. */
 export function QuoteDesk({ type }: { type: BusinessType }) {
-  const tabs = tabsOf[type] ?? [];
+  const tabs = quoteTabs[type] ?? [];
   const [value, setValue] = useState(tabs[0]?.id ?? '');
   if (!tabs.length) return null;
   return (

@@ -62,7 +62,10 @@ export function fundOrderOf(row: TradeRow, fundName: (stkcode: string) => string
 const columns = sortableColumnsOf(
   [orderColumnsWithCancel],
   [
-    ...[F.FN_ORDERTIME_S, { title: F.FN_ORDERSNO, dataType: undefined }],
+    ...[
+      { title: F.FN_ORDERTIME_S, width: 98 },
+      { title: F.FN_ORDERSNO, dataType: undefined },
+    ],
     ...[
       { title: F.FN_FUNDNAME_PROJECTNAME, width: 190 },
       F.FN_STKCODE,
@@ -91,6 +94,6 @@ export function fundOrders(host: FundOrderHost): ListDescription<SearchFilterKey
     accepts: (row) => textOf(row[F.FN_CACELFLAG]) !== 'T',
     // what is given back is known by its quantity alone
     totals: boughtAndSold.filter(({ sum }) => sum === 'buyMoney'),
-    filters: ['stFundsOnWay', 'otcStock', 'instrNo', 'instrOrderStatus'],
+    filters: ['stFundsOnWay', 'instrOrderStatus', 'instrNo', 'otcStock'],
   };
 }

@@ -115,7 +115,9 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
       <section className="exec-desk" aria-label="执行">
         {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={isWaiting(row)} />}
         {!row && basket && <BasketDesk key={basket} id={basket} isWaiting={isWaiting} />}
-        {!row && !basket && <p className="none">选中一条指令，在此填写价格与算法后执行</p>}
+        {!row && !basket && (
+          <p className="none">选中一条指令，在此{hand === 'waiting' ? '填写价格与算法后执行' : '查看其价格与算法'}</p>
+        )}
       </section>
     </div>
   );

@@ -91,7 +91,7 @@ export const AccountsPanel = observer(function AccountsPanel({
       <header>
         <b>账户信息</b>
         <small className="hotkey">{ACCOUNTS_KEY}</small>
-        <span className={classes('count', order && !chosen.length && 'none')}>
+        <span className={classes('count', !readOnly && !chosen.length && 'none')}>
           {readOnly ? (
             `共 ${accounts.count} 个`
           ) : (
