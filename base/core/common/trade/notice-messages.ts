@@ -277,8 +277,7 @@ function reminder(context: NoticeContext, instrType: unknown, remark: string): N
 }
 
 /** A message of the fund service: all columns of the first row that it pushed. */
-export function fundNotice(context: NoticeContext, table: unknown): Notice | undefined {
-  const [row] = recordsOf(table);
+export function fundNotice(context: Pick<NoticeContext, 'now'>, [row]: readonly TradeRow[]): Notice | undefined {
   if (!row) return undefined;
   const message = {
     ...row,
@@ -295,7 +294,7 @@ function tip(message: TradeRow): Notice {
   return { topic: 'tips', subType: subType.IPO_PAY_AMOUNT, message };
 }
 
-function dateOf(context: NoticeContext): string {
+function dateOf(context: Pick<NoticeContext, 'now'>): string {
   return formatDate('yyyyMMddhhmmss', context.now());
 }
 

@@ -13,7 +13,9 @@ import {
   ActionTypes,
   accountNameOf,
   PBDicts as F,
+  fundNotice,
   PB_LBM,
+  storeEvent,
   systemClock,
   type TradeRow,
   textOf,
@@ -92,5 +94,11 @@ export function startReminders(): void {
   owned.add(manager);
   owned.add(offerMissingRecords());
   owned.add(host.loginInfo.onTradeLoginChange(follow));
+  owned.add(
+    tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InvestFundMsg, (rows) => {
+      const notice = fundNotice({ now: () => new Date(firmClock.now()) }, rows);
+      if (notice) MsgManager.sendNotice(notice.topic, notice.subType, notice.message);
+    }),
+  );
   follow();
 }
