@@ -36,3 +36,12 @@ test('trials and orders are of the futures class', async () => {
     { businclass: '4', risk_precalc: 1 },
   ]);
 });
+
+test('an amount comes to no lots while nobody knows what a lot is worth', () => {
+  const { rules } = testRules({
+    accounts: [account],
+    cache: { futures: () => undefined, futuresMargin: () => undefined },
+  });
+  const { datas } = rules.futures.calcOrderData({ ...order(f.MRKC, 100), numType: '2' });
+  expect(datas).toMatchObject([{ qty: 0 }]);
+});

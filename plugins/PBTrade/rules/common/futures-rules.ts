@@ -91,7 +91,8 @@ export class FuturesRules {
     if (numType !== numTypeConst.MONEY_TYPE) return calcMinUtil(div(mul(this.available(input, asset), num), 100), 1);
     const { cache } = this.host;
     const last = numberOf(cache.quote(market, stkcode)?.lastprice) || numberOf(price as number) || 0;
-    const lot = mul(last, cache.futures(market, stkcode)?.convertunit || 1);
+    // nobody knows what a lot is worth before its contract has been loaded
+    const lot = mul(last, cache.futures(market, stkcode)?.convertunit || 0);
     return lot > 0 ? calcMinUtil(div(mul(num, TEN_THOUSAND), lot), 1) : 0;
   }
 
