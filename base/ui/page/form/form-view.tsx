@@ -212,8 +212,10 @@ function leaveList(form: HTMLElement | null): void {
 
 function focusIn(cell: HTMLElement | undefined): void {
   const usable = 'input:not(:disabled), textarea:not(:disabled), button:not(:disabled), [tabindex="0"]';
-  const control =
-    cell?.querySelector<HTMLElement>('input:checked:not(:disabled)') ?? cell?.querySelector<HTMLElement>(usable);
+  // of several controls in one cell the one that is wrong
+  const control = ['[aria-invalid="true"]:not(:disabled)', 'input:checked:not(:disabled)', usable]
+    .map((wanted) => cell?.querySelector<HTMLElement>(wanted))
+    .find(Boolean);
   control?.focus();
   if (control instanceof HTMLInputElement) control.select();
 }
