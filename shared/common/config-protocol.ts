@@ -34,6 +34,8 @@ export type ToMirrors =
   | ({ type: 'change'; rev: number; from?: string; n?: number; part?: Part } & ConfigChange)
   /** What changed up to here is on disk. */
   | { type: 'saved'; rev: number }
+  /** What changed since isn't: the disk may be full. It is tried again, and told by `saved`. */
+  | { type: 'unsaved' }
   | { type: 'cleared'; rev: number; what: 'private' | 'all' }
   /** The store's process runs, for the first time or again. */
   | { type: 'ready' };

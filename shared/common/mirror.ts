@@ -32,6 +32,7 @@ export class ConfigMirror implements Disposable {
   private readonly changed = new Emitter<ConfigChange>();
   private readonly cleared = new Emitter<'private' | 'all'>();
   private readonly saved = new Emitter<void>();
+  private readonly kept = new Emitter<boolean>();
   private readonly maps = new Map<Owner, Map<string, unknown>>();
   /** In the order in which they were made. */
   private readonly unsaved = new Set<Write>();
@@ -57,6 +58,8 @@ export class ConfigMirror implements Disposable {
   /** Also for what this mirror itself changed. */
   readonly onChange: Event<ConfigChange> = this.changed.event;
   readonly onClear: Event<'private' | 'all'> = this.cleared.event;
+  /** False: the disk doesn't take what was changed, by whomever. True with all that it has taken. */
+  readonly onKept: Event<boolean> = this.kept.event;
 
   /** The caller's own copy, or null. */
   get(key: string): unknown {
@@ -190,6 +193,10 @@ export class ConfigMirror implements Disposable {
       case 'saved':
         for (const write of this.unsaved) if (write.rev && write.rev <= message.rev) this.unsaved.delete(write);
         this.saved.fire();
+        this.kept.fire(true);
+        break;
+      case 'unsaved':
+        this.kept.fire(false);
         break;
       case 'cleared':
         this.rev = message.rev;

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -68,6 +68,24 @@ test('what is on disk is told from what is only written here', async () => {
   clock.advance(100);
   await settle();
   expect([isSaved, readConfig(folder)]).toEqual([true, { a: 1 }]);
+});
+
+test('everybody hears that the disk takes nothing, and when it does again', async () => {
+  startStore();
+  const [one, other] = [new ConfigMirror(bus.place(1).ipc, nothing), new ConfigMirror(bus.place(2).ipc, nothing)];
+  const heard: boolean[] = [];
+  other.onKept((isKept) => heard.push(isKept));
+  const inTheWay = join(folder, 'main.config-5.1');
+  mkdirSync(inTheWay);
+  one.set('a', 1);
+  await settle();
+  clock.advance(100);
+  await settle();
+  expect(heard).toEqual([false]);
+  rmSync(inTheWay, { recursive: true });
+  clock.advance(5000);
+  await settle();
+  expect([heard, readConfig(folder)]).toEqual([[false, true], { a: 1 }]);
 });
 
 test('two who change the same setting end with the same value, and no echo undoes a newer write', async () => {

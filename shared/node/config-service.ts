@@ -49,6 +49,7 @@ export function serveConfig(ipc: Ipc, store: ConfigStore, now: number): Disposab
   listening.add(store.onChange((change) => tell({ type: 'change', rev: ++rev, ...writer, ...change })));
   listening.add(store.onClear((what) => tell({ type: 'cleared', rev: ++rev, what })));
   listening.add(store.onSave(() => tell({ type: 'saved', rev })));
+  listening.add(store.onFailure(() => tell({ type: 'unsaved' })));
   listening.add(
     channel.onMessage((message) => {
       try {

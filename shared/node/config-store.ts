@@ -46,6 +46,7 @@ export class ConfigStore {
 
   private readonly changed = new Emitter<ConfigChange>();
   private readonly saved = new Emitter<void>();
+  private readonly failed = new Emitter<void>();
   private readonly cleared = new Emitter<'private' | 'all'>();
   private readonly files = new Map<Owner, LayeredFile>();
   private timer: Disposable | undefined;
@@ -59,6 +60,8 @@ export class ConfigStore {
 
   readonly onChange = this.changed.event;
   readonly onSave = this.saved.event;
+  /** The disk didn't take them. It is tried again. */
+  readonly onFailure = this.failed.event;
   readonly onClear = this.cleared.event;
 
   /** The value, or null. */
@@ -144,6 +147,7 @@ export class ConfigStore {
       this.dump();
     } catch (error) {
       processLog.error('[ConfigStore] settings were not saved, will try again:', error);
+      this.failed.fire();
       this.saveSoon(retryDelay);
     }
   }

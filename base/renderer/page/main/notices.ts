@@ -1,3 +1,4 @@
+import type { ConfigMirror } from '../../../../shared/common/mirror';
 import { isRecord, textOf } from '../../../core/common/trade/row';
 import { AppDispatcher } from '../../../core/common/vocabulary/dispatcher';
 import type { Notification } from '../../../host/common/settings/msg-center';
@@ -13,6 +14,23 @@ export function tellNotices({ msgCenter }: Pick<Host, 'msgCenter'>): void {
   msgCenter.onNotify((message) => {
     AppDispatcher.handleViewAction({ type: 'UPDATE_UNREAD' });
     reminderStrip.show(cardOf(message));
+  });
+}
+
+const UNSAVED = 'settings-unsaved';
+
+/**
+ * What was changed holds until the program ends: who has turned something automatic off would find it on again, and read
+ * nothing of it. He is told once, until the disk takes it.
+ */
+export function tellUnsavedSettings({ onKept }: Pick<ConfigMirror, 'onKept'>): void {
+  let isTold = false;
+  onKept((isKept) => {
+    if (isKept !== isTold) return;
+    isTold = !isKept;
+    if (isKept) return reminderStrip.close(UNSAVED);
+    const text = '重新启动后可能丢失，请检查磁盘空间';
+    reminderStrip.show({ id: UNSAVED, icon: 'warning', title: '设置未能保存', text, rank: 4, onClose() {} });
   });
 }
 

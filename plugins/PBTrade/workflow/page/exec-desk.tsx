@@ -137,7 +137,7 @@ const matchesOf = (kids: readonly string[]): ListDescription => {
   const ofAll = () => kids.flatMap((kid) => tradeCacheStore.getMatchByInstrkid(kid));
   const all = () => new Map(ofAll().map((one) => [textOf(one[F.FN_KID]), one]));
   return {
-    ...todayMatches(matchesHost(cacheSource(all, storeEvent.CalcMatchChange))),
+    ...todayMatches(matchesHost(cacheSource(all, storeEvent.MatchChange))),
     name: 'match.query.instrExecQry',
     accepts: (row) => own.has(textOf(row[F.FN_INSTRKID])),
     filters: [],
