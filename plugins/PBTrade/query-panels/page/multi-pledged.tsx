@@ -1,4 +1,4 @@
-import { PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { answerFault, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { extendConfig, Popup, ShowMessageBox } from '@ob/ui';
 import { useState } from 'react';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
@@ -47,10 +47,10 @@ export function MultiPledgeBondDetail({ type = '', data, rowData }: MultiPledgeB
 
 /** Asks for what an instruction has pledged, and shows it. */
 export async function showPledgedBonds(instr: TradeRow, type: PledgeKind): Promise<void> {
-  const { data } = await ask(PB_LBM.QUERY_PLEDGED_BOND, { instrsno: textOf(instr['instrsno']) }).catch(() => ({
-    data: undefined,
-  }));
-  if (!data) return ShowMessageBox('质押库', '质押券查询失败，请稍后重试');
+  const told = await ask(PB_LBM.QUERY_PLEDGED_BOND, { instrsno: textOf(instr['instrsno']) });
+  const fault = answerFault(told);
+  if (fault) return ShowMessageBox('质押库', `质押券查询失败，请稍后重试：${fault}`);
+  const { data } = told;
   Popup.show({
     ...{ title: '质押库', className: 'multi-pledged-popup', style: { width: 720 }, buttons: ['关闭'] },
     content: <MultiPledgeBondDetail {...{ type, data }} rowData={instr} />,

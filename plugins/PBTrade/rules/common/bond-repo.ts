@@ -13,6 +13,7 @@ import {
   numberOf,
   numTypeConst,
   opTypeConst,
+  processLog,
 } from '@ob/trade';
 import { BOND_FACE } from './bond-face';
 import { wrongUnit } from './bond-trade';
@@ -111,7 +112,8 @@ export class BondRepoRules extends InstrRules {
   }
 
   override calcNumMoneyAvail(input: OrderInput): RepoAvailability {
-    if (!this.isAsked) void this.load();
+    if (!this.isAsked)
+      this.load().catch((error) => processLog.warn('[BondRepoRules] the days of repos are not known', error));
     const takeUpDay = this.days.get(`${input.market}:${input.stkcode}`);
     const rate = numberOf(input.price as number) || 0;
     const interests = this.calcOrderData(input).map(({ money }) => getInterest(money, takeUpDay, rate));

@@ -1,6 +1,6 @@
 import { env } from '@ob/common';
 import { CacheStore, firmClock, firmToday, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { flagAndMarketOf, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
+import { answerRows, flagAndMarketOf, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
@@ -44,8 +44,8 @@ export const orderRulesRegistry = {
     limits: declarationLimits(env['NOVRA_BOND_LIMITS']),
     exchangeRate: (market, stkcode) => exchangeRates.get(market, stkcode),
     loadExchangeRates: () => exchangeRates.queryExchrateFromServer(),
-    queryBuybackList: async () => (await ask(PB_LBM.QUERY_BUYBACK_LIST)).data,
-    queryTradePartner: async () => (await ask(PB_LBM.QUERY_TRADE_PARTNER)).data,
+    queryBuybackList: async () => answerRows(await ask(PB_LBM.QUERY_BUYBACK_LIST)),
+    queryTradePartner: async () => answerRows(await ask(PB_LBM.QUERY_TRADE_PARTNER)),
     tradingInfo: (market, codes, tradingtype) => priceUnits.getBondTradeInfo(market, codes, tradingtype),
     matchesOf: (instrkid) => tradeCacheStore.getMatchByInstrkid(instrkid),
     hasMinimumDeals: () => CacheStore.sysParamValue(SYS_PARAMS.SZBOND_THIRD_RULE) === '1',
