@@ -1,5 +1,6 @@
 import { type Answer, getDatasetValue } from '../../core/common/dataset';
-import type { TradeRow } from '../../core/common/trade/row';
+import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { type UserPosts, userPostsOf } from '../../core/common/trade/user-posts';
 import { AdminAccount } from '../../core/common/vocabulary/enums';
 import { PB_MENU } from '../../core/common/vocabulary/menus';
 
@@ -117,6 +118,10 @@ export class SessionRecord {
   VELTA_FIXED_INCOME_TRADE_INFO: TradeRow = {};
   /** A session that ended: calls that still carry it are refused. */
   logoutSessionId = '';
+
+  posts(): UserPosts {
+    return userPostsOf(textOf(this.PB_USERINFO.utype));
+  }
 
   hasMenu(...menus: (number | string)[]): boolean {
     return menus.some((menu) => Boolean(this.PB_USERMENU[menu]));

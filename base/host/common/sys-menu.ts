@@ -163,3 +163,8 @@ export class SysMenuUtil {
 export function pagesBelow(menu: MenuNode | null | undefined): MenuNode[] {
   return menu?.children?.[PAGES] ?? [];
 }
+
+/** Those of them that have none below, however deep they stand. */
+export function leavesBelow(menu: MenuNode | undefined): MenuNode[] {
+  return pagesBelow(menu).flatMap((below) => (pagesBelow(below).length ? leavesBelow(below) : [below]));
+}

@@ -1,7 +1,7 @@
 import { add, mul } from '../../core/common/decimal';
 import { LangUtil } from '../../core/common/lang';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
-import { captionText, Dict } from '../../core/common/vocabulary/captions';
+import { captionIn, Dict } from '../../core/common/vocabulary/captions';
 import { contractStatus, contractType } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { columnTable } from './column-table';
@@ -41,7 +41,6 @@ export const contractColumns = columnTable([
   { title: F.FN_CUSTID, label: '客户编号', width: 96 },
 ]);
 
-const caption = (names: object, field: string) => (row: TradeRow) => captionText(names, row[field]);
 const total = (row: TradeRow) => row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT];
 
 export function contractValues(host: RowHost) {
@@ -50,9 +49,9 @@ export function contractValues(host: RowHost) {
     ...accountValues(host),
     [F.FN_FUNDNAME]: (row: TradeRow) => textOf(account(row)?.fundname),
     [F.FN_PROJECTNAME]: (row: TradeRow) => textOf(account(row)?.projectname),
-    [F.FN_CONTRACT_TYPE]: caption(Dict.compact_type_name, F.FN_CONTRACT_TYPE),
-    [F.FN_CONTRACT_STATUS]: caption(Dict.contractStatusCn, F.FN_CONTRACT_STATUS),
-    [F.FN_CASH_TYPE]: caption(Dict.cashType, F.FN_CASH_TYPE),
+    [F.FN_CONTRACT_TYPE]: captionIn(Dict.compact_type_name, F.FN_CONTRACT_TYPE),
+    [F.FN_CONTRACT_STATUS]: captionIn(Dict.contractStatusCn, F.FN_CONTRACT_STATUS),
+    [F.FN_CASH_TYPE]: captionIn(Dict.cashType, F.FN_CASH_TYPE),
     [F.FN_MARGINRATE]: (row: TradeRow) => `${mul(numberOf(row[F.FN_MARGINRATE]) || 0, 100).toFixed(2)}%`,
     [F.FN_UNREPAID_CONTRACT_AMT]: total,
     [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: (row: TradeRow) => liabilityOf(row),

@@ -22,7 +22,7 @@ import { OriParamValue } from '../../core/common/trade/ori-param-value';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { isHKMarket } from '../../core/common/trade/security-kinds';
-import { captionText, Dict } from '../../core/common/vocabulary/captions';
+import { captionIn, Dict } from '../../core/common/vocabulary/captions';
 import { instr_status_const as status } from '../../core/common/vocabulary/codes';
 import { Constants } from '../../core/common/vocabulary/constants';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
@@ -33,8 +33,6 @@ import { accountValues, type RowHost, yuanOf } from './row-host';
 // What lists show of an instruction, by field. Every page that shows instructions takes its columns' values from here.
 
 type Captions = Readonly<Record<string, string>>;
-
-const caption = (names: object, field: string) => (row: TradeRow) => captionText(names, row[field]);
 
 /** An instruction by itself, or inside a basket. */
 export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
@@ -47,12 +45,12 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_DIRECTTIME_S]: (row: TradeRow) => row[F.FN_DIRECTTIME],
     [F.FN_STKNAME]: getStkName,
     [F.FN_BSFLAG_S]: (row: TradeRow) => getBsflagName(row, 'instr'),
-    [F.FN_MARKET_S]: caption(Dict.MarketCn, F.FN_MARKET),
-    [F.FN_EX_TRADE_MARKET]: caption(Dict.MarketCn, F.FN_MARKET),
+    [F.FN_MARKET_S]: captionIn(Dict.MarketCn, F.FN_MARKET),
+    [F.FN_EX_TRADE_MARKET]: captionIn(Dict.MarketCn, F.FN_MARKET),
     [F.FN_EX_SOURCE]: (row: TradeRow) => instrSourceText(row, host.dict),
     [F.FN_EX_QUOTE_TYPE]: quoteTypeText,
     [F.FN_BOND_QUOTE_TYPE]: getBondQuoteType,
-    [F.FN_EX_PRICEMODE_S]: caption(Dict.price_mode, F.FN_PRICEMODE),
+    [F.FN_EX_PRICEMODE_S]: captionIn(Dict.price_mode, F.FN_PRICEMODE),
     [F.FN_EX_PRICETYPE_S]: (row: TradeRow) => priceTypeText(row, 'child'),
     [F.FN_MATCHQTY_INSTRQTY]: (row: TradeRow) => progressOf(row[F.FN_MATCHQTY], row[F.FN_INSTRQTY]),
     [F.FN_MATCHAMT_S]: (row: TradeRow) => row[F.FN_MATCHAMT],
@@ -63,11 +61,11 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
     [F.FN_EX_NO_EXEC_COUNT_S]: notOrdered,
     [F.FN_EX_EXEC_PROCESS]: (row: TradeRow) =>
       `${formatQty(row[F.FN_ORDERQTY] || 0)}/${formatQty(row[F.FN_INSTRQTY] || 0)}`,
-    [F.FN_EX_INSTRSTATUS_S]: caption(Dict.ex_instr_status_cn, F.FN_EX_INSTRSTATUS),
-    [F.FN_INSTRTYPE_S]: caption(Dict.instr_sub_type_const_cn, F.FN_INSTRSUBTYPE),
-    [F.FN_CONFIRMSTATUS_S]: caption(Dict.confirm_status, F.FN_CONFIRMSTATUS),
-    [F.FN_DISTRIBUTESTATUS_S]: caption(Dict.distribute_status, F.FN_DISTRIBUTESTATUS),
-    [F.FN_EX_CURRENT_INSTROPERTYPE_S]: caption(Dict.current_instr_oper_type, F.FN_EX_CURRENT_INSTROPERTYPE),
+    [F.FN_EX_INSTRSTATUS_S]: captionIn(Dict.ex_instr_status_cn, F.FN_EX_INSTRSTATUS),
+    [F.FN_INSTRTYPE_S]: captionIn(Dict.instr_sub_type_const_cn, F.FN_INSTRSUBTYPE),
+    [F.FN_CONFIRMSTATUS_S]: captionIn(Dict.confirm_status, F.FN_CONFIRMSTATUS),
+    [F.FN_DISTRIBUTESTATUS_S]: captionIn(Dict.distribute_status, F.FN_DISTRIBUTESTATUS),
+    [F.FN_EX_CURRENT_INSTROPERTYPE_S]: captionIn(Dict.current_instr_oper_type, F.FN_EX_CURRENT_INSTROPERTYPE),
     [F.FN_EX_ALGOSTATUS_S]: (row: TradeRow) => algoStatusText(row, host.dict),
     [F.FN_EX_FLOWTYPE_S]: (row: TradeRow) => getFlowText(row) ?? '',
     [F.FN_EX_FLOWPOINT_S]: (row: TradeRow) =>
@@ -198,3 +196,9 @@ function basketOf(group: TradeRow): { id: unknown; name: unknown } {
   }
   return panel['schemeid'] ? { id: panel['schemeid'], name: panel['schemename'] } : { id: '0', name: '总仓' };
 }
+
+/** What a basket's row adds up of its instructions. */
+export const instrGroupSums: readonly string[] = [
+  ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
+  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
+];

@@ -6,7 +6,6 @@ import { isRecord, numberOf, type TradeRow, textOf } from '../../core/common/tra
 import { Dict } from '../../core/common/vocabulary/captions';
 import { FixedIncomeType, match_type_const as type } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
-import { BusinessType } from '../../core/common/vocabulary/trade-types';
 import type { Measures } from '../../ui/common/grid/row-tally';
 import {
   futuresSideClass,
@@ -17,7 +16,7 @@ import {
 } from './instr-kinds';
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
-import type { OrderKindHost } from './order-kinds';
+import { fixedIncomePlatforms, type OrderKindHost } from './order-kinds';
 import { accountValues } from './row-host';
 
 // What lists show of a match, and how the matches of each business differ from those of shares.
@@ -99,9 +98,6 @@ export function matchKinds(host: MatchKindHost, businessType = '') {
   } satisfies Record<string, RowKind>;
 }
 
-const platforms = new Set<string>([
-  ...['fileFixedIncome', BusinessType.sh_fixedincome, BusinessType.sz_fixedincome, BusinessType.bj_fixedincome],
-]);
 const shared = [
   ...[F.FN_BB_DAYS, F.FN_BB_MATCHDATE, F.FN_TRDRIVALINVESTOR, F.FN_REPUR_EX_OPPO_TRDRIVAL_TRADER],
   ...[F.FN_REPUR_EX_OPPO_TRDRIVAL_COMPANY, F.FN_REPUR_EX_INSTR_CBPCONFER_ID, F.FN_EXTRA_REMARK],
@@ -121,7 +117,7 @@ function termsOf(row: TradeRow, host: MatchKindHost, businessType: string): Trad
     terms[F.FN_REPUR_BOND_INVESTOR_TYPE] = host.dict('bond_investor_type', investor);
   }
   if (!instr) return terms;
-  if (!platforms.has(businessType)) {
+  if (!fixedIncomePlatforms.has(businessType)) {
     Object.assign(terms, getPassthroughParameFromInstr(instr), !isRepo && host.trader(row[F.FN_PROJECTID]), {
       [F.FN_REPUR_EX_INSTRQTY]: instr[F.FN_INSTRQTY],
     });

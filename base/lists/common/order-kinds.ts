@@ -71,13 +71,14 @@ export function orderKinds(host: OrderKindHost, businessType = '') {
   } satisfies Record<string, RowKind>;
 }
 
-const platforms = new Set<string>([
+/** Businesses on the platforms of the exchanges for bonds. */
+export const fixedIncomePlatforms = new Set<string>([
   ...['fileFixedIncome', BusinessType.sh_fixedincome, BusinessType.sz_fixedincome, BusinessType.bj_fixedincome],
 ]);
 
 function termsOf(row: TradeRow, host: OrderKindHost, businessType: string): TradeRow {
   const instr = host.instruction(row[F.FN_INSTRKID]);
-  const isPlatform = platforms.has(businessType);
+  const isPlatform = fixedIncomePlatforms.has(businessType);
   const terms: TradeRow = {
     ...(!isPlatform &&
       instr && {

@@ -1,11 +1,12 @@
 import { sub } from '../../core/common/decimal';
-import { isRepurchaseAgreement } from '../../core/common/trade/flags';
+import { isMoneyMovement, isRepurchaseAgreement } from '../../core/common/trade/flags';
 import { getBsflagColor, getBsflagName, getStkName } from '../../core/common/trade/record-display';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { Dict } from '../../core/common/vocabulary/captions';
 import { marketType, order_status_const as status } from '../../core/common/vocabulary/codes';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { bsFlagConst as flag } from '../../core/common/vocabulary/trade-types';
+import type { Measures, Sums } from '../../ui/common/grid/row-tally';
 import { averagePrice } from './instr-rows';
 import type { ValueOf } from './list-look';
 import { orderPrice } from './list-orders';
@@ -16,7 +17,6 @@ import { accountValues, type RowHost } from './row-host';
 
 type Captions = Readonly<Record<string, string>>;
 
-const moneyMovements = new Set<string>([flag.XJHK, flag.XQHQ, flag.YZZC, flag.YZZR]);
 const flagOf = (row: TradeRow) => textOf(row[F.FN_BSFLAG]);
 
 /** Over the counter either the quantity or the amount of an order means something. */
@@ -48,9 +48,29 @@ export function orderValues(host: RowHost): Readonly<Record<string, ValueOf>> {
   };
 }
 
+const matched = new Set<string>([status.complete, status.hasSettled]);
+const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
+const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
+
+/** Orders by what became of them, for the figures above their lists. */
+export const orderStateSums: Measures = {
+  match: (row) => Number(matched.has(stateOf(row))),
+  discard: (row) => Number(stateOf(row) === status.wasteOrder),
+  cancel: (row) => Number(cancelled.has(stateOf(row))),
+};
+
+export const orderStateCounts = ({ rows = 0, match = 0, discard = 0, cancel = 0 }: Sums) =>
+  [
+    ['ORDER_STATUS_ALL', rows],
+    ['ORDER_STATUS_MATCH', match],
+    ['ORDER_STATUS_NO_MATCH', rows - match - discard - cancel],
+    ['ORDER_STATUS_CANCEL', cancel],
+    ['ORDER_STATUS_DISCARD', discard],
+  ] as const;
+
 /** Movements of money have no quantity that could be matched. */
 export function orderProgress(row: TradeRow): number {
-  const isMoved = textOf(row[F.FN_ORDERSTATUS]) === status.complete && moneyMovements.has(flagOf(row));
+  const isMoved = textOf(row[F.FN_ORDERSTATUS]) === status.complete && isMoneyMovement(flagOf(row));
   return isMoved ? 100 : progressOf(row[F.FN_MATCHQTY], row[F.FN_ORDERQTY]);
 }
 

@@ -8,7 +8,7 @@ import { isHeldToday } from '../../core/common/trade/instr-filters';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { isHKMarket, isStockOptionStkType, standardBonds } from '../../core/common/trade/security-kinds';
 import { businessProps } from '../../core/common/vocabulary/business-props';
-import { opTypeConst, StockTradeType, order_status_const as status } from '../../core/common/vocabulary/codes';
+import { opTypeConst, StockTradeType } from '../../core/common/vocabulary/codes';
 import { instrSource } from '../../core/common/vocabulary/codes/instructions';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { columnsOf } from './column-table';
@@ -18,6 +18,7 @@ import { matchColumnsWithRepo } from './match-columns';
 import { type MatchKindHost, matchKinds, matchSums } from './match-rows';
 import { orderColumnsWithCancel } from './order-columns';
 import { orderKinds } from './order-kinds';
+import { orderStateCounts, orderStateSums } from './order-rows';
 import type { RecordTables } from './record-loader';
 import type { RecordsNews } from './records-news';
 import { yuanOf } from './row-host';
@@ -79,10 +80,6 @@ function netOf(host: QueryHost, amount: string): (row: TradeRow) => number {
   };
 }
 
-const matched = new Set<string>([status.complete, status.hasSettled]);
-const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
-const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
-
 const orderColumns = columnsOf(
   [orderColumnsWithCancel],
   [
@@ -116,18 +113,10 @@ export function orderQuery(host: QueryHost, page: QueryPageKind = 'default', opt
     filters: [],
     sort: { sortKey: F.FN_ORDERTIME_S, asc: false },
     sums: {
-      match: (row) => Number(matched.has(stateOf(row))),
-      discard: (row) => Number(stateOf(row) === status.wasteOrder),
-      cancel: (row) => Number(cancelled.has(stateOf(row))),
+      ...orderStateSums,
       net: netOf(host, F.FN_ORDERAMT),
     },
-    counts: ({ rows = 0, match = 0, discard = 0, cancel = 0 }) => [
-      ['ORDER_STATUS_ALL', rows],
-      ['ORDER_STATUS_MATCH', match],
-      ['ORDER_STATUS_NO_MATCH', rows - match - discard - cancel],
-      ['ORDER_STATUS_CANCEL', cancel],
-      ['ORDER_STATUS_DISCARD', discard],
-    ],
+    counts: orderStateCounts,
     totals: [{ label: '总委托金额', sum: 'net', decimals: 2 }],
     empty: '没有委托',
     exportName: '今日委托',

@@ -1,9 +1,24 @@
 import { useReducer } from 'react';
-import type { PopupSwitches, SettingHandler } from '../../host/common/settings/popup-switches';
+import { type PopupSwitches, type SettingHandler, settingHandlerOf } from '../../host/common/settings/popup-switches';
+import { host } from '../../host/page/host';
 import { Checkbox, Switch } from '../../ui/page/kit/checks';
 import './popup-settings.css';
 
 const order: Readonly<Record<string, number>> = { 下单: 0, 新增策略: 0, 撤单: 1 };
+
+/** What a plugin's questions have been told about themselves: by the user, and on this machine where a switch is private. */
+export const popupSettingsOf = (switches: PopupSwitches): SettingHandler =>
+  settingHandlerOf(
+    switches,
+    {
+      get: (key) => host.prefs.getPref(key),
+      setPart: (key, path, value) => host.prefs.savePart(key, path, value),
+    },
+    {
+      get: (key) => host.privateStorage.getItem(key),
+      setPart: (key, path, value) => host.privateStorage.setPart(key, path, value),
+    },
+  );
 
 export interface PopupSettingsProps {
   switches: Pick<PopupSwitches, 'places' | 'groups'>;

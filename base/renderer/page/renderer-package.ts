@@ -46,7 +46,7 @@ export { EventBus, globalEventBus } from '../../host/common/event-bus';
 export type { Params } from '../../host/common/history';
 export type { Route, RouteConfig, RouteRequest } from '../../host/common/routes';
 export type { SettingsEntry, SettingsPlace, SettingsTab } from '../../host/common/settings-menu';
-export { type MenuNode, pagesBelow } from '../../host/common/sys-menu';
+export { leavesBelow, type MenuNode, pagesBelow } from '../../host/common/sys-menu';
 export { ViewGroup } from '../../host/common/view-group';
 export type { ViewOptions } from '../../host/common/view-manager';
 export { baseTopics, logTopicFilterSet, type ViewMessage } from '../../host/common/view-messages';
@@ -93,7 +93,7 @@ export {
 export { MsgRemindService } from './msg-remind';
 export { pageContext } from './page-context';
 export { PluginPart, type PluginPartProps } from './plugin-part';
-export { PopupSettingsPanel, type PopupSettingsProps } from './popup-settings';
+export { PopupSettingsPanel, type PopupSettingsProps, popupSettingsOf } from './popup-settings';
 export { type QueryField, type QueryFormOptions, useQueryForm } from './query-form';
 export { mainRestart } from './restart';
 export { protectSecrets, SafeInput } from './safe-input';

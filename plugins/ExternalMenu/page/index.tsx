@@ -1,6 +1,7 @@
 // Menus that the firm fills with web pages, and the home page. Each of them in the plugin bar has its own component.
 import {
   host,
+  leavesBelow,
   type MenuNode,
   MenuPages,
   type MenuPageTable,
@@ -45,9 +46,6 @@ function pagesOf(top: MenuNode | undefined): MenuPageTable {
     ...Object.fromEntries(withTabs.map(({ menuid }) => [menuid, webTabs])),
   };
 }
-
-const leavesBelow = (menu: MenuNode | undefined): MenuNode[] =>
-  pagesBelow(menu).flatMap((below) => (pagesBelow(below).length ? leavesBelow(below) : [below]));
 
 const pluginId = 'ExternalMenu';
 

@@ -1,4 +1,4 @@
-import { type MenuNode, type MenuPageTable, pagesBelow } from '@ob/renderer';
+import { leavesBelow, type MenuNode, type MenuPageTable } from '@ob/renderer';
 import { ADMIN_PAGE } from '@ob/trade';
 
 /** The screens that are written for one thing. All others are forms that the firm describes. */
@@ -46,6 +46,3 @@ export const pagesOf = (top: MenuNode | undefined): MenuPageTable => ({
   ...Object.fromEntries(leavesBelow(top).map(({ menuid }) => [menuid, describedPage])),
   ...menuPages,
 });
-
-const leavesBelow = (menu: MenuNode | undefined): MenuNode[] =>
-  pagesBelow(menu).flatMap((below) => (pagesBelow(below).length ? leavesBelow(below) : [below]));

@@ -1,5 +1,6 @@
 import { div, mul, sub } from '../../../core/common/decimal';
 import * as flags from '../../../core/common/trade/flags';
+import { isMoneyMovement } from '../../../core/common/trade/flags';
 import { getCurrentProcessor, getFlowPoint, getFlowPointPost } from '../../../core/common/trade/flow-point';
 import { filterCombineFunc, filterSingleFunc } from '../../../core/common/trade/instr-source';
 import { OriParamValue } from '../../../core/common/trade/ori-param-value';
@@ -9,7 +10,6 @@ import { filterOper } from '../../../core/common/trade/workflow-users';
 import { Dict } from '../../../core/common/vocabulary/captions';
 import { marketType } from '../../../core/common/vocabulary/codes';
 import { PBDicts } from '../../../core/common/vocabulary/pbdicts';
-import { bsFlagConst } from '../../../core/common/vocabulary/trade-types';
 
 // Panels filter and sort the local tables by these.
 
@@ -65,11 +65,10 @@ function kindFlags(row: TradeRow): TradeRow {
 }
 
 const ORDER_COMPLETE = '8';
-const moneyMovements = new Set<unknown>([bsFlagConst.XJHK, bsFlagConst.XQHQ, bsFlagConst.YZZC, bsFlagConst.YZZR]);
 
 /** Movements of money have no quantity that could be matched. */
 function orderRatio(row: TradeRow): number {
-  if (textOf(row['orderstatus']) === ORDER_COMPLETE && moneyMovements.has(row[PBDicts.FN_BSFLAG])) return 1;
+  if (textOf(row['orderstatus']) === ORDER_COMPLETE && isMoneyMovement(row[PBDicts.FN_BSFLAG])) return 1;
   return share(row['matchqty'], row['orderqty']);
 }
 

@@ -5,6 +5,10 @@ import { type TradeRow, textOf } from './row';
 
 // Business flags in the groups that screens and rules tell apart.
 
+/** Money moves, and nothing is traded: there is no quantity that could be matched. */
+export const isMoneyMovement = (flag: unknown): boolean =>
+  flag === f.XJHK || flag === f.XQHQ || flag === f.YZZC || flag === f.YZZR;
+
 /** Block trades: intentions and agreed trades. */
 export const FilterAgreementBlockTradeType: readonly string[] = [f.YXB, f.YXS, f.DZJYB, f.DZJYS];
 

@@ -3,9 +3,11 @@ import { instr_status_const as status } from '../vocabulary/codes';
 import { Constants } from '../vocabulary/constants';
 import { PBDicts } from '../vocabulary/pbdicts';
 import { bsFlagConst } from '../vocabulary/trade-types';
+import { isMoneyMovement } from './flags';
 import { isFtMarket } from './markets';
 import { OriParamValue } from './ori-param-value';
 import { isRecord, numberOf, type TradeRow, textOf } from './row';
+import { isApproverFlow } from './workflow-users';
 
 // How far an instruction has come. Every screen, table and file shows what these functions say. Codes are compared as
 // texts, because the same field comes as a number from one source and as a text from another.
@@ -47,7 +49,6 @@ const SETTLED = '1';
 const ALL_MATCHED = '3';
 const NOT_DISTRIBUTED = '2';
 
-const approvalFlows = new Set(['1', '3', '6', '8']);
 /** These end with traders: approval is all that comes before the last step. */
 const approvalBeforeTraders = new Set(['5', '7']);
 
@@ -95,10 +96,9 @@ function waitingStatus(row: TradeRow): string {
 }
 
 function isInApproval(row: TradeRow): boolean {
-  const flow = textOf(row[FN_FLOWTYPE]);
-  if (approvalFlows.has(flow)) return true;
+  if (isApproverFlow(row)) return true;
   const location = Number(row[FN_TRANSFER_LOCATION]);
-  return approvalBeforeTraders.has(flow) && !(location === -1 || location > 10000);
+  return approvalBeforeTraders.has(textOf(row[FN_FLOWTYPE])) && !(location === -1 || location > 10000);
 }
 
 const operations = new Map<string, string>([
@@ -178,12 +178,10 @@ function hedgeParamsOf(row: TradeRow | null | undefined): TradeRow | undefined {
   return params ? OriParamValue.getVal(params) : undefined;
 }
 
-const moneyMovements = new Set<unknown>([bsFlagConst.XJHK, bsFlagConst.XQHQ, bsFlagConst.YZZC, bsFlagConst.YZZR]);
-
 /** The matched share of an instruction, 1 for all of it. */
 export function calcRatio(row: TradeRow): number {
   const flag = row[FN_BSFLAG];
-  if (moneyMovements.has(flag) && textOf(row[FN_MATCHEXECUTESTATUS2]) === ALL_MATCHED) return 1;
+  if (isMoneyMovement(flag) && textOf(row[FN_MATCHEXECUTESTATUS2]) === ALL_MATCHED) return 1;
   const ordered = numberOf(row[FN_INSTRQTY]);
   if (!ordered) return 0;
   if (flag !== bsFlagConst.T0) return div(numberOf(row[FN_MATCHQTY]), ordered);

@@ -1,3 +1,4 @@
+import type { TradeRow } from '../trade/row';
 import { businessProps } from './business-props';
 import { instr_algo_status_color, notice_level_Color } from './codes';
 
@@ -758,3 +759,9 @@ export function captionOf(table: CaptionTable, code: unknown): Caption | undefin
 
 /** Its text alone, and '' for a code that the table lacks. */
 export const captionText = (table: object, code: unknown): string => captionOf(table as CaptionTable, code)?.text ?? '';
+
+/** The same of a field, for the `values` of a list. */
+export const captionIn =
+  (table: object, field: string) =>
+  (row: TradeRow): string =>
+    captionText(table, row[field]);

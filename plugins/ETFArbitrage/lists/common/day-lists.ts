@@ -6,6 +6,7 @@ import {
   getInstrKeyID,
   instrCellClass,
   instrColumnsWithAlgo,
+  instrGroupSums,
   instrGroupValues,
   instrValues,
   isPartOfBasket,
@@ -98,11 +99,6 @@ const columns = sortableColumnsOf(
   ],
   // a basket of hundreds begins folded
 ).map((column) => ({ ...column, isAllExpand: false }));
-
-const summed = [
-  ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
-  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
-];
 const newestFirst = [F.FN_DIRECTTIME, F.FN_INSTRSNO].map((columnName) => ({ columnName, order: 'DESC' as const }));
 
 /** A basket stands as one row over its instructions, so that all of them have to be there. */
@@ -124,7 +120,7 @@ export function todaysInstructions(host: DayHost, actions: readonly ListAction[]
     sort: [F.FN_DIRECTTIME_S, F.FN_INSTRSNO_S].map((sortKey) => ({ sortKey, asc: false })),
     group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyID(row) }),
     groupValues: instrGroupValues(host),
-    sums: Object.fromEntries(summed.map((field) => [field, (row: TradeRow) => row[field]])),
+    sums: Object.fromEntries(instrGroupSums.map((field) => [field, (row: TradeRow) => row[field]])),
     actions,
     empty: '今天还没有套利指令',
     exportName: '今日指令',

@@ -17,7 +17,6 @@ import {
   TIMED_OUT,
   type TradeRow,
   textOf,
-  userPostsOf,
   valuedSource,
 } from '@ob/trade';
 import { schemeActionsOf, toast } from '@ob/ui';
@@ -98,9 +97,8 @@ const values = new HoldingValues({
   loadFutures: () => CacheStore.queryFuturesInfoAll(false, 5000),
 });
 
-const posts = () => userPostsOf(textOf(User.PB_USERINFO['utype']));
 /** An adviser or manager: he may cancel instructions and chase them. */
-export const isPrivileged = () => posts().isFirstPoint;
+export const isPrivileged = () => User.posts().isFirstPoint;
 
 const { InstrRecord } = recordLoaders(tables);
 const schemes = schemeActionsOf({
@@ -115,7 +113,7 @@ const schemes = schemeActionsOf({
       toast({ type: 'warning', content: `${what}没有应答，结果未知，请稍后以持仓所示为准` });
     else toast({ type: 'error', content: `${what}失败：${errmsg || errcode}` });
   },
-  isShown: () => posts().isFirstPoint || posts().isOA,
+  isShown: () => User.posts().isFirstPoint || User.posts().isOA,
 });
 
 export function holdingsHost(open: (row: TradeRow) => void, hasSchemes: boolean): HoldingsHost {

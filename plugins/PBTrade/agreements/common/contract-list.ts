@@ -1,8 +1,8 @@
 import {
   accountOrders,
   accountValues,
+  captionIn,
   captionOf,
-  captionText,
   cellClassOf,
   columnTable,
   Dict,
@@ -110,7 +110,6 @@ const loanColumns = columnTable([
 
 const percent = (field: string, decimals: number) => (row: TradeRow) =>
   formatPercent(numberOf(row[field]) || 0, decimals);
-const caption = (texts: object, field: string) => (row: TradeRow) => captionText(texts, row[field]);
 const yellow = new Set<string>([
   ...[F.FN_REPUR_MATCHTIME, F.FN_REPUR_BUYBACK_RATE, F.FN_REPUR_FUND_USED_DAYS, F.FN_ORDERPRICE],
   ...[F.FN_REPUR_IMPAWN_AMOUNT, F.FN_MATCHAMT, F.FN_MATCHPRICE, F.FN_REPUR_FUNDER_RATIO],
@@ -135,16 +134,16 @@ export function contractList(
       [NUMBER]: contractSno,
       [F.FN_REPUR_MATCHTIME]: (row) => row[F.FN_TRDDATE],
       [F.FN_BSFLAG_S]: isLoan
-        ? caption(Dict.lendingDirection, F.FN_BSFLAG)
+        ? captionIn(Dict.lendingDirection, F.FN_BSFLAG)
         : (row) => Dict.TradeBSFlag[textOf(row[F.FN_BSFLAG])]?.text ?? '',
-      [F.FN_REPUR_EX_BRP_CONTRACT_STATUS]: caption(Dict.bprConstractStatusCn, F.FN_REPUR_BRP_CONTRACT_STATUS),
-      [F.FN_REPUR_BRP_CONTRACT_TYPE]: caption(Dict.bprConstractTypeCn, F.FN_REPUR_BRP_CONTRACT_TYPE),
+      [F.FN_REPUR_EX_BRP_CONTRACT_STATUS]: captionIn(Dict.bprConstractStatusCn, F.FN_REPUR_BRP_CONTRACT_STATUS),
+      [F.FN_REPUR_BRP_CONTRACT_TYPE]: captionIn(Dict.bprConstractTypeCn, F.FN_REPUR_BRP_CONTRACT_TYPE),
       [F.FN_MATCHPRICE]: percent(F.FN_MATCHPRICE, 3),
       [F.FN_ORDERPRICE]: percent(F.FN_ORDERPRICE, 2),
       [F.FN_EXCHRATE]: percent(F.FN_EXCHRATE, 2),
-      [F.FN_REPUR_EX_DISPOSAL_FLAG]: caption(Dict.disposalFlagCn, F.FN_REPUR_EX_DISPOSAL_FLAG),
+      [F.FN_REPUR_EX_DISPOSAL_FLAG]: captionIn(Dict.disposalFlagCn, F.FN_REPUR_EX_DISPOSAL_FLAG),
       [F.FN_STKTYPE]: (row) => (isReitsStkType(host.stktype(row)) ? '基金' : '债券'),
-      [F.FN_SOURCE_TYPE]: caption(Dict.orderOriginatorType, F.FN_SOURCE_TYPE),
+      [F.FN_SOURCE_TYPE]: captionIn(Dict.orderOriginatorType, F.FN_SOURCE_TYPE),
       [F.FN_OPPO_BOND_INVESTOR_TYPE]: investor(F.FN_OPPO_BOND_INVESTOR_TYPE),
       [F.FN_REPUR_BOND_INVESTOR_TYPE]: investor(F.FN_REPUR_BOND_INVESTOR_TYPE),
     },

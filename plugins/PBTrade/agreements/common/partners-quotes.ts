@@ -3,7 +3,7 @@ import {
   type Ask,
   asset_path_type,
   type Clock,
-  captionText,
+  captionIn,
   cellClassOf,
   columnTable,
   Dict,
@@ -127,7 +127,6 @@ const percent = (field: string, places: number) => (row: TradeRow) =>
   isBlankValue(row[field]) ? '' : formatPercent(numberOf(row[field]), places);
 const rate = (field: string, places: 2 | 3) => (row: TradeRow) =>
   isBlankValue(row[field]) ? '' : `${rateText(row[field], places)}%`;
-const caption = (texts: object, field: string) => (row: TradeRow) => captionText(texts, row[field]);
 
 /** What is new is marked until the user has opened it. */
 const looks = (host: PartnersHost, columns: List['columns']) => {
@@ -136,23 +135,23 @@ const looks = (host: PartnersHost, columns: List['columns']) => {
   return {
     columns,
     values: {
-      entrust_prop: caption(Dict.entrustPropCn, 'entrust_prop'),
-      entrust_bs: caption(Dict.buybackDirection, 'bsflag'),
+      entrust_prop: captionIn(Dict.entrustPropCn, 'entrust_prop'),
+      entrust_bs: captionIn(Dict.buybackDirection, 'bsflag'),
       expire_year_rate: rate('expire_year_rate', columns === repoColumns ? 3 : 2),
       orig_year_rate: rate('orig_year_rate', 2),
-      stock_property_out: caption(Dict.stockPropertyCn, 'stock_property_out'),
+      stock_property_out: captionIn(Dict.stockPropertyCn, 'stock_property_out'),
       funder_ratio: percent('funder_ratio', 2),
       // Shanghai counts in tens
       impawn_amount: (row: TradeRow) =>
         columns === repoColumns ? mul(numberOf(row['impawn_amount']) || 0, 10) : row['impawn_amount_in'],
       projectid: (row: TradeRow) => host.accountName(row['projectid']),
-      bprsrc_status: caption(Dict.bprsrcStatusCn, 'bprsrc_status'),
-      trdsubtype: caption(Dict.bprsrcStatusCn, 'trdsubtype'),
+      bprsrc_status: captionIn(Dict.bprsrcStatusCn, 'bprsrc_status'),
+      trdsubtype: captionIn(Dict.bprsrcStatusCn, 'trdsubtype'),
       repurchase_contract_type: contractKindOf,
-      pathtype: caption(counters, 'pathtype'),
-      stock_property: caption(Dict.stockPropertyCn, 'stock_property_in'),
-      disposal_flag: caption(Dict.disposalFlagCn, 'disposal_flag'),
-      tprtrans_status: caption(Dict.tprtransStatusCn, 'tprtrans_status'),
+      pathtype: captionIn(counters, 'pathtype'),
+      stock_property: captionIn(Dict.stockPropertyCn, 'stock_property_in'),
+      disposal_flag: captionIn(Dict.disposalFlagCn, 'disposal_flag'),
+      tprtrans_status: captionIn(Dict.tprtransStatusCn, 'tprtrans_status'),
       ...{ oppo_bond_investor_type: investor('oppo_bond_investor_type') },
       bond_investor_type: investor('bond_investor_type'),
       entrust_time: ({ entrust_time: time }: TradeRow) => (isBlankValue(time) ? '' : formatSecondToTime(textOf(time))),

@@ -14,7 +14,6 @@ import {
   storeEvent,
   type TradeRow,
   textOf,
-  userPostsOf,
 } from '@ob/trade';
 import { ShowMessageBox, toast } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
@@ -105,7 +104,7 @@ export function watchBasis(): DisposableStore {
   return owned;
 }
 
-const mayForce = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
+const mayForce = () => User.posts().isFirstPoint;
 
 function forceAction(
   { id, caption, place }: { id: string; caption: string; place: string },

@@ -7,6 +7,7 @@ import {
   getInstrKeyID,
   instrCellClass,
   instrColumnsWithAlgo,
+  instrGroupSums,
   instrGroupValues,
   instrValues,
   isPartOfBasket,
@@ -69,7 +70,7 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
     group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyID(row) }),
     groupValues: instrGroupValues(host),
     sums: {
-      ...Object.fromEntries(summed.map((field) => [field, (row: TradeRow) => row[field]])),
+      ...Object.fromEntries(instrGroupSums.map((field) => [field, (row: TradeRow) => row[field]])),
       ...moneyBySide(host, F.FN_INSTRAMT),
     },
     totals: boughtAndSold,
@@ -78,8 +79,3 @@ export function todayInstructions(host: TodayListHost, isMeant = isOfOthers): Li
     exportName: '今日指令',
   };
 }
-
-const summed = [
-  ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
-  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
-];

@@ -16,9 +16,10 @@ import {
   orderColumnsWithClearing,
   orderKinds,
   orderProgress,
+  orderStateCounts,
+  orderStateSums,
   type RowHost,
   sortableColumnsOf,
-  order_status_const as status,
   type TradeRow,
   textOf,
   yuanOf,
@@ -66,10 +67,6 @@ export const boughtAndSold: readonly ListTotal[] = [
   { label: '卖出', sum: 'saleMoney', decimals: 2, colour: 'down' },
 ];
 
-const matched = new Set<string>([status.complete, status.hasSettled]);
-const cancelled = new Set<string>([status.completeRevoke, status.parisRevoke]);
-const stateOf = (row: TradeRow) => textOf(row[F.FN_ORDERSTATUS]);
-
 /** What both sides come to in yuan, by the field of a row's amount. */
 export function moneyBySide(host: Pick<RowHost, 'yuanFor'>, field: string) {
   const yuan = yuanOf(host, field);
@@ -102,18 +99,10 @@ export function todayOrders(host: TodayListHost, isMeant = isOfOthers): ListDesc
     filters: ['stFunds', 'instrOrderStatus', 'instrNo', 'stock'],
     sort: [F.FN_ORDERTIME_S, F.FN_ORDERSNO].map((sortKey) => ({ sortKey, asc: false })),
     sums: {
-      match: (row) => Number(matched.has(stateOf(row))),
-      discard: (row) => Number(stateOf(row) === status.wasteOrder),
-      cancel: (row) => Number(cancelled.has(stateOf(row))),
+      ...orderStateSums,
       ...moneyBySide(host, F.FN_ORDERAMT),
     },
-    counts: ({ rows = 0, match = 0, discard = 0, cancel = 0 }) => [
-      ['ORDER_STATUS_ALL', rows],
-      ['ORDER_STATUS_MATCH', match],
-      ['ORDER_STATUS_NO_MATCH', rows - match - discard - cancel],
-      ['ORDER_STATUS_CANCEL', cancel],
-      ['ORDER_STATUS_DISCARD', discard],
-    ],
+    counts: orderStateCounts,
     totals: boughtAndSold,
     actions: host.actions,
     empty: host.isSpeedMode ? ELSEWHERE : '今天还没有委托',

@@ -1,5 +1,5 @@
 import { CacheStore, firmToday, host, User, useEvents } from '@ob/renderer';
-import { storeEvent, systemClock, textOf, throttle, toldOf, userPostsOf } from '@ob/trade';
+import { storeEvent, systemClock, throttle, toldOf } from '@ob/trade';
 import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
@@ -58,7 +58,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
       isOver = true;
     };
   }, [isShown, note]);
-  const posts = userPostsOf(textOf(User.PB_USERINFO['utype']));
+  const posts = User.posts();
   const groups = [
     ...waitingInstructions(tradeCacheStore.getInstr().values(), User.PB_USERINFO.uid, posts, rowHost),
     ...paymentsDue(getPayAmountFundInfo(tradeCacheStore.getIpoMateHit(), tradeCacheStore.getAsset())),

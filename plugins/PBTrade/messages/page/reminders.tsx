@@ -20,7 +20,6 @@ import {
   type TradeRow,
   textOf,
   toldOf,
-  userPostsOf,
 } from '@ob/trade';
 import { ask, newIssues, pidDataReloader, tradeCacheStore } from '../../data/page/trade-data';
 import { showInArbitrage } from '../../etf/page/answer-arbitrage';
@@ -42,7 +41,7 @@ const manager = new PBMsgPopupManager({
   isMsgPopupOpen: (kind) => reminderStrip.has(cardOf(kind)),
   hideMsgPopup: (kind) => reminderStrip.close(cardOf(kind)),
   userId: () => User.PB_USERINFO.uid,
-  posts: () => userPostsOf(textOf(User.PB_USERINFO['utype'])),
+  posts: () => User.posts(),
   hasMenu: (menuid) => User.hasMenu(menuid),
   reminding: remindingOf,
   calendar: async () => toldOf(await CacheStore.qryTradeCalendar()),

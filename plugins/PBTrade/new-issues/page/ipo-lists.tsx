@@ -10,7 +10,6 @@ import {
   systemClock,
   type TradeRow,
   throttle,
-  userPostsOf,
 } from '@ob/trade';
 import { ListPanel, newList } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
@@ -30,9 +29,7 @@ import { issueDesks } from './issue-desks';
 
 // The lists below today's issues: what would go out, what has become of it, and what was won before.
 
-const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-
-const mayApprove = () => posts().isAssessor || posts().isOA;
+const mayApprove = () => User.posts().isAssessor || User.posts().isOA;
 
 const answering = (caption: string, isShown: () => boolean): ListAction => ({
   ...{ id: 'doOrder', action: 'do-order', caption, isShown },
@@ -42,7 +39,7 @@ const answering = (caption: string, isShown: () => boolean): ListAction => ({
 
 const actions: readonly ListAction[] = [
   answering('审批', mayApprove),
-  answering('执行', () => posts().isDealer && !mayApprove()),
+  answering('执行', () => User.posts().isDealer && !mayApprove()),
   {
     ...cancelAs('ipoCancelInstr'),
     log: ['[IPOInstrDetail.cancelInstrStock]', '[新股指令-申购指令-撤单]'],

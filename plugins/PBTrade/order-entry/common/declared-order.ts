@@ -321,3 +321,6 @@ export function declaredFields(order: DeclaredOrder): readonly OrderField[] {
 
 /** What most of them begin with. */
 export const declared = { sides, fields: declaredFields, steps: ['stock', 'price', 'num'] } as const;
+
+/** For businesses whose two sides have a flag each. */
+export const bySide = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);

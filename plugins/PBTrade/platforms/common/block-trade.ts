@@ -1,16 +1,8 @@
-import {
-  accountBusiFlag,
-  bsFlagConst,
-  isBondStkType,
-  isGpStkType,
-  opTypeConst,
-  PB_MENU,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { accountBusiFlag, bsFlagConst, isBondStkType, isGpStkType, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { reductionChoices, reductionTypes, saysWhichShares } from '../../disclosures/common/agreed-trades';
 import {
   type BondRules,
+  bySide,
   type DeclaredBusiness,
   type DeclaredOrder,
   type DeclaredRules,
@@ -42,7 +34,6 @@ const blockTrade = {
   serves: ({ busiflag }) => busiflag === accountBusiFlag.stock,
 } satisfies Partial<DeclaredBusiness>;
 
-const flagged = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
 const text = (name: string) => (input: TradeRow) => textOf(input[name]);
 
 const { unrestricted } = reductionTypes;
@@ -68,7 +59,7 @@ export const negotiated = (declare: Declare): DeclaredBusiness => ({
   partner: { targetSeat: 'targetseat' },
   sent: (order) => order.form.set({ reductionType: unrestricted }),
   steps: ['stock', 'price', 'num', 'targetSeat', 'contractno'],
-  bsflagOf: flagged(DZJYB, DZJYS),
+  bsflagOf: bySide(DZJYB, DZJYS),
   details: [
     {
       title: '股票类别',
@@ -95,10 +86,10 @@ const contact = {
 
 export const intended: DeclaredBusiness = {
   ...{ ...blockTrade, ...contact, name: '意向申报' },
-  bsflagOf: flagged(YXB, YXS),
+  bsflagOf: bySide(YXB, YXS),
 };
 
 export const priced: DeclaredBusiness = {
   ...{ ...blockTrade, ...contact, name: '定价申报' },
-  bsflagOf: flagged(DJB, DJS),
+  bsflagOf: bySide(DJB, DJS),
 };

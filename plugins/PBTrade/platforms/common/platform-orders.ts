@@ -12,7 +12,6 @@ import {
   mul,
   nextInterest,
   numberOf,
-  opTypeConst,
   PB_MENU,
   PBDicts,
   type TradeCache,
@@ -22,6 +21,7 @@ import {
 } from '@ob/trade';
 import {
   type BondRules,
+  bySide,
   type DeclaredBusiness,
   type DeclaredOrder,
   type DeclaredRules,
@@ -79,7 +79,6 @@ interface Way {
 
 const { consult, click } = FixedIncomeTradingType;
 const { GDSYMR, GDSYMC, XQBXSSB, XQSXSSB } = bsFlagConst;
-const bySide = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
 
 export const shanghai: Platform = {
   ...{ type: 'sh_fixedincome', menuid: PB_MENU.BOND_SH_FIXINCOME, market: marketType.sh },

@@ -2,7 +2,6 @@ import {
   type Account,
   bsFlagConst,
   marketType,
-  opTypeConst,
   PB_MENU,
   type Security,
   stkType_const,
@@ -10,6 +9,7 @@ import {
   textOf,
 } from '@ob/trade';
 import {
+  bySide,
   type DeclaredBusiness,
   type DeclaredRules,
   declared,
@@ -33,7 +33,6 @@ export interface PreferredDesk {
 }
 
 const labels: Readonly<Record<string, string>> = { opType: '买卖方向', price: '证券价格' };
-const flagged = (buy: string, sale: string) => (opType: string) => (opType === opTypeConst.Sale ? sale : buy);
 const text = (name: string) => (input: TradeRow) => textOf(input[name]);
 
 export const rulesOf = (rules: NegotiatedTradeRules): DeclaredRules => ({
@@ -62,7 +61,7 @@ export function preferredForms({ rules, serves }: PreferredDesk): readonly Decla
   } satisfies Partial<DeclaredBusiness>;
   return [
     {
-      ...{ ...business, name: '互报成交申报', bsflagOf: flagged(HBQRMR, HBQRMC) },
+      ...{ ...business, name: '互报成交申报', bsflagOf: bySide(HBQRMR, HBQRMC) },
       fields: (order) => [
         ...business.fields(order),
         { name: 'targetSeat', label: '对方席号', kind: 'partner' },
@@ -78,6 +77,6 @@ export function preferredForms({ rules, serves }: PreferredDesk): readonly Decla
         { title: '约定编号', value: text('contractNo') },
       ],
     },
-    { ...business, name: '定价申报', bsflagOf: flagged(DJB, DJS) },
+    { ...business, name: '定价申报', bsflagOf: bySide(DJB, DJS) },
   ];
 }

@@ -7,7 +7,6 @@ import {
   type ListDescription,
   type TradeRow,
   textOf,
-  userPostsOf,
 } from '@ob/trade';
 import { Icon, startOperation, ToolTip } from '@ob/ui';
 import { type MouseEvent, memo } from 'react';
@@ -43,7 +42,7 @@ interface Operation {
 
 /** Of bonds, on several others. */
 const isLoan = (row: TradeRow) => isSZBondLendingAgreement(textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET]));
-const isPlacing = () => userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
+const isPlacing = () => User.posts().isFirstPoint;
 /** One is enough. A basket may have thousands, and is drawn with every push for one of them. */
 const anyOf = (fits: (datas: readonly TradeRow[]) => boolean) => (rows: readonly TradeRow[]) =>
   rows.some((row) => fits([row]));

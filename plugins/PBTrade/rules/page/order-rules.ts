@@ -1,6 +1,6 @@
 import { env } from '@ob/common';
 import { CacheStore, firmClock, firmToday, quoteLine, systemDict, User, WorkflowStore } from '@ob/renderer';
-import { answerRows, flagAndMarketOf, PB_LBM, SYS_PARAMS, type TradeRow, userPostsOf } from '@ob/trade';
+import { answerRows, flagAndMarketOf, PB_LBM, SYS_PARAMS, type TradeRow } from '@ob/trade';
 import { ask, exchangeRates, priceUnits, tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager, tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
@@ -27,7 +27,7 @@ const host = {
     return WorkflowStore.getNextId(instr['projectid'], bsflag, market, false, instr['directoperid']);
   },
   userId: () => User.PB_GPARAMS.g_userid,
-  posts: () => userPostsOf(String(User.PB_USERINFO['utype'] ?? '')),
+  posts: () => User.posts(),
 };
 
 /** Answers what others have placed. */

@@ -13,7 +13,6 @@ import {
   systemClock,
   type TradeRow,
   textOf,
-  userPostsOf,
 } from '@ob/trade';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
@@ -60,7 +59,7 @@ export const autoExecInstrService = new AutoExecInstrService({
   onCurrent: (listener) => recordLoads!.onCurrent(listener),
   onInstrChange: (listener) =>
     tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
-  posts: () => userPostsOf(textOf(User.PB_USERINFO['utype'])),
+  posts: () => User.posts(),
   tellRefused: (outcomes) => tellTrouble(`${summaryOf('自动处理指令', outcomes)?.text}。请在指令管理中处理。`),
   tellDoubtful: (count) =>
     tellTrouble(`${count}条指令已自动发送，尚未见结果，不会自动重发。请核对后在指令管理中处理。`),

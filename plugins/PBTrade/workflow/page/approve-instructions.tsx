@@ -8,7 +8,6 @@ import {
   LangUtil,
   type TradeRow,
   textOf,
-  userPostsOf,
 } from '@ob/trade';
 import { confirm, followOutcomes, Icon, type OpenPopup, Popup, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
 import { useState } from 'react';
@@ -30,12 +29,11 @@ import { passChecks } from './pass-checks';
 import './approve-instructions.css';
 
 const { Lang } = LangUtil;
-const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
 /** Who approves and who carries out call it differently. */
 const isApprover = (rows: readonly TradeRow[] = []) => {
   // who has both posts has to know that these are ordered now
   const areOrdered = rows.length > 0 && rows.every((row) => isAwaitTrader(row, User.PB_USERINFO.uid));
-  return (posts().isAssessor || posts().isOA) && !areOrdered;
+  return (User.posts().isAssessor || User.posts().isOA) && !areOrdered;
 };
 export const passCaption = (rows?: readonly TradeRow[]) => (isApprover(rows) ? '通过' : '执行');
 
@@ -43,7 +41,7 @@ const nameOf = (opType: ApproveResult, rows: readonly TradeRow[]) =>
   opType === ApproveResult.REJECT ? '拒绝' : opType === ApproveResult.PART_EXEC ? '执行' : passCaption(rows);
 
 const { stock } = orderRulesRegistry;
-const hedgeHost = { publicCache, requests: tradeRequestService, posts };
+const hedgeHost = { publicCache, requests: tradeRequestService, posts: () => User.posts() };
 
 /** Hedges are carried out by their terms, and not ordered at once. */
 const rules: ApproveHost['rules'] = {

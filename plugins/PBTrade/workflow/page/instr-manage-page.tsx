@@ -1,5 +1,5 @@
 import { checkBondInfo, checkCWStockInfo, type MenuPageProps, Panel, User } from '@ob/renderer';
-import { PB_MENU, userPostsOf } from '@ob/trade';
+import { PB_MENU } from '@ob/trade';
 import { Empty, Loader, TabStrip } from '@ob/ui';
 import type { ComponentType } from 'react';
 import { useLoaded } from '../../data/page/use-loaded';
@@ -41,7 +41,7 @@ export default function InstrManagePage({ isShown }: MenuPageProps) {
 }
 
 function Posts({ user, isShown }: PostPageProps) {
-  const { isAssessor, isDealer, isOA } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  const { isAssessor, isDealer, isOA } = User.posts();
   const own = [
     ...(isAssessor || isOA ? [PB_MENU.INSTR_APPROVAL] : []),
     ...(isDealer || isOA ? [PB_MENU.INSTR_EXEC] : []),

@@ -1,13 +1,5 @@
 import { host, User } from '@ob/renderer';
-import {
-  ApproveResult,
-  type ListDescription,
-  PBDicts,
-  storeEvent,
-  type TradeRow,
-  textOf,
-  userPostsOf,
-} from '@ob/trade';
+import { ApproveResult, type ListDescription, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { Button, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
 import { useEffect, useMemo } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
@@ -82,7 +74,7 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
   const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
   const { stopped, cancelled } = planCancel(common, members);
   const operation = algoOperationOf(members);
-  const mayCancel = userPostsOf(textOf(User.PB_USERINFO['utype'])).isFirstPoint;
+  const mayCancel = User.posts().isFirstPoint;
   return (
     <span className="answers">
       {isWaiting && (

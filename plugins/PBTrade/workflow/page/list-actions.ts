@@ -1,5 +1,5 @@
 import { User } from '@ob/renderer';
-import { type ListAction, type ListDescription, userPostsOf } from '@ob/trade';
+import type { ListAction, ListDescription } from '@ob/trade';
 import { confirm, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
@@ -10,14 +10,13 @@ import { makeUpWithConfirm } from './issue-orders';
 
 // What can be done with the rows of today's lists: `TodayLists` shows a button for each.
 
-const posts = () => userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
-export const mayPlace = () => posts().isFirstPoint || posts().isOA;
+export const mayPlace = () => User.posts().isFirstPoint || User.posts().isOA;
 
 export const cancelInstructions: ListAction = {
   ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
   log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
   key: () => shortcutOf('cancell_order'),
-  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
+  ...{ isShown: () => User.posts().isFirstPoint, takesCurrent: true },
   run: (datas, _source, isUnticked) => cancelWithConfirm(datas, undefined, isUnticked),
 };
 
@@ -25,7 +24,7 @@ export const chaseInstructions: ListAction = {
   ...{ id: 'additionalOrder', action: 'add-order', caption: '追单' },
   log: ['[InstrStockQry.additionalOrder]', '[今日指令-追单]'],
   key: () => shortcutOf('add_order'),
-  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
+  ...{ isShown: () => User.posts().isFirstPoint, takesCurrent: true },
   run: (datas) => chaseWithConfirm(datas),
 };
 
@@ -33,7 +32,7 @@ export const stopChases: ListAction = {
   ...{ id: 'stopAdditionalOrder', action: 'stop-add-order', caption: '停止追单' },
   log: ['[InstrStockQry.stopAddition]', '[今日指令-停止追单]'],
   key: () => shortcutOf('stop_add_order'),
-  ...{ isShown: () => posts().isFirstPoint, takesCurrent: true },
+  ...{ isShown: () => User.posts().isFirstPoint, takesCurrent: true },
   run: (datas, _source, isUnticked) => stopChasesWithConfirm(datas, isUnticked),
 };
 
@@ -41,7 +40,7 @@ export const makeUpInstructions: ListAction = {
   ...{ id: 'issueOrders', action: 'issue-orders', caption: '补单' },
   log: ['[InstrStockQry.issueOrders]', '[今日指令-补单]'],
   tip: '将未全部成交的已结束的指令（剔除已补单的指令），以未完成数量进行补单指令下达。',
-  isShown: () => posts().isFirstPoint,
+  isShown: () => User.posts().isFirstPoint,
   run: (datas) => makeUpWithConfirm(datas),
 };
 
@@ -82,7 +81,7 @@ export const orderActions: readonly ListAction[] = [
   {
     ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单' },
     log: ['[OrderQueryPanel.cancelInstrStock]', '[委托-撤单]'],
-    isShown: () => posts().isDealer,
+    isShown: () => User.posts().isDealer,
     async run(datas) {
       if (!datas.length) {
         ShowMessageBox('提示', '没有选中可撤单的记录');

@@ -1,14 +1,5 @@
 import { User, WorkflowStore } from '@ob/renderer';
-import {
-  bsFlagConst,
-  PBDicts as F,
-  isLastFlow,
-  marketType,
-  PB_MENU,
-  type TradeRow,
-  textOf,
-  userPostsOf,
-} from '@ob/trade';
+import { bsFlagConst, PBDicts as F, isLastFlow, marketType, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { type AgreedTrade, agreementFor, declareTrade } from '../../disclosures/page/agreed-trades';
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
 import { requestLofSign } from '../../disclosures/page/lof-agreement';
@@ -20,7 +11,7 @@ const { JJSG, JJSH } = bsFlagConst;
 
 /** As whom the user signs. */
 export function menuOfPost() {
-  const { isAssessor, isOA } = userPostsOf(String(User.PB_USERINFO['utype'] ?? ''));
+  const { isAssessor, isOA } = User.posts();
   return isAssessor || isOA ? PB_MENU.INSTR_APPROVAL : PB_MENU.INSTR_EXEC;
 }
 

@@ -1,6 +1,6 @@
 import {
   accountValues,
-  captionText,
+  captionIn,
   columnTable,
   contractCellClass,
   contractType,
@@ -44,7 +44,6 @@ const columns = columnTable([
   { label: '资金账户', title: F.FN_EX_FUNDACCT },
 ]);
 
-const caption = (names: object, field: string) => (row: TradeRow) => captionText(names, row[field]);
 const isOf = (type: string, row: TradeRow) => textOf(row[F.FN_CONTRACT_TYPE]) === type;
 
 export function marginContracts(host: ContractHost): ListDescription<SharedFilterKey> {
@@ -55,9 +54,9 @@ export function marginContracts(host: ContractHost): ListDescription<SharedFilte
     values: {
       ...accountValues(host),
       [F.FN_ORDERDATE]: (row) => row['open_date'],
-      [F.FN_CONTRACT_TYPE]: caption(Dict.compact_type_name, F.FN_CONTRACT_TYPE),
-      [F.FN_CONTRACT_STATUS]: caption(Dict.contractStatusCn, F.FN_CONTRACT_STATUS),
-      [F.FN_CASH_TYPE]: caption(Dict.cashType, F.FN_CASH_TYPE),
+      [F.FN_CONTRACT_TYPE]: captionIn(Dict.compact_type_name, F.FN_CONTRACT_TYPE),
+      [F.FN_CONTRACT_STATUS]: captionIn(Dict.contractStatusCn, F.FN_CONTRACT_STATUS),
+      [F.FN_CASH_TYPE]: captionIn(Dict.cashType, F.FN_CASH_TYPE),
       [F.FN_MATCHPRICE]: (row) => row['contract_price'],
       [F.FN_MATCHQTY]: (row) => row['contract_qty'],
       [F.FN_MATCHAMT]: (row) => row['contract_amt'],

@@ -1,6 +1,7 @@
 import {
   accountValues,
   type Captions,
+  captionIn,
   captionOf,
   captionText,
   cellClassOf,
@@ -171,11 +172,10 @@ const loanColumns = columnTable([
   ...client,
 ]);
 
-const caption = (texts: object, field: string) => (row: TradeRow) => captionText(texts, row[field]);
 const percent = (field: string, decimals: number) => (row: TradeRow) =>
   textOf(row[field]) && formatPercent(numberOf(row[field]) || 0, decimals);
 const field = (name: string) => (row: TradeRow) => row[name];
-const stateOf = caption(Dict.bprConstractStatusCn, F.FN_REPUR_BRP_CONTRACT_STATUS);
+const stateOf = captionIn(Dict.bprConstractStatusCn, F.FN_REPUR_BRP_CONTRACT_STATUS);
 
 /** A unit of what is pledged is worth so much. */
 const FACE = 100;
@@ -194,7 +194,7 @@ export function pledgeRepos(host: ContractHost): ListDescription<SharedFilterKey
       [F.FN_MATCHAMT_S]: (row) => mul(numberOf(row[F.FN_MATCHQTY]) || 0, FACE),
       [F.FN_MATCHPRICE]: (row) => formatPercent((numberOf(row[F.FN_MATCHPRICE]) || 0) / 100, 3),
       [F.FN_BB_INTR]: field('rcvintr'),
-      [F.FN_BB_STATUS]: caption(Dict.buybackContractStatusCn, 'status'),
+      [F.FN_BB_STATUS]: captionIn(Dict.buybackContractStatusCn, 'status'),
     },
     cellClass(title, row) {
       if (title === F.FN_STKNAME) return 'yellow text-left';
@@ -209,7 +209,7 @@ export function pledgeRepos(host: ContractHost): ListDescription<SharedFilterKey
 const agreedValues = (host: ContractHost): Readonly<Record<string, ValueOf>> => ({
   ...accountValues(host),
   [F.FN_REPUR_MATCHTIME]: field('matchdate'),
-  [F.FN_BSFLAG_S]: caption(Dict.buybackDirection, F.FN_BSFLAG),
+  [F.FN_BSFLAG_S]: captionIn(Dict.buybackDirection, F.FN_BSFLAG),
   [F.FN_REPUR_SETTLE_END_DATE]: field('bb_matchdate'),
   [F.FN_REPUR_REPO_TERM]: field('bb_days'),
   [F.FN_REPUR_FUND_USED_DAYS]: field('cashholdingdays'),
@@ -247,13 +247,13 @@ export function shenzhenRepos(host: ContractHost): ListDescription<SharedFilterK
     values: {
       ...agreedValues(host),
       [F.FN_TRD_MATCHID]: field(F.FN_REPUR_ORIG_REPORT_ID),
-      [F.FN_REPUR_BRP_CONTRACT_TYPE]: caption(Dict.bprConstractTypeCn, 'datatype'),
+      [F.FN_REPUR_BRP_CONTRACT_TYPE]: captionIn(Dict.bprConstractTypeCn, 'datatype'),
       [F.FN_REPUR_BUYBACK_RATE]: percent(F.FN_REPUR_ACTUAL_BUYBACK_RATE, 3),
-      [F.FN_STOCK_PROPERTY]: caption(Dict.stockPropertyCn, F.FN_STOCK_PROPERTY),
+      [F.FN_STOCK_PROPERTY]: captionIn(Dict.stockPropertyCn, F.FN_STOCK_PROPERTY),
       [F.FN_REPUR_PROFIT]: field('bb_intr'),
       [F.FN_REPUR_CLEARAMT]: field('clearedamt'),
       [F.FN_REPUR_ACTUAL_CLEARAMT]: field('bb_matchclearamt'),
-      [F.FN_REPUR_EX_DISPOSAL_FLAG]: caption(Dict.disposalFlagCn, F.FN_REPUR_EX_DISPOSAL_FLAG),
+      [F.FN_REPUR_EX_DISPOSAL_FLAG]: captionIn(Dict.disposalFlagCn, F.FN_REPUR_EX_DISPOSAL_FLAG),
     },
     cellClass: agreedClass(plainOf.shenzhen),
     ...{ filters: [], sort: [], empty: '没有深圳协议回购合约', exportName: '深圳协议回购查询' },
@@ -269,14 +269,14 @@ export function bondLoans(host: ContractHost): ListDescription<SharedFilterKey> 
     values: {
       ...accountValues(host),
       [F.FN_REPUR_MATCHTIME]: field('trddate'),
-      [F.FN_BSFLAG_S]: caption(Dict.lendingDirection, F.FN_BSFLAG),
+      [F.FN_BSFLAG_S]: captionIn(Dict.lendingDirection, F.FN_BSFLAG),
       [F.FN_STKTYPE]: (row) =>
         isReitsStkType(host.stktype(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))) ? '基金' : '债券',
-      datatype: caption(Dict.bprConstractTypeCn, 'datatype'),
+      datatype: captionIn(Dict.bprConstractTypeCn, 'datatype'),
       [F.FN_ORDERPRICE]: percent(F.FN_ORDERPRICE, 2),
       [F.FN_REPUR_ACTUAL_BUYBACK_RATE]: percent(F.FN_REPUR_ACTUAL_BUYBACK_RATE, 2),
       [F.FN_REPUR_EX_BRP_CONTRACT_STATUS]: stateOf,
-      [F.FN_SOURCE_TYPE]: caption(Dict.orderOriginatorType, F.FN_SOURCE_TYPE),
+      [F.FN_SOURCE_TYPE]: captionIn(Dict.orderOriginatorType, F.FN_SOURCE_TYPE),
       [F.FN_OPPO_BOND_INVESTOR_TYPE]: investor(F.FN_OPPO_BOND_INVESTOR_TYPE),
       [F.FN_REPUR_BOND_INVESTOR_TYPE]: investor(F.FN_REPUR_BOND_INVESTOR_TYPE),
     },

@@ -1,5 +1,5 @@
-import { host, PB_MENU, PopupSettingsPanel, type SettingsEntry, User } from '@ob/renderer';
-import { settingHandlerOf, switchesOf } from '@ob/trade';
+import { PB_MENU, PopupSettingsPanel, popupSettingsOf, type SettingsEntry, User } from '@ob/renderer';
+import { switchesOf } from '@ob/trade';
 import type { IconName } from '@ob/ui';
 import type { ReactNode } from 'react';
 import type { OutsideCounter } from '../common/outside-counters';
@@ -10,11 +10,7 @@ const on = (text: string) => ({ value: true, text });
 const switches = switchesOf({
   outsideOrders: { mainSwitch: on('柜台委托'), ATPCancelOrder: on('ATP撤单'), HTSCancelOrder: on('HTS撤单') },
 });
-const ownStore = {
-  get: (key: string) => host.prefs.getPref(key),
-  setPart: (key: string, path: readonly string[], value: unknown) => host.prefs.savePart(key, path, value),
-};
-export const settings = settingHandlerOf({ stored: 'pbtradepopupConfig', ...switches }, ownStore, ownStore);
+export const settings = popupSettingsOf({ stored: 'pbtradepopupConfig', ...switches });
 export const keyOf = (counter: OutsideCounter) => `${counter}CancelOrder`;
 
 const mayAsk = () => [PB_MENU.DATAQUERY_ATP_TRADE, PB_MENU.DATAQUERY_HTS_TRADE].some((id) => User.hasMenu(id));

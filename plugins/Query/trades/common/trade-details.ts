@@ -16,6 +16,7 @@ import {
   instrColumnsPlain,
   instrColumnsWithAlgo,
   instrColumnsWithClearing,
+  instrGroupSums,
   instrGroupValues,
   instrKinds,
   instrSource,
@@ -194,11 +195,6 @@ const tradedAmounts = amountSums({
   成交金额: (row) => (matchSums['discard']!(row) ? 0 : numberOf(row[F.FN_MATCHAMT]) || 0),
 });
 
-const summed = [
-  ...[F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTRFROZEN_BAL, F.FN_ORDERQTY, F.FN_MATCHQTY, F.FN_MATCHAMT],
-  ...[F.FN_HS_CLEARFEE, F.FN_HS_CLEARAMT],
-];
-
 /** Baskets stand over their instructions, each on its own day. */
 const baskets = (host: FundTradeHost): Partial<ListDescription> => ({
   group: (row) => ({ group: isPartOfBasket(row), id: getInstrKeyIDWithDate(row) }),
@@ -208,7 +204,7 @@ const baskets = (host: FundTradeHost): Partial<ListDescription> => ({
     return { ...whole, [F.FN_EX_CURRENT_INSTROPERTYPE]: whole[F.FN_EX_CURRENT_INSTROPERTYPE_S] };
   },
   sums: {
-    ...Object.fromEntries(summed.map((field) => [field, amount(field)])),
+    ...Object.fromEntries(instrGroupSums.map((field) => [field, amount(field)])),
     ...matchedAmounts.sums,
   },
 });
