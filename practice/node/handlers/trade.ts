@@ -198,7 +198,9 @@ export const tradeHandlers: Handlers = {
       [...numbers].map(([instrsno, remark]) => {
         const lines = [...exchange.instrs.values()].filter((instr) => instr.instrsno === instrsno);
         const outcomes = lines.map((instr) => exchange.refuse(instr, remark, traderOf(session)));
-        return [instrsno, outcomes.find(({ errmsg }) => errmsg)?.errmsg ?? (lines.length ? '' : '指令不存在')];
+        // some of them may have gone on before
+        const isRefused = outcomes.some(({ errmsg }) => !errmsg);
+        return [instrsno, isRefused ? '' : (outcomes[0]?.errmsg ?? '指令不存在')];
       }),
     );
     return outcome(asked.map(({ instrsno }) => ({ instrsno, errmsg: refused.get(numberOf(instrsno))! })));

@@ -1,4 +1,4 @@
-import { type Callback, type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
+import { type Callback, instr_status_const, type LbmAnswer, TIMED_OUT, type TradeRow, userPostsOf } from '@ob/trade';
 import { expect, test } from 'vitest';
 
 import { type AdapterHost, OrderAdapter } from './order-adapter';
@@ -40,4 +40,34 @@ test('after a lost answer the rest of an instruction is free once its record sho
   await settled();
   orderAgain();
   expect(answers).toHaveLength(3);
+});
+
+test('a basket that somebody else gets next is refused as a whole, or not at all', async () => {
+  const waits = { flowtype: '5', FN_EX_CURRENT_INSTROPERTYPE: '1', directoperid: 7 };
+  const rows = [1, 1, 2].map(
+    (instrsno, at): TradeRow => ({
+      ...waits,
+      kid: String(at),
+      instrsno,
+      FN_EX_INSTRSTATUS: instr_status_const.NotApprove,
+    }),
+  );
+  const refused: unknown[] = [];
+  const adapter = new OrderAdapter({
+    ...{ cache: { getInstr: () => new Map(rows.map((row) => [row['kid'], row])) }, userId: () => 7 },
+    posts: () => userPostsOf('assessor'),
+    requests: {
+      batchInstrRejectDispatch(sent: TradeRow[], callback: Callback) {
+        refused.push(...sent.map(({ kid }) => kid));
+        callback(null, { errcode: 0 });
+      },
+    },
+  } as unknown as AdapterHost);
+  const outcomes = await adapter.cancelOrderAdapter([rows[0]!, rows[2]!]);
+  expect(outcomes.map(({ row, state }) => [row['kid'], state])).toEqual([
+    ['2', 'done'],
+    ['0', 'kept'],
+  ]);
+  await adapter.cancelOrderAdapter(rows);
+  expect(refused).toEqual(['2', '0', '1', '2']);
 });

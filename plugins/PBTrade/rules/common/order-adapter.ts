@@ -32,6 +32,7 @@ import { Unsettled } from './unsettled';
 const { AlgoActionType } = Constants;
 const HAND_ON = 1;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
+const NOT_WHOLE = '组合指令只能整体拒绝，请勾选其全部证券';
 
 export interface AdapterHost {
   readonly cache: { getInstr(): ReadonlyMap<string, TradeRow> };
@@ -117,8 +118,11 @@ export class OrderAdapter {
   async cancelOrderAdapter(instrs: readonly TradeRow[], allowed?: readonly FunctionType[]): Promise<RowOutcome[]> {
     const { requests } = this.host;
     const lists = classify(instrs, this.host.posts(), allowed);
+    const parts = this.partsOfOthers(lists.instrDispatch);
+    const kept = parts.map((row): RowOutcome => ({ row, state: 'kept', reason: NOT_WHOLE }));
+    const whole = lists.instrDispatch.filter((row) => !parts.includes(row));
     const sent = [
-      sendEach(lists.instrDispatch, (rows, callback) => requests.batchInstrRejectDispatch(rows, callback)),
+      sendEach(whole, (rows, callback) => requests.batchInstrRejectDispatch(rows, callback)),
       sendEach([...lists.order, ...lists.commonApprove], (rows, callback) =>
         requests.batchInstrRejecApprove(rows, callback),
       ),
@@ -126,7 +130,20 @@ export class OrderAdapter {
         requests.batchSpecInstrApproveReject(rows, callback),
       ),
     ];
-    return [...(await Promise.all(sent)).flat(), ...this.left(instrs, allowed)];
+    return [...(await Promise.all(sent)).flat(), ...kept, ...this.left(instrs, allowed)];
+  }
+
+  /** Where somebody else comes next whole instructions are refused: those of which another part waits that isn't meant. */
+  private partsOfOthers(instrs: readonly TradeRow[]): TradeRow[] {
+    if (!instrs.length) return [];
+    const meant = new Set(instrs.map((row) => textOf(row[F.FN_KID])));
+    const numbers = new Set(instrs.map(getInstrKeyID));
+    const split = new Set<string>();
+    for (const [kid, row] of this.host.cache.getInstr()) {
+      const number = getInstrKeyID(row);
+      if (numbers.has(number) && !meant.has(kid) && this.isAllowApprove(row)) split.add(number);
+    }
+    return instrs.filter((row) => split.has(getInstrKeyID(row)));
   }
 
   /** Hands instructions to whoever comes next in their workflow: 1 is the type of that. */
