@@ -18,7 +18,7 @@ export const contractColumns = columnTable([
   { title: F.FN_FUNDNAME, label: '产品名称', group: true, brief: true, isAllExpand: 1, width: 104 },
   { title: F.FN_PROJECTNAME, label: Lang(F.FN_PROJECTNAME), width: 76 },
   { title: F.FN_ORDERDATE, label: '合约开仓日期', dataType: 'date', width: 112 },
-  { title: F.FN_CONTRACT_SNO, label: '合约编号', width: 68 },
+  { title: F.FN_CONTRACT_SNO, label: '合约编号', width: 80 },
   { title: F.FN_CONTRACT_TYPE, label: '合约类型', width: 76 },
   { title: F.FN_STKCODE, label: '证券代码', sortable, width: 68 },
   { title: F.FN_STKNAME, label: '证券名称', sortable, width: 80 },

@@ -1,8 +1,8 @@
 import { writeNewFile } from '@ob/node';
 import { api } from '@ob/renderer';
 import { type FileSource, type FileTask, PB_LBM, safeFileName, type TradeRow, textOf } from '@ob/trade';
-import { confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
-import { useState } from 'react';
+import { Button, confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
+import { useRef, useState } from 'react';
 import { changeFault, type ResourceAnswer, resourceFault } from '../common/resources';
 
 export const FILE_FOLDER = 'ContentFilesConfig';
@@ -116,6 +116,7 @@ interface UploadFormProps {
 function UploadForm({ onChange, onTell }: UploadFormProps) {
   const [form, setForm] = useState<Upload>({ alias: '', remark: '' });
   const [fault, setFault] = useState('');
+  const input = useRef<HTMLInputElement>(null);
   onTell(setFault);
   const change = (changes: Partial<Upload>) => {
     const next = { ...form, ...changes };
@@ -124,8 +125,19 @@ function UploadForm({ onChange, onTell }: UploadFormProps) {
   };
   return (
     <div className="upload-form">
-      <FormRow label="文件">
-        <input type="file" aria-label="文件" onChange={({ target }) => change({ file: target.files?.[0] })} />
+      <FormRow label="文件" group>
+        {/* the browser's own button speaks its own language */}
+        <Button size="s" onClick={() => input.current?.click()}>
+          选择文件
+        </Button>
+        <span className="chosen">{form.file?.name ?? '尚未选择'}</span>
+        <input
+          ref={input}
+          type="file"
+          hidden
+          aria-label="文件"
+          onChange={({ target }) => change({ file: target.files?.[0] })}
+        />
       </FormRow>
       <FormRow label="文件别名">
         <TextField

@@ -29,7 +29,7 @@ import { type ContractHost, contractQuery } from './contract-query';
 
 const day = { dataType: 'date', width: 96 } as const;
 const money = { dataType: 'money', width: 120 } as const;
-const count = { dataType: 'number', width: 96 } as const;
+const count = { dataType: 'number', width: 104 } as const;
 const account = { label: '产品/账户', title: F.FN_FUNDNAME_PROJECTNAME, width: 200 } as const;
 const asked = { label: '查询日期', title: F.FN_BUSIDATE, ...day } as const;
 const client = [
@@ -81,7 +81,7 @@ const shanghaiColumns = columnTable([
   { label: '质押券面值总额', title: F.FN_REPUR_IMPAWN_BALANCE, ...money },
   { label: '实际折算比例（%）', title: F.FN_REPUR_FUNDER_RATIO, width: 124 },
   { label: '成交金额（元）', title: F.FN_MATCHAMT, ...money },
-  { label: '参考应计利息（元）', title: F.FN_REPUR_PROFIT, ...money },
+  { label: '参考应计利息（元）', title: F.FN_REPUR_PROFIT, ...money, width: 128 },
   { label: '合约状态', title: F.FN_REPUR_EX_BRP_CONTRACT_STATUS, width: 84 },
   { label: '对手交易员代码', title: F.FN_REPUR_PROP_SEAT_NO, width: 110 },
   { label: '对手交易商名称', title: F.FN_REPUR_OPPO_AGENCY_NAME, width: 110 },
