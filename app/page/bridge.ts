@@ -3,71 +3,20 @@ import { systemClock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { Emitter } from '../../base/core/common/lifecycle';
-import { type CLogger, TRACE_CHANNEL } from '../../base/core/common/log/logger';
+import { TRACE_CHANNEL } from '../../base/core/common/log/logger';
 import { PageLoggers } from '../../base/core/common/log/page-logger';
-import { installProcessLog, type Log } from '../../base/core/common/process-log';
+import { installProcessLog } from '../../base/core/common/process-log';
 import { reportException } from '../../base/core/page/crash-reporter';
 import { type ConfigState, settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
-import { type Client, createClient } from '../../shared/common/procedure-client';
+import { createClient } from '../../shared/common/procedure-client';
 import type { UtilityProcedures } from '../../shared/common/procedures';
-import type { ContentsId, Ipc } from '../../shell/common/types';
+import type { Bridge, BridgeGlobals, PagePaths, PagePlace } from '../../shared/page/bridge';
 import { answerDialogs } from '../../shell/page/dialogs';
 import { hostFrames, tellPresses } from '../../shell/page/frames';
-import { connectPage, type PageShell, type PageWorker, readBoot } from '../../shell/page/page';
+import { connectPage, type PageShell, readBoot } from '../../shell/page/page';
 import { getRunEnvId } from '../common/run-env-id';
 import { answerWindow, leadLinksOut } from './window';
-
-/** Folders of the installation and the user. The same record as in Node, which a page only reads. */
-export type PagePaths = Readonly<Record<string, string>>;
-
-/** The window that the page is in and that window's own page; for an embedded view also which one it is. */
-export interface PagePlace {
-  readonly windowId: number;
-  readonly hostId?: ContentsId;
-  readonly viewId?: ContentsId;
-  readonly menuId?: number | string;
-}
-
-export interface Bridge {
-  readonly ipc: Ipc;
-  readonly place: PagePlace;
-  readonly appPaths: PagePaths;
-  readonly env: Readonly<Record<string, string>>;
-  readonly runEnvId: string;
-  /** Settings, read and written without waiting. */
-  readonly config: ConfigMirror;
-  readonly logger: CLogger;
-  readonly is: { readonly mainRenderer: boolean; readonly obPlugin: boolean };
-  /** What the system has a program for: web addresses, files and folders. */
-  readonly shell: { openExternal(url: string): void; openPath(path: string): void };
-  readonly clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
-  getLogger(tag?: string): CLogger;
-  /** Where this page is, and the terminal's other ends. */
-  getCtxIds(): Promise<ContextIds>;
-  startWorker(name: string, data?: unknown): PageWorker;
-  /** What must still be put away when the terminal closes. It has one second. */
-  onQuit(save: () => void | Promise<void>): void;
-}
-
-export interface ContextIds {
-  winId: number;
-  viewId?: ContentsId;
-  menuId?: number | string;
-  webContentsId: ContentsId;
-  contentsId: ContentsId;
-  mainWinContentsId: ContentsId;
-  receiveWinContentsId: ContentsId;
-  gatewayWinContentsId: ContentsId;
-}
-
-export interface BridgeGlobals {
-  OB: Bridge;
-  /** The manifest of the plugins, filled by their own script. */
-  plugins: Record<string, unknown>;
-  logger: Log;
-  client: Client<UtilityProcedures>;
-}
 
 const boot = readBoot();
 const shell: PageShell = connectPage(boot);

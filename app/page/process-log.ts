@@ -1,7 +1,7 @@
 // What a hidden process logs, for people who look for a fault in it.
 import { formatDate } from '../../base/core/common/date';
 import { LOG_CHANNEL, type LogEntry } from '../../base/core/common/log/entries';
-import type { BridgeGlobals } from './bridge';
+import type { BridgeGlobals } from '../../shared/page/bridge';
 
 const { OB } = window as unknown as BridgeGlobals;
 const name = new URLSearchParams(location.search).get('name') ?? '';

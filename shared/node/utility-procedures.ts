@@ -2,13 +2,13 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { getPaths } from '../../base/core/node/env';
 import { cleanLogs, getDirectorySize, prepareLogRoot } from '../../base/core/node/log/log-folders';
-import { callForPage } from '../../base/core/node/page-calls';
 import { feed, type Router } from '../common/procedure-server';
 import { basicZoomKey, layoutRatioKey, type OperatedList, type UtilityProcedures } from '../common/procedures';
 import type { DictRow, SystemDict } from '../common/system-dict';
 import type { ConfigStore } from './config-store';
 import { list, name, positive, record, text } from './input';
 import type { OperatedAgreements } from './operated-agreements';
+import { callForPage } from './page-calls';
 
 export interface UtilityServices {
   store: ConfigStore;

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import type { Bridge } from '../../app/page/bridge';
+import type { Bridge } from '../../shared/page/bridge';
 import { logIn, type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;

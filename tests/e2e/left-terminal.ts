@@ -1,8 +1,8 @@
 // The terminal's programs are half of what a start costs. Who is done with them leaves them to the next file of his worker.
 import { spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
-import type { BridgeGlobals } from '../../app/page/bridge';
 import type { Practice } from '../../practice/node/practice';
+import type { BridgeGlobals } from '../../shared/page/bridge';
 import { type RunningTerminal, until } from './terminal';
 
 declare const OB: BridgeGlobals['OB'];

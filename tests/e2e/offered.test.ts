@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { expect, it } from 'vitest';
-import type { Bridge } from '../../app/page/bridge';
+import type { Bridge } from '../../shared/page/bridge';
 import { findChromium } from '../../shell/node/chromium';
 import { root, until } from './terminal';
 

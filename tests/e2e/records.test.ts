@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
 import { formatDate } from '../../base/core/common/date';
 import { bustle } from '../../practice/common/exchange/bustle';
@@ -12,6 +11,7 @@ import { randomOf } from '../../practice/common/random';
 import { projectIds } from '../../practice/common/seed-projects';
 import { SEED_USERS } from '../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../practice/node/practice';
+import type { BridgeGlobals } from '../../shared/page/bridge';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 // Whatever happens to the line, the page or the disk, the local tables and the trading window's cache must have what the

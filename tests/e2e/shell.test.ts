@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import type { Bridge, BridgeGlobals } from '../../app/page/bridge';
+import type { Bridge, BridgeGlobals } from '../../shared/page/bridge';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;

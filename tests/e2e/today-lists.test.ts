@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { expect, it, onTestFinished } from 'vitest';
-import type { BridgeGlobals } from '../../app/page/bridge';
 import { systemClock } from '../../base/core/common/clock';
 import { bustle } from '../../practice/common/exchange/bustle';
 import { randomOf } from '../../practice/common/random';
+import type { BridgeGlobals } from '../../shared/page/bridge';
 import { logInFirst, main, practice } from './logged-in';
 import { until } from './terminal';
 

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { Bridge } from '../../app/page/bridge';
+import type { Bridge } from '../../shared/page/bridge';
 import { findChromium } from '../../shell/node/chromium';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 

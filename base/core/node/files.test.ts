@@ -2,8 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
+import { callForPage } from '../../../shared/node/page-calls';
 import { writeNewFile } from './files';
-import { callForPage } from './page-calls';
 
 it('gives each file a name of its own, also where several of one name come at once, and leaves no half of one', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'files-'));

@@ -1,4 +1,4 @@
-import type { BridgeGlobals } from '../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../shared/page/bridge';
 import { IPC_EVENTS } from '../common/ipc-events';
 import { UsageStats } from '../common/usage-stats';
 

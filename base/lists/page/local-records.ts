@@ -1,4 +1,4 @@
-import type { BridgeGlobals } from '../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../shared/page/bridge';
 import { type RecordTopic, TradeRecordUpdateHub } from '../../backend/common/trade-record-updates';
 import type { Disposable } from '../../core/common/lifecycle';
 import type { RecordTables } from '../common/record-loader';

@@ -1,4 +1,4 @@
-import type { BridgeGlobals } from '../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../shared/page/bridge';
 import { readLightMode } from '../common/login/storage';
 
 /** The user has chosen at the login that the terminal is to do with less: lists follow their records in larger steps. */

@@ -1,6 +1,7 @@
 /// <reference types="vite/client" />
-import type { BridgeGlobals } from '../../../app/page/bridge';
+
 import { createSystemDict } from '../../../shared/common/system-dict';
+import type { BridgeGlobals } from '../../../shared/page/bridge';
 import { Api } from '../../backend/common/api';
 import { ViewCache } from '../../backend/common/base-info/view-cache';
 import { PUSH_CHANNELS } from '../../backend/common/envelope';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import type { BridgeGlobals } from '../../../../app/page/bridge';
 import type { Client } from '../../../../shared/common/procedure-client';
 import type { UtilityProcedures } from '../../../../shared/common/procedures';
+import type { BridgeGlobals } from '../../../../shared/page/bridge';
 import type { Api } from '../../../backend/common/api';
 import { readFirmSettings } from '../../../backend/common/firm-settings';
 import { systemClock } from '../../../core/common/clock';

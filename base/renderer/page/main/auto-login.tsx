@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { BridgeGlobals } from '../../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../../shared/page/bridge';
 import { askToSign } from '../../../agreements/page/agreement';
 import { eSignClient } from '../../../agreements/page/e-sign';
 import { type TradeRow, textOf } from '../../../core/common/trade/row';

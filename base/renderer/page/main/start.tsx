@@ -8,7 +8,7 @@ import '../../../workflow/page/workflow.css';
 import '../base-info/base-info.css';
 import './main.css';
 import { createRoot } from 'react-dom/client';
-import type { BridgeGlobals } from '../../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../../shared/page/bridge';
 import { startCalendar } from '../../../calendar/page/start';
 import { systemClock } from '../../../core/common/clock';
 import { HeartbeatTimer } from '../../../core/common/heartbeat-timer';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { BridgeGlobals } from '../../../../app/page/bridge';
+import type { BridgeGlobals } from '../../../../shared/page/bridge';
 import { CalendarNotifier } from '../../../calendar/page/notifier';
 import { getMiniMode } from '../../../core/common/user-modes';
 import { Events } from '../../../core/common/vocabulary/app-constants';

@@ -1,8 +1,8 @@
-import { fetchSigned } from '../../backend/node/file-service';
-import { processLog } from '../common/process-log';
-import { getMd5ByPlainObject, md5 } from './digest';
-import { writeNewFile, writeWholeFile } from './files';
-import { HttpClient } from './http-client';
+import { fetchSigned } from '../../base/backend/node/file-service';
+import { processLog } from '../../base/core/common/process-log';
+import { getMd5ByPlainObject, md5 } from '../../base/core/node/digest';
+import { writeNewFile, writeWholeFile } from '../../base/core/node/files';
+import { HttpClient } from '../../base/core/node/http-client';
 import {
   downloadArchive,
   existingFiles,
@@ -17,8 +17,8 @@ import {
   untgzip,
   unzip,
   zip,
-} from './node-package';
-import { writeFault } from './write-fault';
+} from '../../base/core/node/node-package';
+import { writeFault } from '../../base/core/node/write-fault';
 
 /** Runs a helper of `@ob/node` for a page. Commands are not among them. */
 export async function callForPage(name: string, args: readonly unknown[]): Promise<unknown> {
