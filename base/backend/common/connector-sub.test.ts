@@ -3,6 +3,7 @@ import { ManualClock } from '../../core/common/clock';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { LbmResult } from './calls';
 import { CheckConnectorSubStatus } from './connector-sub';
+import { MSG_EVENTS } from './msg-events';
 import { MsgManager } from './msg-manager';
 import { SessionRecord } from './session-record';
 
@@ -134,6 +135,25 @@ it('says when nothing is missing any more, also after a gap that nobody was told
   expect(status.isCurrent).toBe(true);
   await asking;
   expect(told).toBe(2);
+});
+
+it('has all looked at anew that the firm may have changed while there was no line', async () => {
+  const { messages, status, confirm } = open();
+  const changed: unknown[] = [];
+  messages.on<{ event_name: string }[]>(MSG_EVENTS.dataChange, (rows) =>
+    changed.push(...rows.map((row) => row.event_name)),
+  );
+  const drop = () => [false, true].forEach((isThere) => void status.lineChanged(isThere));
+  drop();
+  status.login(modes);
+  await confirm();
+  status.lineChanged(true);
+  expect(changed).toEqual([]);
+  drop();
+  expect(changed).toEqual(['fundworkflow', 'asset']);
+  status.sessionEnded();
+  drop();
+  expect(changed).toHaveLength(2);
 });
 
 it.each([

@@ -6,6 +6,7 @@ import { isRecord } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
 import { RECORDS_COMPLETE } from './envelope';
+import { MSG_EVENTS } from './msg-events';
 import type { MsgManager } from './msg-manager';
 
 export interface SubscriptionHost {
@@ -40,6 +41,11 @@ const SHORT_GAP = 1000;
 /** Until then it has been asked for what was missed, or there was nothing. */
 const CATCH_UP = 5000;
 const PAUSE = 5000;
+/**
+ * That data of its own has changed the firm says once. Who had no line just then would go by the old: send orders to whom the
+ * workflow doesn't name any more, or for an account that is frozen.
+ */
+const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET }];
 
 /**
  * Ends the login: once the back end has confirmed that its connector hears the firm's pushes, or has kept silent for ten
@@ -157,12 +163,16 @@ export class CheckConnectorSubStatus implements Disposable {
 
   /** Calls and pushes get through, or don't. */
   lineChanged(isThere: boolean): void {
+    const isBack = isThere && !this.hasLine;
     this.hasLine = isThere;
     if (!isThere) this.isCatchingUp = true;
     this.lineTimer?.dispose();
     const { clock } = this.host;
     if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
     else this.lineTimer = clock.after(SHORT_GAP, () => this.current === 'complete' && this.setRecords('behind'));
+    if (!isBack || !this.hasLoggedIn || this.current === 'ended') return;
+    this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);
+    this.host.messages.emit(MSG_EVENTS.lineBack);
   }
 
   /**

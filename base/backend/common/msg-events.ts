@@ -19,6 +19,8 @@ export const MSG_EVENTS = {
   loadingFinished: 'loading.finished',
   /** Rows { event_name, funcid, projectid }: data of the firm that the terminal has loaded is another now. */
   dataChange: 'data_change_event',
+  /** There is a line again. What the firm has said meanwhile, as that somebody has changed something, it doesn't repeat. */
+  lineBack: 'line.back',
   sysParamsLoaded: 'sys.params.loaded',
   noticeFull: 'notice.FULL',
   noticeIncr: 'notice.INCR',

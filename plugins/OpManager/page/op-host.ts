@@ -66,6 +66,9 @@ MsgManager.on(MsgManager.event.managerInfoNotice, (notice) => {
   if (Number(busitype) === riskBusiness.rules) MsgManager.emit(storeEvent.RiskManagement);
   if (Number(busitype) === riskBusiness.classes) MsgManager.emit(storeEvent.StockClassify);
 });
+MsgManager.on(MsgManager.event.lineBack, () => {
+  for (const event of Object.values(storeEvent)) MsgManager.emit(event);
+});
 MsgManager.on(storeEvent.StockClassify, () => riskBaseStore.classesChanged());
 
 export const securityLookup: SecurityLookup = {
