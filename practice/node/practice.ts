@@ -9,6 +9,8 @@ import {
   type UpdatingNotice,
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
+import { toDataset } from '../../base/core/common/dataset';
+import type { TradeRow } from '../../base/core/common/trade/row';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import {
   amaSite,
@@ -141,6 +143,8 @@ export interface Practice extends PracticeAddresses {
   feedback: readonly { uid: number; content: string }[];
   /** New versions of the terminal, which the fault "update" offers. */
   updates: Pick<Updates, 'ready'>;
+  /** A message of the fund service, to everybody who is logged in. */
+  tellOfFunds(message: TradeRow): void;
   /** Gives a product another way, and tells the terminals. */
   changeWorkflow(workflow: FirmWorkflow): void;
   /** Where live quotes come from, as terminals are told. */
@@ -239,6 +243,8 @@ export async function startPractice({
     calendar: firm.calendar,
     feedback: firm.feedback,
     updates: firm.updates,
+    tellOfFunds: (message) =>
+      firm.pushes.tellAll('InvestFundMsg', toDataset(Object.keys(message), [Object.values(message)])),
     changeWorkflow(workflow) {
       firm.workflows.set(workflow);
       firm.pushes.tellChange('fundworkflow', workflow.projectid);

@@ -23,6 +23,11 @@ it('tells of news without taking a key of what is typed, and opens it', async ()
   await until('the item', async () => (await page.locator('h1').innerText()) === title);
 });
 
+it('tells what the fund service says', async () => {
+  practice.tellOfFunds({ msgId: 'f1', msg: '衡江货币今日分红' });
+  await main.getByText('衡江货币今日分红').first().waitFor();
+});
+
 it('keeps the windows of the quant page in its frame, on the web, and without the bridge', async () => {
   await main.getByText('量化', { exact: true }).click();
   const page = main.frameLocator('[name=keeps-windows]');

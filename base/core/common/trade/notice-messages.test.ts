@@ -98,6 +98,6 @@ test('reminds of schemes, baskets, payments and funds', () => {
   const basket = (answer = {}) => told(noticesOf(context, {}, { funcid: PB_LBM.BATCH_CREATE_INDEX_INFO, ...answer }));
   expect(basket()).toEqual(['消息提醒: 导成篮子成功!']);
   expect(basket({ errcode: -1, errmsg: '名称重复' })).toEqual(['消息提醒: 名称重复']);
-  const fund = fundNotice(context, [{ msg: '分红', msgId: 'm1', code: '000001' }]);
+  const fund = fundNotice(context, toDataset(['msg', 'msgId', 'code'], [['分红', 'm1', '000001']]));
   expect(fund).toMatchObject({ subType: 'fd', message: { code: '000001', kid: 'm1', topic: 'InvestFundMsg' } });
 });

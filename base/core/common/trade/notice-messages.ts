@@ -277,7 +277,8 @@ function reminder(context: NoticeContext, instrType: unknown, remark: string): N
 }
 
 /** A message of the fund service: all columns of the first row that it pushed. */
-export function fundNotice(context: Pick<NoticeContext, 'now'>, [row]: readonly TradeRow[]): Notice | undefined {
+export function fundNotice(context: Pick<NoticeContext, 'now'>, table: unknown): Notice | undefined {
+  const [row] = recordsOf(table);
   if (!row) return undefined;
   const message = {
     ...row,

@@ -320,7 +320,7 @@ function takeOthers(message: unknown): void {
   const rows = rowsOf(message['data']);
   if (message['topic'] === ETFIopv) tradeCacheStore.setETFIopvs(rows);
   else if (message['topic'] === 'etf.arbitrage') tradeCacheStore.emit(storeEvent.ETFArbitrageProfitChange, rows);
-  else if (message['topic'] === 'InvestFundMsg') tradeCacheStore.emit(storeEvent.InvestFundMsg, rows);
+  else if (message['topic'] === 'InvestFundMsg') tradeCacheStore.emit(storeEvent.InvestFundMsg, message['data']);
   else if (message['topic'] === StrategyTimerInfo) tradeCacheStore.emit(storeEvent.ReverseRepoOrderChange, rows);
   else if (message['topic'] === 'quote.realtime' || message['topic'] === 'quote.basis') {
     for (const row of rows) {

@@ -94,8 +94,8 @@ export function startReminders(): void {
   owned.add(offerMissingRecords());
   owned.add(host.loginInfo.onTradeLoginChange(follow));
   owned.add(
-    tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InvestFundMsg, (rows) => {
-      const notice = fundNotice({ now: () => new Date(firmClock.now()) }, rows);
+    tradeCacheStore.on<unknown>(storeEvent.InvestFundMsg, (table) => {
+      const notice = fundNotice({ now: () => new Date(firmClock.now()) }, table);
       if (notice) MsgManager.sendNotice(notice.topic, notice.subType, notice.message);
     }),
   );

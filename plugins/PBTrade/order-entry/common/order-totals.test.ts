@@ -7,6 +7,8 @@ test('what a rebalancing brings isn’t told as what it takes', () => {
     { opType: 'Buy', qty: 1000, money: 25_222.61 },
     { opType: 'Sale', qty: 19_000, money: 478_990 },
     { opType: 'Sale', qty: 100, money: 2521 },
+    // it can't go out
+    { opType: 'Sale', qty: 500, money: 9000, isHasError: true },
   ] as unknown as OrderRow[];
   expect(totalsOf(rows)).toMatchObject({
     all: { qty: 20_100 },

@@ -14,7 +14,9 @@ export function totalsOf(rows: readonly OrderRow[]): Record<'all' | 'bought' | '
     OrderTotal,
     OrderTotal,
   ];
-  for (const { opType, qty, money } of rows) {
+  for (const { opType, qty, money, isHasError } of rows) {
+    // it can't go out
+    if (isHasError) continue;
     for (const total of [all, isSelling(String(opType)) ? sold : bought]) {
       total.qty += qty || 0;
       total.money += money || 0;

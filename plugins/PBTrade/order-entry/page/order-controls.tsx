@@ -198,7 +198,8 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
       )}
       {rows.length > 0 && sum > 0 && isSummed && (
         <span>
-          {funds.length > 1 && `${funds.length}户`}共 <b>{formatQty(sum)}</b> {unit}
+          {funds.length > 1 && `${rows.filter(({ isHasError }) => !isHasError).length}户`}共 <b>{formatQty(sum)}</b>{' '}
+          {unit}
         </span>
       )}
       {rows.length > 0 && (money > 0 || (isKnown && !sum)) && (
