@@ -1,7 +1,7 @@
 import { env } from '@ob/common';
 import { readText } from '@ob/node';
-import { host, MsgManager, User, userLogs } from '@ob/renderer';
-import { textOf } from '@ob/trade';
+import { CacheStore, firmToday, host, MsgManager, User, userLogs } from '@ob/renderer';
+import { isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
 import { startExports } from '../../exports/page/export-service';
@@ -9,6 +9,7 @@ import { startTaskExport } from '../../exports/page/task-export';
 import { startFileOrders } from '../../files/page/file-orders';
 import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
+import { followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
 import { followInstructions } from './instr-index';
@@ -30,6 +31,18 @@ export function startServices(): void {
   startTaskExport();
   startTaskFiles();
   guardWayOut();
+  host.pluginStore.ownedBy('PBTrade').add(
+    followDayRate({
+      ...{ clock: systemClock, today: firmToday, queryRate: () => CacheStore.queryHKExchangeRate() },
+      isWanted: () =>
+        Boolean(host.loginInfo.getTradeLoginId()) && isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
+      rateDay() {
+        const [rate] = CacheStore.data.hkExchangeRate;
+        // a firm that doesn't tell its day has no other
+        return rate ? textOf(rate['sync_date']) || firmToday() : '';
+      },
+    }),
+  );
   const warn = () => {
     checkFixUserFilter();
     checkInitFinished();
