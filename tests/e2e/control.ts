@@ -9,14 +9,27 @@ interface Message {
 }
 const motion = 'prefers-reduced-motion';
 
+/** All is there, in its place and can be clicked, but Chromium paints none of it: half of what a terminal at work costs. */
+const hide = `{
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('html { opacity: 0 !important }');
+  document.adoptedStyleSheets = [sheet];
+}`;
+const show = 'document.adoptedStyleSheets = []';
+
 /**
  * Playwright's hands on a running browser. It would be told every frame that the terminal's sockets carry, a quarter of
- * what a login costs, and do nothing with them: it hears of the network only where a test has a say in requests.
+ * what a login costs, and do nothing with them: it hears of the network only where a test has a say in requests. Pages that
+ * nobody sees are drawn from their first picture on.
  */
-export async function control(address: string): Promise<Browser> {
+export async function control(address: string, isSeen = false): Promise<Browser> {
   const told = (await (await fetch(`${address}/json/version`)).json()) as { webSocketDebuggerUrl: string };
   const socket = new WebSocket(told.webSocketDebuggerUrl, { perMessageDeflate: false, maxPayload: 2 ** 28 });
   await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject));
+  const command = (sessionId: string | undefined, method: string, params?: object) =>
+    socket.send(JSON.stringify({ id: -1, method, params, sessionId }));
+  /** Of pages and of the views in them. */
+  const hidden = new Set<string | undefined>();
   const transport = {
     onmessage: undefined as ((message: object) => void) | undefined,
     onclose: undefined as ((reason?: string) => void) | undefined,
@@ -28,8 +41,14 @@ export async function control(address: string): Promise<Browser> {
       const features = message.params?.features;
       if (features) message.params = { ...message.params, features: features.filter(({ name }) => name !== motion) };
       // requests that are held are known by what was told of them
-      if (method === 'Fetch.enable') socket.send(JSON.stringify({ id: -1, method: 'Network.enable', sessionId }));
+      if (method === 'Fetch.enable') command(sessionId, 'Network.enable');
+      if (method === 'Page.captureScreenshot') {
+        for (const session of hidden) command(session, 'Runtime.evaluate', { expression: show });
+      }
       socket.send(JSON.stringify(message));
+      if (method !== 'Page.enable' || isSeen) return;
+      hidden.add(sessionId);
+      command(sessionId, 'Page.addScriptToEvaluateOnNewDocument', { source: hide, runImmediately: true });
     },
     close: () => socket.close(),
   };

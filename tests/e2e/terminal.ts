@@ -56,7 +56,7 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     endAll();
     throw error;
   });
-  let browser = await control(port);
+  let browser = await control(port, isSeen);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   return {
     userData,
@@ -71,13 +71,13 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     log: () => readLogs(userData),
     async reconnect() {
       await browser.close();
-      browser = await control(port);
+      browser = await control(port, isSeen);
     },
     async followRestart() {
       const started = Date.now();
       await until('the end of the first run', () => child.exitCode !== null);
       await browser.close().catch(() => {});
-      browser = await control(await debugPort(userData, () => null, started));
+      browser = await control(await debugPort(userData, () => null, started), isSeen);
     },
     async stop(signal = 'SIGTERM') {
       const exited = new Promise((resolve) => child.once('exit', resolve));
