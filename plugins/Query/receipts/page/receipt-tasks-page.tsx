@@ -37,13 +37,13 @@ function Operations({ row }: { row: TradeRow }) {
   return (
     <>
       <Button
-        size="s"
+        kind="link"
         className={isLocked ? 'locked' : ''}
         onClick={() => (isLocked ? toast({ type: 'warning', content: lockedTip }) : edit(row))}
       >
         编辑
       </Button>
-      <Button size="s" kind="danger" onClick={() => void tasks.remove(row)}>
+      <Button kind="link" className="danger" onClick={() => void tasks.remove(row)}>
         删除
       </Button>
     </>

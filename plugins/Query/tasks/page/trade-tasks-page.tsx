@@ -1,7 +1,7 @@
 import { host, PB_MENU } from '@ob/renderer';
 import type { TradeRow } from '@ob/trade';
 import { ListPanel, type ListTab, ListTabs } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { queryPage } from '../../page/query-host';
 import { askAbout, disclosures, execProgress, taskOf, tradeTasks } from '../common/trade-tasks';
 import { PlanChart } from './plan-chart';
@@ -41,6 +41,16 @@ export default function TradeTasksPage() {
       { id: 'plan', label: '计划进度', content: () => row && <PlanChart row={row} /> },
     ],
   ];
+  // whoever has chosen one of these menus, as in the search, finds its tab
+  const open = useEffectEvent((menuid: number) => {
+    const chosen = menus.find(([own]) => own === menuid);
+    if (chosen) setTab(chosen[1].id);
+  });
+  useEffect(() => {
+    open(host.router.current.menuid);
+    const changes = host.router.onChange(({ config }) => open(config.menuid));
+    return () => changes.dispose();
+  }, []);
   const tabs = menus.flatMap(([menuid, one]) => (host.menus.hasAuth(null, menuid) ? [one] : []));
   const current = tabs.find(({ id }) => id === tab) ?? tabs[0];
   return (
