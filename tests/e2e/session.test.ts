@@ -209,6 +209,11 @@ it('asks a user to log in again whom the firm has forgotten, and nothing looks a
   await main.getByText('当前登录已失效，交易系统可能已重启').waitFor();
   expect(await light.innerText()).toContain('登录已失效，请重新登录');
   await main.getByText('登录已失效，列表不再更新，请重新登录').first().waitFor();
+  await main.keyboard.press('Enter');
+  await main.locator('.list-tools:visible').getByRole('button', { name: '导出' }).click();
+  // who reads the file doesn't see the list
+  await main.getByRole('dialog', { name: '导出' }).getByText('列表不再更新').waitFor();
+  await main.keyboard.press('Escape');
   expect(await logInAgain({ userId: '100004' })).toMatchObject({ said: 'LoadingFinished' });
   expect(await light.innerText()).not.toContain('失效');
 });

@@ -176,7 +176,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
               </ToolTip>
             ),
         )}
-        {list.exportName && grid && <ExportButton files={() => [fileOf(page, grid, rowSearch)]} />}
+        {list.exportName && grid && (
+          <ExportButton files={() => [fileOf(page, grid, rowSearch)]}>
+            <OldRows page={page} />
+          </ExportButton>
+        )}
         <button
           type="button"
           className="tm-icon-button"
@@ -254,6 +258,18 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
       )}
       {grid && <SummaryBar grid={grid} page={page} />}
     </div>
+  );
+});
+
+/** Who reads a file doesn't see what stands above the list. */
+const OldRows = observer(function OldRows({ page }: { page: ListPage }) {
+  // what is asked of the firm is asked anew for a file
+  if (!page.note || page.isTrue || page.again) return null;
+  return (
+    <p className="list-old" role="status">
+      <Icon name="warning" />
+      {page.note}，导出的文件也是如此
+    </p>
   );
 });
 

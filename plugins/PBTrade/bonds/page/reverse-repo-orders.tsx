@@ -1,4 +1,4 @@
-import { firmClock, firmToday, host, PB_MENU, User } from '@ob/renderer';
+import { firmClock, firmToday, host, MsgManager, PB_MENU, User } from '@ob/renderer';
 import {
   answerTo,
   type Disposable,
@@ -163,6 +163,7 @@ export function startReverseRepo(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(tradeCacheStore.on(storeEvent.ReverseRepoOrderChange, look));
   owned.add(tradeCacheStore.on(storeEvent.LoadingFinished, look));
+  owned.add(MsgManager.on(MsgManager.event.lineBack, look));
   owned.add(
     host.loginInfo.onTradeLoginChange(() => {
       ordersOfToday.clear();
