@@ -10,6 +10,9 @@ export interface QuotedStock {
   name: string;
 }
 
+export const isSameStock = (one: Omit<QuotedStock, 'name'>, other: Omit<QuotedStock, 'name'>): boolean =>
+  one.market === other.market && one.code === other.code;
+
 const { sh, sz, ggt, szgt, NT } = marketType;
 const quoted = new Set<string>([sh, sz, ggt, szgt, NT]);
 

@@ -1,6 +1,6 @@
 import { MULTI_PLEDGED_BOND_CODE, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { exchangesBonds, pledgedBondsOf } from '../../query-panels/common/pledged-bonds';
+import { exchangesBonds, pledgedBondsOf } from '../../workflow/common/pledged-bonds';
 import { agreementBusinesses, inquiryRules } from '../common/businesses';
 import { type AgreementType, contractSno, isContractOf } from '../common/contracts';
 import { type OperationName, refusalOf } from '../common/operation';

@@ -15,9 +15,9 @@ import {
   textOf,
 } from '@ob/trade';
 import { FO_INDEX } from '../../data/common/page-snap-cache';
+import { instrChangeCache } from '../../data/page/instr-index';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { instrChangeCache } from '../../services/page/instr-index';
 import { ConnectionLog } from '../common/connection-log';
 import type { FileConfig } from '../common/file-orders';
 import type { FileMode } from '../common/file-requests';

@@ -2,12 +2,12 @@ import { api, host, serverClock, startTaskWorkers, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
 import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
+import { instrChangeCache } from '../../data/page/instr-index';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { autoAddOrderService } from '../../services/page/auto-chase';
-import { instrChangeCache } from '../../services/page/instr-index';
 import { HedgeService } from '../common/hedge-service';
 import { HedgeStrategies } from '../common/hedge-strategy';
 

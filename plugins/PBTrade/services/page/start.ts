@@ -4,6 +4,7 @@ import { CacheStore, firmToday, host, MsgManager, User, userLogs } from '@ob/ren
 import { isTradeDay, systemClock, textOf } from '@ob/trade';
 import { startReverseRepo } from '../../bonds/page/reverse-repo-orders';
 import { installTradeLogs } from '../../data/common/trade-loggers';
+import { followInstructions } from '../../data/page/instr-index';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
 import { startFileOrders } from '../../files/page/file-orders';
@@ -12,7 +13,6 @@ import { startHedges } from '../../hedges/page/hedge-service';
 import { followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
-import { followInstructions } from './instr-index';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';
 
 /** What goes on while a user is logged in, whatever is shown. */

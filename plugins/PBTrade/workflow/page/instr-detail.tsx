@@ -20,13 +20,13 @@ import { Button, formatWithDatatype } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
-import { ExchangedBonds } from '../../query-panels/page/exchanged-bonds';
 import { heldQty } from '../../rules/common/holdings';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
 import { kindLook } from '../common/approval-lists';
 import { execFieldsOf } from '../common/exec-types';
 import { answerWithConfirm, passCaption } from './approve-instructions';
+import { ExchangedBonds } from './exchanged-bonds';
 import { FlowLog } from './flow-log';
 import './instr-detail.css';
 

@@ -10,7 +10,7 @@ import {
   setIndexType,
   setKlineIndexConf,
 } from '@ob/charts';
-import type { QuotedStock } from '@ob/trade';
+import { isSameStock, type QuotedStock } from '@ob/trade';
 import { Button, Icon } from '@ob/ui';
 import { type MouseEvent, useRef, useState } from 'react';
 import { useDrawing } from '../../drawing/page/use-drawing';
@@ -18,7 +18,6 @@ import { isSameIndex } from '../../indicators/common/saved';
 import { getIndex, getIndexConf } from '../../indicators/page/preferences';
 import { StockIndexMng } from '../../indicators/page/stock-index-mng';
 import { StockIndexSet } from '../../indicators/page/stock-index-set';
-import { isSameStock } from '../../overlay/common/overlays';
 import { getOverlays, saveOverlays } from '../../overlay/page/overlay-preferences';
 import { StockOverlay } from '../../overlay/page/stock-overlay';
 import { type ChartKind, chartGroups, chartKinds, isIntraday } from '../common/chart-kinds';

@@ -1,8 +1,7 @@
 import { AppDispatcher } from '@ob/renderer';
-import { openStockDetail, type QuotedStock, systemClock } from '@ob/trade';
+import { isSameStock, openStockDetail, type QuotedStock, systemClock } from '@ob/trade';
 import { Button } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { isSameStock } from '../../overlay/common/overlays';
 import { changeOwn, moveOwn, type OwnStock, useOwnKey, useOwnStocks } from '../../own/page/own-stocks';
 import { ADD_OWN } from '../../search/page/key-wizard';
 import { answeredRows } from '../common/answered-rows';

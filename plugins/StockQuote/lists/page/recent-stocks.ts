@@ -1,6 +1,5 @@
 import { host } from '@ob/renderer';
-import { type QuotedStock, recordsIn, textOf } from '@ob/trade';
-import { isSameStock } from '../../overlay/common/overlays';
+import { isSameStock, type QuotedStock, recordsIn, textOf } from '@ob/trade';
 
 // The securities that the user has looked at, the last one first.
 

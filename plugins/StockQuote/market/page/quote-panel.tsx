@@ -1,8 +1,7 @@
 import { IntradayPanel } from '@ob/charts';
-import { openStockDetail, type QuotedStock, type QuoteRecord } from '@ob/trade';
+import { isSameStock, openStockDetail, type QuotedStock, type QuoteRecord } from '@ob/trade';
 import { classes, Icon, Menu, priceLook } from '@ob/ui';
 import { type CSSProperties, useState } from 'react';
-import { isSameStock } from '../../overlay/common/overlays';
 import { signed } from '../../side/common/signed';
 import { useQuote } from '../../side/page/use-quote';
 import './market.css';

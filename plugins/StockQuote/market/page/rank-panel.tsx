@@ -1,7 +1,6 @@
-import { openStockDetail, type QuotedStock, type QuoteRecord } from '@ob/trade';
+import { isSameStock, openStockDetail, type QuotedStock, type QuoteRecord } from '@ob/trade';
 import { classes, priceLook, Veil } from '@ob/ui';
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react';
-import { isSameStock } from '../../overlay/common/overlays';
 import { type Ranking, rankFigure } from '../common/rankings';
 import { useRanking } from './use-ranking';
 import './market.css';

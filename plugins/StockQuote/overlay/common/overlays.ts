@@ -1,4 +1,4 @@
-import { isRecord, type QuotedStock } from '@ob/trade';
+import { isRecord, isSameStock, type QuotedStock } from '@ob/trade';
 
 // Which securities lie over the chart of which. The table is kept for the user.
 
@@ -6,8 +6,6 @@ type Key = Pick<QuotedStock, 'market' | 'code'>;
 type Entry = Key & { overlaystock: readonly QuotedStock[] };
 
 export const MOST_OVERLAYS = 3;
-
-export const isSameStock = (one: Key, other: Key) => one.market === other.market && one.code === other.code;
 
 const entriesOf = (table: unknown) =>
   (Array.isArray(table) ? table : []).filter(

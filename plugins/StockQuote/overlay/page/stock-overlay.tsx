@@ -1,10 +1,10 @@
-import type { QuotedStock } from '@ob/trade';
+import { isSameStock, type QuotedStock } from '@ob/trade';
 import { Button, Dialog } from '@ob/ui';
 import { useState } from 'react';
 import { indices } from '../../market/common/indices';
 import { useOwnStocks } from '../../own/page/own-stocks';
 import { KeyWizard } from '../../search/page/key-wizard';
-import { isSameStock, MOST_OVERLAYS } from '../common/overlays';
+import { MOST_OVERLAYS } from '../common/overlays';
 import './stock-overlay.css';
 
 export interface StockOverlayProps {

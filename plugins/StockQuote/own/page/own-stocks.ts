@@ -1,7 +1,6 @@
 import { AppDispatcher, host, useActions } from '@ob/renderer';
-import { isRecord, processLog, type QuotedStock, textOf } from '@ob/trade';
+import { isRecord, isSameStock, processLog, type QuotedStock, textOf } from '@ob/trade';
 import { useEffect, useState } from 'react';
-import { isSameStock } from '../../overlay/common/overlays';
 import { useQuoteKeys } from './quote-keys';
 
 // The user's own securities. Another plugin keeps their list: where there is none, nothing that leads to it is offered.

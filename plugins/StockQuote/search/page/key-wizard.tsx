@@ -1,9 +1,8 @@
 import { indicatorConf } from '@ob/charts';
 import { AppDispatcher, CodeList, host, useActions } from '@ob/renderer';
-import type { QuotedStock } from '@ob/trade';
+import { isSameStock, type QuotedStock } from '@ob/trade';
 import { Button, classes, Icon, SearchField, type SearchFieldHandle } from '@ob/ui';
 import { type ReactNode, useRef, useState } from 'react';
-import { isSameStock } from '../../overlay/common/overlays';
 import { useOwnMark, useOwnStocks } from '../../own/page/own-stocks';
 import { entriesFor, historyOf, isStock, type KeyEntry, withEntry } from '../common/key-entries';
 import './key-wizard.css';

@@ -1,8 +1,8 @@
 import { AppDispatcher, DB, Events, host } from '@ob/renderer';
 import { isRecord, PB_LBM, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import type { HedgeNode } from '../../data/common/hedge-index';
-import { InstrChangeCache } from '../../data/common/page-snap-cache';
-import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import type { HedgeNode } from '../common/hedge-index';
+import { InstrChangeCache } from '../common/page-snap-cache';
+import { ask, tradeCacheStore } from './trade-data';
 
 const STARTED = "(diy3 = 'add_executing' or diy3 = 'stock_order_1' or diy3 = 'futures_order_1')";
 
