@@ -60,6 +60,7 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   if (current) return current;
   const place = `${tradeType}${isInPopup ? '_popup' : ''}`;
   const own = room?.()?.getBoundingClientRect();
+  let leaving: IntersectionObserver | undefined;
   const popup: OpenPopup = Popup.show({
     className: classes('workflow-popup', isReminder && 'reminder', own && 'narrow'),
     modal: false,
@@ -79,6 +80,7 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
       </>
     ),
     popupWillClose() {
+      leaving?.disconnect();
       const { left: x, top: y } = popup.popupRef?.getBoundingClientRect() ?? {};
       if (isCachePosition && !own && x !== undefined && y !== undefined) places.set(place, { x, y });
       current = undefined;
@@ -87,6 +89,9 @@ export function openWorkflowPopup(options: WorkflowPopupOptions): OpenPopup {
   });
   if (popup.isClosed) return popup;
   current = popup;
+  // on the next page it would lie over a form that it isn't about
+  leaving = new IntersectionObserver(() => DOM.checkVisibility() || popup.close());
+  leaving.observe(DOM);
   cb?.(true);
   return popup;
 }
