@@ -20,7 +20,15 @@ export interface GridHeadOptions {
 }
 
 const INDEX = 'id';
-const usual: Readonly<Record<string, number>> = { [INDEX]: 44, name: 92, code: 68, amount: 90, total: 90, share: 90 };
+const usual: Readonly<Record<string, number>> = {
+  [INDEX]: 44,
+  name: 92,
+  code: 68,
+  amount: 90,
+  total: 90,
+  share: 90,
+  IpoShares: 104,
+};
 const USUAL = 80;
 
 export class GridHead {
@@ -53,6 +61,19 @@ export class GridHead {
   get widths(): { fixed: number; scrolling: number } {
     const sum = (ids: readonly string[]) => ids.reduce((total, id) => total + this.width(id), 0);
     return { fixed: sum(this.ids(true)), scrolling: sum(this.ids(false)) };
+  }
+
+  /**
+   * The whole columns that are seen in this room: where the first one begins, and how much room is left behind the last.
+   * The part of a number is another number.
+   */
+  wholeAt(aside: number, room: number): { begin: number; left: number } {
+    const edges = [0];
+    for (const id of this.ids(false)) edges.push(edges.at(-1)! + this.width(id));
+    const begin = edges.find((edge) => edge >= aside) ?? 0;
+    const end = edges.findLast((edge) => edge <= begin + room) ?? 0;
+    // one that is wider than the room is seen in part
+    return end > begin ? { begin, left: begin + room - end } : { begin: aside, left: 0 };
   }
 
   /** Draws the head, and gives empty tables with the same columns. */

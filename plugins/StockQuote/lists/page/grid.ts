@@ -256,7 +256,9 @@ export class Grid implements Disposable {
   private scrollHorizontalBy(distance: number, isByBar = false): boolean {
     const wanted = this.hscroll + distance;
     this.hscroll = Math.min(Math.max(0, wanted), this.maxHscroll);
-    this.element.style.setProperty('--sideways', `${-this.hscroll}px`);
+    const { begin, left } = this.head.wholeAt(this.hscroll, this.viewport.width - this.head.widths.fixed);
+    this.element.style.setProperty('--sideways', `${-begin}px`);
+    this.element.style.setProperty('--room-left', `${left}px`);
     this.head.setEnds(this.hscroll > 0, this.hscroll < this.maxHscroll);
     if (!isByBar) this.bars.horizontal.setScroll(this.hscroll);
     return this.hscroll !== wanted;
