@@ -1,5 +1,5 @@
 import { type ListAction, outcomesIn, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { FormRow, TextField, tellOutcomes } from '@ob/ui';
+import { FormRow, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -20,7 +20,8 @@ export const releaseTrades: ListAction = {
     const isEcho = systemClock.passed() - pressed < QUIET;
     pressed = systemClock.passed();
     const rows = datas.filter((row) => !isSZFixedIncomeTradeCancel(row)).map((row) => ({ ...row }));
-    if (isEcho || !rows.length) return undefined;
+    if (isEcho) return undefined;
+    if (!rows.length) return void ShowMessageBox('提示', '没有选中可解除交易的指令');
     const { szFixedIncome } = orderRulesRegistry.bond;
     await szFixedIncome.validateTradeCancel(rows);
     const terms = new ReleaseTerms();
