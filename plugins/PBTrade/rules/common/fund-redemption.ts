@@ -58,10 +58,14 @@ export function isByAmount({ bsflag, market }: Pick<OrderInput, 'bsflag' | 'mark
   return bsflag === bsFlagConst.JJSG || (isCall && market === marketType.sh);
 }
 
-/** How much of a holding can be given for an ETF: also what was bought today, and can't be sold before tomorrow. */
+/**
+ * How much of a holding can be given for an ETF: also what was bought today, and can't be sold before tomorrow. What is in pledge,
+ * or locked for options, stays.
+ */
 export function deliverable(holding: TradeRow | undefined): number {
   const of = (field: string) => numberOf(holding?.[field]) || 0;
-  const held = sub(of(F.FN_STKHOLDQTY), of(F.FN_INSTRFROZEN_QTY), of(F.FN_ORDERFROZEN_QTY));
+  const kept = [F.FN_INSTRFROZEN_QTY, F.FN_ORDERFROZEN_QTY, F.FN_IMPAWN_QTY, F.FN_QQ_ENABLE_UNLOCK_AMOUNT].map(of);
+  const held = sub(of(F.FN_STKHOLDQTY), ...kept);
   return Math.max(of(F.FN_T0STKAVL), held, 0);
 }
 

@@ -163,6 +163,7 @@ test("managers' products go out with what their messages know", async () => {
 
 test('shares that were bought today can be given for an ETF, those that are on their way out can’t', () => {
   const bought = { stkholdqty: '500', t0stkavl: '0', instrfrozen_qty: '0', orderfrozen_qty: '0' };
-  const left = [bought, { ...bought, orderfrozen_qty: '200' }, { t0stkavl: '100' }, undefined].map(deliverable);
-  expect(left).toEqual([500, 300, 100, 0]);
+  const kept = [{ orderfrozen_qty: '200' }, { impawn_qty: '400' }, { enable_unlock_amount: '500' }];
+  const left = [bought, ...kept.map((more) => ({ ...bought, ...more })), { t0stkavl: '100' }, undefined];
+  expect(left.map(deliverable)).toEqual([500, 300, 100, 0, 100, 0]);
 });
