@@ -34,21 +34,3 @@ export function soundOf(notices: readonly TradeRow[], setting: SoundSetting): So
   const name = type === undefined ? undefined : setting(type);
   return name && Object.hasOwn(Sound, name) ? (name as Sound) : undefined;
 }
-
-/** Plays a file. The page has one player, so a new notice takes the place of the last one. */
-export function playSound(url: string): void {
-  const player = document.querySelector<HTMLAudioElement>('#audio #au');
-  if (player) player.src = url;
-  else addPlayer(url);
-}
-
-function addPlayer(url: string): void {
-  const box = document.createElement('div');
-  const player = document.createElement('audio');
-  box.id = 'audio';
-  player.id = 'au';
-  player.autoplay = true;
-  player.src = url;
-  box.append(player);
-  document.body.prepend(box);
-}

@@ -1,14 +1,4 @@
-import {
-  api,
-  CacheStore,
-  firmClock,
-  firmToday,
-  logTopicFilterSet,
-  openViewPage,
-  QuoteSub,
-  systemDict,
-  User,
-} from '@ob/renderer';
+import { api, CacheStore, firmClock, firmToday, logTopicFilterSet, openViewPage, QuoteSub, User } from '@ob/renderer';
 import {
   accountBusiFlag,
   canTrade,
@@ -105,9 +95,6 @@ export const etfTagStore = new EtfTagStore(() => `${firmClock.now()}-${crypto.ra
 export const etfProfits = new EtfProfits();
 export const dayNews = new DayNews(etfChannel);
 export const etfMatchSummary = new EtfMatchSummaryStore({ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid });
-
-/** What the firm calls the states of exchanges and counters. */
-export const dictOf = (name: string, code: unknown) => systemDict.nameOf(name, textOf(code));
 
 /** Begins when the page knows what its window knows. */
 export function startStores(): void {

@@ -22,7 +22,6 @@ import {
   type LbmResult,
   secretParams,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import { Dictionaries } from '../common/dictionaries';
 import { getBusidate as busidateOf, type SystemValues, getSysVarValue as sysVarOf } from '../common/system-values';
@@ -161,4 +160,3 @@ export async function captionsOf(names: readonly string[]): Promise<string> {
 }
 
 export const firmNow = () => firmClock.now();
-export const nameOfUser = (userid: unknown): string => textOf(dictionaries.getDictSubItemName('@user', userid));

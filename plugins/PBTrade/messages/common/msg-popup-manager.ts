@@ -6,8 +6,8 @@ import {
   PBDicts as F,
   formatDate,
   isRecord,
-  notice_sub_type_to_type,
-  notice_type_level,
+  messageLevelOf,
+  messageTypeOf,
   PB_MENU,
   PB_MSG,
   processLog,
@@ -215,7 +215,7 @@ export class PBMsgPopupManager implements Disposable {
     for (const kind of kinds) {
       const rows = fresh.filter((row) => kindOf(row) === kind);
       heard ??= rows[0];
-      const wanted = always.has(kind) ? rows : rows.filter((row) => reminding(typeOf(row))?.ispopup);
+      const wanted = always.has(kind) ? rows : rows.filter((row) => reminding(messageTypeOf(row))?.ispopup);
       if (!wanted.length) continue;
       // of trades the latest are enough
       const unseen = kind !== 'other' && isMsgPopupOpen(kind) ? (this.popups.get(kind) ?? []).filter(isNews) : [];
@@ -223,7 +223,7 @@ export class PBMsgPopupManager implements Disposable {
       this.popups.set(kind, shown);
       showMsgPopup(kind, shown);
     }
-    const sound = heard && reminding(typeOf(heard))?.sound;
+    const sound = heard && reminding(messageTypeOf(heard))?.sound;
     if (sound) playSound(sound);
   }
 
@@ -326,12 +326,8 @@ export class PBMsgPopupManager implements Disposable {
   }
 }
 
-const typeOf = (row: TradeRow) =>
-  textOf((notice_sub_type_to_type as Readonly<Record<string, unknown>>)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
-
 function kindOf(row: TradeRow): PopupKind {
   if (failures.has(textOf(row[F.FN_NOTICE_SUB_TYPE])) || FAILURE.test(textOf(row[F.FN_TITLE]))) return 'failed';
-  const level = (notice_type_level as Readonly<Record<string, unknown>>)[typeOf(row)];
-  if (textOf(level) === EMERGENCY) return 'urgent';
+  if (messageLevelOf(row) === EMERGENCY) return 'urgent';
   return waiting.has(textOf(row[F.FN_NOTICE_SUB_TYPE])) ? 'waiting' : 'other';
 }

@@ -11,8 +11,8 @@ import {
   getFundStkTypeStr,
   type ListFilter,
   marketType,
-  notice_sub_type_to_type,
-  notice_type_level,
+  messageLevelOf,
+  messageTypeOf,
   oneFilter,
   type SecurityKind,
   securityFilters,
@@ -79,11 +79,6 @@ function captionFilter(
     passes: (row, label) => names[textOf(code(row))] === label,
   });
 }
-
-const noticeTypeOf = (row: TradeRow) =>
-  textOf((notice_sub_type_to_type as Readonly<Record<string, unknown>>)[textOf(row[F.FN_NOTICE_SUB_TYPE])]);
-
-const noticeLevelOf = (row: TradeRow) => (notice_type_level as Readonly<Record<string, unknown>>)[noticeTypeOf(row)];
 
 const strategies: Names = { 20201123000005: '策略１', 20201123000004: '策略２' };
 
@@ -152,10 +147,10 @@ export function otherFilters(host: FilterHost, tradeType: string) {
       ...{ name: '债券类型', first: '全部债券类型', names: Dict.bondType as Names, code: (row) => row[F.FN_BONDTYPE] },
     }),
     noticeType: captionFilter('noticeTypeIndex', 'noticeType', {
-      ...{ name: '消息类型', first: '全部消息', names: Dict.notice_type as Names, code: noticeTypeOf },
+      ...{ name: '消息类型', first: '全部消息', names: Dict.notice_type as Names, code: messageTypeOf },
     }),
     noticeLevel: captionFilter('noticeLevelIndex', 'noticeLevel', {
-      ...{ name: '消息级别', first: ALL_STATES, names: Dict.notice_level as Names, code: noticeLevelOf },
+      ...{ name: '消息级别', first: ALL_STATES, names: Dict.notice_level as Names, code: messageLevelOf },
     }),
     logLevel: captionFilter('logLevelIndex', 'logLevel', {
       ...{ name: '日志级别', first: '全部级别', names: Dict.log_level as Names, code: (row) => row['log_level'] },
