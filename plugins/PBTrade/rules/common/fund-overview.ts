@@ -1,4 +1,30 @@
-import { type Callback, errorOf, type LbmAnswer, type TradeRow } from '@ob/trade';
+import {
+  type Callback,
+  errorOf,
+  getFundStkTypeStr,
+  type LbmAnswer,
+  type SecurityKind,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+
+// For the overview of what a product owns.
+
+const colours: Readonly<Record<SecurityKind, string>> = {
+  A股: '#2761dd',
+  港股: '#588ee9',
+  基金: '#f03869',
+  期货: '#87c01e',
+  债券: '#45fb48',
+  期权: '#b963ee',
+  其他: '#077b84',
+};
+
+/** What kind of security a holding is, and how its share is drawn. */
+export function fundStkTypeOf({ stktype, market, stkcode }: TradeRow): { text: SecurityKind; color: string } {
+  const text = getFundStkTypeStr(textOf(stktype), textOf(market), textOf(stkcode));
+  return { text, color: colours[text] };
+}
 
 const AT_ONCE = 3;
 /** Orders, matches, holdings and money. */
