@@ -1,8 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { sensorsStat } from '../../../shared/page/usage-stats';
 import { User } from '../../backend/page/backend';
 import { Panel } from '../../core/page/panel';
-import { sensorsStat } from '../../core/page/usage-stats';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import { host } from '../../host/page/host';
 import { RadioGroup } from '../../ui/page/kit/checks';

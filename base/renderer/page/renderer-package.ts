@@ -1,6 +1,7 @@
 // The package `@ob/renderer`, as plugins import it: the page's one session, its host and what they offer. What it exports
 // is an interface: nothing may be taken away.
 
+export { sensorsStat } from '../../../shared/page/usage-stats';
 export { type SignAnswer, signingFault } from '../../agreements/common/signing-fault';
 export { AgreementFrame, type AgreementQuestion, askToSign } from '../../agreements/page/agreement';
 export { eSignClient, requestSign } from '../../agreements/page/e-sign';
@@ -31,7 +32,6 @@ export { focusToEnd } from '../../core/page/form-focus';
 export { getLogger } from '../../core/page/logger';
 export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, isTextField, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
-export { sensorsStat } from '../../core/page/usage-stats';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
 export {

@@ -2,6 +2,7 @@
 
 import { createSystemDict } from '../../../shared/common/system-dict';
 import type { BridgeGlobals } from '../../../shared/page/bridge';
+import { sensorsStat } from '../../../shared/page/usage-stats';
 import { Api } from '../../backend/common/api';
 import { ViewCache } from '../../backend/common/base-info/view-cache';
 import { PUSH_CHANNELS } from '../../backend/common/envelope';
@@ -15,7 +16,6 @@ import { offerBackend } from '../../backend/page/backend';
 import chartStyles from '../../charts/page/charts.css?url';
 import { systemClock } from '../../core/common/clock';
 import { SYS_PARAMS } from '../../core/common/vocabulary/sys-params';
-import { sensorsStat } from '../../core/page/usage-stats';
 import { mergeBaseCacheInfo } from '../../host/common/base-cache-info';
 import type { PluginManifest } from '../../host/common/manifest';
 import { XCServerManager } from '../../host/common/server-switch';

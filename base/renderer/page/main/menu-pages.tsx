@@ -1,8 +1,8 @@
 import { type ComponentType, type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
+import { sensorsStat } from '../../../../shared/page/usage-stats';
 import { api } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
 import { Panel } from '../../../core/page/panel';
-import { sensorsStat } from '../../../core/page/usage-stats';
 import type { RouteConfig } from '../../../host/common/routes';
 import { type MenuNode, pagesBelow } from '../../../host/common/sys-menu';
 import { host } from '../../../host/page/host';

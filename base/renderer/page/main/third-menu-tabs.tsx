@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import { sensorsStat } from '../../../../shared/page/usage-stats';
 import { api, User } from '../../../backend/page/backend';
-import { sensorsStat } from '../../../core/page/usage-stats';
 import { TabStrip } from '../../../ui/page/kit/tab-strip';
 
 export interface ThirdMenuTabsProps {

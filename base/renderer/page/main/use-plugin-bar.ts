@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { sensorsStat } from '../../../../shared/page/usage-stats';
 import { processLog } from '../../../core/common/process-log';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { QUOTEId } from '../../../core/common/vocabulary/codes/client';
 import { PB_MENU } from '../../../core/common/vocabulary/menus';
-import { sensorsStat } from '../../../core/page/usage-stats';
 import { useActions } from '../../../core/page/use-actions';
 import type { BeforeMenuChange } from '../../../host/common/menu-change';
 import type { SysMenuEntry } from '../../../host/common/sys-menu';

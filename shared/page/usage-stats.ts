@@ -1,6 +1,6 @@
-import type { BridgeGlobals } from '../../../shared/page/bridge';
-import { IPC_EVENTS } from '../common/ipc-events';
-import { UsageStats } from '../common/usage-stats';
+import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import { UsageStats } from '../../base/core/common/usage-stats';
+import type { BridgeGlobals } from './bridge';
 
 /** Pages of a test have no terminal around them. */
 const { OB } = globalThis as unknown as Partial<BridgeGlobals>;
