@@ -29,10 +29,13 @@ export {
   type WorkerStart,
 } from '../../backend/common/envelope';
 export { readFirmSettings } from '../../backend/common/firm-settings';
+export * from '../../backend/common/quote/book-quote';
 export * from '../../backend/common/quote/cached-quote';
 export type { OnQuote, OnStatus, QuoteEngine, SubInfo, SubResult } from '../../backend/common/quote/engine';
+export * from '../../backend/common/quote/level2-sources';
 export * from '../../backend/common/quote/live-quote';
 export * from '../../backend/common/quote/order-quote';
+export * from '../../backend/common/quote/plain-book';
 export type * from '../../backend/common/quote/quote-record';
 export * from '../../backend/common/quote/quote-table';
 export * from '../../backend/common/quote/quote-values';
@@ -235,9 +238,6 @@ export * from '../../lists/common/shared-filters';
 export * from '../../lists/common/table-rows';
 export * from '../../lists/common/top-info';
 export * from '../../order-book/common/book-clicks';
-export * from '../../order-book/common/book-quote';
-export * from '../../order-book/common/level2-sources';
-export * from '../../order-book/common/plain-book';
 export * from '../../outcomes/common/outcomes';
 export * from '../../outcomes/common/summary';
 export * from '../../risk/common/risk-request';

@@ -4,10 +4,10 @@ import { processLog } from '../../../core/common/process-log';
 import { isFtMarket } from '../../../core/common/trade/markets';
 import { type TradeRow, textOf } from '../../../core/common/trade/row';
 import { marketType } from '../../../core/common/vocabulary/codes/markets';
-import { quoteOfBook } from '../../../order-book/common/book-quote';
-import type { Level2BookSnapshot } from '../../../order-book/common/level2-sources';
+import { quoteOfBook } from './book-quote';
 import { type CachedQuote, cachedQuoteOf, factsOf } from './cached-quote';
 import type { SubInfo, SubResult } from './engine';
+import type { Level2BookSnapshot } from './level2-sources';
 import type { QuoteRecord } from './quote-record';
 import type { QuoteCallback, QuoteTable } from './quote-table';
 

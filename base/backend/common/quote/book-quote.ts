@@ -1,9 +1,9 @@
-import type { CachedQuote } from '../../backend/common/quote/cached-quote';
-import { prepRate } from '../../backend/common/quote/quote-values';
-import { formatDate } from '../../core/common/date';
-import { numberOf } from '../../core/common/trade/row';
+import { formatDate } from '../../../core/common/date';
+import { numberOf } from '../../../core/common/trade/row';
+import type { CachedQuote } from './cached-quote';
 import type { Level2BookSnapshot } from './level2-sources';
 import { type PlainBook, type PlainLevel, plainBook } from './plain-book';
+import { prepRate } from './quote-values';
 
 // Between a book and the quote that order forms read: in both of them prices are yuan, and quantities shares.
 

@@ -1,4 +1,4 @@
-import type { Disposable } from '../../core/common/lifecycle';
+import type { Disposable } from '../../../core/common/lifecycle';
 
 // What whoever shows books, or trades from them, needs to know of the second level's sources.
 
