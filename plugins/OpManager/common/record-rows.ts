@@ -1,4 +1,13 @@
-import { PBDicts as F, getStkName, isFtMarket, type RowHost, type TradeRow, textOf, unitNameOf } from '@ob/trade';
+import {
+  PBDicts as F,
+  getStkName,
+  isFtMarket,
+  type RowHost,
+  splitList,
+  type TradeRow,
+  textOf,
+  unitNameOf,
+} from '@ob/trade';
 
 // What tasks and bills say of their organisations, accounts and securities.
 
@@ -19,8 +28,6 @@ interface SecurityId {
   readonly market: string;
   readonly stkcode: string;
 }
-
-export const listOf = (value: unknown): string[] => textOf(value).split(',').filter(Boolean);
 
 /** The greater number first. */
 const downwards = (choices: readonly Choice[]) =>
@@ -51,10 +58,10 @@ export function recordValues(host: RecordRowHost) {
     return names.get(id) ?? id;
   };
   return {
-    orgid: (row: TradeRow) => shown(listOf(row['orgid']).map(nameOf).join('; ')),
+    orgid: (row: TradeRow) => shown(splitList(row['orgid']).map(nameOf).join('; ')),
     [F.FN_FUNDACCT]: (row: TradeRow) =>
       shown(
-        listOf(row[F.FN_FUNDACCT])
+        splitList(row[F.FN_FUNDACCT])
           .map((number) => {
             const account = host.accounts().find((one) => textOf(one['fundacct']) === number);
             return account ? accountLabel(account) : number;

@@ -16,6 +16,7 @@ import {
   pagedSource,
   Refreshing,
   securityFilter,
+  splitList,
   type TradeRow,
   textOf,
   toFixed,
@@ -23,7 +24,6 @@ import {
 import {
   accountChoices,
   directions,
-  listOf,
   momentText,
   organisationChoices,
   type RecordRowHost,
@@ -116,7 +116,7 @@ const taskFilters = (host: TaskHost) => ({
   organisation: oneFilter({
     ...{ index: 'taskOrganisation', value: 'taskOrgid', name: '所属机构', isShown: true },
     options: () => [{ label: '全部机构' }, ...organisationChoices(host)],
-    passes: (row, orgid) => listOf(row['orgid']).includes(textOf(orgid)),
+    passes: (row, orgid) => splitList(row['orgid']).includes(textOf(orgid)),
   }),
   security: securityFilter({
     ...{ field: 'taskSecurity', name: '标的', placeholder: '代码查询', isShown: true, from: { stockSetType: 'all' } },
@@ -242,8 +242,8 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
       follow('blocktradeqty'),
     ],
     record: {
-      orgid: { read: listOf, write: sortedList },
-      fundacct: { read: listOf, write: sortedList },
+      orgid: { read: splitList, write: sortedList },
+      fundacct: { read: splitList, write: sortedList },
       ...{ bsdirection: {}, tasktradetype: {}, remark: {} },
       ...{ bidtradeqty: numberStored, blocktradeqty: numberStored, tradeqty: numberStored },
       ...{ begindate: exactStored, deadline: exactStored },
