@@ -156,7 +156,7 @@ it('asks no more once its user says so, until the settings have it ask again, an
   expect(cancelled([third])).toEqual([0]);
 
   await main.evaluate(
-    "import('@ob/renderer').then(({ CacheStore }) => { for (const one of CacheStore.data.fund) one.traderight = '02'; })",
+    "import('@ob/renderer').then(({ CacheStore }) => { for (const one of CacheStore.data.asset) one.traderight = '02'; })",
   );
   await main.locator('[data-action=cancel-order]:visible').click();
   await main.getByText(/不具备指令下达权限/).waitFor();
