@@ -2,8 +2,6 @@ import { CacheStore, systemDict } from '@ob/renderer';
 import { type BusinessType, SYS_PARAMS } from '@ob/trade';
 import { useState } from 'react';
 import { priceUnits, tradeCacheStore } from '../../data/page/trade-data';
-import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
-import { BondFacts } from '../../order-entry/page/bond-facts';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { type PlatformDesk, platformForms } from '../common/platform-orders';
 import { AgreedTools, agreedParts } from './agreed-parts';
@@ -28,15 +26,7 @@ function PlatformPanel({ type, isShown }: PanelProps & { type: BusinessType }) {
   const [forms] = useState(() => platformForms(type, desk));
   return (
     <DeclaredDesk name={type} {...{ ...agreedParts, forms, isShown }} tools={<AgreedTools type={type} />}>
-      {(order) =>
-        type in quoteTabs ? (
-          <QuoteDesk type={type} />
-        ) : (
-          <AccountsBeside name={type}>
-            <BondFacts order={order} />
-          </AccountsBeside>
-        )
-      }
+      {type in quoteTabs ? () => <QuoteDesk type={type} /> : undefined}
     </DeclaredDesk>
   );
 }

@@ -1,11 +1,11 @@
 import { bondFacts, type TradeRow } from '@ob/trade';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import type { OrderModel } from '../common/order-model';
-import './star-details.css';
+import type { OrderModel } from '../../order-entry/common/order-model';
+import '../../order-entry/page/star-details.css';
 
 /** What is to be known of the form's bond. */
-export const BondFacts = observer(function BondFacts({ order }: { order: Pick<OrderModel, 'stock'> }) {
+export const BondFacts = observer(function BondFacts({ order }: { order: OrderModel }) {
   const { stock } = order;
   const bond = stock && tradeCacheStore.bond(stock.market, stock.stkcode);
   const facts = bond ? bondFacts(bond as TradeRow) : [];
