@@ -18,7 +18,9 @@ const stamp = join(dist, '.built');
 
 export async function build({ force = false } = {}) {
   const files = projectFiles();
-  const sources = files.filter((path) => !/\.test\.tsx?$|\.md$|^tests\/e2e\/[^/]+$/.test(path));
+  const sources = files.filter(
+    (path) => !/\.test\.tsx?$|\.md$|^tests\/e2e\/[^/]+$|^scripts\/(soak|bench)\b/.test(path),
+  );
   const now = fingerprint(sources);
   if (!force && existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
   rmSync(stamp, { force: true });

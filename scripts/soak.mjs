@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { root, setup } from './setup.mjs';
-import { Approver } from './soak/approver.mjs';
+import { Administrator } from './soak/administrator.mjs';
+import { Approver, Dealer } from './soak/approver.mjs';
 import { businesses } from './soak/businesses.mjs';
 import { Growth } from './soak/growth.mjs';
 import { pause } from './soak/hand.mjs';
@@ -20,7 +21,7 @@ const { values: options } = parseArgs({
   options: { seed: text, minutes: text, days: text, users: text, calm: { type: 'boolean' }, only: text },
 });
 const seed = Number(options.seed ?? Date.now() % 1_000_000);
-const [minutes, days, users] = [options.minutes ?? 60, options.days ?? 5, options.users ?? 3].map(Number);
+const [minutes, days, users] = [options.minutes ?? 60, options.days ?? 5, options.users ?? 5].map(Number);
 const wanted = businesses.filter(({ name }) => !options.only || options.only.split(',').includes(name));
 
 setup({ screen: true });
@@ -34,18 +35,25 @@ const { randomOf, SEED_USERS, projectIds, startPractice } = tools;
 const story = new Story(join(root, '.run', 'soak', `${seed}.log`));
 const folder = mkdtempSync(join(tmpdir(), 'soak-'));
 const practice = await startPractice({ folder, seed, projects: 24, securities: 1200, quotesEvery: 500 });
+practice.dayEnd.pace = 30;
 const accounts = practice.exchange.accounts;
-/** Orders for the one product wait for the one user. */
-const [APPROVED, APPROVER] = [1021, 100010];
-// another one receives pushes in a process of its own
-const uids = [100001, 100015, APPROVER, 100005, 100008].slice(0, users);
+const [APPROVER, DEALER, ADMINISTRATOR] = [100010, 100009, 80012];
+const roles = new Map([
+  [APPROVER, Approver],
+  [DEALER, Dealer],
+  [ADMINISTRATOR, Administrator],
+]);
+// the last ones trade too: one receives pushes in a process of its own
+const uids = [100001, 100015, APPROVER, DEALER, ADMINISTRATOR, 100005, 100008].slice(0, users);
+/** What is placed for these accounts waits for somebody else. */
+const waits = { 1009: DEALER, 1021: APPROVER };
 const canTrade = ({ projectid, isActive, isFrozen, flowtype, isProfessional }) =>
-  isActive && !isFrozen && isProfessional && (flowtype === '0' || (projectid === APPROVED && uids.includes(APPROVER)));
+  isActive && !isFrozen && isProfessional && (flowtype === '0' || uids.includes(waits[projectid]));
 const traders = uids.map((uid, at) => {
   const own = projectIds(SEED_USERS.find((user) => user.uid === uid).projects).filter((id) => accounts.has(id));
   const seen = own.map((id) => accounts.get(id).project);
   const parts = { uid, practice, tools, story, folder, businesses: wanted };
-  const Role = uid === APPROVER ? Approver : Trader;
+  const Role = roles.get(uid) ?? Trader;
   return new Role({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
 });
 const luck = randomOf(seed * 10 + 9);
@@ -53,24 +61,35 @@ const growth = new Growth();
 const faults = [];
 const counts = { orders: 0, changes: 0, unknown: 0 };
 
+/** As it is done at a terminal, where an administrator is there. */
+async function endDay() {
+  const { today } = practice.day;
+  const administrator = traders.find(({ uid }) => uid === ADMINISTRATOR);
+  await administrator?.endDay().catch(({ message }) => {
+    const { at } = administrator.tell(`couldn't end the day: ${message}`);
+    faults.push({ kind: kinds[2], who: String(ADMINISTRATOR), at, text: `the day ${today} didn't end: ${message}` });
+  });
+  if (practice.day.today === today) practice.endDay();
+}
+
 // terminals end with this process, if it ends itself
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
 console.log(`seed ${seed}: ${days} days in ${minutes} minutes, ${users} users; the story is in ${story.path}`);
 try {
-  for (const trader of traders) await trader.start();
+  await Promise.all(traders.map((trader) => trader.start()));
   for (let day = 1; day <= days; day++) {
     story.tell('firm', `the day ${practice.day.today} begins`);
     for (const trader of traders) trader.begin();
-    const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 16_000 / users });
+    const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 6000 });
     await pause((minutes * 60_000) / days);
     await stop();
     await Promise.all(traders.map((trader) => trader.end()));
     const found = await reckon(practice, traders);
     faults.push(...found.map((fault) => ({ ...fault, day })));
-    for (const { orders, cancels, chases } of traders) {
+    for (const { orders, changes, repeats } of traders) {
       counts.orders += orders.filter(({ isPressed }) => isPressed).length;
-      counts.changes += cancels.length + chases.length;
-      counts.unknown += [...orders, ...cancels, ...chases].filter(({ said }) => said === 'unknown').length;
+      counts.changes += changes.length + repeats.length;
+      counts.unknown += [...orders, ...changes, ...repeats].filter(({ said }) => said === 'unknown').length;
     }
     console.log(
       `${practice.day.today}: ${counts.orders} orders, ${counts.changes} cancelled or chased so far, ${found.length} faults`,
@@ -78,7 +97,7 @@ try {
     for (const { text } of found) console.log(`  ${text}`);
     for (const line of growth.note(traders)) story.tell('firm', line);
     for (const trader of traders) trader.forget();
-    practice.endDay();
+    await endDay();
   }
 } finally {
   await Promise.all(traders.map(({ terminal }) => terminal?.stop()));

@@ -1,4 +1,15 @@
 import { declare, tradeProduct } from './declared.mjs';
+import {
+  centsOf,
+  dropFile,
+  fillIn,
+  hedge,
+  quickOrder,
+  resultOf,
+  setCondition,
+  subscribe,
+  transferMoney,
+} from './forms.mjs';
 
 // What users trade in the soak: certain `codes`, what their accounts have `held`, or a contract of a `product`. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
@@ -19,6 +30,11 @@ const platform = { ...declared, form: '协商成交申报', side: '买入' };
 /** Accounts with `held` bonds pledge them. */
 const repo = { ...declared, held: /^148/, fields: { ratio: 90, price: 2.5, buybackDays: 7, trdrivaltrader: trader } };
 const basket = { menu: '篮子指令', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
+
+/** An account subscribes to each once, to as much as it may have. */
+const issue = { hand: subscribe, menu: '新股申购', tab: '新股', kind: stock, most: 1 };
+/** Each product's first account for shares goes with its account for futures. */
+const isHedged = (projectid) => projectid % 12 === 5;
 
 export const businesses = [
   { ...order, name: '买入股票', open: ['A股'], codes: shares },
@@ -115,4 +131,49 @@ export const businesses = [
   { hand: tradeProduct, name: '赎回基金', menu: '场外基金', side: '赎回', kind: products, held: /^00/, unit: 1000 },
   { ...basket, name: '买入篮子', open: ['普通篮子'], kind: stock, side: '买入' },
   { ...basket, name: '融资买入篮子', open: ['信用篮子', '融资'], kind: credit },
+  { ...issue, name: '申购新股', codes: ['730991', '301991', '787991', '889991'] },
+  { ...issue, name: '申购新债', tab: '新债', codes: ['754991'] },
+  {
+    ...{ hand: hedge, name: '期现对冲', menu: '期现对冲', kind: stock, isFor: isHedged, codes: ['蓝筹十只'] },
+    ...{ unit: 1, most: 4, members: 11, isWhole: true, found: legsOf },
+  },
+  { ...order, hand: setCondition, name: '条件单', menu: '条件单', codes: ['600020', '600025'], found: conditionsOf },
+  { ...order, hand: dropFile, name: '文件单', menu: '文件交易', codes: ['600040', '600045'], later: resultOf },
+  {
+    ...{ ...order, hand: quickOrder, name: 'ETF套利买入', menu: 'ETF套利', send: '买入', codes: ['510020', '510030'] },
+    // the account that is chosen there at first
+    isFor: (projectid) => projectid === 1001,
+  },
+  {
+    ...{ hand: fillIn, name: '预受要约', menu: '综合交易', tab: '通用交易', form: '预受要约', kind: stock },
+    ...{ codes: ['600000'], unit: 100, quantity: '预受数量', fields: { 要约价格: 12.5 } },
+  },
+  {
+    ...{ hand: transferMoney, name: '银证转账', menu: '账户管理', tab: '银证转账', kind: stock, codes: ['衡江银行'] },
+    ...{ unit: 100, found: movesOf },
+  },
 ];
+
+/** What came from the bank. */
+function movesOf({ money }, uid, { projectid, units }) {
+  const wanted = units + centsOf(uid);
+  return money.moves.filter(({ projectid: id, amount }) => id === projectid && Math.abs(amount - wanted) < 0.005);
+}
+
+/** Both legs of a hedge, or none. */
+function legsOf({ exchange }, uid, { projectid, units }) {
+  const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
+  const own = new Set(
+    legs.flatMap((one) => (one.projectid === projectid && one.instrqty === units * 100 ? [one.hedgeuuid] : [])),
+  );
+  return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
+}
+
+/** What waits for its price, or what it has become. */
+function conditionsOf({ conditions, exchange }, uid, { projectid, code, units }) {
+  const kept = conditions.of(new Set([projectid])).filter(({ stkid, qty }) => stkid === `${code}SS` && qty === units);
+  const fired = [...exchange.instrs.values()].filter(
+    (one) => one.directoperid === uid && one.projectid === projectid && one.stkcode === code && one.instrqty === units,
+  );
+  return fired.length > kept.length ? fired : kept;
+}

@@ -5,22 +5,22 @@ import { confirm, openMenu, pause, until } from './hand.mjs';
 export async function declare(page, { business, account, code, qty, price, number }, press) {
   const { menu, tab, form: name, side, fields = {}, numbered, last = name } = business;
   await openMenu(page, menu);
-  await page.locator('.order-tabs:visible').getByText(tab, { exact: true }).click({ timeout: 10_000 });
+  await page.locator('.order-tabs:visible').getByText(tab, { exact: true }).click({ timeout: 15_000 });
   const panel = page.locator('.order-panel:visible', { has: page.locator('.declared') }).first();
-  await panel.waitFor({ timeout: 10_000 });
+  await panel.waitFor({ timeout: 15_000 });
   // what the exchange wants to be read
   for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
     await page.keyboard.press('Escape');
-  await panel.getByText(name, { exact: true }).first().click({ timeout: 10_000 });
+  await panel.getByText(name, { exact: true }).first().click({ timeout: 15_000 });
   const form = () => panel.locator('.order-form').first();
   const isBusy = async () => (await form().innerText()).includes('处理中');
   await until('the form to be free', async () => !(await isBusy()), 60_000);
   const field = (name) => form().locator(`[data-field=${name}] input`).first();
-  if (side) await form().locator('[data-field=opType]').getByText(side, { exact: true }).click({ timeout: 5000 });
+  if (side) await form().locator('[data-field=opType]').getByText(side, { exact: true }).click({ timeout: 15_000 });
   await field('projectid').fill(account);
   await field('projectid').press('Enter');
   await field('stock').fill(code);
-  await form().locator('[data-field=stock] .name').waitFor({ timeout: 10_000 });
+  await form().locator('[data-field=stock] .name').waitFor({ timeout: 15_000 });
   if (price) await field('price').fill(String(price));
   const typed = { num: qty, ...fields, ...(numbered && { [numbered]: number }) };
   for (const [name, value] of Object.entries(typed)) await field(name).fill(String(value));
@@ -35,7 +35,7 @@ export async function tradeProduct(page, { business, account, code, qty }, press
   const field = (name) => form().locator(`[data-field=${name}] input`).first();
   const isBusy = async () => (await form().locator('[aria-busy=true]').count()) > 0;
   await until('the form to be free', async () => !(await isBusy()), 60_000);
-  await form().getByText(business.side, { exact: true }).first().click({ timeout: 5000 });
+  await form().getByText(business.side, { exact: true }).first().click({ timeout: 15_000 });
   for (const [name, value] of [
     ['stock', code],
     ['projectid', account],

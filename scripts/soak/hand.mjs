@@ -1,7 +1,7 @@
 // One order, typed as a trader does, and what the screen says became of it.
 
 /** The terminal waits two minutes for an answer before it calls the outcome unknown. */
-const PATIENCE = 150_000;
+export const PATIENCE = 150_000;
 
 /** What the form says once the order has ended. Nothing at all means that everything went out. */
 const verdicts = [
@@ -25,11 +25,15 @@ export async function until(what, look, ms = 15_000) {
   throw new Error(`vain wait for ${what}`);
 }
 
+/** Runs in the page: what a message says of an action, but for that it is awaited. */
+export const messageOf = (told) =>
+  window.heard.findLast((one) => one.includes(told) && !one.includes(`${told}正在等待`));
+
 /** Messages of failures stay before the menus until they are closed. */
 export async function openMenu(page, name) {
   for (const message of await page.locator('.tm-message button').all())
     await message.click({ timeout: 500 }).catch(() => {});
-  await page.locator('.menu-tabs').getByRole('tab', { name }).first().click({ timeout: 10_000 });
+  await page.locator('.menu-tabs').getByRole('tab', { name }).first().click({ timeout: 15_000 });
 }
 
 /**
@@ -47,11 +51,11 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
   const shown = page.locator('.order-page:visible').first();
   const tabs = page.locator('.order-tabs:visible, .order-page:visible');
   for (const text of business.open ?? [])
-    await tabs.getByText(text, { exact: true }).first().click({ timeout: 10_000 });
+    await tabs.getByText(text, { exact: true }).first().click({ timeout: 15_000 });
   await until('the form to be free', async () => !(await isBusy()), 60_000);
   await tick(shown, account);
   if (business.side)
-    await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 5000 });
+    await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 15_000 });
   // tips that belong to the account
   for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
     await page.keyboard.press('Enter');
@@ -68,57 +72,26 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
   return confirm(page, { form, isBusy, send }, press);
 }
 
+/** Undefined for one that has gone, or hasn't answered. */
+const titleOf = async (dialog) => {
+  if (!(await dialog.count())) return undefined;
+  return dialog.getAttribute('aria-label', { timeout: 1000 }).then(
+    (title) => title ?? '',
+    () => undefined,
+  );
+};
+
 /** So far from the market that it waits there, and not so far that the firm refuses it. */
 function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.length ?? 0) }) {
   return Number((Math.round((price * (isSale ? 1.03 : 0.97)) / step) * step).toFixed(4));
 }
 
-const actionVerdicts = [
-  [/结果未知/, 'unknown'],
-  [/未发送/, 'unsent'],
-  [/被拒/, 'refused'],
-  [/成功/, 'done'],
-];
-
-export const saidIn = (text) => actionVerdicts.find(([words]) => words.test(text))?.[1] ?? 'silent';
-
-/** What is done with instructions: the key, the question, and how the message begins that says what became of it. */
-export const actions = {
-  cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
-  chase: { key: 'F6', asks: '追单确认', told: '追单：' },
-};
-
-/** Does it with one instruction of the list below the form. */
-export async function actOn(page, { key, asks, told }, menu, number, press) {
-  await openMenu(page, menu);
-  const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
-  const box = row.locator('.check_box');
-  for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
-  await box.click({ timeout: 5000 });
-  await page.keyboard.press(key);
-  const question = page.getByRole('dialog', { name: asks });
-  await question.getByText('已选 1 / 1').waitFor({ state: 'attached', timeout: 10_000 });
-  await until('what can be pressed', async () => question.locator('footer .buttons button').first().isEnabled());
-  await page.evaluate(() => {
-    window.heard = [];
-  });
-  await pause(100);
-  press();
-  await page.keyboard.press('Enter');
-  const text = await until(
-    'what became of it',
-    () =>
-      page.evaluate((told) => window.heard.find((one) => one.includes(told) && !one.includes(`${told}正在等待`)), told),
-    PATIENCE,
-  );
-  return { said: saidIn(text), text };
-}
-
 /**
  * Goes on from question to question until the order is confirmed, or the form has said why there is none. `last` is the
- * question that sends, `told` the message that says what became of it where the form doesn't.
+ * question that sends, `told` how the message begins that says what became of it where the form doesn't, and `isAlwaysTold`
+ * whether there is one of what went well, too.
  */
-export async function confirm(page, { form, isBusy, last = '下单确认', told }, press) {
+export async function confirm(page, { form, isBusy, last = '下单确认', told, isAlwaysTold }, press) {
   const open = page.locator('dialog[open]').last();
   let isPressed = false;
   const asked = [];
@@ -128,7 +101,8 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told 
   const document = await page.evaluate(() => performance.timeOrigin);
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(60)) {
     if (await open.count()) {
-      const title = (await open.getAttribute('aria-label', { timeout: 1000 }).catch(() => '')) ?? '';
+      const title = await titleOf(open);
+      if (title === undefined) continue;
       const isLast = title === last;
       // some stay open to say it
       const known = isPressed && isLast && verdictIn(await open.innerText({ timeout: 1000 }).catch(() => ''));
@@ -151,6 +125,8 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told 
       } else asked.push(title);
       await page.keyboard.press('Enter');
       await pause(150);
+      // a second Enter for this question would be the next one's
+      for (let times = 0; !isLast && times < 100 && (await titleOf(open)) === title; times++) await pause(100);
     } else if (!(await isBusy())) {
       await pause(150);
       if (await open.count()) continue;
@@ -160,7 +136,8 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told 
       const said = text.join(' ').trim();
       const heard = () => page.evaluate(() => (window.heard ?? []).join(' '));
       if (!isPressed) return { said: 'kept', text: said || (await heard()), asked };
-      const message = told && (await page.evaluate(() => window.heard)).findLast((one) => one.includes(told));
+      const message = told && (await page.evaluate(messageOf, told));
+      if (isAlwaysTold && !message && !verdictIn(said)) continue;
       return { said: 'done', text: said, ...verdictIn(said), ...(message && verdictIn(message)), asked };
     }
   }
@@ -169,7 +146,7 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told 
 }
 
 /** This account and no other. */
-async function tick(shown, account) {
+export async function tick(shown, account) {
   const panel = shown.locator('.accounts-panel:visible').first();
   const search = panel.getByLabel('搜索账户');
   const row = panel.locator('.GridRow');

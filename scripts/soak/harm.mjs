@@ -42,11 +42,15 @@ const harms = [
     },
   ],
   [2, 'the page is loaded anew', ({ user }) => user.main.reload()],
+  [1, 'the page crashes', ({ user }) => restart(user, () => crashPage(user))],
   [1, 'a process is killed', ({ user, luck }) => killOne(user, luck)],
-  [1, 'the terminal is killed', ({ user }) => killTerminal(user)],
+  [1, 'the terminal is killed', ({ user }) => restart(user, () => killTerminal(user))],
 ];
 
 const callOf = (luck) => (luck() < 0.75 ? ORDER : CANCEL);
+
+/** So many things users have done between two harms, however slow the machine is; nobody is waited for longer. */
+const [STEPS, LONGEST] = [4, 60_000];
 
 /** Goes on until it is told to stop; then everything is left to heal. */
 export function doHarm({ practice, traders, story, luck, every }) {
@@ -54,7 +58,9 @@ export function doHarm({ practice, traders, story, luck, every }) {
   const all = harms.flatMap(([times, ...harm]) => Array.from({ length: times }, () => harm));
   const running = (async () => {
     while (!isStopped) {
+      const [begin, before] = [Date.now(), stepsOf(traders)];
       await pause(every * (0.3 + 1.4 * luck()));
+      while (!isStopped && stepsOf(traders) < before + STEPS && Date.now() < begin + LONGEST) await pause(200);
       if (isStopped) break;
       const [what, run] = all[Math.floor(luck() * all.length)];
       const user = traders[Math.floor(luck() * traders.length)];
@@ -74,12 +80,14 @@ export function doHarm({ practice, traders, story, luck, every }) {
   };
 }
 
-/** One of the terminal's own helpers, or of its pages. The terminal itself goes on. */
+const stepsOf = (traders) => traders.reduce((sum, { steps }) => sum + steps, 0);
+
+/** One of the terminal's own helpers. The terminal itself goes on. */
 function killOne(user, luck) {
   const own = readdirSync('/proc').flatMap((pid) => {
     if (!/^\d+$/.test(pid) || Number(pid) === user.terminal.process.pid) return [];
     const [args, environment] = ['cmdline', 'environ'].map((name) => read(`/proc/${pid}/${name}`));
-    const isHelper = /--type=renderer|receive-process|utility/.test(args);
+    const isHelper = /receive-process|utility/.test(args);
     return isHelper && `${args}${environment}`.includes(user.userData) ? [{ pid: Number(pid), args }] : [];
   });
   const one = own[Math.floor(luck() * own.length)];
@@ -89,10 +97,24 @@ function killOne(user, luck) {
 }
 
 async function killTerminal(user) {
-  user.restarting = (async () => {
-    await user.terminal.stop('SIGKILL');
-    await user.start();
-  })();
+  await user.terminal.stop('SIGKILL');
+  await user.start();
+}
+
+/** He is asked whether it shall be loaded anew. */
+async function crashPage(user) {
+  const { main, terminal } = user;
+  const session = await main.context().newCDPSession(main);
+  void session.send('Page.crash').catch(() => {});
+  const box = await terminal.page('dialog');
+  await box.getByRole('button', { name: '重新载入' }).click();
+  await terminal.reconnect();
+  await user.findWindow();
+}
+
+/** Meanwhile he does nothing. */
+async function restart(user, run) {
+  user.restarting = run();
   try {
     await user.restarting;
   } finally {

@@ -4,11 +4,11 @@ interface Pressed {
   text: string;
   isPressed: boolean;
   keptBack?: number;
-  business: { members?: number };
+  business: { members?: number; isWhole?: boolean };
 }
 export function orderFault(order: Pressed, instrs: readonly { stkid: string }[]): { kind: string } | undefined;
-export function cancelFault(cancel: { said: string; text: string }, instr: { instrstkstatus: string }): string;
-export function chaseFault(
-  chase: { said: string; text: string; before: number },
+export function changeFault(change: { said: string; text: string }, isThere: boolean, isFirst?: boolean): string;
+export function repeatFault(
+  repeat: { said: string; text: string; before: number },
   after: number,
 ): { kind: string } | undefined;

@@ -13,21 +13,25 @@ export function orderFault({ said, text, business, isPressed, keptBack = 0 }, in
     return { kind: LOST, text: `the firm has ${instrs.length} of ${wanted}; ${heard}` };
   if (said === 'silent') return { kind: WRONGLY, text: 'the screen never said what became of it' };
   const isGone = ['refused', 'unsent'].includes(said) || !isPressed;
-  const some = business.members && said === 'refused' ? wanted - 1 : 0;
+  // some of a basket may be refused, of a hedge all or none
+  const some = business.members && !business.isWhole && said === 'refused' ? wanted - 1 : 0;
   if (isGone && instrs.length > some) return { kind: WRONGLY, text: `the firm has ${instrs.length}; ${heard}` };
   return undefined;
 }
 
-/** The same of a cancel. */
-export function cancelFault({ said, text }, instr) {
-  const isCancelled = instr?.instrstkstatus !== '1';
-  if (said === 'done' && !isCancelled) return `the firm hasn't cancelled it; the screen said "${text}"`;
-  if (said === 'unsent' && isCancelled) return `the firm has cancelled it; the screen said "${text}"`;
+/**
+ * The same of a cancel, or of another change that the firm has made or hasn't. An earlier one whose outcome was unknown may
+ * have done what this one was refused for.
+ */
+export function changeFault({ said, text }, isThere, isFirst = true) {
+  if (said === 'done' && !isThere) return `the firm hasn't done it; the screen said "${text}"`;
+  const isGone = said === 'unsent' || said === 'refused';
+  if (isGone && isFirst && isThere) return `the firm has done it; the screen said "${text}"`;
   return said === 'silent' ? 'the screen never said what became of it' : '';
 }
 
-/** And of a chase, which takes back what waits and orders it anew: `before` it there were so many orders. */
-export function chaseFault({ said, text, before }, after) {
+/** And of what orders anew, a chase or a make-up: `before` it there were so many orders. */
+export function repeatFault({ said, text, before }, after) {
   if (after > before + 1) return { kind: TWICE, text: `the firm has ordered it ${after - before} times` };
   if (said === 'done' && after === before) return { kind: LOST, text: `the firm hasn't; the screen said "${text}"` };
   const isGone = ['refused', 'unsent'].includes(said) && after > before;

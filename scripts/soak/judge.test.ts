@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cancelFault, chaseFault, orderFault } from './judge.mjs';
+import { changeFault, orderFault, repeatFault } from './judge.mjs';
 
 const share = { stkid: '600000SS' };
 const other = { stkid: '600001SS' };
@@ -26,16 +26,26 @@ test('what was typed and never confirmed, and a basket of which a part is missin
   const basket = { said: 'done', text: '', isPressed: true, business: { members: 3 } };
   expect(orderFault(basket, [share, other])?.kind).toBe('lost');
   expect(orderFault({ ...basket, keptBack: 1 }, [share, other])).toBeUndefined();
+  expect(orderFault({ ...basket, said: 'refused' }, [share, other])).toBeUndefined();
+  const hedge = { ...basket, said: 'refused', business: { members: 3, isWhole: true } };
+  expect(orderFault(hedge, [share, other])?.kind).toBe('told wrongly');
 });
 
-test('a cancel', () => {
-  const [valid, cancelled] = [{ instrstkstatus: '1' }, { instrstkstatus: '3' }];
-  expect([
-    cancelFault({ said: 'done', text: '' }, cancelled),
-    cancelFault({ said: 'refused', text: '' }, valid),
-  ]).toEqual(['', '']);
-  expect(cancelFault({ said: 'done', text: '' }, valid)).toContain("hasn't cancelled it");
-  expect(cancelFault({ said: 'unsent', text: '' }, cancelled)).toContain('has cancelled it');
+test.each([
+  ['done', true, ''],
+  ['done', false, "hasn't done it"],
+  ['refused', false, ''],
+  ['refused', true, 'has done it'],
+  ['unsent', true, 'has done it'],
+  ['unknown', true, ''],
+  ['silent', false, 'never said'],
+])('a cancel that was said to be %s, and is in the books: %s', (said, isThere, fault) => {
+  expect(changeFault({ said, text: '' }, isThere)).toContain(fault);
+  expect(changeFault({ said, text: '' }, isThere) === '').toBe(fault === '');
+});
+
+test('what was refused because an earlier try had done it', () => {
+  expect(changeFault({ said: 'refused', text: '' }, true, false)).toBe('');
 });
 
 test.each([
@@ -44,6 +54,6 @@ test.each([
   ['unknown', 3, 'orders twice'],
   ['refused', 2, 'told wrongly'],
   ['silent', 1, 'told wrongly'],
-])('a chase that was said to be %s, after which there are %i orders', (said, after, kind) => {
-  expect(chaseFault({ said, text: '', before: 1 }, after)?.kind).toBe(kind);
+])('what orders anew was said to be %s, after which there are %i orders', (said, after, kind) => {
+  expect(repeatFault({ said, text: '', before: 1 }, after)?.kind).toBe(kind);
 });

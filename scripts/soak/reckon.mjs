@@ -2,11 +2,10 @@
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
 import { isWith } from './approver.mjs';
 import { pause } from './hand.mjs';
-import { cancelFault, chaseFault, kinds, orderFault } from './judge.mjs';
-import { instrsOf, ordersOf } from './trader.mjs';
+import { changeFault, kinds, orderFault, repeatFault } from './judge.mjs';
 
-/** Late answers and pushes have come by then, and whatever was lost was asked for again. */
-const PATIENCE = 60_000;
+/** Late answers and pushes have come by then, and whatever was lost was asked for again. A busy machine takes longer, and that is told. */
+const [PATIENCE, LONGEST] = [60_000, 300_000];
 
 const [, , WRONGLY, ROWS] = kinds;
 
@@ -16,7 +15,7 @@ export async function reckon(practice, traders) {
   for (const trader of traders) {
     const fault = (kind, at, text) => faults.push({ kind, who: String(trader.uid), at, text });
     for (const order of trader.orders) {
-      const found = orderFault(order, instrsOf(practice.exchange, trader.uid, order));
+      const found = orderFault(order, trader.found(order));
       if (found)
         fault(
           found.kind,
@@ -24,16 +23,18 @@ export async function reckon(practice, traders) {
           `${order.business.name} ${order.code} × ${order.units} for ${order.projectid}: ${found.text}`,
         );
     }
-    for (const [at, cancel] of trader.cancels.entries()) {
+    for (const [at, change] of trader.changes.entries()) {
+      const isSame = ({ key }) => key === change.key;
       // he has tried again since
-      if (trader.cancels.slice(at + 1).some(({ instrsno }) => instrsno === cancel.instrsno)) continue;
-      const text = cancelFault(cancel, practice.exchange.instrOf(cancel.instrsno, cancel.stkid));
-      if (text) fault(WRONGLY, cancel.at, `cancel of ${cancel.instrsno}: ${text}`);
+      if (trader.changes.slice(at + 1).some(isSame)) continue;
+      const isFirst = !trader.changes.slice(0, at).some(isSame);
+      const text = changeFault(change, change.isThere(), isFirst);
+      if (text) fault(WRONGLY, change.at, `${change.key}: ${text}`);
     }
-    for (const [at, chase] of trader.chases.entries()) {
-      const next = trader.chases.slice(at + 1).find(({ instrsno }) => instrsno === chase.instrsno);
-      const found = chaseFault(chase, next?.before ?? ordersOf(practice.exchange, chase.instrsno));
-      if (found) fault(found.kind, chase.at, `chase of ${chase.instrsno}: ${found.text}`);
+    for (const [at, repeat] of trader.repeats.entries()) {
+      const next = trader.repeats.slice(at + 1).find(({ key }) => key === repeat.key);
+      const found = repeatFault(repeat, next?.before ?? repeat.count());
+      if (found) fault(found.kind, repeat.at, `${repeat.key}: ${found.text}`);
     }
     for (const { numbers, said, text, at } of trader.answers) {
       const left = [...practice.exchange.instrs.values()].filter(
@@ -43,6 +44,7 @@ export async function reckon(practice, traders) {
         fault(WRONGLY, at, `${left.map(({ instrsno }) => instrsno)} still wait for him; the screen said "${text}"`);
       if (said === 'silent') fault(WRONGLY, at, `answer to ${numbers}: the screen never said what became of it`);
     }
+    if (!trader.hasRecords) continue;
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);
   }
   return faults;
@@ -52,7 +54,8 @@ export async function reckon(practice, traders) {
 async function rowsThatDiffer(practice, { uid, seen, main, userData }) {
   const own = new Set(seen.map(({ projectid }) => projectid));
   let found = [];
-  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(1000)) {
+  const begin = Date.now();
+  for (; Date.now() < begin + LONGEST; await pause(1000)) {
     const tables = openTables(userData);
     if (!tables) continue;
     try {
@@ -62,6 +65,9 @@ async function rowsThatDiffer(practice, { uid, seen, main, userData }) {
     } finally {
       tables.close();
     }
+    const took = Date.now() - begin;
+    if (!found.length && took > PATIENCE)
+      console.log(`  ${uid}: rows agree with the books after ${Math.round(took / 1000)} s only`);
     if (!found.length) return [];
   }
   return found.slice(0, 20).map((text) => `${uid}: ${text}`);

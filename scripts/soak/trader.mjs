@@ -1,21 +1,34 @@
 // A user at a terminal of his own. He trades whatever comes next by his luck, and logs in again whenever he has to.
 import { join } from 'node:path';
-import { actions, actOn, pause, typeOrder } from './hand.mjs';
+import { actions, actOn } from './actions.mjs';
+import { pause, typeOrder, until } from './hand.mjs';
+
+/** Of what he gave up: the last ones are kept. */
+const PICTURES = 20;
 
 const pick = (luck, all) => all[Math.floor(luck() * all.length)];
 
 export class Trader {
   /** What he has pressed today, with what he was told of it. */
   orders = [];
-  cancels = [];
-  chases = [];
+  /** Cancels, and whatever else is done once and seen in the books: `isThere` says whether it is. */
+  changes = [];
+  /** Chases and make-ups: they order anew what was ordered before. */
+  repeats = [];
   /** What others have placed and he has let pass, or refused. */
   answers = [];
+  /** How much he has got done. */
+  steps = 0;
+  #pictures = 0;
   #counts = new Map();
   /** Of what was agreed on last. */
   #number;
   #isStopped = false;
   #running;
+
+  env = {};
+  /** Of the day, in his window and in his local tables. */
+  hasRecords = true;
 
   constructor({ uid, seen, projects, luck, practice, tools, story, folder, businesses }) {
     Object.assign(this, { uid, seen, projects, luck, practice, tools, story, businesses });
@@ -30,11 +43,15 @@ export class Trader {
   /** Also after his terminal was killed. */
   async start() {
     const { origin, sites } = this.practice;
-    const env = { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
+    const env = { ...this.env, NOVRA_PRACTICE: JSON.stringify({ origin, sites }) };
     this.terminal = await this.tools.startTerminal({ userData: this.userData, env });
+    await this.findWindow();
+    await this.logIn();
+  }
+
+  async findWindow() {
     this.main = await this.terminal.page('main');
     this.main.setDefaultTimeout(20_000);
-    await this.logIn();
   }
 
   async logIn() {
@@ -60,9 +77,13 @@ export class Trader {
         await pause(1000);
       }
     }
-    await tools.until('the order page', () => this.main.locator('.menu-tabs').first().isVisible(), 60_000);
+    await tools.until('the order page', () => this.isIn(), 60_000);
     await this.main.evaluate(listenToMessages);
     this.tell('logged in');
+  }
+
+  isIn() {
+    return this.main.locator('.menu-tabs').first().isVisible();
   }
 
   begin() {
@@ -74,7 +95,22 @@ export class Trader {
   async end() {
     this.#isStopped = true;
     await this.#running;
-    await this.#getReady();
+    await this.#comeBack();
+    for (const order of this.orders.filter(({ said }) => said === 'gone')) {
+      Object.assign(order, order.business.later?.(this.userData, order.number));
+    }
+  }
+
+  /** What went wrong last may still do so for a while. */
+  async #comeBack(tries = 5) {
+    try {
+      await this.#getReady();
+    } catch (error) {
+      this.tell(`isn't back yet: ${String(error?.message ?? error).split('\n')[0]}`);
+      if (!tries) throw error;
+      await pause(2000);
+      await this.#comeBack(tries - 1);
+    }
   }
 
   async #work() {
@@ -82,9 +118,10 @@ export class Trader {
       try {
         await this.#getReady();
         await this.doNext();
+        this.steps++;
       } catch (error) {
         this.tell(`gave up: ${String(error?.message ?? error).split('\n')[0]}`);
-        await this.main.keyboard.press('Escape').catch(() => {});
+        await this.#leave();
       }
       await pause(200 + this.luck() * 800);
     }
@@ -92,33 +129,56 @@ export class Trader {
 
   async doNext() {
     const next = this.luck();
-    if (next < 0.2) await this.#change('cancel', this.cancels);
-    else if (next < 0.3) await this.#change('chase', this.chases);
+    if (next < 0.2) await this.#change('cancel', this.changes);
+    else if (next < 0.3) await this.#change('chase', this.repeats);
+    else if (next < 0.36) await this.#change('makeUp', this.repeats);
     else await this.#order();
+  }
+
+  /** What he has opened and doesn't go on with. A picture beside the story shows it. */
+  async #leave() {
+    const path = this.story.path.replace('.log', `-${this.uid}-${this.#pictures++ % PICTURES}.png`);
+    await this.main.screenshot({ path, timeout: 5000 }).catch(() => {});
+    const open = this.main.locator('dialog[open]');
+    for (let times = 0; times < 5; times++, await pause(200)) {
+      await this.main.keyboard.press('Escape').catch(() => {});
+      if (!(await open.count().catch(() => 0))) return;
+    }
   }
 
   /** Whatever has happened to his terminal: he goes on as its screen tells him. */
   async #getReady() {
     if (this.restarting) await this.restarting;
+    // whatever has begun it anew may have failed halfway
+    if (this.terminal.process.exitCode !== null || this.terminal.process.signalCode) await this.start();
+    if (this.main.isClosed()) await this.findWindow();
     const { main, terminal } = this;
+    const isOut = () => terminal.pages().some((page) => page.url().includes('/login.html'));
     const over = main.getByText('登录已失效').filter({ visible: true }).first();
-    if (await over.isVisible().catch(() => false)) {
+    if (!isOut() && (await over.isVisible().catch(() => false))) {
       this.tell('is told that his session is over');
       const told = main.locator('dialog[open]');
       for (let times = 0; times < 5 && (await told.count()); times++, await pause(200))
         await main.keyboard.press('Enter');
       await main.getByLabel('退出登录').click();
-      await main.getByRole('dialog', { name: '用户退出' }).waitFor();
-      await pause(100);
-      await main.keyboard.press('Enter');
-      await terminal.page('login');
+      const question = main.getByRole('dialog', { name: '用户退出' });
+      // the back office asks nothing
+      const leaves = async () => {
+        await pause(100);
+        if (isOut()) return true;
+        // a press right after another one counts as the same
+        if (await question.isVisible()) await main.keyboard.press('Enter').then(() => pause(1100));
+        return false;
+      };
+      await until('the login window', leaves, 120_000);
     }
-    if (terminal.pages().some((page) => page.url().includes('/login.html'))) await this.logIn();
+    if (isOut()) await this.logIn();
   }
 
   async #order() {
     const business = pick(this.luck, this.businesses);
-    const accounts = this.projects.filter(({ busiflag }) => busiflag === business.kind);
+    const fits = ({ busiflag, projectid }) => busiflag === business.kind && (business.isFor?.(projectid) ?? true);
+    const accounts = this.projects.filter(fits);
     // few accounts have what some businesses need
     const able = business.held ? accounts.filter((project) => this.#codeFor(business, project)) : accounts;
     const project = pick(this.luck, able);
@@ -130,6 +190,7 @@ export class Trader {
     this.#counts.set(key, count);
     const units = count * business.unit;
     const order = { business, projectid: project.projectid, code, units, said: 'gone', text: '', isPressed: false };
+    order.number = ++this.#number;
     const what = `${business.name} ${code} × ${units} for ${project.projectid}`;
     const typed = {
       business,
@@ -139,7 +200,13 @@ export class Trader {
       qty: units * (business.face ?? 1),
       // what two sides agree on has a price and a number of its own
       price: business.market && this.practice.exchange.security({ market: business.market, stkcode: code })?.close,
-      number: ++this.#number,
+      number: order.number,
+      ...{
+        uid: this.uid,
+        projectid: project.projectid,
+        userData: this.userData,
+        accounts: this.practice.exchange.accounts,
+      },
     };
     const press = (question) => {
       order.at = this.tell(`presses Enter: ${what}; ${question}`).at;
@@ -155,7 +222,7 @@ export class Trader {
       this.tell(`${what}: ${said}${took}${text && ` "${text}"`}${asked.length ? ` after ${asked}` : ''}`);
     } catch (error) {
       this.tell(`${what}: ${order.isPressed ? 'pressed, ' : ''}${String(error?.message ?? error).split('\n')[0]}`);
-      await this.main.keyboard.press('Escape').catch(() => {});
+      await this.#leave();
     }
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
   }
@@ -171,46 +238,73 @@ export class Trader {
     )?.stkcode;
   }
 
-  /** Takes back what still waits, or chases it. */
+  /** Takes back what still waits, or chases it; or makes up what was taken back. */
   async #change(what, all) {
     const { exchange } = this.practice;
-    const own = this.orders.findLast(({ said, business }) => said === 'done' && !business.members && !business.hand);
-    const instr = own && instrsOf(exchange, this.uid, own)[0];
-    if (!instr || instr.matchqty === instr.instrqty || instr.instrstkstatus !== '1') return;
-    const { instrsno, stkid } = instr;
-    const change = { instrsno, stkid, said: 'gone', text: '', at: Date.now() };
+    const [status, count] = what === 'makeUp' ? ['3', sameAs] : ['1', ordersOf];
+    const changeable = this.orders.flatMap((order) => {
+      const { said, business } = order;
+      const [instr, ...others] = said === 'done' && !business.members && !business.hand ? this.found(order) : [];
+      const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty;
+      return isOpen && !others.length && (what !== 'makeUp' || !instr.matchqty) ? [{ instr, business }] : [];
+    });
+    const { instr, business } = changeable.at(-1) ?? {};
+    if (!instr) return;
+    const { instrsno } = instr;
+    const change = { key: `${what} of ${instrsno}`, said: 'gone', text: '', at: Date.now() };
     const press = () => {
       change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
-      change.before = ordersOf(exchange, instrsno);
+      change.before = count(exchange, instr);
+      change.count = () => count(exchange, instr);
+      change.isThere = () => instr.instrstkstatus !== '1';
       all.push(change);
     };
-    Object.assign(change, await actOn(this.main, actions[what], own.business.menu, instrsno, press));
+    Object.assign(change, await actOn(this.main, actions[what], business.menu, instrsno, press));
     this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
+  }
+
+  /** What the firm has of an order. */
+  found(order) {
+    return (order.business.found ?? instrsOf)(this.practice, this.uid, order);
   }
 
   /** The next day knows nothing of the last one's orders. */
   forget() {
     this.orders = [];
-    this.cancels = [];
-    this.chases = [];
+    this.changes = [];
+    this.repeats = [];
     this.answers = [];
     this.#counts.clear();
   }
 }
 
 /** What the firm has of an order: one record for each of its securities, if it has come there once. */
-export function instrsOf({ instrs }, uid, { projectid, code, units, business }) {
-  return [...instrs.values()].filter(
+function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
+  const own = [...exchange.instrs.values()].filter(
     (one) =>
       one.directoperid === uid &&
       one.projectid === projectid &&
+      !one.hedgeuuid &&
       (business.members
         ? one.bastketname === code && one.instrqty === units * 100
-        : one.stkcode === code && one.instrqty === units),
+        : one.stkcode === code && (one.instrqty === units || !business.unit)),
   );
+  // a make-up asks for the same again, and marks what it is for
+  return own.slice(0, own.length - own.filter(isMadeUp).length);
 }
 
-export const ordersOf = ({ orders }, instrsno) =>
+const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
+
+const sameAs = ({ instrs }, { directoperid, projectid, stkid, instrqty }) =>
+  [...instrs.values()].filter(
+    (one) =>
+      one.directoperid === directoperid &&
+      one.projectid === projectid &&
+      one.stkid === stkid &&
+      one.instrqty === instrqty,
+  ).length;
+
+const ordersOf = ({ orders }, { instrsno }) =>
   [...orders.values()].filter((order) => order.instrsno === instrsno).length;
 
 /** Runs in the page: messages go after a moment, and what they said must be known. */

@@ -1,0 +1,64 @@
+// What is done with instructions that are there: in the list below a form, or among those that wait for their user.
+import { messageOf, openMenu, PATIENCE, pause, until } from './hand.mjs';
+
+const verdicts = [
+  [/结果未知/, 'unknown'],
+  [/未发送/, 'unsent'],
+  [/被拒/, 'refused'],
+  [/成功/, 'done'],
+];
+
+/** The key or button, the question, and how the message begins that says what became of it. */
+export const actions = {
+  cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
+  chase: { key: 'F6', asks: '追单确认', told: '追单：' },
+  makeUp: { button: '补单', asks: '补单确认', told: '补单：' },
+};
+
+/** Does it with one instruction of the list below the form. */
+export async function actOn(page, { key, button, asks, told }, menu, number, press) {
+  await openMenu(page, menu);
+  const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
+  const box = row.locator('.check_box');
+  for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
+  await box.click({ timeout: 15_000 });
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  if (key) await page.keyboard.press(key);
+  else await page.getByRole('button', { name: button, exact: true }).first().click({ timeout: 15_000 });
+  const asked = page.locator('dialog[open]').last();
+  const isAsked = () => asked.getByText('已选 1 / 1').count();
+  // there may be nothing to do, and it says so
+  const answer = await until('a question or an answer', async () => {
+    if (await isAsked()) return 'asked';
+    return (await asked.count()) ? asked.innerText() : page.evaluate(() => window.heard.join(' '));
+  });
+  if (answer !== 'asked' && !(await isAsked())) {
+    await pause(500);
+    if (!(await isAsked())) {
+      await page.keyboard.press('Escape');
+      return { said: 'kept', text: answer.replace(/\s+/g, ' ') };
+    }
+  }
+  const question = page.getByRole('dialog', { name: asks });
+  await until('what can be pressed', async () => question.locator('footer .buttons button').first().isEnabled());
+  return send(page, told, async () => {
+    await pause(100);
+    press();
+    await page.keyboard.press('Enter');
+  });
+}
+
+/** Sends, and hears what the messages say of it: `silent` where they never do. A page that has gone says no more: that throws. */
+export async function send(page, told, run) {
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  await run();
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(50)) {
+    const text = await page.evaluate(messageOf, told);
+    if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
+  }
+  return { said: 'silent', text: '' };
+}

@@ -1,0 +1,214 @@
+// What has a page of its own, typed there by the same rules: `press` is told at the key that sends.
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { confirm, openMenu, PATIENCE, pause, tick, until } from './hand.mjs';
+
+const never = async () => false;
+
+/** What a key or a click leads to: the first question, or why there is none. What comes of it is told by messages. */
+async function ask(page, run, { form, told }, press) {
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  await run();
+  const open = page.locator('dialog[open]');
+  const text = await until('a question or a reason', async () => {
+    if (await open.count()) return ' ';
+    return (
+      (await page.evaluate(() => window.heard.join(' '))) ||
+      (await form().locator('.tm-form-message').allInnerTexts()).join(' ')
+    );
+  });
+  if (text.trim()) return { said: 'kept', text, asked: [] };
+  return confirm(page, { form, isBusy: never, told, isAlwaysTold: true }, press);
+}
+
+/** New shares and new bonds: as many as the account may have. */
+export async function subscribe(page, { business, account, code }, press) {
+  await openMenu(page, business.menu);
+  const shown = page.locator('.order-page:visible').first();
+  await page.locator('.order-tabs:visible').getByText(business.tab, { exact: true }).click({ timeout: 15_000 });
+  const issues = page.getByRole('region', { name: `今日${business.tab}` });
+  const row = issues.getByRole('row').filter({ hasText: code });
+  await row.waitFor({ timeout: 15_000 });
+  for (const ticked of await issues.locator('.GridRow.checked .check_box').all()) await ticked.click();
+  await row.locator('.check_box').click();
+  await tick(shown, account);
+  const run = async () => {
+    await page.keyboard.press('Alt+1');
+    await pause(60);
+    await page.keyboard.press('Enter');
+  };
+  return ask(page, run, { form: () => issues, told: `${business.tab}申购：` }, press);
+}
+
+const nameOf = (accounts, projectid) => {
+  const { fundname, projectname } = accounts.get(projectid).project;
+  return `${fundname}/${projectname}`;
+};
+
+/** Shares against futures: so many baskets and as many lots. */
+export async function hedge(page, { business, accounts, projectid, code, qty }, press) {
+  await openMenu(page, business.menu);
+  const form = () => page.getByLabel('期现下单');
+  const field = (name) => form().getByLabel(name, { exact: true });
+  const choose = async (name, text) => {
+    if ((await field(name).inputValue()) === text) return;
+    await field(name).fill(text);
+    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+    await field(name).press('Enter');
+    await until(name, async () => !(await page.getByRole('option').count()));
+  };
+  await form().getByText('多空开仓').click();
+  await form().getByText('同时期现').click();
+  await choose('现货账户', nameOf(accounts, projectid));
+  await choose('期货账户', nameOf(accounts, projectid + 3));
+  await choose('标的代码', code);
+  await field('现货数量').fill(String(qty));
+  await choose('期货合约', 'IF');
+  await field('期货手数').fill(String(qty));
+  await until('prices', async () => Number((await field('指令价格').inputValue()).replaceAll(',', '')) > 0);
+  await until('what the shares cost', async () => /约 [1-9]/.test(await form().innerText()));
+  await form().getByRole('button', { name: '开仓下单' }).click();
+  const isBusy = async () => (await form().innerText()).includes('处理中');
+  return confirm(page, { form, isBusy }, press);
+}
+
+/** An order that waits for a price, which is there already. */
+export async function setCondition(page, { business, accounts, projectid, code, qty }, press) {
+  await openMenu(page, business.menu);
+  const unfinished = page.getByRole('dialog', { name: '未完成条件单' });
+  await pause(1000);
+  if (await unfinished.count()) await page.keyboard.press('Escape');
+  await page.locator('.condition-desk').getByRole('button', { name: '新建条件单' }).click({ timeout: 15_000 });
+  const form = () => page.getByRole('dialog', { name: '新建条件单' });
+  const field = (name) => form().getByLabel(name, { exact: true });
+  const choose = async (name, text) => {
+    await field(name).fill(text);
+    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+    await field(name).press('Enter');
+  };
+  await field('触发价格').fill('0.5');
+  await choose('产品/账户', nameOf(accounts, projectid));
+  await field('证券').fill(code);
+  await form().getByText(`LAST(${code}`).waitFor({ timeout: 15_000 });
+  await field('价格').fill('99');
+  await field('数量').fill(String(qty));
+  await pause(1000);
+  const send = form().locator('footer button').first();
+  await until('what can be pressed', () => send.isEnabled());
+  press(`条件单 ${code}`);
+  await send.click();
+  const rows = form().locator('[role=row]');
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(100)) {
+    if (!(await form().count())) return { said: 'done', text: '', asked: [] };
+    const text = (await rows.allInnerTexts()).join(' ');
+    const said = /结果未知|未收到应答/.test(text) ? 'unknown' : /拒|失败|未发送/.test(text) ? 'refused' : undefined;
+    if (!said) continue;
+    await page.keyboard.press('Escape');
+    return { said, text: text.replace(/\s+/g, ' '), asked: [] };
+  }
+  await page.keyboard.press('Escape');
+  return { said: 'silent', text: '', asked: [] };
+}
+
+/** Another program drops a file, and reads what became of it. */
+export async function dropFile(page, { business, projectid, code, qty, number, userData }, press) {
+  const folder = folderOf(userData);
+  mkdirSync(folder, { recursive: true });
+  await openMenu(page, business.menu);
+  const shown = page.locator('.menu-page:visible');
+  const isRunning = () => shown.getByRole('status').getByText('自动扫描中').count();
+  if (!(await isRunning())) {
+    await shown.getByRole('button', { name: '导入文件夹' }).click();
+    const path = page.getByRole('textbox', { name: '文件夹', exact: true });
+    await path.fill(folder);
+    await path.press('Enter');
+    await page.getByRole('button', { name: '选择该文件夹' }).click();
+    await shown.getByRole('button', { name: '启动扫描' }).click();
+    await until('the scan', isRunning);
+  }
+  const heading = 'projectid,local_report_no,market,stkcode,bsflag,price_mode,price_type,price,qty';
+  const [name, own] = [`instr_${number}.csv`, `S${number}`];
+  const text = [heading, `${projectid},${own},1,${code},0B,3,A,,${qty}`, ''].join('\r\n');
+  press(name);
+  writeFileSync(join(folder, `${name}.part`), text);
+  renameSync(join(folder, `${name}.part`), join(folder, name));
+  return until('the result', () => resultOf(userData, number), PATIENCE);
+}
+
+const folderOf = (userData) => join(userData, 'dropped');
+
+/** What the files say that other programs read. */
+export function resultOf(userData, number) {
+  const folder = folderOf(userData);
+  for (const name of readdirSync(folder).filter((one) => one.startsWith('result_instr'))) {
+    const [heading = '', ...lines] = readFileSync(join(folder, name), 'latin1').split('\n');
+    const place = heading.split(',').indexOf('result');
+    const line = lines.findLast((one) => one.split(',').includes(`S${number}`));
+    const result = line?.split(',')[place].trim();
+    if (result) return { said: { 0: 'done', 999: 'unknown' }[result] ?? 'refused', text: result, asked: [] };
+  }
+  return undefined;
+}
+
+/** The window of ETF arbitrage has a quick form for the fund that is open there, and this one asks. */
+export async function quickOrder(page, { business, code, qty }, press) {
+  await openMenu(page, business.menu);
+  const view = await until('the view', () => page.frames().find((frame) => frame.url().includes('ETFArbitrage.html')));
+  const funds = view.getByLabel('ETF列表');
+  await funds.getByPlaceholder('证券代码/名称查找').fill(code);
+  await until('the list', async () => (await funds.locator('.GridRow').count()) === 1, 30_000);
+  await funds.locator('.GridRow').getByText(code, { exact: true }).first().dblclick({ timeout: 15_000 });
+  const form = () => view.getByRole('region', { name: '快速下单' });
+  await until('the fund', async () => !(await form().locator('.amounts').innerText()).includes('--'));
+  const field = (name) => form().getByLabel(name, { exact: true });
+  await until('its price', async () => Number(await field('价格').inputValue()) > 0);
+  await field('数量').fill(String(qty));
+  const send = form().getByRole('button', { name: business.send, exact: true });
+  return ask(page, () => send.click(), { form, told: '下单：' }, press);
+}
+
+/** What the firm describes. */
+export async function fillIn(page, { business, account, code, qty }, press) {
+  await openMenu(page, business.menu);
+  await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
+  const form = () => page.locator('form[name=universal_trade]');
+  await form().getByLabel('证券').waitFor({ timeout: 15_000 });
+  await tick(page.locator('.order-page:visible').first(), account);
+  await form().getByLabel('证券').fill(code);
+  await form().getByLabel('业务').click();
+  await page.getByRole('option', { name: business.form }).click();
+  for (const [name, value] of Object.entries(business.fields)) await form().getByLabel(name).fill(String(value));
+  await form().getByLabel(business.quantity).fill(String(qty));
+  return ask(page, () => form().getByLabel(business.quantity).press('Enter'), { form, told: '下单：' }, press);
+}
+
+const transferVerdicts = [
+  [/未发送/, 'unsent'],
+  [/超时|未知/, 'unknown'],
+  [/成功/, 'done'],
+];
+
+/** Money from a bank: so many yuan, and cents by which the books tell its user. */
+export async function transferMoney(page, { business, projectid, code, qty, uid }, press) {
+  await openMenu(page, business.menu);
+  await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
+  const form = page.getByRole('region', { name: business.tab });
+  const bank = form.getByLabel('银行账户').first();
+  await bank.fill(`${code}/${projectid}`, { timeout: 15_000 });
+  await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+  await bank.press('Enter');
+  await form.getByLabel('转账金额').fill(String(qty + centsOf(uid)));
+  await form.getByLabel('银行密码').first().fill('123456');
+  press(`${code} ${qty}`);
+  await form.getByRole('button', { name: '转账', exact: true }).click();
+  const notice = page.locator('.money-notice b').last();
+  const look = async () => (await notice.count()) && notice.innerText({ timeout: 1000 });
+  const text = await until('what became of it', look, PATIENCE);
+  await page.keyboard.press('Escape');
+  const [, said = 'refused'] = transferVerdicts.find(([words]) => words.test(text)) ?? [];
+  return { said, text, asked: [] };
+}
+
+export const centsOf = (uid) => (uid % 100) / 100;
