@@ -59,6 +59,8 @@ async function buildNode(files) {
     format: 'esm',
     target: 'node20',
     minifyWhitespace: true,
+    // also writes `{ ...{ a }, ...{ b } }` as `{ a, b }`, which is made a hundred times faster where there are many
+    minifySyntax: true,
     splitting: true,
     chunkNames: 'chunks/[name]-[hash]',
     sourcemap: true,

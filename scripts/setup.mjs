@@ -1,14 +1,16 @@
 // Makes a fresh clone on a fresh machine able to run: packages and a browser, for tests also a screen that nobody sees.
 // Uses nothing but Node itself.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-export function setup({ browser = true, screen = false } = {}) {
+/** Who needs no database yet has no wish to `compile` it, and waits for `compiling()` later. */
+export function setup({ browser = true, screen = false, compile = true } = {}) {
   installPackages();
+  if (compile && !existsSync(database)) run('npm', compileDatabase, noDatabase);
   if (browser) installBrowser();
   if (screen) installScreen();
 }
@@ -16,7 +18,24 @@ export function setup({ browser = true, screen = false } = {}) {
 function installPackages() {
   if (hasPackages()) return;
   console.log('正在安装程序依赖 …');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], '安装程序依赖失败，程序未启动。请检查网络后重试。');
+  const install = ['ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
+  run('npm', install, '安装程序依赖失败，程序未启动。请检查网络后重试。');
+}
+
+/** The one package that may have to be compiled, which takes most of a minute on one core. */
+const database = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
+const compileDatabase = ['rebuild', 'better-sqlite3', '--loglevel=error'];
+const noDatabase = '编译本地数据库失败，程序未启动。请检查网络和编译环境后重试。';
+
+/** The same beside other work, once in a process, however often Vitest reads its settings. */
+export function compiling() {
+  if (existsSync(database)) return Promise.resolve();
+  globalThis.databaseCompiler ??= new Promise((resolve) => {
+    const compiler = spawn('npm', compileDatabase, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+    compiler.on('error', () => fail(noDatabase));
+    compiler.on('close', (status) => (status ? fail(noDatabase) : resolve()));
+  });
+  return globalThis.databaseCompiler;
 }
 
 /** npm keeps a list of what it has installed. Packages for other systems are wanted but not there. */
@@ -66,8 +85,11 @@ function install(packages, failed) {
 function run(command, args, failed) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const done = spawnSync(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8' });
-  if (done.status === 0) return;
-  console.error(`${done.stdout ?? ''}\n${failed}`);
+  if (done.status !== 0) fail(`${done.stdout ?? ''}\n${failed}`);
+}
+
+function fail(text) {
+  console.error(text);
   process.exit(1);
 }
 

@@ -2,21 +2,27 @@
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
-import { root, setup } from './setup.mjs';
+import { compiling, root, setup } from './setup.mjs';
 
-setup({ screen: true });
+const patterns = process.argv.slice(2);
+setup({ screen: true, compile: patterns.length > 0 });
 const { build } = await import('./build.mjs');
 const { check } = await import('./check.mjs');
 
-const patterns = process.argv.slice(2);
-const checked = patterns.length ? { passed: 0, failed: 0 } : await check();
-await build();
-
-// Who names files wants to know soon: one run, one try. Otherwise the two kinds follow each other: beside five terminals at
-// work the larger unit tests take so long that they give up, and what fails has to be run again.
-const runs = patterns.length
-  ? [await run('tests', ['--retry=0', ...patterns])]
-  : [await run('unit', ['--project=common', '--project=unit'], true), await run('e2e', ['--project=e2e'])];
+// Who names files wants to know soon: one run, one try. Otherwise all that needs no terminal goes side by side. The
+// terminals' tests come after it: beside them the larger unit tests take so long that they give up.
+let checked = { passed: 0, failed: 0 };
+const runs = [];
+if (patterns.length) {
+  await build();
+  runs.push(await run('tests', ['--retry=0', ...patterns]));
+} else {
+  const units = run('unit', ['--project=common', '--project=unit'], true);
+  [checked] = await Promise.all([check(), build()]);
+  runs.push(await units);
+  await compiling();
+  runs.push(await run('e2e', ['--project=e2e']));
+}
 
 // Real browsers and real time on a machine that others use too: a file that failed is run once more, alone and from its
 // beginning. What passes only then is no failure, but somebody should look at it. Where much fails it is no accident.
