@@ -8,6 +8,7 @@ import { getDatasetValue, toDataset } from '../../base/core/common/dataset';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { isBinaryCall } from '../../base/schema/common/requests';
+import type { Topic } from '../common/exchange/rows';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
 import { startPractice } from './practice';
 import { connect } from './test-terminal';
@@ -54,10 +55,8 @@ export async function openFirm() {
     return { line, order, ask };
   }
 
-  const rowsOf = (topic: string, projectid: number): TradeRow[] =>
-    practice.exchange
-      .records(new Set([projectid]))
-      .flatMap((change) => (change.topic === topic ? [change.row as TradeRow] : []));
+  const rowsOf = (topic: Topic, projectid: number): TradeRow[] =>
+    practice.exchange.records(new Set([projectid]), [topic]).map(({ row }) => row);
   return {
     ...{ practice, clock, logIn, rowsOf, secret },
     holding: (projectid: number, stkcode: string) =>

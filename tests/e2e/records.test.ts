@@ -69,7 +69,7 @@ type Counts = Partial<Record<(typeof kinds)[number], number>>;
 
 function booksOf(account: string): Counts {
   const projects = projectIds(SEED_USERS.find((user) => user.account === account)!.projects);
-  const records = practice.exchange.records(new Set(projects));
+  const records = practice.exchange.records(new Set(projects), kinds);
   return Object.fromEntries(kinds.map((kind) => [kind, records.filter(({ topic }) => topic === kind).length]));
 }
 
@@ -115,7 +115,7 @@ const cache = () =>
 
 function booked(account: string): Cached {
   const projects = projectIds(SEED_USERS.find((user) => user.account === account)!.projects);
-  const records = practice.exchange.records(new Set(projects));
+  const records = practice.exchange.records(new Set(projects), kinds);
   const sum = (kind: string, field: string) =>
     Math.round(records.reduce((all, { topic, row }) => all + (topic === kind ? Number(row[field]) : 0), 0));
   const money = sum('asset', 'ext_currentbal');

@@ -47,7 +47,8 @@ function freeze(on: boolean): void {
 }
 
 const received = (mark: string) =>
-  practice.exchange.records(new Set([1001])).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
+  practice.exchange.records(new Set([1001]), ['instr']).filter(({ row }) => row['ori_param_value_instr_stk'] === mark)
+    .length;
 
 /** Nobody but the user waits for it. */
 const told = async () => {

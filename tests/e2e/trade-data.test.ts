@@ -29,8 +29,7 @@ logInFirst(80012, {
 });
 beforeEach(() => practice.faults.clear());
 
-const intentions = () =>
-  practice.exchange.records(new Set([1001])).flatMap(({ topic, row }) => (topic === 'advice' ? [row] : []));
+const intentions = () => practice.exchange.records(new Set([1001]), ['advice']).map(({ row }) => row);
 
 test('an intention reaches its trader, follows his instructions, and ends when it is stopped', async () => {
   await part('交易请求').getByRole('button', { name: '新增请求' }).click();

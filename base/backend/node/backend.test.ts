@@ -72,7 +72,7 @@ async function orderOnABadLine(): Promise<void> {
   const user = backend.user.PB_GPARAMS.g_userid;
   const random = randomOf(Date.now());
   const received = (mark: string) =>
-    exchange.records(new Set([1001])).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
+    exchange.records(new Set([1001]), ['instr']).filter(({ row }) => row['ori_param_value_instr_stk'] === mark).length;
   const orders: { mark: string; errcode: number; received: number }[] = [];
   const paramsOf = (mark: string) => {
     const row = {

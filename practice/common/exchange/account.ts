@@ -88,10 +88,11 @@ export class Account {
   }
 
   holding(security: Security, direction: string, part: Part = {}): HoldingRow {
+    const known = this.holdings.get(this.keysOf(security, direction, part).kid);
+    if (known) return known;
     const none = this.noHolding(security, direction, part);
-    const known = this.holdings.get(none.kid);
-    if (!known) this.holdings.set(none.kid, none);
-    return known ?? none;
+    this.holdings.set(none.kid, none);
+    return none;
   }
 
   /** Of something that the account has none of. It isn't in the books. */

@@ -109,31 +109,38 @@ export class Books {
     return splitOrder(security, qty, splitsOf?.(uid) ?? [], random);
   }
 
-  /** Every record of some projects as it is now. */
-  records(projectids: ReadonlySet<number>): Change[] {
-    return [...this.eachRecord(projectids)].map((change) => ({ ...change, row: { ...change.row } }));
+  /** Every record of some projects as it is now, or those of some topics: to tell a holding takes its price. */
+  records(projectids: ReadonlySet<number>, wanted?: readonly Topic[]): Change[] {
+    return [...this.eachRecord(projectids, wanted)].map((change) => ({ ...change, row: { ...change.row } }));
   }
 
   /** The same one by one, topic by topic. A row is what it is when it is read, and changes with its record. */
-  *eachRecord(projectids: ReadonlySet<number>): Generator<Change> {
-    const own = [...this.accounts].filter(([projectid]) => projectids.has(projectid));
-    for (const [projectid, account] of own) yield { topic: 'asset', projectid, row: account.assetRow() };
-    for (const [projectid, account] of own) {
+  *eachRecord(projectids: ReadonlySet<number>, wanted = topics): Generator<Change> {
+    const ownFor = (topic: Topic) =>
+      wanted.includes(topic) ? [...this.accounts].filter(([projectid]) => projectids.has(projectid)) : [];
+    for (const [projectid, account] of ownFor('asset')) yield { topic: 'asset', projectid, row: account.assetRow() };
+    for (const [projectid, account] of ownFor('stkhold')) {
       for (const holding of account.holdings.values()) {
         yield { topic: 'stkhold', projectid, row: account.holdingRow(holding) };
       }
     }
-    const kept: [Topic, Iterable<TradeRow & { projectid: number }>][] = [
-      ['instr', this.instrs.values()],
-      ['order', this.orders.values()],
-      ['match', this.matches.values()],
-      ['advice', this.advices.rows()],
-      ['credit.contract', [...this.credit.contracts.values()].map((one) => this.valued(one))],
-      ['credit.cash.private', this.credit.reserved.values()],
+    const kept: [Topic, () => Iterable<TradeRow & { projectid: number }>][] = [
+      ['instr', () => this.instrs.values()],
+      ['order', () => this.orders.values()],
+      ['match', () => this.matches.values()],
+      ['advice', () => this.advices.rows()],
+      [
+        'credit.contract',
+        () =>
+          [...this.credit.contracts.values()].flatMap((one) => (projectids.has(one.projectid) ? this.valued(one) : [])),
+      ],
+      ['credit.cash.private', () => this.credit.reserved.values()],
     ];
     for (const [topic, rows] of kept) {
-      for (const row of rows) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
+      if (!wanted.includes(topic)) continue;
+      for (const row of rows()) if (projectids.has(row.projectid)) yield { topic, projectid: row.projectid, row };
     }
+    if (!wanted.includes('bbcontract')) return;
     for (const row of this.contracts.rows(projectids)) yield { topic: 'bbcontract', projectid: row.projectid, row };
     for (const row of this.repos.rows()) {
       if (projectids.has(row.projectid)) yield { topic: 'bbcontract', projectid: row.projectid, row };

@@ -36,8 +36,7 @@ function place(bsflag: string, qty: number, change: Partial<InstrLine> = {}) {
 }
 const lock = (bsflag: string, qty: number, targetprojectid = SHARES) =>
   place(bsflag, qty, { stkcode: '510010', more: { targetprojectid } }).errmsg;
-const holdings = (projectid: number) =>
-  exchange.records(new Set([projectid])).flatMap(({ topic, row }) => (topic === 'stkhold' ? [row] : []));
+const holdings = (projectid: number) => exchange.records(new Set([projectid]), ['stkhold']).map(({ row }) => row);
 const fund = (stkcode = '510010') => {
   const { t0stkavl, enable_lock_amount, enable_unlock_amount } = holdings(SHARES).find(
     (row) => row.stkcode === stkcode,

@@ -11,7 +11,7 @@ import { seedProjects } from '../seed-projects';
 import { FirmWorkflows } from '../workflows';
 import { bustle } from './bustle';
 import { Exchange } from './exchange';
-import type { Change, InstrLine } from './rows';
+import type { Change, InstrLine, Topic } from './rows';
 import { taskProgress } from './task-progress';
 
 const START = new Date(2024, 0, 5, 10, 0, 0).getTime();
@@ -55,8 +55,8 @@ const line = (change: Partial<InstrLine>): InstrLine => ({
   ...change,
 });
 const place = (change: Partial<InstrLine>) => exchange.place([line(change)], user)[0]!;
-const rowsOf = (topic: string, projectid = NORMAL): TradeRow[] =>
-  exchange.records(new Set([projectid])).flatMap((change) => (change.topic === topic ? [change.row] : []));
+const rowsOf = (topic: Topic, projectid = NORMAL): TradeRow[] =>
+  exchange.records(new Set([projectid]), [topic]).map(({ row }) => row);
 const asset = (projectid = NORMAL) => rowsOf('asset', projectid)[0]!;
 const holding = (stkcode: string, projectid = NORMAL) =>
   rowsOf('stkhold', projectid).find((row) => row.stkcode === stkcode);

@@ -9,7 +9,7 @@ import { seedProjects } from '../seed-projects';
 import { FirmWorkflows } from '../workflows';
 import { bustle } from './bustle';
 import { Exchange } from './exchange';
-import type { InstrLine } from './rows';
+import type { InstrLine, Topic } from './rows';
 
 const FRIDAY = new Date(2024, 0, 5, 10, 0, 0).getTime();
 const securities = new Securities(FRIDAY);
@@ -27,8 +27,8 @@ beforeEach(() => {
   exchange = new Exchange({ ...host, workflows: new FirmWorkflows(projects) });
 });
 
-const rows = (topic: string, projectid = SHARES): TradeRow[] =>
-  exchange.records(new Set([projectid])).flatMap((change) => (change.topic === topic ? [change.row] : []));
+const rows = (topic: Topic, projectid = SHARES): TradeRow[] =>
+  exchange.records(new Set([projectid]), [topic]).map(({ row }) => row);
 const asset = (projectid = SHARES) => rows('asset', projectid)[0]!;
 const holding = (stkcode: string, projectid = SHARES) =>
   rows('stkhold', projectid).find((row) => row['stkcode'] === stkcode && !row['schemeid']);

@@ -18,6 +18,7 @@ import { CheckConnectorSubStatus } from '../../../../base/backend/common/connect
 import { installProcessLog } from '../../../../base/core/common/process-log';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
 import { isStock, stockTable } from '../../../../practice/common/base-info/securities';
+import type { Topic } from '../../../../practice/common/exchange/rows';
 import { Securities } from '../../../../practice/common/securities';
 import { projectIds, seedProjects } from '../../../../practice/common/seed-projects';
 import { type Practice, startPractice } from '../../../../practice/node/practice';
@@ -111,7 +112,7 @@ async function openPage(account: string, asset: TradeRow[]) {
 
 const money = ['t1insassetavl', 't1trdassetavl', 'ext_currentbal', 'ext_frozen_balance', 'fee', 'td_profit'];
 const held = ['stkholdqty', 't0stkavl', 'costprice', 'buyqty', 'buybal', 'instrfrozen_qty', 'orderfrozen_qty'];
-const fields: Record<string, string[]> = {
+const fields: Partial<Record<Topic, string[]>> = {
   instr: ['instrsno', 'instrqty', 'orderqty', 'matchqty', 'matchamt', 'instrstkstatus', 'instrfrozen_bal'],
   order: ['ordersno', 'orderqty', 'matchqty', 'cancelqty', 'orderstatus', 'orderfrozen_bal'],
   match: ['matchsno', 'matchqty', 'matchprice', 'clearamt'],
@@ -124,7 +125,7 @@ const kinds: Readonly<Record<string, string>> = { 'credit.cash.private': 'privat
 
 /** What differs between the cache and the books, by kind of record: nothing when all is right. */
 function differences(cache: TradeCacheStore, own: readonly number[]): Record<string, unknown> {
-  const books = practice.exchange.records(new Set(own));
+  const books = practice.exchange.records(new Set(own), Object.keys(fields) as Topic[]);
   const found: Record<string, unknown[]> = {};
   const counts: Record<string, number> = {};
   const mine = (topic: string, row: TradeRow) =>
@@ -132,7 +133,6 @@ function differences(cache: TradeCacheStore, own: readonly number[]): Record<str
       ? cache.getFundProjectComb(row['projectid'])
       : cache.records((kinds[topic] ?? topic) as 'instr').get(String(row['kid']));
   for (const { topic, row } of books) {
-    if (!(topic in fields)) continue;
     counts[topic] = (counts[topic] ?? 0) + 1;
     const known = mine(topic, row);
     const wrong = fields[topic]!.filter((field) => String(known?.[field]) !== String(row[field]));

@@ -103,7 +103,7 @@ test('30,000 holdings of 300 accounts come to what the books have; a hidden list
     ...{ accepts, tell() {} },
   });
   const sums = () => {
-    const booked = exchange.records(ALL).filter(({ topic, row }) => topic === 'stkhold' && accepts(row));
+    const booked = exchange.records(ALL, ['stkhold']).filter(({ row }) => accepts(row));
     const all = (of: readonly unknown[]) => round(add(0, ...(of as number[])), 0);
     const shown = [...rows.values()].map((row) => values.of(row));
     return {
