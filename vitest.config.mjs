@@ -1,27 +1,68 @@
+import { readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
+import { transform } from 'esbuild';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer } from 'vitest/node';
 import { nodeAliases } from './scripts/packages.mjs';
+import { compiling } from './scripts/setup.mjs';
 
 const ignored = ['node_modules/**', 'dist/**'];
 
-const longest = {
-  unit: /-at-the-firm|\/(killed-.*|.*harm|soak|backend|sources|file-order-thread)\.test/,
-  e2e: /\/(outage|session|display|records|quotes|approve|auto-exec|updates)\.test/,
+/**
+ * The order in which files begin. What takes longest comes first, or everything else of its kind would be done before it.
+ * Workers serve one kind of files, and leave the terminal that one has started to the next: those that start their own and
+ * those of the back office, which could do nothing with a trader's, stand together.
+ */
+const firstOf = {
+  unit: [
+    ({ path }) => /-harm|backend\.test|(?<!\/files)-at-the-firm/.test(path),
+    // these need the database, which may not be there yet
+    ({ path }) => /killed-|soak|sources|\/file-order-thread|files-at-the-firm/.test(path),
+  ],
+  e2e: [
+    ({ path }) => /\/(session|records|display)\.test/.test(path),
+    ({ path }) => /\/(outage|quotes)\.test/.test(path),
+    ({ text }) => !text.includes('logInFirst('),
+    ({ text }) => text.includes('isBackOffice: true'),
+    ({ path }) => /\/(auto-exec|approve|frame|platform-quotes|instr-manage|confirm-order)\.test/.test(path),
+  ],
 };
 
-/** What takes longest begins first, or everything else of its kind would be done before it. Workers serve one kind. */
-class LongestFirst extends BaseSequencer {
+class InOrder extends BaseSequencer {
   async sort(files) {
     const sorted = await super.sort(files);
     const kinds = [...new Set(sorted.map(({ project }) => project))];
-    return kinds.flatMap((kind) => {
-      const own = sorted.filter(({ project }) => project === kind);
-      const isLong = ({ moduleId }) => longest[kind.name]?.test(moduleId) === true;
-      return [...own.filter(isLong), ...own.filter((file) => !isLong(file))];
-    });
+    const placeOf = ({ project, moduleId: path }) => {
+      const first = firstOf[project.name] ?? [];
+      const file = { path, text: readFileSync(path, 'utf8') };
+      const place = first.findIndex((isOne) => isOne(file));
+      return kinds.indexOf(project) * 10 + (place < 0 ? first.length : place);
+    };
+    const places = new Map(sorted.map((file) => [file, placeOf(file)]));
+    return sorted.sort((one, other) => places.get(one) - places.get(other));
   }
 }
+
+/** In a fresh clone it is compiled while the first tests run. Those that import it wait. */
+const database = compiling();
+const databaseFirst = {
+  name: 'database-first',
+  enforce: 'pre',
+  async resolveId(id) {
+    if (id === 'better-sqlite3') await database;
+  },
+};
+
+/** As in the built programs, `{ ...{ a }, ...{ b } }` runs as `{ a, b }`, which is made a hundred times faster. */
+const flatObjects = {
+  name: 'flat-objects',
+  enforce: 'pre',
+  async transform(source, id) {
+    if (!/\.tsx?$/.test(id) || id.includes('/node_modules/') || !source.includes('...{')) return undefined;
+    const loader = id.endsWith('x') ? 'tsx' : 'ts';
+    return transform(source, { loader, sourcefile: id, sourcemap: true, minifySyntax: true, target: 'node20' });
+  },
+};
 
 const unit = {
   environment: 'node',
@@ -31,11 +72,12 @@ const unit = {
 };
 
 export default defineConfig({
+  plugins: [databaseFirst, flatObjects],
   resolve: { alias: nodeAliases },
   test: {
     // a line that is lost when its test has ended may still log that
     disableConsoleIntercept: true,
-    sequence: { sequencer: LongestFirst },
+    sequence: { sequencer: InOrder },
     // what files load and compile is most of their time: they share it, and leave nothing behind in their worker
     isolate: false,
     setupFiles: ['./scripts/own-modules.mjs'],
@@ -58,7 +100,7 @@ export default defineConfig({
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
           // each file has its own folder, ports and terminal, which is several busy processes
-          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.6)),
+          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.75)),
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,
