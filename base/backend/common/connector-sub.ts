@@ -43,9 +43,9 @@ const CATCH_UP = 5000;
 const PAUSE = 5000;
 /**
  * That data of its own has changed the firm says once. Who had no line just then would go by the old: send orders to whom the
- * workflow doesn't name any more, or for an account that is frozen.
+ * workflow doesn't name any more, or for an account that is frozen. Account 0 is any of them.
  */
-const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET }];
+const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 }];
 
 /**
  * Ends the login: once the back end has confirmed that its connector hears the firm's pushes, or has kept silent for ten

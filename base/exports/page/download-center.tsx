@@ -67,15 +67,20 @@ function ExportRecords() {
         setRecords((known) => known && withRecord(known, record));
       }
     });
-    void askExports(PB_LBM.OBOP_QUERY_EXPORT_RECORD, {}).then(({ errorCode, errorMsg, data }) => {
+    const ask = async () => {
+      pushed = [];
+      const { errorCode, errorMsg, data } = await askExports(PB_LBM.OBOP_QUERY_EXPORT_RECORD, {});
       if (!isOpen) return;
       const rows = Array.isArray(data) ? data.flatMap((row) => exportRecordOf(row) ?? []) : [];
       setFault(errorCode === '0' ? '' : errorMsg);
       setRecords(pushed.toReversed().reduce(withRecord, rows));
-    });
+    };
+    void ask();
+    const asking = MsgManager.on(MsgManager.event.lineBack, () => void ask());
     return () => {
       isOpen = false;
       listening.dispose();
+      asking.dispose();
     };
   }, []);
   return (

@@ -32,6 +32,8 @@ export interface AccountLoadsHost {
 /** A user may have hundreds of accounts. */
 const AT_ONCE = 4;
 const exchanges = [marketType.sh, marketType.sz];
+/** Stands for an account: some may have changed while there was no line. */
+const NOBODY_KNOWS = '0';
 
 /** Loads what belongs to an account by its kind: collateral and targets of credit accounts, margins of futures ones. */
 export class AccountLoads {
@@ -154,6 +156,7 @@ export class AccountLoads {
   private async refresh(projectid: unknown): Promise<void> {
     const { cache, refreshAccounts } = this.host;
     const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
+    const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
     const { errcode, errmsg } = await refreshAccounts();
     if (errcode) return processLog.error('[qryCacheAsset]', errcode, errmsg);
     const accounts = cache.getAsset();
@@ -162,7 +165,9 @@ export class AccountLoads {
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
     }
     cache.emit(storeEvent.AssetChange, accounts);
-    await this.setUp(accounts, projectid);
+    // the lists of the others are long, and hold for the day
+    if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));
+    else await this.setUp(accounts, projectid);
   }
 
   /** Of both exchanges, or nothing when one of them is missing: half a list would forbid what is allowed. */

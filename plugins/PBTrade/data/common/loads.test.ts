@@ -107,8 +107,10 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     { projectid: 1, busiflag: '3', pathtype: 'a', fundacctstatus: '0' },
     { projectid: 2, busiflag: '1', pathtype: '2', fundacctstatus: '0' },
     { projectid: 3, busiflag: '0', pathtype: '2', fundacctstatus: '0' },
+    { projectid: 4, busiflag: '3', pathtype: 'a', fundacctstatus: '1' },
   ];
-  const cache = new TradeCacheStore({ data: { asset, fund: [] } } as unknown as BaseInfo);
+  const data = { asset, fund: [] };
+  const cache = new TradeCacheStore({ data } as unknown as BaseInfo);
   let failing = '';
   const ask = vi.fn(async (funcid: number, params: object = {}) => {
     const { market = '', projectid } = params as Record<string, string>;
@@ -118,7 +120,11 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     return told([{ projectid, pathtype: 'a', market, stkcode: '600000', rzmarginrate: '1.00', enable_qty: '5' }]);
   });
   const subscribeTopic = vi.fn(() => ({ dispose() {} }));
-  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts: async () => told() });
+  const refreshAccounts = async () => {
+    data.asset = asset.map((row) => ({ ...row, fundacctstatus: '0' }));
+    return told();
+  };
+  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts });
   await loads.setUp();
   const credit = cache.asset(1)!;
   expect(credit.getCollateral('1', '600000')).toBeDefined();
@@ -126,7 +132,12 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(cache.getCreditCashPublicByMarketCode('a', '1', '600000')).toMatchObject({ enable_qty: '5', cash_type: '1' });
   expect(cache.futuresMargin(2, 'F', 'IF2701')).toMatchObject({ specu_buy: 0.12 });
   expect(subscribeTopic).toHaveBeenCalledOnce();
-  expect(new Set(ask.mock.calls.map(([, params]) => (params as TradeRow)['projectid']))).toEqual(new Set([1, 2]));
+  const askedFor = () => new Set(ask.mock.calls.splice(0).map(([, params]) => (params as TradeRow)['projectid']));
+  expect(askedFor()).toEqual(new Set([1, 2]));
+
+  // after a gap in the line any of them may have changed: only what was activated has no lists yet
+  await loads.changed(PB_LBM.CACHE_ASSET, 0);
+  expect(askedFor()).toEqual(new Set([4]));
 
   failing = '0';
   await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);

@@ -28,6 +28,8 @@ export class ApprovalBoard implements Disposable {
   readonly ticks: Readonly<Record<ApprovalKind, GridSelected>>;
   readonly counts: Readonly<Record<Hand, Counts>> = { waiting: none(), passed: none(), refused: none() };
   private readonly known = new Map<string, Known>();
+  /** Those of them that wait: on a busy day few do, and they are looked through with each push. */
+  private readonly waiting = new Map<string, Known>();
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
   private readonly owned = new DisposableStore();
@@ -60,13 +62,13 @@ export class ApprovalBoard implements Disposable {
       const kid = textOf(row[F.FN_KID]);
       const [before, hand] = [this.known.get(kid), this.handOf(row)];
       if (before?.hand === hand) {
-        if (before) this.known.set(kid, { ...before, row });
+        if (before) this.know(kid, { ...before, row });
         continue;
       }
       if (before) this.forget(kid);
       if (!hand) continue;
       const kind = approvalKindOf(row);
-      this.known.set(kid, { hand, kind, row });
+      this.know(kid, { hand, kind, row });
       (this.counts[hand] as Record<ApprovalKind, number>)[kind]++;
       if (hand !== 'waiting') continue;
       const kids = come.get(kind);
@@ -83,9 +85,7 @@ export class ApprovalBoard implements Disposable {
 
   /** What is ticked and passes the filters, list by list. */
   chosen(passes: (row: TradeRow) => boolean): TradeRow[] {
-    const found = [...this.known].filter(
-      ([kid, { hand, kind, row }]) => hand === 'waiting' && this.ticks[kind].isTicked(kid) && passes(row),
-    );
+    const found = [...this.waiting].filter(([kid, { kind, row }]) => this.ticks[kind].isTicked(kid) && passes(row));
     return kindsInOrder.flatMap((kind) => found.filter(([, one]) => one.kind === kind).map(([, { row }]) => row));
   }
 
@@ -94,7 +94,7 @@ export class ApprovalBoard implements Disposable {
     this.isTicked = isTicked;
     for (const kind of kindsInOrder) {
       if (opened.has(kind)) continue;
-      const kids = [...this.known].filter(([, one]) => one.hand === 'waiting' && one.kind === kind);
+      const kids = [...this.waiting].filter(([, one]) => one.kind === kind);
       this.ticks[kind].setAll(
         kids.map(([kid]) => kid),
         isTicked,
@@ -107,9 +107,15 @@ export class ApprovalBoard implements Disposable {
     for (const row of rows) this.ticks[approvalKindOf(row)].setAll([textOf(row[F.FN_KID])], false);
   }
 
+  private know(kid: string, one: Known): void {
+    this.known.set(kid, one);
+    if (one.hand === 'waiting') this.waiting.set(kid, one);
+  }
+
   private forget(kid: string): void {
     const { hand, kind } = this.known.get(kid)!;
     this.known.delete(kid);
+    this.waiting.delete(kid);
     (this.counts[hand] as Record<ApprovalKind, number>)[kind]--;
     if (hand === 'waiting') this.ticks[kind].removeRows([kid]);
   }
@@ -122,7 +128,7 @@ export class ApprovalBoard implements Disposable {
       if (row && isHedge(row)) states.set(row[F.FN_HEDGEUUID], ticks.isTicked(kid));
     }
     if (states.size) {
-      const legs = [...this.known].filter(([, { hand, row }]) => hand === 'waiting' && isHedge(row));
+      const legs = [...this.waiting].filter(([, { row }]) => isHedge(row));
       for (const state of [true, false]) {
         const same = legs.filter(([, { row }]) => states.get(row[F.FN_HEDGEUUID]) === state);
         if (same.length)
