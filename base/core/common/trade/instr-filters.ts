@@ -153,9 +153,10 @@ const quantities = [PBDicts.FN_BASEQTY, PBDicts.FN_BUYQTY, PBDicts.FN_SALEQTY];
  * come with what is in pledge.
  */
 export function isHeldToday(holding: TradeRow, isOfScheme = false): boolean {
-  const isStandard = standardBonds.has(textOf(holding[FN_STKCODE]));
-  const fields = [...quantities, ...(isStandard ? [FN_STKHOLDQTY] : []), ...(isOfScheme ? [FN_TARGETQTY] : [])];
-  return fields.some((field) => numberOf(holding[field]));
+  // asked for some ten thousand holdings at a time: it makes nothing
+  if (quantities.some((field) => numberOf(holding[field]))) return true;
+  if (isOfScheme && numberOf(holding[FN_TARGETQTY])) return true;
+  return standardBonds.has(textOf(holding[FN_STKCODE])) && numberOf(holding[FN_STKHOLDQTY]) > 0;
 }
 
 /** A holding can be brought to its target: nothing is under way for it, and the difference can be traded. */
