@@ -15,9 +15,11 @@ export const actions = {
   makeUp: { button: '补单', asks: '补单确认', told: '补单：' },
 };
 
-/** Does it with one instruction of the list below the form. */
-export async function actOn(page, { key, button, asks, told }, menu, number, press) {
+/** Does it with one instruction of the list below the form, which shows only the first of many. */
+export async function actOn(page, { key, button, asks, told }, menu, { instrsno: number, stkcode }, press) {
   await openMenu(page, menu);
+  const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
+  if (await search.count()) await search.fill(stkcode);
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
   for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
@@ -56,7 +58,10 @@ export async function send(page, told, run) {
     window.heard = [];
   });
   await run();
+  const next = page.getByRole('dialog', { name: '分发提醒' });
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(50)) {
+    // others handle it next, and he agrees to whom
+    if (await next.count()) await page.keyboard.press('Enter').then(() => pause(1100));
     const text = await page.evaluate(messageOf, told);
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
   }

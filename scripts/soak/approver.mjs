@@ -6,11 +6,17 @@ import { Trader } from './trader.mjs';
 export class Approver extends Trader {
   yes = '通过';
 
+  /** All that waits is ticked already. */
+  tick(waiting) {
+    return waiting;
+  }
+
   /** All that waits for him, in one go. */
   async doNext() {
     const { main, practice, uid } = this;
     await openMenu(main, '指令管理');
-    const waiting = [...practice.exchange.instrs.values()].filter((instr) => isWith(instr, uid));
+    const all = [...practice.exchange.instrs.values()].filter((instr) => isWith(instr, uid));
+    const waiting = await this.tick(all);
     if (!waiting.length) return pause(2000);
     const isPass = this.luck() < 0.8;
     const word = isPass ? this.yes : '拒绝';
@@ -33,6 +39,19 @@ export class Approver extends Trader {
 
 export class Dealer extends Approver {
   yes = '执行';
+
+  async tick(all) {
+    const ticked = [];
+    for (const instr of all) {
+      // the exchange has refused it already
+      if (instr.order_counts) continue;
+      const row = this.main.locator('.instr-manage [role=row]', { hasText: String(instr.instrsno) });
+      if (!(await row.count())) continue;
+      if (!(await row.and(this.main.locator('.checked')).count())) await row.locator('.check_box').click();
+      ticked.push(instr);
+    }
+    return ticked;
+  }
 }
 
 export const isWith = ({ awaitlist, instrstkstatus }, uid) =>

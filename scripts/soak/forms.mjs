@@ -92,7 +92,8 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   await choose('产品/账户', nameOf(accounts, projectid));
   await field('证券').fill(code);
   await form().getByText(`LAST(${code}`).waitFor({ timeout: 15_000 });
-  await field('价格').fill('99');
+  const last = await until('a price', async () => /最新价\s*([\d.]+)/.exec(await form().innerText())?.[1]);
+  await field('价格').fill(last);
   await field('数量').fill(String(qty));
   await pause(1000);
   const send = form().locator('footer button').first();

@@ -101,15 +101,17 @@ async function killTerminal(user) {
   await user.start();
 }
 
-/** He is asked whether it shall be loaded anew. */
+/** He is asked what to do, closes the terminal and opens it again. */
 async function crashPage(user) {
   const { main, terminal } = user;
   const session = await main.context().newCDPSession(main);
   void session.send('Page.crash').catch(() => {});
-  const box = await terminal.page('dialog');
-  await box.getByRole('button', { name: '重新载入' }).click();
-  await terminal.reconnect();
-  await user.findWindow();
+  try {
+    const box = await terminal.page('dialog');
+    await box.getByRole('button', { name: '关闭' }).click();
+  } finally {
+    await killTerminal(user);
+  }
 }
 
 /** Meanwhile he does nothing. */

@@ -259,7 +259,7 @@ export class Trader {
       change.isThere = () => instr.instrstkstatus !== '1';
       all.push(change);
     };
-    Object.assign(change, await actOn(this.main, actions[what], business.menu, instrsno, press));
+    Object.assign(change, await actOn(this.main, actions[what], business.menu, instr, press));
     this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
   }
 
