@@ -105,8 +105,8 @@ export function fundList(host: FundListHost): ListDescription<FundFilterKey> {
     source: sourceOf(host),
     columns: [
       { title: F.FN_STKCODE, label: '代码', width: 56 },
-      { title: F.FN_STKNAME, label: '名称', width: 87 },
-      { title: 'premium_profit', label: '溢价利润', width: 72, dataType: 'money' },
+      { title: F.FN_STKNAME, label: '名称', width: 86 },
+      { title: 'premium_profit', label: '溢价利润', width: 78, dataType: 'money' },
       { title: 'discount_profit', label: '折价利润', width: 78, dataType: 'money' },
       { title: 'diopv', label: 'DIOPV', width: 70, dataType: 'money', dataTypeParam: 4 },
       { title: F.FN_EX_TRADESTATE_S, label: '交易所申赎状态', width: 150 },
