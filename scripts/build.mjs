@@ -39,7 +39,8 @@ function fingerprint(paths) {
 
 /**
  * A login starts a dozen processes and worker threads. Each would look for its packages file by file, which takes as long as
- * all the rest of its start: they are built in, but for the one that is no script.
+ * all the rest of its start: they are built in, but for the one that is no script. Each program is one file with what it
+ * needs and no more; of files that several share it would load four times as much.
  */
 async function buildNode(files) {
   const esbuild = await import('esbuild');
@@ -49,7 +50,7 @@ async function buildNode(files) {
     entryPoints: Object.fromEntries(entries.map((path) => [basename(path, '.entry.ts'), path])),
     outdir: join(dist, 'node'),
     bundle: true,
-    alias: nodeAliases,
+    plugins: [onlyWhatIsUsed],
     external: ['better-sqlite3'],
     // packages of the older kind ask for Node's own modules by this name
     banner: {
@@ -61,14 +62,23 @@ async function buildNode(files) {
     minifyWhitespace: true,
     // also writes `{ ...{ a }, ...{ b } }` as `{ a, b }`, which is made a hundred times faster where there are many
     minifySyntax: true,
-    splitting: true,
-    chunkNames: 'chunks/[name]-[hash]',
     sourcemap: true,
     sourcesContent: false,
     logLevel: 'warning',
     loader: { '.proto': 'text' },
   });
 }
+
+/** Our own modules do nothing but give what they export: one that a program takes nothing from is left out. */
+const onlyWhatIsUsed = {
+  name: 'only-what-is-used',
+  setup(build) {
+    build.onResolve({ filter: /^(\.|@ob\/)/ }, ({ path, resolveDir }) => {
+      const file = nodeAliases[path] ?? `${join(resolveDir, path)}.ts`;
+      return existsSync(file) ? { path: file, sideEffects: false } : undefined;
+    });
+  },
+};
 
 async function buildBridge() {
   const esbuild = await import('esbuild');
