@@ -43,7 +43,13 @@ export const optionPeriodOf = (now: number) => ({ begindate: dayAt(now, -5), end
 const dayAt = (now: number, distance: number) => shiftDay(formatDate('yyyyMMdd', new Date(now)), distance);
 const named = ({ market, code, name }: Security) => ({ market, stkcode: code, stkname: name });
 
-type ActionsOf = (securities: Securities, now: number, from: string, to: string) => CorporateAction[];
+type ActionsOf = (
+  securities: Securities,
+  now: number,
+  from: string,
+  to: string,
+  isAsked: (share: Security) => boolean,
+) => CorporateAction[];
 
 const issuesOf =
   (isOfBonds: boolean): ActionsOf =>
@@ -187,10 +193,10 @@ export function suspensionRow(share: Security, today: string): TradeRow {
 }
 
 /** Whoever has it in the evening before gets what it pays. */
-const payouts: ActionsOf = (securities, _now, from, to) => {
+const payouts: ActionsOf = (securities, _now, from, to, isAsked) => {
   const days = [Number(shiftDay(from, -7)), Number(shiftDay(to, 7))] as const;
   return securities
-    .of(({ stktype }) => stktype === kind.gp || stktype === kind.fgkyxg)
+    .of((share) => (share.stktype === kind.gp || share.stktype === kind.fgkyxg) && isAsked(share))
     .flatMap((share) => [
       ...payoutsOf(share, 'dividend', ...days).map((payout) => paidBy(share, payout, 0)),
       ...payoutsOf(share, 'bonus', ...days).map((payout) => paidBy(share, { ...payout, each: 0 }, payout.each)),
@@ -225,10 +231,19 @@ const all: Readonly<Record<ActionKind, ActionsOf>> = {
   dividend: payouts,
 };
 
+interface Asked {
+  securities: Securities;
+  now: number;
+  from: string;
+  to: string;
+  /** Which shares' dividends are wanted: there are thousands. */
+  isAsked?: (share: Security) => boolean;
+}
+
 /** Whatever touches these days. */
 export function corporateActions(
   what: ActionKind,
-  { securities, now, from, to }: { securities: Securities; now: number; from: string; to: string },
+  { securities, now, from, to, isAsked = () => true }: Asked,
 ): CorporateAction[] {
-  return all[what](securities, now, from, to).filter(({ begins, ends }) => begins <= to && ends >= from);
+  return all[what](securities, now, from, to, isAsked).filter(({ begins, ends }) => begins <= to && ends >= from);
 }

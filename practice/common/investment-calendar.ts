@@ -4,7 +4,7 @@ import { formatDate, parseDate } from '../../base/core/common/date';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { type ActionKind, corporateActions } from './corporate-actions';
-import type { Securities } from './securities';
+import type { Securities, Security } from './securities';
 
 // What happens to securities, day by day, and what users write into the calendar themselves. Who wanted to be reminded
 // is sent a message in time.
@@ -166,11 +166,12 @@ export class InvestmentCalendar implements Disposable {
     const known = this.months.get(key);
     if (known) return known;
     const days = { from: `${month}01`, to: `${month}31` };
+    // nobody reads of four thousand companies
+    const isAsked = ({ code }: Security) => code.endsWith('07');
     const told = Object.entries(marketEvents).flatMap(([kind, told]) =>
-      corporateActions(kind as ActionKind, { securities: this.host.securities, now, ...days })
-        // nobody reads of four thousand companies
-        .filter(({ row }) => kind !== 'dividend' || textOf(row['stkcode']).endsWith('07'))
-        .map(({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) })),
+      corporateActions(kind as ActionKind, { securities: this.host.securities, now, ...days, isAsked }).map(
+        ({ begins, ends, row }): TradeRow => ({ begindate: begins, enddate: ends, ...told(row) }),
+      ),
     );
     const { day, ...fund } = fundDividend;
     const events = [...together(told), { begindate: month + day, enddate: month + day, ...fund }]

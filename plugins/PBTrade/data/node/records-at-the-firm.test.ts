@@ -148,7 +148,7 @@ function differences(cache: TradeCacheStore, own: readonly number[]): Record<str
 }
 
 const agree = (cache: TradeCacheStore, own: readonly number[]) =>
-  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: 60_000, interval: 200 });
+  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: 60_000, interval: 1000 });
 
 /** RECORDS_ORDERS=10000 makes it a whole day. */
 const ORDERS = Number(process.env['RECORDS_ORDERS']) || 1500;
