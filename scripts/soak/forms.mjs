@@ -33,6 +33,9 @@ export async function subscribe(page, { business, account, code }, press) {
   await row.waitFor({ timeout: 15_000 });
   for (const ticked of await issues.locator('.GridRow.checked .check_box').all()) await ticked.click();
   await row.locator('.check_box').click();
+  // in Beijing users say how much
+  const amount = row.getByLabel(/申购数量/);
+  if (!(await amount.inputValue())) await amount.fill('100');
   await tick(shown, account);
   const run = async () => {
     await page.keyboard.press('Alt+1');
