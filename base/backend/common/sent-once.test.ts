@@ -15,7 +15,8 @@ test('a change that nobody has answered goes out again only when its user says s
       return { errcode };
     });
   await send(TIMED_OUT);
-  expect(await send(0)).toMatchObject({ errcode: -1, errmsg: '未再次提交，上一次的结果请查询核对' });
+  // its fate is still unknown
+  expect(await send(0)).toEqual({ errcode: TIMED_OUT });
   await send(0, 200);
   expect([questions.length, sent]).toEqual([1, [100, 200]]);
   says = true;
@@ -23,4 +24,21 @@ test('a change that nobody has answered goes out again only when its user says s
   await send(0);
   await send(0);
   expect([questions.length, sent]).toEqual([3, [100, 200, 100, 100, 100]]);
+});
+
+test('an account whose opening nobody has answered is the same with its password enciphered anew, and several changes are one question', async () => {
+  let questions = 0;
+  const changes = new SentOnce(async () => {
+    questions++;
+    return false;
+  });
+  const sent: number[] = [];
+  const open = (exfundacct: number, trdpwd: string) =>
+    changes.send(7, { exfundacct, trdpwd }, async () => {
+      sent.push(exfundacct);
+      return { errcode: TIMED_OUT };
+    });
+  await Promise.all([open(1, 'a'), open(2, 'b')]);
+  await Promise.all([open(1, 'c'), open(2, 'd')]);
+  expect([questions, sent]).toEqual([1, [1, 2]]);
 });

@@ -7,6 +7,13 @@ import { confirm } from '../../ui/page/kit/confirm';
 const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
 const changes = new SentOnce(() => confirm({ message: AGAIN, confirmText: '再次提交' }));
 
+/** The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it. */
+export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
+  funcid: number,
+  params: object,
+  call: () => Promise<T>,
+): Promise<T> => changes.send(funcid, params, call);
+
 /** Has the firm change what a user has filled in. After a silence the same thing isn't sent again unasked. */
 export const sendChange = (funcid: number, params: object, options?: LbmOptions): Promise<LbmResult> =>
   changes.send(funcid, params, () => api.callLBMAsync(funcid, params, options));

@@ -59,6 +59,7 @@ export class RecordEdit<V extends object> {
   readonly form: Form<V>;
   /** Nobody knows whether the firm has a new record: sent again, it might be there twice. */
   isDoubtful = false;
+  private unanswered = '';
   private readonly begun: V;
 
   constructor(private readonly spec: RecordSpec<V>) {
@@ -74,10 +75,16 @@ export class RecordEdit<V extends object> {
       onSubmit: async (form) => {
         const { errcode, errmsg, isUnknown } = await spec.save(this.changes, form.values);
         this.isDoubtful ||= isUnknown && !raw;
+        if (isUnknown) this.unanswered = JSON.stringify(form.values);
         if (errcode) form.invalidate(errmsg);
       },
     });
     this.begun = this.form.values;
+  }
+
+  /** A record like one in doubt may come to stand beside that. Who sends the very same again is asked by the way out. */
+  get isBesideDoubtful(): boolean {
+    return this.isDoubtful && JSON.stringify(this.form.values) !== this.unanswered;
   }
 
   /** What is sent. */

@@ -30,7 +30,7 @@ export async function sendRecord<V extends object>(
   title: string,
   changed: () => void,
 ): Promise<boolean> {
-  if (edit.isDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
+  if (edit.isBesideDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
   const isDone = await edit.form.submit();
   // the list tells whether it is there
   if (isDone || edit.isDoubtful) changed();

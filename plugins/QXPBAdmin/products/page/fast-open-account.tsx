@@ -1,5 +1,5 @@
-import { api } from '@ob/renderer';
-import { ADMIN_PAGE, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { api, sendOnce } from '@ob/renderer';
+import { ADMIN_PAGE, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Loader } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import type { LbminField } from '../../forms/common/definitions';
@@ -69,12 +69,15 @@ function FastOpenAccount(dialog: AdminDialogProps) {
 
 /** Answers why it wasn't done. An answer that never came may still have opened it. */
 async function send(params: TradeRow): Promise<string> {
-  const answer = (await api.callConnectorAsync({
-    system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
-    interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
-    ...{ method: 'POST', params },
-  })) as TradeRow | undefined;
-  if (textOf(answer?.['errorCode']) === '0') return '';
-  if (textOf(answer?.['errorCode'])) return textOf(answer?.['errorMsg']) || '开户失败';
-  return '没有收到明确的应答，开户结果未知：请先查询账号，再决定是否重试';
+  const { errcode, reason } = await sendOnce(PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE, params, async () => {
+    const answer = (await api.callConnectorAsync({
+      system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
+      interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
+      ...{ method: 'POST', params },
+    })) as TradeRow | undefined;
+    const code = textOf(answer?.['errorCode']);
+    return { errcode: code ? Number(code !== '0') : TIMED_OUT, reason: textOf(answer?.['errorMsg']) || '开户失败' };
+  });
+  if (errcode === TIMED_OUT) return '没有收到明确的应答，开户结果未知：请先查询账号，再决定是否重试';
+  return errcode ? reason : '';
 }

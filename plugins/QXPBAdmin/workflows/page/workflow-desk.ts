@@ -1,3 +1,4 @@
+import { sendChange } from '@ob/renderer';
 import { ADMIN_LBM, allPages, answerFault, businessProps, type RowPage, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
 import { refusalOf } from '../../forms/common/universal-query';
@@ -26,7 +27,7 @@ export async function queryWorkflows(asked: TradeRow): Promise<readonly TradeRow
 /** '' when the firm has it. */
 export async function setUpWorkflow(request: TradeRow): Promise<string> {
   const params = { ...request, transfer_data: request['transfer_data'] ?? '' };
-  return refusalOf(await formDefinitionApi.callLBMAsync(ADMIN_LBM.PRO_WORKFLOW_SETUP, params, whole));
+  return refusalOf(await sendChange(ADMIN_LBM.PRO_WORKFLOW_SETUP, params, whole));
 }
 
 async function read(funcid: number, params: TradeRow): Promise<TradeRow[]> {
