@@ -149,7 +149,9 @@ test('an account is opened with what its own counter says, also when its number 
   await dialog().getByLabel('外部资金账号').fill('6600001');
   await dialog().getByLabel('交易密码').fill('246810');
   await dialog().getByLabel('备注').click();
-  await expect.poll(() => dialog().getByLabel('账号名称').inputValue()).toBe('远山一号');
+  // three questions, one after the other
+  await dialog().getByText('股东席位信息').waitFor();
+  expect(await dialog().getByLabel('账号名称').inputValue()).toBe('远山一号');
   // a counter that doesn't know the next one leaves nothing of the client before
   await dialog().getByLabel('外部资金账号').fill('6600009');
   await main.waitForTimeout(1100);
