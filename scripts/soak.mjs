@@ -83,7 +83,9 @@ try {
     const stop = options.calm ? async () => {} : doHarm({ practice, traders, story, luck, every: 6000 });
     await pause((minutes * 60_000) / days);
     await stop();
-    await Promise.all(traders.map((trader) => trader.end()));
+    const away = ({ uid }, { message }) =>
+      faults.push({ kind: kinds[2], who: String(uid), at: Date.now(), text: `${uid} can't get back: ${message}`, day });
+    await Promise.all(traders.map((trader) => trader.end().catch((error) => away(trader, error))));
     const found = await reckon(practice, traders);
     faults.push(...found.map((fault) => ({ ...fault, day })));
     for (const { orders, changes, repeats } of traders) {

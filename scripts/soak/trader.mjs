@@ -246,7 +246,8 @@ export class Trader {
       const { said, business } = order;
       const [instr, ...others] = said === 'done' && !business.members && !business.hand ? this.found(order) : [];
       const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty;
-      return isOpen && !others.length && (what !== 'makeUp' || !instr.matchqty) ? [{ instr, business }] : [];
+      const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
+      return isOpen && !others.length && isWhole ? [{ instr, business }] : [];
     });
     const { instr, business } = changeable.at(-1) ?? {};
     if (!instr) return;
