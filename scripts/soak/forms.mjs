@@ -200,9 +200,12 @@ export async function transferMoney(page, { business, projectid, code, qty, uid 
   await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
   const form = page.getByRole('region', { name: business.tab });
   const bank = form.getByLabel('银行账户').first();
-  await bank.fill(`${code}/${projectid}`, { timeout: 15_000 });
-  await page.getByRole('option').first().waitFor({ timeout: 15_000 });
-  await bank.press('Enter');
+  const name = `${code}/${projectid}`;
+  if ((await bank.inputValue()) !== name) {
+    await bank.fill(name);
+    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+    await bank.press('Enter');
+  }
   await form.getByLabel('转账金额').fill(String(qty + centsOf(uid)));
   await form.getByLabel('银行密码').first().fill('123456');
   press(`${code} ${qty}`);
