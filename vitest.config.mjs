@@ -59,6 +59,8 @@ const flatObjects = {
   enforce: 'pre',
   async transform(source, id) {
     if (!/\.tsx?$/.test(id) || id.includes('/node_modules/') || !source.includes('...{')) return undefined;
+    // statements are joined, too, and a mock has to be one of its own
+    if (source.includes('vi.mock(')) return undefined;
     const loader = id.endsWith('x') ? 'tsx' : 'ts';
     return transform(source, { loader, sourcefile: id, sourcemap: true, minifySyntax: true, target: 'node20' });
   },

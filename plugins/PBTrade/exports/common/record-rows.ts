@@ -11,7 +11,6 @@ import {
   instr_QXAlgo_status_props,
   isAlgoInstr,
   isFtMarket,
-  isHeldToday,
   isHKMarket,
   isStockOptionStkType,
   mul,
@@ -78,7 +77,9 @@ export const recordRows: Readonly<Record<LiveKind, RowOf>> = {
 
   hold(row, { account, newIssues }) {
     const code = textOf(row[F.FN_STKCODE]);
-    if (newIssues.has(code) || !isHeldToday(row)) return undefined;
+    // whoever reads these files gets no standard bonds that only stand for what is in pledge
+    const quantities = [F.FN_BASEQTY, F.FN_BUYQTY, F.FN_SALEQTY].map((field) => numberOf(row[field]) || 0);
+    if (newIssues.has(code) || quantities.every((qty) => qty === 0)) return undefined;
     const isDerivative = textOf(account(row[F.FN_PROJECTID])?.['busiflag']) === business.derivative;
     const hasMargin = isFtMarket(textOf(row[F.FN_MARKET])) || isDerivative;
     const isOption = isStockOptionStkType(textOf(row[F.FN_STKTYPE]));
