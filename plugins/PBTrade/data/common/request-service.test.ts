@@ -214,10 +214,11 @@ test('what never left is told in the words of users, to its caller and in the no
 });
 
 describe('without an answer', () => {
+  let giveUp: () => void;
   beforeEach(() => {
     // the back end waits much longer than users do
     answer = () => undefined;
-    patience = new Promise(() => {});
+    patience = new Promise((resolve) => (giveUp = resolve));
   });
 
   test('a caller is told after ten seconds, and hears what comes after all', async () => {
@@ -258,6 +259,10 @@ describe('without an answer', () => {
     // answers that come now say what has been told
     const before = notices.length;
     for (const { funcid, options } of calls) options.callback!(resultOf(funcid, { funcid, errno: 0 }));
+    expect([answers.length, notices.length]).toEqual([2, before]);
+    // nor is it in doubt again once the back end has given them up
+    giveUp();
+    await new Promise(setImmediate);
     expect([answers.length, notices.length]).toEqual([2, before]);
   });
 

@@ -141,7 +141,8 @@ export class Requests {
     });
     if (msgID) this.trace.mark(TraceStage.sent, { traceid: msgID });
     const result = await asked;
-    if (result.jdata) return;
+    // what the records have shown is in no doubt any more
+    if (result.jdata || isRecorded) return;
     processLog.warn('[tradeRequestService] no answer', funcid, result.req?.msgID);
     if (result.errcode !== TIMED_OUT) return callback(result);
     givingUp?.dispose();

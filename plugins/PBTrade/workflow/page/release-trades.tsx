@@ -1,5 +1,14 @@
-import { type ListAction, outcomesIn, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { FormRow, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
+import {
+  ANSWER_LIMIT,
+  type ListAction,
+  outcomesIn,
+  type RowOutcome,
+  raceTimeout,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { FormRow, followOutcomes, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -34,14 +43,23 @@ export const releaseTrades: ListAction = {
         placed: { label: '确定', isOfTrades: true },
       },
       panel: <ReleaseFields terms={terms} />,
-      confirmed: async (chosen) => {
-        const checked = await szFixedIncome.validateTradeCancel([...chosen], true);
-        return Promise.all(checked.map(release));
+      confirmed(chosen) {
+        const sent = releaseAll(chosen);
+        followOutcomes('交易解除', chosen.length, sent);
+        return sent;
       },
     });
     return outcomes && tellOutcomes('交易解除', outcomes);
   },
 };
+
+/** What has to be asked first may not come in time: then nothing goes out, later neither. */
+async function releaseAll(chosen: readonly TradeRow[]): Promise<readonly RowOutcome[]> {
+  const checking = orderRulesRegistry.bond.szFixedIncome.validateTradeCancel([...chosen], true);
+  const checked = await raceTimeout(checking, ANSWER_LIMIT);
+  if (checked) return Promise.all(checked.map(release));
+  return chosen.map((row) => ({ row, state: 'refused', reason: '证券交易信息查询超时', isUnsent: true }));
+}
 
 async function release(row: TradeRow): Promise<RowOutcome> {
   if (row['shouldDoOrder'] === false) return { row, state: 'kept', reason: textOf(row['remark']) };
