@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { billEdit } from '../bills/common/bill-edit';
 import { billFields, billText } from '../bills/common/bill-fields';
@@ -50,6 +50,31 @@ test('a record that nobody has touched goes back as it came, whatever was shown 
       ...{ initialholdqty: 500, bidtradeqty: 0.1, blocktradeqty: 0.2, tradeqty: 0.3, remark: ' 备注 ' },
     },
   ]);
+});
+
+test('a record that others have changed since it was opened is not saved over their change', async () => {
+  const { host, sent } = taskDesk();
+  const raw = { tasksno: 7, orgid: '1001', fundacct: '11', market: '1', stkcode: '600000', stkid: '600000SS' };
+  const task = { ...raw, bsdirection: 'B', tasktradetype: '1', bidtradeqty: 100, tradeqty: 100, ...period };
+  const edit = taskEdit(host, task);
+  edit.form.set({ remark: '尽快' });
+  edit.latest = async () => ({ ...task, tradeqty: 50 });
+  expect([await edit.form.submit(), sent]).toEqual([false, []]);
+  expect(edit.form.errorMsg).toContain('已被修改');
+  edit.latest = async () => ({ ...task, tradeqty: '100' });
+  expect([await edit.form.submit(), sent.length]).toEqual([true, 1]);
+});
+
+test('who sends a new record again after a silence is asked by the way out, and here only when it is another one', async () => {
+  const { host } = taskDesk();
+  host.ask = async () => ({ ...answer, errcode: TIMED_OUT, errmsg: '未收到答复', isUnknown: true });
+  const edit = taskEdit(host);
+  edit.form.set({ orgid: ['1001'], stock, bsdirection: 'S', tasktradetype: '1', ...period });
+  edit.form.set({ fundacct: ['11'], bidtradeqty: '100' });
+  await edit.form.submit();
+  const same = edit.isBesideDoubtful;
+  edit.form.set({ remark: '尽快' });
+  expect([edit.isDoubtful, same, edit.isBesideDoubtful]).toEqual([true, false, true]);
 });
 
 test('a task adds up exactly, sorts its lists, and keeps what was typed when it is refused', async () => {

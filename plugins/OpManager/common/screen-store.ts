@@ -59,6 +59,8 @@ export class RecordEdit<V extends object> {
   readonly form: Form<V>;
   /** Nobody knows whether the firm has a new record: sent again, it might be there twice. */
   isDoubtful = false;
+  /** Asks for the record as the firm has it now. It is looked at before a change is sent. */
+  latest: (() => Promise<TradeRow | undefined>) | undefined;
   private unanswered = '';
   private readonly begun: V;
 
@@ -73,6 +75,8 @@ export class RecordEdit<V extends object> {
       fields: fields.map((field) => ({ ...field, value: begin(field.name, field.value) })) as typeof fields,
       ...(observers && { observers }),
       onSubmit: async (form) => {
+        const fault = raw && (await this.changeOf(raw));
+        if (fault) return form.invalidate(fault);
         const { errcode, errmsg, isUnknown } = await spec.save(this.changes, form.values);
         this.isDoubtful ||= isUnknown && !raw;
         if (isUnknown) this.unanswered = JSON.stringify(form.values);
@@ -80,6 +84,16 @@ export class RecordEdit<V extends object> {
       },
     });
     this.begun = this.form.values;
+  }
+
+  /** Why a record can't be saved any more: all of it is sent, and would undo what was changed since it was opened. */
+  private async changeOf(raw: TradeRow): Promise<string> {
+    if (!this.latest) return '';
+    const now = await this.latest();
+    if (!now) return '未保存：未能取得最新记录';
+    const names = Object.entries<RecordField | undefined>(this.spec.record as Record<string, RecordField>);
+    const isSame = names.every(([name, field]) => textOf(raw[field?.as ?? name]) === textOf(now[field?.as ?? name]));
+    return isSame ? '' : '未保存：该记录在打开之后已被修改，请取消后核对，再重新修改';
   }
 
   /** A record like one in doubt may come to stand beside that. Who sends the very same again is asked by the way out. */

@@ -1,3 +1,4 @@
+import type { TradeRow } from '@ob/trade';
 import { confirm, type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
 import './records.css';
@@ -15,6 +16,8 @@ interface RecordPopup<V extends object> {
   readonly buttons?: readonly [string, string];
   /** What the user is told then. */
   readonly done?: string;
+  /** The record as the firm has it now. */
+  readonly latest?: () => Promise<TradeRow | undefined>;
   /** The firm has it. */
   saved(): void;
 }
@@ -48,9 +51,11 @@ export function openRecord<V extends object>(popup: RecordPopup<V>): void {
     caption,
     buttons = ['确定', '取消'],
     done = `${title}成功`,
+    latest,
     saved,
   } = popup;
   const { form } = edit;
+  edit.latest = latest;
   const style = { width, ...(caption && { '--caption': `${caption}px` }) };
   Popup.show({
     ...{ title, className: 'Standard record-popup', style, buttons: [...buttons], force: true },

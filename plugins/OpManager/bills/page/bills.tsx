@@ -61,6 +61,7 @@ async function edit(shown: TradeRow): Promise<void> {
   openRecord({
     ...{ title: titleOf(bill), edit: billEdit(screenHost, bill), columns: 2, width: 760 },
     ...{ done: '票据修改成功', saved: () => bills().reload() },
+    latest: () => latestRecord(bills(), bill, 'tradesno'),
   });
 }
 

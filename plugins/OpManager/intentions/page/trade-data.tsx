@@ -1,6 +1,7 @@
-import { PBDicts as F, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, type ListPage, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, ListPanel, newList, pageOf, ResizePanel, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { latestRecord } from '../../page/latest-record';
 import { openRecord } from '../../page/record-popup';
 import { rowButtons } from '../../page/row-buttons';
 import { knowSecurity } from '../../page/screen-host';
@@ -26,15 +27,23 @@ interface AgentLook {
   readonly show: (row: TradeRow) => void;
   /** What changed is to be seen at once. */
   readonly changed: () => void;
+  /** Where it stands. */
+  readonly page: () => ListPage;
 }
+type Editing = Pick<AgentLook, 'type' | 'changed' | 'page'>;
 
 const titles = { [adviceType.request]: '交易请求', [adviceType.intention]: '交易意向' } as const;
 
-async function edit({ type, changed }: Pick<AgentLook, 'type' | 'changed'>, row?: TradeRow, request?: TradeRow) {
+async function edit({ type, changed, page }: Editing, row?: TradeRow, request?: TradeRow) {
   const about = row ?? request;
   if (about) await knowSecurity(about);
   const title = row ? `${titles[type]}修改` : `${titles[type]}录入`;
-  openRecord({ title, edit: agentEdit(agentHost, { type, row, request }), saved: changed });
+  openRecord({
+    title,
+    edit: agentEdit(agentHost, { type, row, request }),
+    saved: changed,
+    ...(row && { latest: () => latestRecord(page(), row, F.FN_ADVICESNO) }),
+  });
 }
 
 async function remove({ type, changed }: AgentLook, row: TradeRow): Promise<void> {
@@ -75,7 +84,7 @@ const requests = () =>
     () => {
       const look: AgentLook = {
         ...{ type: adviceType.request, mayChange: (row) => mayChangeRequest(agentHost, row), show: showRequest },
-        changed: () => requests().reload(),
+        ...{ changed: () => requests().reload(), page: requests },
       };
       return agentList(agentHost, actionsOf(look));
     },
@@ -92,12 +101,13 @@ function TradeIntentionList({ request }: { request: TradeRow }) {
   };
   const [page] = useState(() => {
     const look: AgentLook = {
-      ...{ type: adviceType.intention, mayChange: () => mayChangeIntentions(agentHost), show: showIntention, changed },
+      ...{ type: adviceType.intention, mayChange: () => mayChangeIntentions(agentHost), show: showIntention },
+      ...{ changed, page: () => page },
     };
     return newList(agentList(agentHost, actionsOf(look), request), intentionCatalog);
   });
   useEffect(() => () => page.dispose(), [page]);
-  const add = () => void edit({ type: adviceType.intention, changed }, undefined, request);
+  const add = () => void edit({ type: adviceType.intention, changed, page: () => page }, undefined, request);
   const tools = mayChangeIntentions(agentHost) && (
     <Button size="s" kind="main" disabled={isStopped(request)} onClick={add}>
       新增意向
@@ -109,7 +119,7 @@ function TradeIntentionList({ request }: { request: TradeRow }) {
 /** Trade requests, and below them the intentions of the one that has the focus. */
 export default function TradeData() {
   const [request, select] = useState<TradeRow>();
-  const add = () => void edit({ type: adviceType.request, changed: () => requests().reload() });
+  const add = () => void edit({ type: adviceType.request, changed: () => requests().reload(), page: requests });
   const tools = (
     <Button size="s" kind="main" onClick={add}>
       新增请求

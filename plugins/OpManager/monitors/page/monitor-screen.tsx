@@ -58,6 +58,7 @@ export class MonitorDesk {
     const { orgid, markets } = this.editor.form.values;
     if (!this.row) this.begun = { orgid, markets };
     this.editor = indicatorEdit(screenHost, this.kind, row ? {} : this.begun, row);
+    this.editor.latest = row && (() => latestRecord(this.list, row, 'kid'));
     this.row = row;
   }
 

@@ -27,6 +27,7 @@ async function edit(shown: TradeRow): Promise<void> {
   if (!row) return;
   openRecord({
     ...{ title: '编辑产品份额', edit: sharesEdit(host, row), done: '修改成功', saved: () => products().reload() },
+    latest: () => latestRecord(products(), row, 'fundid'),
   });
 }
 

@@ -27,6 +27,7 @@ async function edit(shown?: TradeRow): Promise<void> {
       caption: 250,
       buttons: ['确认', '关闭'],
     },
+    ...(row && { latest: () => latestRecord(limits(), row, 'orgid') }),
     saved: () => limits().reload(),
   });
 }

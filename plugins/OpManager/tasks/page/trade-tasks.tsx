@@ -1,6 +1,7 @@
 import { formartDate, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, ListPanel, pageOf, ResizePanel, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { latestRecord } from '../../page/latest-record';
 import { openRecord } from '../../page/record-popup';
 import { knowSecurity, knowUsers, screenHost } from '../../page/screen-host';
 import { sendTask, taskCatalog, taskColumns, taskEdit, taskList, taskValues } from '../common/trade-tasks';
@@ -19,7 +20,7 @@ async function edit(row?: TradeRow): Promise<void> {
   if (row) await knowSecurity(row);
   openRecord({
     ...{ title: row ? '修改交易任务' : '新增交易任务', edit: taskEdit(screenHost, row), saved: reload },
-    ...{ columns: 2, width: 720 },
+    ...{ columns: 2, width: 720, ...(row && { latest: () => latestRecord(tasks(), row, 'tasksno') }) },
   });
 }
 

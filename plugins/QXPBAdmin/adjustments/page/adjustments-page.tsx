@@ -1,16 +1,15 @@
 import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, formatMoneyDefault, type GridColumn, type TradeRow, textOf } from '@ob/trade';
 import { Button, Empty, ResizePanel, toast } from '@ob/ui';
-import { makeObservable, observableRef, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { rowsFrom } from '../../day-end/common/steps';
 import { dayEndHost } from '../../day-end/page/host';
 import { ofDictionary, WorkGrid } from '../../day-end/page/work-grid';
 import { type LbminField, plainAction } from '../../forms/common/definitions';
 import { askForAction } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { callAction, getSysVarValue } from '../../page/admin-host';
+import { AdjustedBooks } from '../common/adjusted-books';
 import { financeFields, financeValues, moneytypeOf, type SecurityAdjustType } from '../common/fields';
 import { askForSecurity } from './security-adjust-popup';
 import './adjustments.css';
@@ -49,63 +48,7 @@ const viewOfAsset = (row: TradeRow): TradeRow => ({
 });
 const viewOfHolding = (row: TradeRow): TradeRow => ({ ...row, market: ofDictionary('4', row['market']) });
 
-/** Accounts with their money, and what the chosen one holds. */
-class Adjustments {
-  assets: readonly TradeRow[] = [];
-  holdings: readonly TradeRow[] = [];
-  asset: TradeRow | undefined = undefined;
-  holding: TradeRow | undefined = undefined;
-  isLoading = false;
-  stale = '';
-  staleHoldings = '';
-  private params: TradeRow = {};
-  private asked = 0;
-
-  constructor() {
-    makeObservable(this, {
-      ...{ assets: observableRef, holdings: observableRef, asset: observableRef, holding: observableRef },
-      ...{ isLoading: observableRef, stale: observableRef, staleHoldings: observableRef },
-    });
-  }
-
-  async query(params: TradeRow = this.params): Promise<void> {
-    this.params = params;
-    runInAction(() => (this.isLoading = true));
-    const rows = await rowsFrom(dayEndHost, ADMIN_PAGE_LBM.ADJUST_ASSET_QUERY, params);
-    runInAction(() => {
-      this.isLoading = false;
-      this.stale = rows ? '' : '资金查询失败，显示的可能不是最新状态';
-      if (rows) this.assets = rows.map((row) => ({ ...row, kid: textOf(row['projectid']) }));
-    });
-    await this.choose(this.assets.find(({ kid }) => kid === this.asset?.['kid']));
-  }
-
-  async choose(row: TradeRow | undefined): Promise<void> {
-    const asset = row && this.assets.find(({ kid }) => kid === row['kid']);
-    const turn = ++this.asked;
-    const isOther = asset?.['kid'] !== this.asset?.['kid'];
-    const nothing = { holdings: [], holding: undefined, staleHoldings: '' };
-    runInAction(() => Object.assign(this, { asset, ...((isOther || !asset) && nothing) }));
-    if (!asset) return;
-    const params = { projectid: asset['projectid'] };
-    const rows = await rowsFrom(dayEndHost, ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, params);
-    if (turn !== this.asked) return;
-    runInAction(() => {
-      this.staleHoldings = rows ? '' : '持仓查询失败，显示的可能不是最新状态';
-      if (!rows) return;
-      this.holdings = rows.map((row) => ({ ...row, kid: `${textOf(row['stkid'])}_${textOf(row['secuid'])}` }));
-      this.holding = this.holdings.find(({ kid }) => kid === this.holding?.['kid']);
-    });
-  }
-
-  chooseHolding({ kid }: TradeRow): void {
-    runInAction(() => {
-      this.holding = this.holdings.find((one) => one['kid'] === kid);
-    });
-  }
-}
-
-const books = new Adjustments();
+const books = new AdjustedBooks(dayEndHost);
 
 async function adjustMoney(): Promise<void> {
   const row = books.asset;

@@ -92,6 +92,7 @@ class ManualDeals {
   filter = { type: 'fundid', value: ALL_FUNDS };
   hidden: ReadonlySet<HideOption> = new Set();
   preQueryData: TradeRow = {};
+  private asked = 0;
 
   constructor() {
     makeObservable(this, {
@@ -111,7 +112,10 @@ class ManualDeals {
   async queryTableData(extra: TradeRow = {}): Promise<void> {
     runInAction(() => Object.assign(this, { isLoading: true, curRow: undefined }));
     const params = getTableQueryData(this.filter, extra);
+    const turn = ++this.asked;
     const { errcode, data } = await ask(params);
+    // of before the last deal, or of another question
+    if (turn !== this.asked) return;
     runInAction(() => {
       this.isLoading = false;
       this.preQueryData = params;
