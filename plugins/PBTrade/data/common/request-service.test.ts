@@ -266,6 +266,21 @@ describe('without an answer', () => {
     expect([answers.length, notices.length]).toEqual([2, before]);
   });
 
+  test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {
+    let giveUp = () => {};
+    patience = new Promise((resolve) => (giveUp = resolve));
+    const answers: LbmAnswer[] = [];
+    service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, (error, answer) =>
+      answers.push((error ?? answer)!),
+    );
+    const { rows } = calls[0]!.params['instrstk'] as ReturnType<typeof toDataset>;
+    service.trace.mark(TraceStage.pushed, { ...instr, kid: 'a', ori_param_value_instr_stk: rows[0]![1] });
+    clock.advance(10_000);
+    giveUp();
+    await new Promise(setImmediate);
+    expect([answers.map(({ errcode }) => errcode), notices.length]).toEqual([[0], 1]);
+  });
+
   test('thousands of cancels leave one message, which counts them', () => {
     for (let at = 0; at < 2000; at++) {
       service.batchCancelInstr([instr]);

@@ -105,6 +105,8 @@ export class Requests {
       return true;
     };
     const doubt = () => {
+      // the records have told it already
+      if (isRecorded) return;
       const isFirst = !isDoubtful;
       isDoubtful = true;
       if (isFirst && settleByRecords()) return;
