@@ -107,8 +107,13 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   expect(prices()).toEqual([own, own]);
 });
 
-it('refuses with a reason, which no Enter key turns into an order', async () => {
-  const instr = place('600006');
+it('is told what the exchange throws out, and refuses it with a reason, which no Enter key turns into an order', async () => {
+  const instr = place('600006', { pricemode: '2', price: 999 });
+  await row('600006').click({ position: { x: 90, y: 10 } });
+  await execute();
+  await main
+    .getByText('执行：被拒 1 条（委托价格超出涨跌幅限制，委托已作废；指令仍在待处理，可重新执行或拒绝）')
+    .waitFor();
   await row('600006').locator('.check_box').click();
   await main.keyboard.press('F10');
   await main.getByLabel('拒绝原因').fill('价格不合适');
@@ -118,7 +123,7 @@ it('refuses with a reason, which no Enter key turns into an order', async () => 
   await main.getByRole('dialog').getByRole('button', { name: '拒绝' }).click();
   // with what an earlier test has left ticked
   await main.getByText(/^拒绝：成功/).waitFor();
-  expect(instr).toMatchObject({ order_counts: 0, remark: '价格不合适' });
+  expect(instr).toMatchObject({ order_counts: 1, orderqty: 0, remark: '价格不合适' });
   await main.getByRole('tab', { name: '已拒绝' }).click();
   await row('600006').waitFor();
 });

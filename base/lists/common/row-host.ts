@@ -46,10 +46,11 @@ export const accountNameOf = (account: RowAccount | undefined): string =>
 /** What a shareholder card is called. */
 export const cardNameOf = (secuid: string, isMain: boolean): string => (secuid && isMain ? `${secuid} 主卡` : secuid);
 
-/** To choose from. */
+/** To choose from. Like the list of accounts it finds them by their numbers, too. */
 export const accountOption = (account: RowAccount) => ({
   value: textOf(account.projectid),
   label: accountNameOf(account),
+  keys: [account.exfundacct, account.projectid].map(textOf).filter(Boolean).join(' '),
 });
 
 /** What a row says of its account. */

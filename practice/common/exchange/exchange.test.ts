@@ -161,6 +161,21 @@ test('where a trader carries instructions out, they wait for him', () => {
   expect(getInstrStatus(instr())).toBe(status.AllMatch);
 });
 
+test('what the exchange throws out stays with its dealer, who orders it anew or refuses it; a part of it is ordered for good', () => {
+  const { instrsno } = place({ projectid: DEALT });
+  const instr = exchange.findInstr(instrsno!, '1', '600000')!;
+  const dealer = { uid: 100009, name: '秦书言' };
+  const order = (qty: number, price = 0) => exchange.order(instr, qty, price, dealer).errmsg;
+  expect([order(1000, 9999), getInstrStatus(instr)]).toEqual(['', status.OrderFail]);
+  expect([order(400), getInstrStatus(instr)]).toEqual(['', status.OrderComplete]);
+  expect(exchange.refuse(instr, '', dealer).errmsg).toContain('已部分委托');
+
+  const other = exchange.findInstr(place({ projectid: DEALT }).instrsno!, '1', '600000')!;
+  exchange.order(other, 1000, 9999, dealer);
+  expect(exchange.refuse(other, '价格不合适', dealer).errmsg).toBe('');
+  expect([getInstrStatus(other), other.awaitlist]).toEqual([status.ExecReject, []]);
+});
+
 test('approvers hand an instruction on to whom they choose among the next, until traders have it', () => {
   const APPROVED = 1021;
   const [first, second] = [

@@ -9,6 +9,7 @@ import {
   confirm_status_const as confirmed,
   ftHedgeFlag,
   instr_status_const as instrStatus,
+  last_order_flag_const,
   MatchExcuteStatus,
   order_exec_status_const,
   PB_GSDT_BUSIN_CLASS,
@@ -411,7 +412,12 @@ export class Exchange extends Books implements Disposable {
       this.publish();
       return { instrsno: instr.instrsno, errmsg: '' };
     }
-    if (instr.confirmstatus !== confirmed.CommonNotApprove) return { errmsg: '指令不在待处理状态' };
+    // what the exchange has thrown out is in the dealer's hands as before
+    const isThrownOut = instr.lastorderflag === last_order_flag_const.wasteOrder && !instr.orderqty;
+    if (instr.confirmstatus !== confirmed.CommonNotApprove && !isThrownOut) {
+      const isPart = instr.confirmstatus === confirmed.CommonApproveYes && awaits(instr, user);
+      return { errmsg: isPart ? '指令已部分委托，不能拒绝，剩余部分可继续执行，或由下达人撤单' : '指令不在待处理状态' };
+    }
     if (!awaits(instr, user)) return { errmsg: NOT_AWAITED };
     Object.assign(instr, { confirmstatus: confirmed.CommonApproveRefuse, awaitlist: [], remark });
     Object.assign(instr, { preoperid: user.uid, preopername: user.name });

@@ -1,20 +1,24 @@
-import { type LbmAnswer, ManualClock, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type LbmAnswer, ManualClock, type Quote, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { conditionDesk } from './condition-desk.testing';
 import { ConditionDraft } from './condition-draft';
+import type { ConditionRow } from './condition-row';
+import { beyondLimits } from './price-limits';
 
 const clock = new ManualClock();
 let sent: TradeRow[];
 let answers: LbmAnswer[];
 let isIdle: boolean;
+let isMeant: boolean;
 beforeEach(() => {
-  [sent, answers, isIdle] = [[], [], true];
+  [sent, answers, isIdle, isMeant] = [[], [], true, true];
 });
 
 const open = (original?: TradeRow) =>
   new ConditionDraft(
     {
       ...{ ...conditionDesk, clock, accounts: () => ['1001'], nextOperator: () => '', isIdle: () => isIdle },
+      meansPrices: async (rows) => isMeant || !beyondLimits({ quote: () => limits }, rows),
       async manageConditionOrder(order) {
         sent.push(order);
         return answers.shift() ?? { errcode: 0 };
@@ -22,6 +26,7 @@ const open = (original?: TradeRow) =>
     },
     original,
   );
+const limits = { maxrisevalue: 11, maxdownvalue: 9 } as Quote;
 const original = {
   ...{ kid: '7', strategy_sno: 7, projectid: 1001, instr_type: '1', stkid: '600000SS', bsflag: '0B', qty: 100 },
   ...{ price_mode: '2', price_type: '9', price: 10.6, valid_period: '1', begin_time: 93_000, end_time: 150_000 },
@@ -36,6 +41,21 @@ test('who saves an order untouched places the same one, and the old one goes beh
   const { kid: _, strategy_sno: __, ...same } = original;
   expect(sent[0]?.strategy_info).toMatchObject({ ...same, offset: '', valid_period: 49 });
   expect(sent[1]?.strategy_info).toMatchObject({ strategy_sno: 7 });
+});
+
+test('a price that the exchange does not take today goes out once the user says that he means it', async () => {
+  const draft = open({ ...original, price: 11.01 });
+  isMeant = false;
+  expect([await draft.send(), draft.isSending, sent]).toEqual([false, false, []]);
+  isMeant = true;
+  expect(await draft.send()).toBe(true);
+  const row = { market: '1', stkcode: '600000', stkname: '海天股份', price_mode: '2' } as ConditionRow;
+  const told = (price: string, over = {}) => beyondLimits({ quote: () => limits }, [{ ...row, price, ...over }]);
+  expect(told('11.01')).toContain('海天股份的价格11.01高于今日涨停价11，');
+  expect(told('8.99')).toContain('低于今日跌停价9，');
+  expect([told('11'), told('9'), told('99', { price_mode: '1' })]).toEqual(['', '', '']);
+  // nothing is known of it
+  expect(beyondLimits({ quote: () => undefined }, [{ ...row, price: '99' }])).toBe('');
 });
 
 test('the old order stays while the new one is refused, and one that runs again is not replaced', async () => {

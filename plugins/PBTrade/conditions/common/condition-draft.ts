@@ -38,6 +38,8 @@ export interface DraftHost extends ConditionDesk, ConditionSender, ConditionTabl
   readonly nextOperator: NextOperator;
   /** It takes no part as the firm has it now. */
   isIdle(order: TradeRow): boolean;
+  /** The user means their prices, whatever the exchange takes today. */
+  meansPrices(rows: readonly ConditionRow[]): Promise<boolean>;
 }
 
 const beginning: ConditionTerms = {
@@ -151,6 +153,10 @@ export class ConditionDraft implements Disposable {
     const taskNo = textOf(this.original?.['local_task_no']);
     // what was checked is what goes out: the condition may be changed while some still wait for their turn
     const checked = new Map<TradeRow, ConditionRow>(open.map((row) => [row, this.rowOf(row)]));
+    if (!(await this.host.meansPrices([...checked.values()]))) {
+      this.setSending(false);
+      return false;
+    }
     const request = (row: TradeRow) => conditionCreation(checked.get(row)!, nextOperator, taskNo);
     const sent = await sendConditions(this.host, open, request);
     // what was unknown may be heard of later

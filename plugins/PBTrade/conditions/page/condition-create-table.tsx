@@ -1,5 +1,5 @@
 import {
-  accountNameOf,
+  accountOption,
   buildStkid,
   ConditionOffsetType,
   Deci,
@@ -32,12 +32,7 @@ interface TableProps {
 /** The orders that wait for the condition, a line each. */
 export const ConditionOrderCreateTable = observer(function ConditionOrderCreateTable({ draft, readOnly }: TableProps) {
   const { table } = draft;
-  const [accounts] = useState(() =>
-    conditionAccounts().map((account) => ({
-      value: textOf(account['projectid']),
-      label: accountNameOf(account as RowAccount),
-    })),
-  );
+  const [accounts] = useState(() => conditionAccounts().map((account) => accountOption(account as RowAccount)));
   return (
     <div className="condition-orders">
       <table>

@@ -5,6 +5,7 @@ import {
   canTrade,
   filterFundsOf,
   marketType,
+  PriceMode,
   raceTimeout,
   systemClock,
   type TradeRow,
@@ -17,7 +18,9 @@ import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
+import type { ConditionRow } from '../common/condition-row';
 import { placedBefore } from '../common/placed-before';
+import { beyondLimits } from '../common/price-limits';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -37,6 +40,22 @@ function isAllowed(projectid: string): boolean {
   return allowed.ids.has(projectid);
 }
 
+/** What speaks against their prices today, or ''. */
+async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
+  const priced = rows.filter(({ price_mode, stkcode }) => price_mode === PriceMode.LIMIT_PRICE && stkcode);
+  const stocks = new Map(priced.map(({ market, stkcode }) => [`${market}:${stkcode}`, { market, stkcode }]));
+  // without an answer the prices of the cache are enough
+  if (stocks.size) await raceTimeout(tradeRequestService.queryQuote([...stocks.values()]), SEARCH);
+  return beyondLimits(tradeCacheStore, priced);
+}
+
+export async function meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
+  const message = await priceDoubt(rows);
+  return (
+    !message || confirm({ title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' })
+  );
+}
+
 export const conditionDesk: ConditionImportHost & { accounts(): readonly string[] } = {
   ...{ cache: tradeCacheStore, clock: systemClock, isAllowed, isFreeUser: () => User.isFreeAccoutUser() },
   account: (projectid) => tradeCacheStore.asset(projectid),
@@ -46,7 +65,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   async chosen(rows) {
     const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
     const note = conditionLoads.note && `${conditionLoads.note}。`;
-    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}`;
+    const doubt = await priceDoubt(rows as readonly ConditionRow[]);
+    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${doubt}`;
     if (before.size) return chosenAgain(rows, before, message);
     const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
     return new Set(isAgreed ? rows : []);

@@ -31,7 +31,7 @@ import { useQuote } from '../../workflow/page/instr-detail';
 import { ConditionDraft, isLimitKind } from '../common/condition-draft';
 import { isEditable } from '../common/condition-list';
 import { ConditionOrderCreateTable } from './condition-create-table';
-import { conditionDesk, searchWatched } from './condition-desk';
+import { conditionDesk, meansPrices, searchWatched } from './condition-desk';
 import './conditions.css';
 
 // Condition orders by hand: what is waited for above, and below it the orders.
@@ -54,7 +54,7 @@ const isIdle = ({ kid }: TradeRow) => {
 
 /** With an order the user writes that one anew. */
 export function openConditionEditor(original?: TradeRow): void {
-  const draft = new ConditionDraft({ ...conditionDesk, isIdle }, original);
+  const draft = new ConditionDraft({ ...conditionDesk, isIdle, meansPrices }, original);
   const popup = Popup.show({
     ...{ title: original ? '修改条件单' : '新建条件单', modal: true, className: 'condition-editor' },
     ...{ buttons: ['提交', '取消'], style: { width: 1180 } },

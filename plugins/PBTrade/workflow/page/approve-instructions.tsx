@@ -16,14 +16,17 @@ import { Config } from '../../confirm-popups/page/config';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { functionTypeOf } from '../../rules/common/function-types';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { countsByKind } from '../common/approval-kinds';
 import { type Answer, type ApproveHost, approveInstructions, executeInstr, type Said } from '../common/approve';
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
+import { heardOfExchange } from '../common/thrown-out';
 import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
+import { exchangeHost } from './exchange-host';
 import { filterLockedInstrs } from './locked-instructions';
 import { passChecks } from './pass-checks';
 import './approve-instructions.css';
@@ -43,6 +46,11 @@ const nameOf = (opType: ApproveResult, rows: readonly TradeRow[]) =>
 const { stock } = orderRulesRegistry;
 const hedgeHost = { publicCache, requests: tradeRequestService, posts: () => User.posts() };
 
+/** Whoever says yes to it gives it to the exchange. */
+const isOrderedNow = (row: TradeRow) => functionTypeOf(row, User.posts()) === 'order';
+const isInHand = (row: TradeRow) => stock.calcApproveData({ datas: [row] }).filterData.length > 0;
+const leftToDo = (record: TradeRow) => (isInHand(record) ? '指令仍在待处理，可重新执行或拒绝' : '可由下达人追单或撤单');
+
 /** Hedges are carried out by their terms, and not ordered at once. */
 const rules: ApproveHost['rules'] = {
   calcApproveData: (approval) => stock.calcApproveData(approval),
@@ -53,9 +61,11 @@ const rules: ApproveHost['rules'] = {
     const adapter = {
       orderAdapter: (rows: readonly TradeRow[]) => stock.approveOrder({ datas: rows, opType, again }),
     };
+    const ordered = opType === ApproveResult.REJECT ? [] : others.filter(isOrderedNow);
+    const sendOthers = () => stock.approveOrder({ ...approval, datas: others });
     const outcomes = [
       hedges.length ? HedgeInstrApproveExec({ ...hedgeHost, adapter }, hedges) : [],
-      others.length ? stock.approveOrder({ ...approval, datas: others }) : [],
+      others.length ? heardOfExchange(exchangeHost, ordered, sendOthers, leftToDo) : [],
     ];
     return (await Promise.all(outcomes)).flat();
   },

@@ -13,7 +13,9 @@ import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { chaseRequest } from '../common/chase';
+import { heardOfExchange } from '../common/thrown-out';
 import { checkNextPersons } from './divergence';
+import { exchangeHost } from './exchange-host';
 
 const { Lang } = LangUtil;
 
@@ -58,7 +60,8 @@ export async function chaseWithConfirm(
     },
     confirmed(chosen) {
       const request = chaseRequest(chosen, store.sent);
-      const sent = orderRulesRegistry.stock.additionalOrder(request, option?.businessType, priceRisk);
+      const send = () => orderRulesRegistry.stock.additionalOrder(request, option?.businessType, priceRisk);
+      const sent = heardOfExchange(exchangeHost, chosen, send, () => '原委托已撤回，可重新追单');
       followOutcomes('追单', chosen.length, sent);
       return sent;
     },
