@@ -105,6 +105,7 @@ export class FuturesRules {
     const contrVal = round(mul(price, qty, cache.futures(market, stkcode)?.convertunit || 1), 2);
     const rate = opens ? (getFtMarginRate(cache, asset.projectid, market, stkcode, hedgeFlag, side) ?? 0) : 0;
     const most = this.mostOf(input, asset, { side, opens });
+    const refusal = accountRemark(asset);
     return {
       ...{ fund: asset.detail ?? { projectid: asset.projectid }, projectid: asset.projectid, market, stkcode },
       ...{ stktype: input.stkType, opType: buysell === ftBuySellFlag.Sell ? opTypeConst.Sale : opTypeConst.Buy },
@@ -112,7 +113,8 @@ export class FuturesRules {
       ...{ pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: input.priceType || PriceType.LAST_PRICE },
       ...{ schemeid: input.schemeid || 0, schemename: input.schemename ?? '', td_close: input.td_close },
       money: round(mul(contrVal, rate), 2),
-      remark: accountRemark(asset) || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
+      ...(refusal && { isHasError: true }),
+      remark: refusal || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
     };
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountRemark } from './order-remarks';
-import { TestAccount } from './rules.testing';
+import { TestAccount, testRules } from './rules.testing';
 
 test.each([
   ['@', ''],
@@ -10,4 +10,17 @@ test.each([
   [undefined, ''],
 ])('who may %s with an account can order for it, or hears why not: "%s"', (traderight, remark) => {
   expect(accountRemark(new TestAccount({ projectid: 1, traderight }))).toBe(remark);
+});
+
+test('futures and options go out for none that may not order them, and for the others', () => {
+  const accounts = ['02', '@'].map((traderight, at) => new TestAccount({ projectid: at, traderight }));
+  const contract = { convertunit: 300, multiplierunit: 10_000, exercisedate: '20991231' };
+  const cache = { futures: () => contract, futuresMargin: () => undefined, getStockOption: () => contract };
+  const { rules } = testRules({ accounts, cache: cache as never });
+  const order = { market: '1', stkcode: '1', price: 1, num: 1, funds: accounts.map((asset) => ({ asset })) };
+  const rows = [
+    ...rules.futures.form.calcOrderData({ ...order, bsflag: '1U' }),
+    ...rules.stockOption.trade.calcOrderData({ ...order, bsflag: '7A' }),
+  ];
+  expect(rows.map(({ isHasError }) => isHasError)).toEqual([true, undefined, true, undefined]);
 });

@@ -32,7 +32,7 @@ import type {
   RulesCache,
   SelectedAccount,
 } from './order-form';
-import { sharedConditions } from './order-remarks';
+import { accountRemark, sharedConditions } from './order-remarks';
 import { realPriceType } from './order-rows';
 import { type Business, OrderRulesBase, type RulesHost } from './order-rules-base';
 
@@ -186,8 +186,10 @@ export class StockOptionRules extends OrderRulesBase {
     const qty = numberOf(num) || 0;
     if (!contract || isBlankValue(num)) return [];
     const price = numberOf(input.price) || 0;
-    return (input.funds ?? []).map(({ asset: { projectid, fundid } }) => {
+    return (input.funds ?? []).map(({ asset }) => {
+      const { projectid, fundid } = asset;
       const row = { projectid, market, stkcode, bsflag, price, qty };
+      const refusal = accountRemark(asset);
       return {
         ...row,
         ...{ fundid, combid: 0, stkName: input.stkName, stktype: contract['stktype'], pricemode },
@@ -195,7 +197,8 @@ export class StockOptionRules extends OrderRulesBase {
         ...{ pricetypesz: input.priceTypeSZ, pricetypesh: input.priceTypeSH, inputNum: qty },
         isFOK: optionPriceType(input) === FILL_OR_KILL,
         money: this.getMoneyByBSflag(row),
-        remark: this.examineRow(row).errorMsg,
+        ...(refusal && { isHasError: true }),
+        remark: refusal || this.examineRow(row).errorMsg,
       };
     });
   }
