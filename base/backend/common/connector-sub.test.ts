@@ -137,6 +137,26 @@ it('says when nothing is missing any more, also after a gap that nobody was told
   expect(told).toBe(2);
 });
 
+it('says up to when the firm has told everything, once that has had time to arrive', async () => {
+  const { clock, messages, status, confirm } = open([0, 5]);
+  const told: number[] = [];
+  status.onTold((at) => told.push(at));
+  status.login(modes);
+  const loaded = clock.passed();
+  await confirm();
+  clock.advance(500);
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  expect(told).toEqual([]);
+  clock.advance(2000);
+  expect(told.splice(0)).toEqual([loaded]);
+  // the first question fails, the second is asked five seconds later
+  const asked = clock.passed();
+  void status.loadMissing({});
+  await clock.advanceAsync(5000);
+  await clock.advanceAsync(2000);
+  expect(told).toEqual([asked + 5000]);
+});
+
 it('has all looked at anew that the firm may have changed while there was no line', async () => {
   const { messages, status, confirm } = open();
   const changed: unknown[] = [];

@@ -41,6 +41,8 @@ const SHORT_GAP = 1000;
 /** Until then it has been asked for what was missed, or there was nothing. */
 const CATCH_UP = 5000;
 const PAUSE = 5000;
+/** Answers and pushes take different ways. */
+const ARRIVAL = 2000;
 /**
  * That data of its own has changed the firm says once. Who had no line just then would go by the old: send orders to whom the
  * workflow doesn't name any more, or for an account that is frozen. Account 0 is any of them.
@@ -75,6 +77,11 @@ export class CheckConnectorSubStatus implements Disposable {
   readonly onRecordsChange = this.changed.event;
   /** The line was gone, however shortly, and nobody knows yet whether something was missed. */
   private isCatchingUp = false;
+  /** When loads were asked for whose records have not all come. */
+  private readonly asked: number[] = [];
+  private readonly toldAll = new Emitter<number>();
+  /** The firm has sent all records that there were at this time of the clock (`passed`), and they have had time to get here. */
+  readonly onTold = this.toldAll.event;
   private readonly caught = new Emitter<void>();
   /** The records are current: after a load, and after each gap in the line, also one that no user is told of. */
   readonly onCurrent = this.caught.event;
@@ -91,6 +98,7 @@ export class CheckConnectorSubStatus implements Disposable {
         if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
         this.tellCurrent();
+        this.tellTold(this.asked.shift());
       }),
     );
   }
@@ -127,6 +135,8 @@ export class CheckConnectorSubStatus implements Disposable {
     this.result = false;
     this.counts = 0;
     this.isErrorHandle = false;
+    // another server knows nothing of them
+    this.asked.length = 0;
   }
 
   checkConnectorSubStatus(): void {
@@ -183,7 +193,9 @@ export class CheckConnectorSubStatus implements Disposable {
     this.missing = params;
     const { api, clock } = this.host;
     for (;;) {
+      const askedAt = clock.passed();
       const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, params, { isQuery: true });
+      if (!errcode) this.tellTold(askedAt);
       // a later one asks for the same, and more
       if (this.missing !== params) return;
       // a load brings it as well
@@ -203,6 +215,10 @@ export class CheckConnectorSubStatus implements Disposable {
     this.isCatchingUp = false;
     if (this.current === 'behind') this.setRecords('complete');
     this.tellCurrent();
+  }
+
+  private tellTold(askedAt: number | undefined): void {
+    if (askedAt !== undefined) this.host.clock.after(ARRIVAL, () => this.toldAll.fire(askedAt));
   }
 
   private tellCurrent(): void {
@@ -258,6 +274,7 @@ export class CheckConnectorSubStatus implements Disposable {
   private async askForRecords(modes: SubscriptionModes): Promise<void> {
     const { api, clock, showMessage } = this.host;
     this.askedAt = clock.passed();
+    this.asked.push(this.askedAt);
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
     for (let tries = 1; tries <= TRIES; tries++) {
       processLog.info('[login] [subLoadInfo] 重载流水', tries);

@@ -125,3 +125,10 @@ function list<T>(value: unknown): T[] {
 function asRecord(value: unknown): TradeRow {
   return isRecord(value) ? value : {};
 }
+
+/** The records of a request's or an answer's table. What is none has no records. */
+export function tableRows(table: unknown): TradeRow[] {
+  if (!isRecord(table) || !Array.isArray(table['keys']) || !Array.isArray(table['rows'])) return [];
+  const { keys, rows } = table as { keys: string[]; rows: unknown[] };
+  return rows.filter(Array.isArray).map((row) => Object.fromEntries(keys.map((key, i) => [key, row[i]])));
+}

@@ -1,4 +1,4 @@
-import { errorOf, getDatasetValue } from '../dataset';
+import { errorOf, getDatasetValue, tableRows } from '../dataset';
 import { formatDate } from '../date';
 import { Dict } from '../vocabulary/captions';
 import { PB_GSDT_InstrType, PriceMode } from '../vocabulary/codes';
@@ -108,8 +108,8 @@ interface Outcome {
  * with any of these.
  */
 function securityNotices(context: NoticeContext, request: TradeRow, answer: TradeRow, outcome: Outcome): Notice[] {
-  const futures = recordsOf(request['ft_instrstk']);
-  const stocks = recordsOf(request['instrstk']);
+  const futures = tableRows(request['ft_instrstk']);
+  const stocks = tableRows(request['instrstk']);
   const refusals = getDatasetValue(answer, 0).map(({ errmsg }) => textOf(errmsg));
   const isHedge = futures.length > 0 && stocks.length > 0;
   return (futures.length ? futures : stocks).map((row, index) => {
@@ -120,7 +120,7 @@ function securityNotices(context: NoticeContext, request: TradeRow, answer: Trad
 }
 
 function submitNotices(context: NoticeContext, request: TradeRow, outcome: Outcome): Notice[] {
-  const [first] = Array.isArray(request['data']) ? recordsOf(request['data'][0]) : [];
+  const [first] = Array.isArray(request['data']) ? tableRows(request['data'][0]) : [];
   if (!first) return [];
   const instr = context.cache.instruction(first['instr_no']);
   if (instr) return [instrNotice(context, securityMessage(context, instr, request, outcome))];
@@ -228,7 +228,7 @@ function riskNotices(
 ): Notice[] {
   const error = errorOf(answer);
   const isSingle = textOf(request['combitype']) === Constants.COMBINATION_TYPE.COMMON_INSTR;
-  const rows = !error && results.length ? results : recordsOf(request['data']);
+  const rows = !error && results.length ? results : tableRows(request['data']);
   return rows.map((row) => ({
     topic: 'risk',
     subType: subType.CHECK_RISK,
@@ -278,7 +278,7 @@ function reminder(context: NoticeContext, instrType: unknown, remark: string): N
 
 /** A message of the fund service: all columns of the first row that it pushed. */
 export function fundNotice(context: Pick<NoticeContext, 'now'>, table: unknown): Notice | undefined {
-  const [row] = recordsOf(table);
+  const [row] = tableRows(table);
   if (!row) return undefined;
   const message = {
     ...row,
@@ -297,11 +297,4 @@ function tip(message: TradeRow): Notice {
 
 function dateOf(context: Pick<NoticeContext, 'now'>): string {
   return formatDate('yyyyMMddhhmmss', context.now());
-}
-
-/** The rows of a request's or an answer's table by column name. */
-function recordsOf(table: unknown): TradeRow[] {
-  if (!isRecord(table) || !Array.isArray(table['keys']) || !Array.isArray(table['rows'])) return [];
-  const { keys, rows } = table as { keys: string[]; rows: unknown[] };
-  return rows.filter(Array.isArray).map((row) => Object.fromEntries(keys.map((key, i) => [key, row[i]])));
 }

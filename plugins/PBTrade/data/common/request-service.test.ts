@@ -16,6 +16,7 @@ import { decodeRequest } from '../../../../base/schema/node/firm';
 import { encodeRequest } from '../../../../base/schema/node/terminal';
 import { type RequestHost, TradeRequestService } from './request-service';
 import { TraceStage } from './trace-marks';
+import { UntoldInstrs } from './untold-instrs';
 
 type Options = NonNullable<Parameters<RequestHost['api']['callLBMAsync']>[2]>;
 
@@ -53,6 +54,7 @@ beforeEach(() => {
     cache: {
       asset: () => undefined,
       instrsOf: () => [],
+      untold: new UntoldInstrs(),
       records: () => new Map(),
       quotes: new Map<string, unknown>(),
       updateStock(market: string, stkcode: string, quote: unknown) {
@@ -200,7 +202,7 @@ test('what never came is unknown, and never told as a failure', async () => {
   }
   // the answer comes after all
   calls[0]!.options.callback!(resultOf(30005, refuse(30005)));
-  expect([errors.length, notices.at(-1)?.message['remark']]).toEqual([2, '不行']);
+  expect([errors.length, notices.at(-1)?.message['remark']]).toEqual([2, '不行（指令100）']);
 });
 
 test('what never left is told in the words of users, to its caller and in the notice centre', () => {
@@ -281,6 +283,16 @@ describe('without an answer', () => {
     expect([answers.map(({ errcode }) => errcode), notices.length]).toEqual([[0], 1]);
   });
 
+  test('a failure names the instructions that are meant', () => {
+    answer = refuse;
+    const more = [2, 3, 4, 5].map((at) => ({ ...instr, instrsno: 100 + at, stkname: '江河' }));
+    service.batchOrder([instr]);
+    expect(notices[0]?.message['remark']).toBe('不行（指令100）');
+    service.batchOrder(more);
+    clock.advance(2000);
+    expect(notices.at(-1)?.message['remark']).toBe('不行（指令100、102 江河、103 江河等，共5笔）');
+  });
+
   test('thousands of cancels leave one message, which counts them', () => {
     for (let at = 0; at < 2000; at++) {
       service.batchCancelInstr([instr]);
@@ -289,7 +301,10 @@ describe('without an answer', () => {
     clock.advance(12_000);
     // the second takes the place of the first
     expect(new Set(notices.map(({ message }) => message['kid'])).size).toBe(1);
-    expect([notices.length, notices[1]?.message['remark']]).toEqual([2, expect.stringMatching(/（共2000笔）$/)]);
+    expect([notices.length, notices[1]?.message['remark']]).toEqual([
+      2,
+      expect.stringMatching(/（指令100，共2000笔）$/),
+    ]);
   });
 
   test('once the answers to all of them have come, their message says so', async () => {
@@ -298,11 +313,11 @@ describe('without an answer', () => {
     const told = () => notices.at(-1)!.message;
     const { kid } = told();
     for (const { options } of calls) {
-      expect(told()['remark']).toMatch(/^未收到应答.*（共3笔）$/);
+      expect(told()['remark']).toMatch(/^未收到应答.*（指令100，共3笔）$/);
       options.callback!(resultOf(30005, { errcode: 0 }));
       await new Promise(setImmediate);
     }
-    expect(told()).toMatchObject({ kid, remark: '应答已到，以最新记录为准（共3笔）' });
+    expect(told()).toMatchObject({ kid, remark: '应答已到，以最新记录为准（指令100，共3笔）' });
   });
 });
 

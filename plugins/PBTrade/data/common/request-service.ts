@@ -22,6 +22,7 @@ import {
   schemeParams,
   TimerOrderCmd,
   type TradeRow,
+  tableRows,
   textOf,
   type toDataset,
 } from '@ob/trade';
@@ -46,6 +47,8 @@ const GATHERED = 1000;
 interface Failures {
   readonly notice: Notice;
   count: number;
+  /** Instructions that are meant, as users know them. */
+  readonly names: Set<string>;
   /** Requests of which nobody knows yet what became. */
   doubts: number;
   planned?: Disposable;
@@ -76,7 +79,15 @@ export class TradeRequestService extends TradeQueries {
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
     };
+    const { cache, clock } = this.host;
+    const untold = (answer: LbmAnswer) => {
+      if (!msgID) return;
+      cache.untold.answered(msgID, answer, clock.passed());
+      void answer.later?.then(untold);
+    };
+    if (msgID) cache.untold.sending(msgID, request, clock.passed(), (projectid) => cache.asset(projectid)?.fundid);
     const answered = (answer: LbmAnswer) => {
+      untold(answer);
       notice(answer);
       tell(callback, answer);
     };
@@ -305,7 +316,7 @@ export class TradeRequestService extends TradeQueries {
       const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
       const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
       const isOfMany = notice.subType === ERROR || answer.funcid === PB_LBM.MANAGE_CONDITION_ORDER;
-      if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer);
+      if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer, namesIn(request));
       else {
         sendNotice(told);
         void onceKnown(answer, () => sendNotice(heard(told)));
@@ -313,19 +324,21 @@ export class TradeRequestService extends TradeQueries {
     }
   }
 
-  /** These don't say of what they are, and thousands may come at once: one message tells each text, and then their number. */
-  private tellTogether(failed: Notice, more: number, answer: LbmAnswer): void {
+  /** Thousands may come at once: one message tells each text with the first that are meant, and then their number. */
+  private tellTogether(failed: Notice, more: number, answer: LbmAnswer, names: readonly string[]): void {
     const reason = textOf(failed.message[F.FN_REMARK]);
     const known = this.failures.get(reason);
-    const all: Failures = known ?? { notice: failed, count: 0, doubts: 0 };
+    const all: Failures = known ?? { notice: failed, count: 0, doubts: 0, names: new Set() };
     // by its key a notice takes the place of the one before
     const tell = () => {
       const { notice, count, doubts } = all;
       const { message } = isUnknown(answer) && !doubts ? heard(notice) : notice;
-      const remark = `${message[F.FN_REMARK]}${count > more ? `（共${count}笔）` : ''}`;
+      const meant = [namesOf([...all.names]), count > more ? `共${count}笔` : ''].filter(Boolean).join('，');
+      const remark = `${message[F.FN_REMARK]}${meant && `（${meant}）`}`;
       this.host.sendNotice({ ...notice, message: { ...message, [F.FN_REMARK]: remark } });
     };
     all.count += more;
+    for (const name of names) all.names.add(name);
     if (isUnknown(answer)) {
       all.doubts++;
       void onceKnown(answer, () => {
@@ -333,7 +346,7 @@ export class TradeRequestService extends TradeQueries {
         if (!all.doubts) tell();
       });
     }
-    if (!known) this.host.sendNotice(failed);
+    if (!known) tell();
     all.planned?.dispose();
     all.planned = this.host.clock.after(GATHERED, () => {
       this.failures.delete(reason);
@@ -399,6 +412,24 @@ export class TradeRequestService extends TradeQueries {
     return this.host.nextOperator(instr[F.FN_PROJECTID], bsflag, market);
   }
 }
+
+const MOST_NAMES = 3;
+
+/** The instructions of a request: as records, or as the table that the firm got. */
+function namesIn(request: unknown): string[] {
+  const rows = Array.isArray(request)
+    ? request.filter(isRecord)
+    : isRecord(request)
+      ? tableRows(request['instrstk'])
+      : [];
+  return rows.flatMap((row) => {
+    const number = textOf(row[F.FN_INSTRSNO]);
+    return number ? [[number, textOf(row[F.FN_STKNAME])].filter(Boolean).join(' ')] : [];
+  });
+}
+
+const namesOf = (names: readonly string[]) =>
+  names.length ? `指令${names.slice(0, MOST_NAMES).join('、')}${names.length > MOST_NAMES ? '等' : ''}` : '';
 
 /** An answer that is late may stay away once more. */
 async function onceKnown({ later }: LbmAnswer, hear: () => void): Promise<void> {

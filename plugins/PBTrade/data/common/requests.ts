@@ -47,7 +47,7 @@ export interface RequestHost {
 }
 
 /** Until then an answer is expected, long after its caller was told that none has come. */
-const LIMIT = 60_000;
+export const ANSWERS_END = 60_000;
 const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
@@ -87,7 +87,7 @@ export class Requests {
     funcid: number,
     params: unknown,
     answered: (answer: LbmAnswer) => void,
-    { timeout = LIMIT, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, instrs, late, stream }: AskOptions = {},
+    { timeout = ANSWERS_END, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, instrs, late, stream }: AskOptions = {},
   ): Promise<void> {
     let hear = answered;
     let isDoubtful = false;

@@ -51,14 +51,9 @@ export class TraceMarks {
   }
 
   private markPush(stage: TraceStage, instr: TradeRow, logger: Pick<typeof processLog, 'info'>): boolean {
-    const params = instr[F.FN_ORI_PARAM_VALUE_INSTR_STK];
-    // most instructions were placed elsewhere, and thousands come in a second
-    if (typeof params !== 'string' || !params.includes('"msgid"')) return true;
-    const own = OriParamValue.getVal(params);
-    // what other programs of the firm add stands in a record of its own
-    const { Base: base } = isRecord(own['extend']) ? own['extend'] : own;
-    const id = isRecord(base) ? textOf(base['msgid']) : '';
-    if (id) this.arrivals.fire({ id, kid: instr[F.FN_KID] });
+    const id = requestIdOf(instr);
+    if (!id) return true;
+    this.arrivals.fire({ id, kid: instr[F.FN_KID] });
     if (!this.traced.has(id)) return true;
     const key = `${getInstrKeyID(instr)}-${stage}`;
     const pushes: Pushes = this.pushes.get(key) ?? { times: new Map() };
@@ -75,6 +70,17 @@ export class TraceMarks {
     });
     return true;
   }
+}
+
+/** The id of the request that has placed an instruction, if a terminal has. */
+export function requestIdOf(instr: TradeRow): string {
+  const params = instr[F.FN_ORI_PARAM_VALUE_INSTR_STK];
+  // most instructions were placed elsewhere, and thousands come in a second
+  if (typeof params !== 'string' || !params.includes('"msgid"')) return '';
+  const own = OriParamValue.getVal(params);
+  // what other programs of the firm add stands in a record of its own
+  const { Base: base } = isRecord(own['extend']) ? own['extend'] : own;
+  return isRecord(base) ? textOf(base['msgid']) : '';
 }
 
 /** The rows of an order with its id, which comes back with what the firm pushes of them. */

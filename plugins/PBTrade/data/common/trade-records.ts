@@ -14,6 +14,7 @@ import type { CalcFlow } from './calc-flow';
 import { Notices } from './notices';
 import { RecordIndex, RecordTable } from './record-table';
 import { StoreEvents } from './store-events';
+import { UntoldInstrs } from './untold-instrs';
 
 /** A push as the window gets it: the rows of one topic that are new, with what the push side derived of them. */
 export interface PushedRows {
@@ -79,6 +80,8 @@ export type RecordsState = 'loading' | 'complete' | 'behind' | 'failed' | 'ended
 export class TradeRecords {
   readonly events = new StoreEvents();
   readonly notices = new Notices(this.events);
+  /** Sent from here, and not among the records yet. */
+  readonly untold = new UntoldInstrs();
   readonly combs = new RecordTable((row) => textOf(row[FN_PROJECTID]));
   /** Names of schemes by number, below the key of their portfolio. */
   readonly schemeInfo = new Map<string, Map<string, string>>();
@@ -154,6 +157,7 @@ export class TradeRecords {
     const { kind, event } = known;
     const rows = this.tables[kind].put(data, (row) => this.index(kind, row));
     if (kind === 'stkhold') this.saveSchemeNameList(rows);
+    if (kind === 'instr') for (const row of rows) this.untold.arrived(row);
     this.calculate(kind, rows);
     if (event) this.emit(event, rows);
     return true;
@@ -236,6 +240,12 @@ export class TradeRecords {
   getInstr(kid: unknown): TradeRow | undefined;
   getInstr(kid?: unknown): Rows | TradeRow | undefined {
     return kid === undefined ? this.tables.instr.rows : this.tables.instr.get(kid);
+  }
+
+  /** All instructions that are at the firm, or may be: who orders what is still missing looks at these. */
+  *placedInstrs(): Iterable<TradeRow> {
+    yield* this.tables.instr.rows.values();
+    yield* this.untold.rows;
   }
 
   /** The lines of an instruction. */

@@ -253,7 +253,10 @@ export function startTradeData(): void {
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));
   owned.add(MsgManager.on(event.loginFinish, begin));
-  if (recordLoads) owned.add(recordLoads.onRecordsChange(followRecords));
+  if (recordLoads) {
+    owned.add(recordLoads.onRecordsChange(followRecords));
+    owned.add(recordLoads.onTold((at) => tradeCacheStore.untold.completeUntil(at)));
+  }
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
   owned.add(contracts.start());
   owned.add(conditionLoads);

@@ -203,7 +203,7 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     sent() {},
   });
   const datas = basketLines(minstr, rows, values);
-  const tips = underWayNote(cache.getInstr().values(), order);
+  const tips = underWayNote(cache.placedInstrs(), order);
   const caption = isBuy ? '买入篮子' : '卖出篮子';
   return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips, left }));
 }

@@ -30,7 +30,7 @@ import type { RulesCache } from './order-form';
 // What a credit account may borrow, and what it owes.
 
 /** Instructions, and what they are worth. */
-export type InstrCache = Pick<RulesCache, 'getInstr' | 'quote' | 'bond'>;
+export type InstrCache = Pick<RulesCache, 'placedInstrs' | 'quote' | 'bond'>;
 export type CreditCache = InstrCache &
   Pick<RulesCache, 'getCreditContract' | 'getCreditPrivate' | 'getCreditCashPublicByMarketCode'>;
 
@@ -213,7 +213,7 @@ const { MQHQ, ZXMQHQ, MQHK } = bsFlagConst;
 export function openReturns(cache: InstrCache, isBuy = true): OpenReturn[] {
   const flags: readonly unknown[] = isBuy ? [MQHQ, ZXMQHQ] : [MQHK];
   const open: OpenReturn[] = [];
-  for (const instr of cache.getInstr().values()) {
+  for (const instr of cache.placedInstrs()) {
     if (!flags.includes(instr[F.FN_BSFLAG]) || isInstrFinalState(instr)) continue;
     const typed = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.TradePanel);
     const qty = sub(numberOf(instr[F.FN_INSTRQTY]) || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);

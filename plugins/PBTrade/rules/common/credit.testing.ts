@@ -35,7 +35,7 @@ export function creditCache({ contracts, instrs, reserved, lendable, bonds, pric
   const table = (rows: readonly TradeRow[] = []) => new Map(rows.map((row, index) => [String(index), row]));
   return {
     getCreditContract: () => table(contracts),
-    getInstr: () => table(instrs),
+    ...{ getInstr: () => table(instrs), placedInstrs: () => instrs ?? [] },
     getCreditPrivate: (id, market, code) =>
       reserved?.find((row) => row['projectid'] === id && row['market'] === market && row['stkcode'] === code),
     getCreditCashPublicByMarketCode: (_pathtype, _market, code) => ({ enable_qty: lendable?.[code] }),

@@ -28,7 +28,7 @@ const cache = {
   asset: (id: unknown) => accounts.find(({ projectid }) => projectid === id),
   getAsset: () => accounts,
   getStkhold: () => holdings,
-  getInstr: () => new Map(),
+  ...{ getInstr: () => new Map(), placedInstrs: () => [] },
 } as unknown as RulesCache;
 
 let sent: TradeRow[];

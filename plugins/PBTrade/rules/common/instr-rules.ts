@@ -60,7 +60,7 @@ export class InstrRules extends OrderRulesBase {
 
   fitlerMakeToTargetHold({ datas }: Selected): Filtered {
     const { cache } = this.host;
-    return { filterData: fitlerMakeToTargetHold(datas, cache.getInstr().values(), cache) };
+    return { filterData: fitlerMakeToTargetHold(datas, cache.placedInstrs(), cache) };
   }
 
   cancelOrder({ datas = [] }: Selected): Promise<RowOutcome[]> {

@@ -152,8 +152,8 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
     ...over,
   });
   const ordered = (...instrs: TradeRow[]) => {
-    const getInstr = () => new Map(instrs.map((one, at) => [`${at}`, one]));
-    const rules = testRules({ ...world, cache: { ...world.cache, getInstr } }).rules.minstr;
+    const placedInstrs = () => instrs;
+    const rules = testRules({ ...world, cache: { ...world.cache, placedInstrs } }).rules.minstr;
     const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 800 })];
     const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });
     return result.datas.map((one) => [one['bsflag'], one['instrqty'], one['isUnderWay']]);

@@ -138,7 +138,7 @@ export class BasketRules {
   /** Read once for all accounts that are worked out in one go: there may be a hundred thousand instructions. */
   private get underWay(): ReadonlyMap<string, UnderWay> {
     if (!this.known) void Promise.resolve().then(() => (this.known = undefined));
-    this.known ??= underWayBy(this.host.cache.getInstr().values(), partOf);
+    this.known ??= underWayBy(this.host.cache.placedInstrs(), partOf);
     return this.known;
   }
 

@@ -6,6 +6,7 @@ import {
   PBDicts as F,
   getInstrKeyID,
   getStkid,
+  instr_status_const,
   instr_sub_type_const,
   inTheEnd,
   isRecord,
@@ -32,6 +33,7 @@ import { Unsettled } from './unsettled';
 const { AlgoActionType } = Constants;
 const HAND_ON = 1;
 const NOT_YOURS = '该指令不能由您处理，或已由他人处理';
+const CANCELED = '指令已撤销';
 const NOT_WHOLE = '组合指令只能整体拒绝，请勾选其全部证券';
 
 export interface AdapterHost {
@@ -213,8 +215,13 @@ export class OrderAdapter {
     const isLeft = (type: FunctionType | undefined) => !type || (allowed.length > 0 && !allowed.includes(type));
     return instrs
       .filter((instr) => isLeft(functionTypeOf(instr, posts)))
-      .map((row) => ({ row, state: 'kept', reason: NOT_YOURS }));
+      .map((row) => ({ row, state: 'kept', reason: whyGone(row, NOT_YOURS) }));
   }
+}
+
+/** Why an instruction waits for nobody any more. The firm cancels what is left when the day ends: no colleague has that. */
+export function whyGone(record: TradeRow, taken: string): string {
+  return textOf(record[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled ? CANCELED : taken;
 }
 
 /**

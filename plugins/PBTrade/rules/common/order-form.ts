@@ -121,6 +121,8 @@ export interface PriceSetting {
 export interface RulesCache extends TradeCache {
   getAsset(): readonly Account[];
   getInstr(): ReadonlyMap<string, TradeRow>;
+  /** These, and what was sent and is not among them yet. */
+  placedInstrs(): Iterable<TradeRow>;
   getStkhold(): ReadonlyMap<string, TradeRow>;
   /** Everything that an account holds, and of one security. */
   holdingsIn(projectid: unknown): readonly TradeRow[];

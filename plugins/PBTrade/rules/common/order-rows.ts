@@ -65,7 +65,7 @@ interface Order {
 
 /** What is under way in the form's security, by account. */
 function underWayOf({ cache, input }: OrderForm): ReadonlyMap<string, UnderWay> {
-  return underWayBy(cache.getInstr().values(), (instr) =>
+  return underWayBy(cache.placedInstrs(), (instr) =>
     instr[F.FN_STKCODE] === input.stkcode && textOf(instr[F.FN_MARKET]) === input.market
       ? textOf(instr[F.FN_PROJECTID])
       : undefined,

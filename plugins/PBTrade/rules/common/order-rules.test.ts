@@ -56,7 +56,7 @@ function rulesWith(over: Partial<RulesCache> = {}) {
     holding: (id: unknown, _market: string, code: string) => holdingsOf(id, code)[0],
     holdingsOf: (id: unknown, _market: string, code: string) => holdingsOf(id, code),
     isRegistration: () => true,
-    getInstr: () => new Map(),
+    ...{ getInstr: () => new Map(), placedInstrs: () => [] },
     quote: () => undefined,
     ...over,
   } as RulesCache;
@@ -284,8 +284,8 @@ describe('rows', () => {
   test('a rebalancing that is sent again orders nothing that is under way already', () => {
     const instr = { projectid: 1, market: '1', stkcode: '600000', instrqty: 700, orderqty: 700, order_counts: 1 };
     const row = (num: number, more: TradeRow) => {
-      const getInstr = () => new Map([['1', { bsflag: '0B', matchqty: 0, ...instr, ...more }]]);
-      const [one] = rulesWith({ getInstr }).common.calcOrderData(order({ opType: 'Transfer', num }));
+      const placedInstrs = () => [{ bsflag: '0B', matchqty: 0, ...instr, ...more }];
+      const [one] = rulesWith({ placedInstrs }).common.calcOrderData(order({ opType: 'Transfer', num }));
       return [one!.bsflag, one!.qty, one!.remark];
     };
     const reached = '在途指令成交后即达到目标数量，无需再次下达';

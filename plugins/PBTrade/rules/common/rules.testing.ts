@@ -48,7 +48,7 @@ export function testRules({ securities = [], accounts = [], holdings = [], ...wo
     holding: (id: unknown, market: string, code: string, part?: HoldingPart) =>
       dealtHolding(held(id, market, code), part),
     holdingsIn: (id: unknown) => holdings.filter((row) => row['projectid'] === id),
-    getInstr: () => new Map(),
+    ...{ getInstr: () => new Map(), placedInstrs: () => [] },
     getStkhold: () => new Map(holdings.map((row, index) => [`${index}`, row])),
     getStockOption: () => undefined,
     getOptionMarginRate: () => 1.25,

@@ -8,6 +8,7 @@ import {
   PriceMode,
   PriceType,
   storeEvent,
+  TIMED_OUT,
   type TradeRow,
   toDisposable,
 } from '@ob/trade';
@@ -114,6 +115,38 @@ test('what was sold at the market’s price where nobody bought is ordered anew 
   expect([instr['instrprice'], lastprice === maxdownvalue]).toEqual([maxdownvalue, false]);
   const anew = [makeUpRow(cache, instr), chaseRow(cache, instr)].map((row) => pricedRow(cache, row, atLimit)['price']);
   expect(anew).toEqual([lastprice, lastprice]);
+  line.close();
+});
+
+test('a target that is sent again while neither answer nor push has come isn’t reached twice', async () => {
+  const { cache, line, rules } = await firm.open();
+  const { common } = rules.instr;
+  const held = cache.holdingsIn(FIRST).find(({ market, t0stkavl }) => market === '1' && Number(t0stkavl) >= 100)!;
+  const stkcode = String(held['stkcode']);
+  const num = Number(held['stkholdqty']) + 300;
+  const form = { market: '1', stkcode, opType: 'Transfer', bsflag: '0B', num, priceMode: PriceMode.LIMIT_PRICE };
+  const price = centsOf(closeOf(stkcode) * 0.91);
+  const wanted = () => common.calcOrderData({ ...form, price, funds: [{ asset: cache.asset(FIRST)! }] });
+  const missing = () => wanted().map(({ qty }) => qty);
+  expect(missing()).toEqual([300]);
+  firm.practice.faults.add({ kind: 'lose', funcid: PB_LBM.INSTR_ORDER_MULTI });
+  firm.practice.faults.add({ kind: 'losePush', topic: 'instr' });
+  const before = firm.practice.exchange.instrs.size;
+  const sent = common.instrOrderMulti({ datas: wanted().map((row) => instrRowOf(row)), params: {} });
+  await vi.waitFor(() => expect(firm.practice.exchange.instrs.size).toBe(before + 1));
+  expect(missing()).toEqual([0]);
+  clock.advance(10_000);
+  expect((await sent)[0]!.errcode).toBe(TIMED_OUT);
+  expect(missing()).toEqual([0]);
+  // the next push of it tells all of it
+  const instr = [...firm.practice.exchange.instrs.values()].at(-1)!;
+  firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
+  await vi.waitFor(() => expect(cache.getInstr(instr.kid)).toBeDefined());
+  expect([missing(), cache.untold.rows]).toEqual([[300], []]);
+  // what the firm refuses is not there, either
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI });
+  await common.instrOrderMulti({ datas: wanted().map((row) => instrRowOf(row)), params: {} });
+  expect(missing()).toEqual([300]);
   line.close();
 });
 

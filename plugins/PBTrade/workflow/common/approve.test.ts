@@ -64,6 +64,17 @@ test('what others carry out while the user reads or signs is not ordered again',
   expect(ordered()).toEqual([['free', 100, 'for free']]);
 });
 
+test('what the firm has cancelled meanwhile is not told as taken by a colleague', async () => {
+  const row = open('a');
+  records.set('a', row);
+  const ask: ApproveHost['ask'] = async () => {
+    Object.assign(row, { waits: false, [F.FN_INSTRSTKSTATUS]: '3' });
+    return { opType: ApproveResult.PASS, remark: '' };
+  };
+  const answered = await approveInstructions({ ...host, ask }, [row], ApproveResult.PASS);
+  expect(answered?.outcomes).toMatchObject([{ state: 'kept', reason: '指令已撤销' }]);
+});
+
 test.each([
   ['is wanted back', { FN_EX_CURRENT_INSTROPERTYPE: '3' }],
   ['has another price', { instrprice: 11 }],

@@ -1,5 +1,6 @@
 import { ApproveResult, PBDicts as F, isHedge, type RowOutcome, type TradeRow } from '@ob/trade';
 import type { InstrRules } from '../../rules/common/instr-rules';
+import { whyGone } from '../../rules/common/order-adapter';
 import type { ExecTerms } from './exec-form';
 import { type PassCheck, runChecks } from './pass-checks';
 import { isStillAsked } from './what-is-asked';
@@ -76,7 +77,7 @@ export async function approveInstructions(
     if (locked.has(kid)) return '';
     if (changed.has(kid)) return CHANGED;
     if (!agreed.has(kid)) return UNSIGNED;
-    return isBroken(row) ? NOT_WHOLE : TAKEN;
+    return isBroken(row) ? NOT_WHOLE : whyGone(host.record(kid) ?? row, TAKEN);
   };
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
@@ -110,7 +111,7 @@ export async function executeInstr(
   const record = host.record(row[F.FN_KID]) ?? row;
   if (!host.filterLockedInstrs([record]).length) return kept('');
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
-  if (!open.length) return kept(TAKEN);
+  if (!open.length) return kept(whyGone(record, TAKEN));
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));

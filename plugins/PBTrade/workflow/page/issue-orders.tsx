@@ -8,6 +8,7 @@ import {
   LangUtil,
   processLog,
   type RowOutcome,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -28,23 +29,26 @@ import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth
 import { closingRow, makeUpRow, mayStillMatch, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
 import { IssueTerms } from '../common/issue-terms';
+import { MadeUp } from '../common/made-up';
 import { IssueHeader, IssueParams } from './issue-panel';
 
 const { Lang } = LangUtil;
 
-/** What was sent and not refused. Records tell of it later, and until then nobody makes it up again. */
-const sent = new Set<unknown>();
+const madeUp = new MadeUp(systemClock, tradeCacheStore.untold);
+const ASK_LATER = '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实';
 
 /** What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. */
 export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
   const { g_userid: uid } = User.PB_GPARAMS;
   const instrs = datas.filter((row) => !isGroupRow(row) && isCanIssueOrder(tradeCacheStore, row, Number(uid)));
-  const unsent = instrs.filter((instr) => !sent.has(instr[F.FN_KID]));
+  const unsent = instrs.filter((instr) => madeUp.stateOf(instr) === 'free');
+  const isDoubtful = instrs.some((instr) => madeUp.stateOf(instr) === 'doubtful');
   const open = unsent.filter((instr) => !mayStillMatch(tradeCacheStore.ordersOf(instr[F.FN_KID])));
   const early = unsent.length - open.length;
   const wait = `${early}条指令的委托尚未撤销完成，仍可能成交，请稍后再补单`;
   if (!open.length) {
-    const why = early ? wait : instrs.length ? '所选指令的补单已发送，请以最新指令为准' : '没有选中可补单的指令';
+    const known = instrs.length ? '所选指令的补单已发送，请以最新指令为准' : '没有选中可补单的指令';
+    const why = early ? wait : isDoubtful ? ASK_LATER : known;
     ShowMessageBox(Lang('Hint'), why);
     return undefined;
   }
@@ -52,13 +56,8 @@ export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<rea
   const outcomes = await issueOrders({
     ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders' },
     rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
-    sending(rows) {
-      for (const { kid } of rows) sent.add(kid);
-    },
-    answered({ row, state }) {
-      // without an answer for so long: the records show by now whether it arrived
-      if (state !== 'done') sent.delete(row['kid']);
-    },
+    sending: (rows) => madeUp.sending(rows),
+    answered: (outcome) => madeUp.answered(outcome),
   });
   return tellOutcomes('补单', outcomes);
 }

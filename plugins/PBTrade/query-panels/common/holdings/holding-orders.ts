@@ -41,7 +41,7 @@ export function holdingOrderRows(
   const meant =
     deal === CLEAN
       ? filterSaleStkHold(holdings).filter((holding) => isTraded(cache, holding))
-      : fitlerMakeToTargetHold(holdings, cache.getInstr().values(), cache);
+      : fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
   return meant.map((holding) => ({ ...keysOf(holding), ...wantedOf(cache, holding, deal), remark: '', holding }));
 }
 

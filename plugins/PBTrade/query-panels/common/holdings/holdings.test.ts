@@ -62,7 +62,7 @@ const cache = {
       688001: security({ buyunit: 1, minbuyqty: 200, isSTI: () => true }),
       '019501': security({ stktype: '1', buyunit: 10 }),
     })[code],
-  ...{ getInstr: () => new Map(), quote: () => undefined, asset: () => undefined },
+  ...{ getInstr: () => new Map(), placedInstrs: () => [], quote: () => undefined, asset: () => undefined },
 } as unknown as RulesCache;
 const SELL = '0' as HoldingDeal;
 const TARGET = '2' as HoldingDeal;

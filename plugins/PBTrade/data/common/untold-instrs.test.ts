@@ -1,0 +1,36 @@
+import { TIMED_OUT, toDataset } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { UntoldInstrs } from './untold-instrs';
+
+const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'instrqty', 'ori_paramvalue'];
+const lines = ['600000', '600010'].map((code) => [1001, '1', code, '0B', 300, '{"Base":{"msgid":"a"}}']);
+const record = (stkcode: string) => ({
+  ...{ kid: `7_0_${stkcode}SS`, projectid: 1001, market: '1', stkcode },
+  ori_param_value_instr_stk: '{"Base":{"msgid":"a"}}',
+});
+
+test('what was sent counts until a record takes its place, it is refused, or the records are complete without it', () => {
+  const untold = new UntoldInstrs();
+  const codes = () => untold.rows.map(({ stkcode }) => stkcode);
+  const send = () => untold.sending('a', { instrstk: toDataset(columns, lines), schemeid: 3 }, 0, () => 100);
+  send();
+  expect(untold.rows[0]).toMatchObject({ stkcode: '600000', instrqty: 300, schemeid: 3, fundid: 100 });
+  // told several times
+  for (const code of ['600010', '600010']) untold.arrived(record(code));
+  expect(codes()).toEqual(['600000']);
+  untold.arrived(record('600000'));
+  expect(codes()).toEqual([]);
+
+  send();
+  untold.answered('a', { errcode: 0, results: [[{ errmsg: '' }, { errmsg: '停牌' }]], isHasConvert: true }, 500);
+  expect(codes()).toEqual(['600000']);
+  untold.answered('a', { errcode: 5, errmsg: '柜台繁忙' }, 500);
+  expect(codes()).toEqual([]);
+
+  send();
+  untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+  untold.completeUntil(59_000);
+  expect(codes()).toHaveLength(2);
+  untold.completeUntil(61_000);
+  expect(codes()).toEqual([]);
+});

@@ -1,0 +1,82 @@
+import { PBDicts as F, type LbmAnswer, outcomesIn, TIMED_OUT, type TradeRow, tableRows, textOf } from '@ob/trade';
+import { ANSWERS_END } from './requests';
+import { requestIdOf } from './trace-marks';
+
+interface Sent {
+  /** Those that no record tells of yet. */
+  rows: TradeRow[];
+  readonly seen: Set<unknown>;
+  /** When it was answered, or nobody will wait for that any more. Until then it may still be carried out. */
+  closedAt: number;
+}
+
+/** What names a security of an account, in requests as in records. */
+const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
+
+/**
+ * Instructions that were sent and that no record tells of yet: the push is on its way, was missed, or the answer is. They count as
+ * being at the firm, so that nobody orders once more what they will bring, until a record takes their place, the firm
+ * refuses them, or its records are complete without them.
+ */
+export class UntoldInstrs {
+  private readonly sent = new Map<string, Sent>();
+  private until = Number.NEGATIVE_INFINITY;
+
+  /** A request with this id is on its way. Records name it only when its rows have a place for that. */
+  sending(id: string, request: TradeRow, now: number, fundOf: (projectid: unknown) => unknown): void {
+    const { schemeid } = request;
+    const rows = ['instrstk', 'ft_instrstk']
+      .flatMap((name) => traceable(request[name]))
+      .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
+    if (rows.length) this.sent.set(id, { rows, seen: new Set(), closedAt: now + ANSWERS_END });
+  }
+
+  /** `answer` may say that it is unknown, and another one may follow. */
+  answered(id: string, answer: LbmAnswer, at: number): void {
+    const one = this.sent.get(id);
+    if (!one) return;
+    const outcomes = outcomesIn(one.rows, answer);
+    const refused = new Set(outcomes.filter(({ state }) => state === 'refused').map(({ row }) => row));
+    // after some have arrived nobody can tell whose line is whose: the records will
+    if (refused.size === one.rows.length || !one.seen.size) one.rows = one.rows.filter((row) => !refused.has(row));
+    if (answer.errcode !== TIMED_OUT) one.closedAt = at;
+    if (!one.rows.length) this.sent.delete(id);
+  }
+
+  /** Records name the request that has placed them. */
+  arrived(instr: TradeRow): void {
+    if (!this.sent.size) return;
+    const id = requestIdOf(instr);
+    const one = this.sent.get(id);
+    const kid = instr[F.FN_KID];
+    if (!one || one.seen.has(kid)) return;
+    one.seen.add(kid);
+    const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
+    if (at >= 0) one.rows.splice(at, 1);
+    if (!one.rows.length) this.sent.delete(id);
+  }
+
+  /** The firm has sent all records that there were at this time. What is still missing has never reached it. */
+  completeUntil(at: number): void {
+    this.until = Math.max(this.until, at);
+    for (const [id, { closedAt }] of this.sent) if (this.isSettled(closedAt)) this.sent.delete(id);
+  }
+
+  /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
+  isSettled(closedAt: number): boolean {
+    return closedAt < this.until;
+  }
+
+  /** As instructions that are under way. */
+  get rows(): TradeRow[] {
+    return [...this.sent.values()].flatMap(({ rows }) => rows);
+  }
+}
+
+function traceable(table: unknown): TradeRow[] {
+  return tableRows(table).flatMap((line) => {
+    const told = line[F.FN_ORI_PARAM_VALUE];
+    if (told === undefined) return [];
+    return { ...line, [F.FN_ORI_PARAM_VALUE_INSTR_STK]: typeof told === 'string' ? told : JSON.stringify(told) };
+  });
+}
