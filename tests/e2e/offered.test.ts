@@ -35,8 +35,11 @@ it('without a display any browser may open a window, also from a link on another
     await page.getByText('open').click();
     await page.waitForFunction(() => 'OB' in window);
     await page.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder' }));
-    const view = await until('the view', () => page.frames().find((frame) => frame.url().includes('placeholder')));
-    await view.waitForFunction(() => 'OB' in window);
+    // a page that has only just begun may load its views twice
+    const view = await until('the view', async () => {
+      const frame = page.frames().find((each) => each.url().includes('placeholder'));
+      return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
+    });
     expect(await view.evaluate(() => OB.ipc.invoke('trade.win.id'))).toBeTypeOf('number');
   } finally {
     await browser?.close();
