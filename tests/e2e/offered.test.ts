@@ -34,11 +34,13 @@ it('without a display any browser may open a window, also from a link on another
     await page.goto(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`);
     await page.getByText('open').click();
     await page.waitForFunction(() => 'OB' in window);
-    await page.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder' }));
-    // a page that has only just begun may load its views twice
+    // a page that has only just begun closes the views that stood before it
     const view = await until('the view', async () => {
       const frame = page.frames().find((each) => each.url().includes('placeholder'));
-      return (await frame?.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
+      if (frame) return (await frame.evaluate(() => 'OB' in window).catch(() => false)) ? frame : undefined;
+      await page.evaluate(() => OB.ipc.invoke('ob:view-create-1', { url: 'placeholder' }));
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return undefined;
     });
     expect(await view.evaluate(() => OB.ipc.invoke('trade.win.id'))).toBeTypeOf('number');
   } finally {
