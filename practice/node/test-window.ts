@@ -25,6 +25,9 @@ export interface TestWindow {
   readonly ipc: Ipc;
   /** What the login window was told. */
   readonly toldLogin: readonly unknown[];
+  readonly sites: TradeSites;
+  /** As the login window encrypts what nobody may read. */
+  secret(text: string): string;
   logIn(account: string): Promise<void>;
   dispose(): void;
 }
@@ -69,12 +72,13 @@ export async function openTestWindow(
   worker.on('start', ({ ports: [port] }, program) => programs[String(program)]?.(port!));
   runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder: openRecorder(wire) });
   main.channel(UnityLoginBroadcastChannelName).onMessage((message) => toldLogin.push(message));
+  const sites = new TradeSites({ environment: 'practice', practice: practice.sites });
   const backend = createBackend({
     clock: systemClock,
     ipc: page,
     env: {},
     paths: { userData: folder, logToday: folder },
-    sites: new TradeSites({ environment: 'practice', practice: practice.sites }),
+    sites,
     isWindows: false,
     startWorker(program) {
       const [port, theirs] = page.createPorts();
@@ -86,7 +90,7 @@ export async function openTestWindow(
     serverTime: () => Date.now(),
   });
   return {
-    ...{ backend, ipc: page, toldLogin },
+    ...{ backend, ipc: page, toldLogin, sites, secret },
     async logIn(account) {
       const { api, messages } = backend;
       const params = {

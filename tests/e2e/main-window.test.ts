@@ -15,7 +15,7 @@ let isReady = false;
 
 beforeAll(async () => {
   userData = mkdtempSync(join(tmpdir(), 'main-window-'));
-  practice = await startPractice({ folder: userData, projects: 60 });
+  practice = await startPractice({ folder: userData, projects: 60, securities: 1200 });
   await buildPlugin(join(userData, 'ob-plugins', 'orders'));
   await start();
 });

@@ -5,14 +5,13 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CONTENT_FILES } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
-import { PB_MENU } from '../../base/core/common/vocabulary/menus';
-import { PRACTICE_PASSWORD, SEED_USERS } from '../../practice/common/seed-users';
+import { PRACTICE_PASSWORD } from '../../practice/common/seed-users';
 import { type Practice, startPractice } from '../../practice/node/practice';
 import { connect } from '../../practice/node/test-terminal';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
-// From the login button to the main window, with every account of the practice firm. One terminal serves them all: the
-// main window's page is loaded again for each user.
+// From the login button to the main window, and what becomes of a session there. One terminal serves all users: the main
+// window's page is loaded again for each.
 
 let folder: string;
 let practice: Practice;
@@ -24,7 +23,7 @@ let request: string;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'practice-'));
-  practice = await startPractice({ folder });
+  practice = await startPractice({ folder, projects: 24, securities: 1200 });
   const { origin, sites } = practice;
   terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   [login, main] = await Promise.all([terminal.page('login'), terminal.page('main')]);
@@ -132,27 +131,19 @@ async function logInAgain(param: object): Promise<{ said: string } & Seen> {
   return { said, ...(await user()) };
 }
 
-/** Colleagues differ in what they do with instructions, which no login tells apart. */
-const others = SEED_USERS.filter(({ account, posts }) => !['100002', '100007'].includes(account) && !posts);
-
-it.each(others)('$account logs in and is who the firm says', async ({ account, uid, projects, centres, ...seed }) => {
-  const requestCenterName = centres.at(-1);
-  const seen = await logInAgain({ userId: account, requestCenterName, forceLogin: seed.loggedInElsewhere });
-  expect(seen).toEqual({
-    // the firm has no more
-    ...{ said: 'LoadingFinished', uid, projects: Math.min(projects, 300) },
-    isT0: seed.extraMenus?.includes(PB_MENU.T0_TRADE) ?? false,
-    isManager: uid === 8888,
-    centre: requestCenterName === 'southCentre' && uid !== 8888 ? '深圳' : '上海',
-  });
-});
-
-it('the user of process mode was logged in by the process that receives their pushes', async () => {
-  await until('the login in its log', () => terminal.log().includes('[进程][登录响应] funcid:922001'));
+it.each([
+  { account: '100006', uid: 100006, projects: 0, centre: '上海' },
+  { account: '600001', uid: 600001, projects: 5, centre: '深圳' },
+])('$account logs in after another user, and the window is theirs', async ({ account: userId, centre, ...known }) => {
+  const requestCenterName = centre === '深圳' ? 'southCentre' : 'northCentre';
+  const seen = await logInAgain({ userId, requestCenterName });
+  expect(seen).toEqual({ said: 'LoadingFinished', centre, isT0: false, isManager: false, ...known });
 });
 
 it('what the firm sends to a user whose page is gone reaches no other page', async () => {
   expect(await logInAgain({ userId: '100005' })).toMatchObject({ said: 'LoadingFinished' });
+  // this one was logged in by the process that receives their pushes
+  await until('the login in its log', () => terminal.log().includes('[进程][登录响应] funcid:922001'));
   await Promise.all([main.waitForEvent('load'), main.evaluate(() => location.reload())]);
   await main.evaluate(`import('@ob/renderer').then(({ MsgManager }) => {
     window.heard = [];
