@@ -437,6 +437,20 @@ describe('a quick key', () => {
     expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
   });
 
+  test('that bounces before the answer isn’t told as another order, as one of the other side is', async () => {
+    const model = open();
+    model.form.set({ stock: bank });
+    tell(quoteOf(bank, { saleprice1: 10 }));
+    send.mockReturnValue(new Promise(() => {}));
+    void model.quickOrder(key);
+    tell(quoteOf(bank, { saleprice1: 10.1 }));
+    await model.quickOrder(key);
+    model.sendSide(key.opType);
+    expect([send.mock.calls.length, model.form.news]).toEqual([1, '']);
+    model.sendSide('Buy');
+    expect([send.mock.calls.length, model.form.news]).toEqual([1, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
+  });
+
   test.each<[string, (model: OrderModel) => void]>([
     ['nobody offers at that level', () => tell(quoteOf(bank, { saleprice1: 0 }))],
     ['the quotes are old', () => fail('行情中断')],

@@ -49,6 +49,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
   private quickKey: { readonly key: string; readonly until: number } | undefined;
+  /** The quick key whose order is on its way. */
+  private quickSent = '';
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -256,12 +258,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { betsValue, floatRateValue, opType, numType, num } = wanted;
     const { form, quote, host } = this;
     if (this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
-    if (form.isSubmitting) {
-      form.miss();
-      return false;
-    }
     // its price may have moved since the same key came, which is no other order
     const key = JSON.stringify([wanted, this.stock?.market, this.stock?.stkcode, this.projectids]);
+    if (form.isSubmitting) {
+      if (key !== this.quickSent) form.miss();
+      return false;
+    }
     const isSame = this.quickKey?.key === key && host.clock.passed() < this.quickKey.until;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
@@ -283,16 +285,18 @@ export class OrderModel extends PricedOrder implements BookTarget {
       return false;
     }
     const { sent } = this;
-    const isDone = await form.submit();
+    this.quickSent = key;
+    const isDone = await form.submit().finally(() => (this.quickSent = ''));
     if (this.sent !== sent) this.quickKey = { key, until: host.clock.passed() + SAME_PRESS };
     return isDone;
   }
 
   /** One of several buttons: its side is ordered. */
   sendSide(opType: string): void {
-    if (this.form.isSubmitting) return this.form.miss();
-    this.form.set({ opType });
-    void this.form.submit();
+    const { form } = this;
+    if (!form.isSubmitting) form.set({ opType });
+    else if (form.values.opType !== opType) return form.miss();
+    void form.submit();
   }
 
   takeSide(opType: string): void {
