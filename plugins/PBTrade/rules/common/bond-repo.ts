@@ -116,7 +116,9 @@ export class BondRepoRules extends InstrRules {
       this.load().catch((error) => processLog.warn('[BondRepoRules] the days of repos are not known', error));
     const takeUpDay = this.days.get(`${input.market}:${input.stkcode}`);
     const rate = numberOf(input.price as number) || 0;
-    const interests = this.calcOrderData(input).map(({ money }) => getInterest(money, takeUpDay, rate));
+    // what can't go out brings none
+    const ordered = this.calcOrderData(input).filter(({ isHasError }) => !isHasError);
+    const interests = ordered.map(({ money }) => getInterest(money, takeUpDay, rate));
     const interest = takeUpDay ? add(0, ...interests) : undefined;
     return { ...super.calcNumMoneyAvail(input), takeUpDay, interest };
   }

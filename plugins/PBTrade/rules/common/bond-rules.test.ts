@@ -9,6 +9,7 @@ import { TestAccount, testRules } from './rules.testing';
 const { NUM_TYPE, MONEY_TYPE, AVL_NUM_RATIO_TYPE } = numTypeConst;
 const { BondPledgeIn, BondPledgeOut, BondSellRepo, BondAntiRepo } = opTypeConst;
 const account = new TestAccount({ projectid: 1 }, { t1insassetavl: 101_500 });
+const frozen = new TestAccount({ projectid: 3, isFreeze: '1' }, { t1insassetavl: 101_500 });
 const credit = new CreditAccount({ projectid: 2 }, { assure_enbuy_balance: 101_500 });
 const bondOf = { stktype: '1', buyunit: 10, minbuyqty: 10, ticketprice: 100, priceunit: 0.001 };
 const held = (market: string, stkcode: string, over: TradeRow): TradeRow => ({
@@ -18,7 +19,7 @@ const held = (market: string, stkcode: string, over: TradeRow): TradeRow => ({
   ...over,
 });
 const world = {
-  accounts: [account, credit],
+  accounts: [account, credit, frozen],
   securities: [
     securityOf({ stkcode: '019501', ...bondOf }),
     securityOf({ stkcode: '101501', ...bondOf, market: '0' }),
@@ -88,11 +89,13 @@ describe('bonds on the exchange', () => {
 });
 
 test('the interest of a bond is told for all accounts together, whatever their quantities follow from', () => {
-  const two = [{ asset: account }, { asset: credit }];
+  const two = [{ asset: account }, { asset: account }];
   const told = (over: OrderInput) => bond.trade.priceNote(order(over));
   expect(told({ funds: two })).toBe('全价 101.5　应计利息 300.00');
   expect(told({ numType: MONEY_TYPE, num: 20_300 })).toBe('全价 101.5　应计利息 300.00');
   expect(told({ num: '' })).toBe('全价 101.5');
+  // for one of them it can't be ordered
+  expect(told({ funds: [{ asset: account }, { asset: credit }] })).toBe('全价 101.5　应计利息 150.00');
 });
 
 describe('pledges', () => {
@@ -159,6 +162,8 @@ describe('pledged repos', () => {
     await bond.repo.load();
     const info = bond.repo.calcNumMoneyAvail(input({ num: 1000 }));
     expect(info).toEqual({ numAvail: 1010, placeholder: '最大逆回购1010', takeUpDay: 3, interest: 16.44 });
+    const both = input({ num: 1000, funds: [...funds, { asset: frozen }] });
+    expect(bond.repo.calcNumMoneyAvail(both).interest).toBe(16.44);
     const rows = bond.repo.calcOrderData(input({ num: 1020 }));
     expect(rows).toMatchObject([{ bsflag: f.NHG, money: 102_000, price: 2 }]);
     expect(rows[0]!.remark).toBe('指令逆回购数量超出账户最大可逆回购数量1010张，请确认核实。');

@@ -118,8 +118,9 @@ export class BondTradeRules extends InstrRules {
     if (!stkcode || !(numberOf(price as number) > 0)) return undefined;
     const info = this.getCalcInfo(input);
     const other = `${info.tradePriceType === netpriceflag.netprice ? '全价' : '净价'} ${info.price}`;
-    const interests = rows.map(({ qty }) => getAccruedInterest(this.host.cache, market, stkcode, qty));
-    const isOrdered = rows.some(({ qty }) => qty > 0);
-    return isOrdered ? `${other}　应计利息 ${formatMoneyDefault(add(0, ...interests), 2)}` : other;
+    // what can't go out costs nothing
+    const ordered = rows.filter(({ qty, isHasError }) => qty > 0 && !isHasError);
+    const interests = ordered.map(({ qty }) => getAccruedInterest(this.host.cache, market, stkcode, qty));
+    return ordered.length ? `${other}　应计利息 ${formatMoneyDefault(add(0, ...interests), 2)}` : other;
   }
 }

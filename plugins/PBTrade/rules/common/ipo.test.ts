@@ -29,6 +29,16 @@ test.each<[string, object, number]>([
   expect(rows.map((row) => row.qty)).toEqual(qty ? [qty] : []);
 });
 
+test('an account that can order nothing says so before it is asked about', () => {
+  const frozen = new TestAccount({ projectid: 2, isFreeze: '1' }, { FN_EX_LIMIT_QTY_SH: 3000 });
+  const stocks = [{ market: '1', stkcode: '730991', stktype: '0', applyqty: 1000, lowerprice: 18.5 }];
+  const rows = rules.ipo.calcOrderData({ funds: [...funds, { asset: frozen }], stocks });
+  expect(rows.map(({ isHasError, remark }) => [isHasError, remark])).toEqual([
+    [undefined, ''],
+    [true, '账户已冻结，不能下单'],
+  ]);
+});
+
 test('a subscription goes out with what its message knows', async () => {
   const stocks = [
     { market: '1', stkcode: '730991', stkname: '临江申购', stktype: '0', applyqty: 1000, lowerprice: 18.5 },

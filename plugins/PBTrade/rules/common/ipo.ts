@@ -20,6 +20,7 @@ import { inForce, select } from './instr-actions';
 import { type InstrOrderRequest, instrRowOf } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { OrderRow, SelectedAccount } from './order-form';
+import { accountRemark } from './order-remarks';
 
 // Subscriptions to new shares and bonds. How many shares an account may ask for follows from what it held before.
 
@@ -37,12 +38,13 @@ export interface IssueRequest {
 export class IpoRules extends InstrRules {
   /** One row for each account and issue that comes to a quantity. */
   override calcOrderData({ funds = [], stocks = [] }: IssueRequest): OrderRow[] {
-    return funds.flatMap(({ asset }) =>
-      stocks.flatMap((issue) => {
+    return funds.flatMap(({ asset }) => {
+      const remark = accountRemark(asset);
+      return stocks.flatMap((issue) => {
         const qty = this.quantityOf(asset, issue);
-        return qty > 0 ? [rowOf(asset, issue, qty)] : [];
-      }),
-    );
+        return qty > 0 ? [{ ...rowOf(asset, issue, qty), ...(remark && { isHasError: true, remark }) }] : [];
+      });
+    });
   }
 
   private quantityOf({ detail = {} }: Account, issue: TradeRow): number {
