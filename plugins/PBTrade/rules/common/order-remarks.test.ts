@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { accountRemark } from './order-remarks';
+import { rightRemark } from './order-remarks';
 import { TestAccount, testRules } from './rules.testing';
 
 test.each([
@@ -8,12 +8,12 @@ test.each([
   ['02,12', '没有该账户的指令下达权限'],
   // the firm doesn't tell, and decides itself
   [undefined, ''],
-])('who may %s with an account can order for it, or hears why not: "%s"', (traderight, remark) => {
-  expect(accountRemark(new TestAccount({ projectid: 1, traderight }))).toBe(remark);
+])('who may %s with an account hears whether he can order for it: "%s"', (traderight, remark) => {
+  expect(rightRemark(new TestAccount({ projectid: 1, traderight }))).toBe(remark);
 });
 
-test('futures and options go out for none that may not order them, and for the others', () => {
-  const accounts = ['02', '@'].map((traderight, at) => new TestAccount({ projectid: at, traderight }));
+test('futures and options go out for no frozen account, and for the others', () => {
+  const accounts = ['1', '0'].map((isFreeze, at) => new TestAccount({ projectid: at, isFreeze }));
   const contract = { convertunit: 300, multiplierunit: 10_000, exercisedate: '20991231' };
   const cache = { futures: () => contract, futuresMargin: () => undefined, getStockOption: () => contract };
   const { rules } = testRules({ accounts, cache: cache as never });

@@ -70,10 +70,13 @@ export function rateRemark(cache: Pick<RulesCache, 'getHKExchangeRate'>, market:
 /** Why the firm would refuse whatever the account orders. */
 export function accountRemark(asset: Account | undefined): string {
   if (asset?.isUnavailable?.()) return '账户未激活，不能下单';
-  if (textOf(asset?.isFreeze) === '1') return '账户已冻结，不能下单';
-  // where the firm doesn't tell, it decides
-  const isBarred = textOf(asset?.traderight) && !hasTradeRight(asset?.traderight, PB_TradeRight.instr_order);
-  return isBarred ? '没有该账户的指令下达权限' : '';
+  return textOf(asset?.isFreeze) === '1' ? '账户已冻结，不能下单' : '';
+}
+
+/** What the user may do with an account is the firm's to judge: he is told before, and may order all the same. */
+export function rightRemark(asset: Account | undefined): string {
+  const isMissing = textOf(asset?.traderight) && !hasTradeRight(asset?.traderight, PB_TradeRight.instr_order);
+  return isMissing ? '没有该账户的指令下达权限' : '';
 }
 
 /** Credit accounts buy what counts as collateral, in whatever form. */

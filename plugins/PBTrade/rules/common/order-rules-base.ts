@@ -39,6 +39,7 @@ import {
   orderQtyRemark,
   overQuantityRemark,
   rateRemark,
+  rightRemark,
   sharedConditions,
   unitOf,
 } from './order-remarks';
@@ -177,7 +178,8 @@ export class OrderRulesBase {
   /** What the user has to know of its quantity. It may go out. */
   protected warningOf(row: OrderRow, form: OrderForm): string {
     if (isBlankValue(row['inputNum'])) return '';
-    const first = lowQuantityRemark(row) || rateRemark(this.host.cache, row.market);
+    const { cache } = this.host;
+    const first = rightRemark(cache.asset(row.projectid)) || lowQuantityRemark(row) || rateRemark(cache, row.market);
     if (first) return first;
     const own = this.business.quantityRemark?.(row, form);
     return own ?? orderQtyRemark(this.host.cache, row, form.input.paramStore?.isQXAlgo);
