@@ -16,7 +16,7 @@ let login: Page;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'practice-'));
-  practice = await startPractice({ folder, projects: 12 });
+  practice = await startPractice({ folder, projects: 12, securities: 1200 });
   const { origin, sites } = practice;
   terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });
   login = await terminal.page('login');

@@ -15,7 +15,7 @@ afterEach(async () => {
 async function begin(): Promise<{ practice: Practice; terminal: RunningTerminal }> {
   const folder = mkdtempSync(join(tmpdir(), 'morning-'));
   ends.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
-  const practice = await startPractice({ folder });
+  const practice = await startPractice({ folder, projects: 24, securities: 1200 });
   ends.push(practice.stop);
   const { origin, sites } = practice;
   const terminal = await startTerminal({ env: { NOVRA_PRACTICE: JSON.stringify({ origin, sites }) } });

@@ -3,12 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Locator } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { shiftDay } from '../../base/core/common/calendar';
+import { formatDate } from '../../base/core/common/date';
 import { add } from '../../base/core/common/decimal';
 import { formatMoneyDefault, formatQty } from '../../base/core/common/format';
 import { contractType, PriceMode } from '../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
+import { type ActionKind, corporateActions } from '../../practice/common/corporate-actions';
 import { dayText } from '../../practice/common/lending/demands';
 import type { TradeTask } from '../../practice/common/trade-tasks';
 import { logInFirst, main, practice } from './logged-in';
@@ -47,7 +51,8 @@ async function choose(form: Locator, account: string): Promise<void> {
   await press(main, 'Enter', 'Escape');
 }
 
-async function exported(): Promise<Record<string, unknown>[]> {
+/** Raw numbers are numbers; others are text as the file shows it. */
+async function exported(raw = true): Promise<Record<string, unknown>[]> {
   const folder = mkdtempSync(join(tmpdir(), 'exported-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   await main.evaluate(
@@ -57,7 +62,7 @@ async function exported(): Promise<Record<string, unknown>[]> {
   await press(main, 'Enter');
   await main.getByRole('dialog').getByText('文件导出成功').waitFor();
   await press(main, 'Escape');
-  return utils.sheet_to_json(read(readFileSync(join(folder, readdirSync(folder)[0]!))).Sheets['sheet1']!);
+  return utils.sheet_to_json(read(readFileSync(join(folder, readdirSync(folder)[0]!))).Sheets['sheet1']!, { raw });
 }
 
 it('tells the steps of instructions, and says whether there are none or nobody could tell', async () => {
@@ -169,4 +174,64 @@ it('follows a task by what was traded for it, and says which answer has failed',
   await progress.locator('.GridRow', { hasText: traded(second) }).waitFor();
   await progress.getByText('计划进度', { exact: true }).click();
   await progress.getByRole('img', { name: '计划进度' }).waitFor();
+});
+
+describe('what the firm tells of securities, and whose accounts it concerns', () => {
+  const today = formatDate('yyyyMMdd', new Date());
+  const form = () => main.locator('[data-plugin=Query] form:visible');
+  const ask = () => form().getByRole('button', { name: '查询' }).click();
+  const counted = (count: number) =>
+    until(`${count} rows`, async () => (await summary()).includes(`共 ${count.toLocaleString('en')} 条`));
+  const told = (what: ActionKind, from = shiftDay(today, -30), to = shiftDay(today, -1)) => {
+    const { securities } = practice.exchange.accounts.get(1001)!;
+    return corporateActions(what, { securities, now: Date.now(), from, to }).map(({ row }) => row);
+  };
+
+  /** Right after the login the terminal opens a page of its own choice. */
+  async function open(menu: keyof typeof PB_MENU): Promise<void> {
+    await until(menu, async () => {
+      await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${PB_MENU[menu]}))`);
+      return main.locator(`[data-menu="${PB_MENU[menu]}"] form`).isVisible();
+    });
+  }
+
+  it.each([
+    ['PREFERRED_STOCK_DIVIDEND', 'dividend', '股权登记日', 'registdate'],
+    ['DATAQUERY_SECURITYINFO_BONDPUTBACK', 'putBack', '回售价格', 'price'],
+    ['DATAQUERY_SECURITYINFO_BONDCONVERTTOSTOCK', 'conversion', '正股代码', 'linkstkid'],
+  ] as const)('%s has what the firm knows, on the screen and in a file', async (menu, what, label, field) => {
+    await open(menu);
+    await ask();
+    const rows = told(what);
+    await counted(rows.length);
+    const plain = (value: unknown) => (Number(String(value).replace(/[-,]/g, '')) || 0).toFixed(3);
+    const file = (await exported(false)) as Record<string, string>[];
+    expect(file.map((row) => [Object.values(row).find((value) => /^\d{6}$/.test(value)), plain(row[label])])).toEqual(
+      rows.map((row) => [row['stkcode'], plain(row[field])]),
+    );
+  });
+
+  it('says whom it concerns, what speaks against a question, and why nothing came', async () => {
+    await open('DATAQUERY_SECURITYINFO_BONDPUTBACK');
+    await form().getByText('关联账户').click();
+    await ask();
+    await form().getByText('请选择需查询的资金账户').waitFor();
+    await form().getByLabel('账户', { exact: true }).last().fill('8810010001');
+    await press(main, 'Enter', 'Escape');
+    await ask();
+    const { holdings } = practice.exchange.accounts.get(1001)!;
+    const codes = new Set([...holdings.values()].map(({ stkcode }) => stkcode));
+    await counted(told('putBack').filter(({ stkcode }) => codes.has(String(stkcode))).length);
+
+    await open('DATAQUERY_SECURITYINFO_NEWSTOCK');
+    practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INVESTMENTCALENDAR_NEWSTOCKINFO_QUERY, text: '系统维护中' });
+    await ask();
+    await main.getByText(/查询失败：系统维护中（接口95040请求错误, \w+）/).waitFor();
+    await form().getByText('查询当日').click();
+    await ask();
+    await counted(told('newStock', today, today).length);
+    await form().getByLabel('证券代码').fill('730991');
+    await ask();
+    await counted(1);
+  });
 });

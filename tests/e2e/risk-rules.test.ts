@@ -1,7 +1,14 @@
-import { expect, test } from 'vitest';
-import { riskDetailAction } from '../../base/core/common/vocabulary/codes';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { PriceMode, riskDetailAction } from '../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
+import { riskStatus } from '../../base/risk/common/rule';
 import { stockClassType } from '../../base/risk/common/stock-class';
 import { logInFirst, main, practice } from './logged-in';
+import { answerWithFile, press, until } from './terminal';
 
 const RISK_MANAGEMENT = 65010000;
 const lists = { union_list: [], except_list: [], inter_list: [], in_list: [], not_list: [] };
@@ -115,4 +122,127 @@ test('who leaves a rule that is not saved is asked, and stays with it if he want
   await inDialog(async () => {});
   await page().getByText('当日委托金额').click();
   await expect.poll(() => name.inputValue()).toBe('当日委托金额');
+});
+
+/** From a file to the orders that a rule holds against it. */
+describe('classes of securities', () => {
+  const CLASSES = 65020000;
+
+  const page = () => main.locator(`[data-menu="${CLASSES}"]`);
+  const dialog = (name: string) => main.getByRole('dialog', { name });
+  const classes = () => practice.exchange.risk.classes;
+  const named = (name: string) =>
+    classes()
+      .of('1001')
+      .find(({ class_name }) => class_name === name);
+  const members = (name: string) => {
+    const known = named(name);
+    return known ? classes().membersOf(known).length : 0;
+  };
+  const confirm = async (name: string) => {
+    await main.waitForTimeout(1100);
+    await dialog(name).getByRole('button', { name: '确定' }).click();
+  };
+
+  async function chooseFile(lines: readonly string[]): Promise<void> {
+    const folder = mkdtempSync(join(tmpdir(), 'classes-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const path = join(folder, 'class.csv');
+    writeFileSync(path, `${lines.join('\r\n')}\r\n`);
+    await answerWithFile(main, path);
+    await main.getByRole('button', { name: '文件导入' }).click();
+  }
+
+  const buy = (stkcode: string) => {
+    const { close: price } = practice.exchange.security({ market: '1', stkcode });
+    const terms = { bsflag: bsFlagConst.ZQMR, pricemode: PriceMode.LIMIT_PRICE, price, qty: 100, amount: 0, more: {} };
+    const line = { ...terms, projectid: 1001, market: '1', stkcode };
+    return practice.exchange.place([line], { uid: 100001, name: '周明远' })[0]!.errmsg;
+  };
+
+  beforeEach(() =>
+    until('the classes', async () => {
+      await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${CLASSES}))`);
+      return page().getByText('可投银行股').isVisible();
+    }),
+  );
+
+  test('a class comes from a file of 500 shares, changes, and a rule that names it holds its new members', async () => {
+    await page().getByRole('button', { name: '新增' }).click();
+    await main.getByRole('menuitem', { name: '证券列表' }).click();
+    const form = dialog('新增证券列表');
+    await form.getByLabel('分类名称').fill('<b>重仓</b>');
+    const shares = Array.from({ length: 500 }, (_, at) => `1,${600100 + at}`);
+    await chooseFile(['market,stkcode', ...shares, '1,999999']);
+    await dialog('提示').getByText('导入成功500条, 导入失败1条').waitFor();
+    await dialog('提示').getByText('证券代码不存在').waitFor();
+    await press(main, 'Escape');
+    await form.getByText('已选代码(500)').waitFor();
+    await confirm('新增证券列表');
+    await page().getByText('<b>重仓</b>').waitFor();
+    expect(members('<b>重仓</b>')).toBe(500);
+
+    const { rules } = practice.exchange.risk;
+    const black = rules.get(1)!;
+    const { class_sno } = named('<b>重仓</b>')!;
+    const risk_param = black.risk_param.map(({ risk_factor_param }) => ({
+      risk_factor_param: risk_factor_param.map((one) =>
+        one.factor_key === '021000' ? { ...one, factor_value: String(class_sno) } : one,
+      ),
+    }));
+    const risk_info = { ...black.risk_info, summary: '限制', risk_source: 1, status: riskStatus.on };
+    const officer = { orgid: '1001', isAdmin: true, funds: new Set<number>(), users: new Set<number>() };
+    expect(rules.save({ ...black, risk_id: 0, risk_info, risk_param }, officer)).toBeGreaterThan(0);
+    expect([buy('600101'), buy('600001')]).toEqual([expect.stringContaining('风控禁止'), '']);
+
+    await page().getByText('<b>重仓</b>').dblclick();
+    const edited = dialog('编辑证券列表');
+    await edited.getByLabel('证券代码').fill('600001');
+    await press(main, 'Enter');
+    await edited.getByText('已选代码(501)').waitFor();
+    await edited.getByLabel('已选代码搜索').fill('600101');
+    await edited.getByRole('button', { name: '删除' }).click();
+    await confirm('编辑证券列表');
+    await until('the change', async () => members('<b>重仓</b>') === 500 && !(await edited.isVisible()));
+    expect([buy('600101'), buy('600001')]).toEqual(['', expect.stringContaining('风控禁止')]);
+  });
+
+  test('a class that somebody else has made is in the list by itself', async () => {
+    const upd = {
+      class_type: 50,
+      orgid: '1001',
+      class_name: '同事的',
+      risk_custom_classify_list: [{ market: '1', stkcode: '600000' }],
+    };
+    const asked = JSON.stringify({ busi_type: 1, action_type: 65, risk_stkctrlclass_upd: upd });
+    await main.evaluate(
+      `import('@ob/renderer').then(({ api }) => api.callLBMAsync(${PB_LBM.RISKINFO_QUERY}, ${asked}))`,
+    );
+    await page().getByText('同事的').waitFor();
+  });
+
+  test('what a colleague changes meanwhile is not overwritten unasked, and a failed reading takes no members away', async () => {
+    const bank = named('银行股')!;
+    const before = members('银行股');
+    await page().getByText('银行股', { exact: true }).dblclick();
+    const form = dialog('编辑证券列表');
+    await form.getByText(`已选代码(${before})`).waitFor();
+    const lists = { union_list: [], except_list: [], inter_list: [], in_list: [], not_list: [] };
+    const own = { class_sno: bank.class_sno, class_type: '2', orgid: '1001', class_name: '银行股', comb_mode: '' };
+    classes().save({ ...own, securities: [{ market: '1', stkcode: '600000' }], issuers: [], lists }, '1001');
+    await confirm('编辑证券列表');
+    await main.getByText('分类已变化').waitFor();
+    await press(main, 'Escape');
+    expect(members('银行股')).toBe(1);
+    await press(main, 'Escape');
+
+    practice.faults.add({ kind: 'refuse', funcid: PB_LBM.RISKINFO_QUERY, text: '后台忙' });
+    await page().getByText('银行股', { exact: true }).dblclick();
+    await form.getByText('证券分类加载失败：后台忙').waitFor();
+    await confirm('编辑证券列表');
+    expect([await form.isVisible(), members('银行股')]).toEqual([true, 1]);
+    await form.getByRole('button', { name: '重试' }).click();
+    await form.getByText('已选代码(1)').waitFor();
+    await press(main, 'Escape');
+  });
 });

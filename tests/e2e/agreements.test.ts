@@ -1,0 +1,138 @@
+import { describe, expect, it } from 'vitest';
+import { logInFirst, main, practice } from './logged-in';
+import { until } from './terminal';
+
+// Contracts with a partner, from both sides.
+
+const ACCOUNT = 1002;
+const lists = () => main.locator('section[aria-label="未结算协议"]:visible');
+const rows = () => lists().locator('.list-tab:not([hidden]) .GridRow');
+
+logInFirst(100001, {
+  projects: 60,
+  async prepare() {
+    await main.getByText('固收指令', { exact: true }).first().click();
+    await until('the page', () => main.locator('.order-tabs').isVisible());
+  },
+});
+
+/** Contracts fill in the form that declares first, and a day with thousands of contracts is one like others. */
+describe('who declares', () => {
+  const tab = (name: string) => main.locator('.order-tabs').getByText(name, { exact: true });
+  const form = () => main.locator('section[aria-label="申报"]:visible');
+  const contracts = () => {
+    const { accounts, contracts: book } = practice.exchange;
+    return [...book.rows(new Set(accounts.keys()))].filter(({ market }) => market === '1');
+  };
+
+  it('with 5,000 contracts the list opens within a second, and its badge is right', async () => {
+    practice.exchange.agreements.fill(ACCOUNT, 5000);
+    const times: number[] = [];
+    for (const name of ['深圳协议回购', '上海协议回购', '深圳协议回购', '上海协议回购']) {
+      const begun = performance.now();
+      await tab(name).click();
+      await until('the first rows', async () => (await rows().count()) > 5);
+      times.push(performance.now() - begun);
+      await main.keyboard.press('Escape');
+    }
+    // others use the machine too
+    expect(Math.min(...times)).toBeLessThan(1000);
+    const day = Number(new Date().toLocaleDateString('sv').replaceAll('-', ''));
+    // in force, or somebody wants to renew it
+    const due = contracts().filter(
+      (row) => row['bb_matchdate'] === day && ['1', '4'].includes(String(row['brp_contract_status'])),
+    );
+    const badge = lists().getByText('到期协议').locator('.count').first();
+    await until('the badge', async () => (await badge.innerText()) === String(due.length));
+  });
+
+  it('a double click on a contract fills in the form, and a held Enter declares it once', async () => {
+    await tab('上海协议回购').click();
+    await main.keyboard.press('Escape');
+    const row = rows().filter({ hasText: '888888' }).first();
+    for (let at = 0; at < 2 && !(await row.isVisible()); at++) {
+      await lists().getByText('质押券代码', { exact: true }).click();
+      await new Promise((done) => setTimeout(done, 300));
+    }
+    await row.dblclick();
+    await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
+    await form().getByRole('button', { name: /申报/ }).last().click();
+    await until('the question', () => main.getByRole('dialog').getByText('270,340.27 元').isVisible());
+    const [known, running] = [practice.exchange.instrs.size, contracts().length];
+    for (let at = 0; at < 20; at++) await main.keyboard.down('Enter');
+    await main.keyboard.up('Enter');
+    await until('the contract', () => contracts().length > running);
+    expect(practice.exchange.instrs.size - known).toBe(1);
+  });
+
+  it('a double click on an instruction fills it in too, once its user has agreed to that', async () => {
+    const instrs = main.locator('section[aria-label="今日记录"]:visible .list-tab:not([hidden]) .GridRow');
+    await until('the instruction', async () => (await instrs.count()) > 0);
+    const rate = form().getByLabel('回购利率');
+    const declared = await rate.inputValue();
+    await rate.fill('9.9');
+    const question = main.getByRole('dialog').filter({ hasText: '是否确定将指令信息代入至成交申报下单参数内？' });
+    await instrs.first().dblclick();
+    await question.getByRole('button', { name: '取消' }).click();
+    await question.waitFor({ state: 'detached' });
+    expect(Number(await rate.inputValue())).toBe(9.9);
+    await instrs.first().dblclick();
+    await question.getByRole('button', { name: '确认' }).click();
+    await until('the rate', async () => Number(await rate.inputValue()) === Number(declared));
+  });
+});
+
+/** One declaration is taken and one is refused, and the firm's contracts say what the popup said. */
+describe('who is asked', () => {
+  const popup = () => main.getByRole('dialog');
+  const told = (caption: string) => popup().locator('dl > div', { hasText: caption }).locator('dd').first().innerText();
+  const contracts = () =>
+    [...practice.exchange.contracts.of(ACCOUNT)].map(({ contract, side }) =>
+      practice.exchange.contracts.row(contract, side),
+    );
+
+  const field = (name: string) => lists().locator(`[data-field=${name}] input`);
+  /** The first that waits for this account. */
+  const waiting = (business: string) =>
+    [...practice.exchange.agreements.declarations.values()].find(
+      ({ to, terms, state }) =>
+        to?.projectid === ACCOUNT && terms.business === business && terms.what === 'begin' && state === 'open',
+    )!;
+
+  it.each([
+    ['深圳协议回购', 'sz'],
+    ['债券借贷', 'loan'],
+  ])('%s', async (tab, business) => {
+    await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
+    await until('the lists', () => lists().isVisible());
+    await main.keyboard.press('Escape');
+    await lists().getByText('非公开行情', { exact: true }).click();
+    for (const choice of ['接受', '拒绝'] as const) {
+      const isTaken = choice === '接受';
+      const declared = waiting(business);
+      await field('trade_id').fill(declared.id);
+      const ask = lists().getByRole('button', { name: '查询' });
+      await until('that it can be asked', () => ask.isEnabled());
+      await ask.click();
+      await until('what is declared', async () => (await rows().count()) === 1);
+      await rows().dblclick();
+      const [number, rate] = await Promise.all(['订单编号', '利率'].map(told));
+      expect(number).toBe(declared.id);
+      // nothing is chosen yet, and Enter sends nothing
+      await main.keyboard.press('Enter');
+      await until('the question', () => popup().getByText('请选择接受或拒绝').first().isVisible());
+      expect(declared.state).toBe('open');
+      const before = contracts().length;
+      await popup().getByText(choice, { exact: true }).click();
+      const send = popup().getByRole('button', { name: `确认${choice}` });
+      await until(choice, async () => {
+        // a second press that comes at once is none
+        await send.click({ timeout: 500 }).catch(() => undefined);
+        return declared.state === (isTaken ? 'taken' : 'refused');
+      });
+      expect(contracts().length - before).toBe(isTaken ? 1 : 0);
+      if (isTaken) expect(contracts().at(-1)!['matchprice']).toBeCloseTo(Number.parseFloat(rate!) / 100, 10);
+      await until('that the popup is gone', async () => (await popup().count()) === 0);
+    }
+  });
+});
