@@ -1,3 +1,4 @@
+import { textOf } from '../../core/common/trade/row';
 import type { RowOutcome } from './outcomes';
 
 export interface Summary {
@@ -5,7 +6,7 @@ export interface Summary {
   readonly text: string;
 }
 
-const MOST_REASONS = 3;
+const [MOST_REASONS, MOST_NAMES] = [3, 3];
 /** Nobody has to be told what he has given up himself. */
 const GIVEN_UP = '已取消';
 
@@ -18,14 +19,21 @@ export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summ
   if (outcomes.length === kept.length && kept.every(({ reason }) => !reason || reason === GIVEN_UP)) return undefined;
   const parts = [
     done.length && `成功 ${done.length} 条`,
-    refused.length && `被拒 ${refused.length} 条${reasonsOf(refused)}`,
-    unknown.length && `结果未知 ${unknown.length} 条，请以最新记录为准，核对后再操作`,
-    kept.length && `未发送 ${kept.length} 条${reasonsOf(kept)}`,
+    refused.length && `被拒 ${refused.length} 条${reasonsOf(refused)}${namesOf(refused)}`,
+    unknown.length && `结果未知 ${unknown.length} 条${namesOf(unknown)}，请以最新记录为准，核对后再操作`,
+    kept.length && `未发送 ${kept.length} 条${reasonsOf(kept)}${namesOf(kept)}`,
   ];
   return {
     kind: refused.length || unsent.length ? 'error' : unknown.length || kept.length ? 'warning' : 'success',
     text: `${action}：${parts.filter(Boolean).join('；')}`,
   };
+}
+
+/** What was said stays until it is read: by then another row is in hand. */
+function namesOf(outcomes: readonly RowOutcome[]): string {
+  const named = outcomes.map(({ row }) => `${textOf(row['stkname'])} ${textOf(row['stkcode'])}`.trim());
+  const names = [...new Set(named.filter(Boolean))];
+  return names.length ? `：${names.slice(0, MOST_NAMES).join('、')}${names.length > MOST_NAMES ? '等' : ''}` : '';
 }
 
 function reasonsOf(outcomes: readonly RowOutcome[]): string {

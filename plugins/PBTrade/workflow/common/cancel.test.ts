@@ -114,6 +114,6 @@ test('each row has its outcome, which is told once', async () => {
   expect(outcomes!.map(({ state }) => state)).toEqual(['done', 'refused', 'refused', 'unknown', 'done']);
   expect(summaryOf('撤单', outcomes!)).toEqual({
     kind: 'error',
-    text: '撤单：成功 2 条；被拒 2 条（柜台繁忙、指令已全部成交）；结果未知 1 条，请以最新记录为准，核对后再操作',
+    text: '撤单：成功 2 条；被拒 2 条（柜台繁忙、指令已全部成交）：600000；结果未知 1 条：600000，请以最新记录为准，核对后再操作',
   });
 });

@@ -48,8 +48,9 @@ const hedgeHost = { publicCache, requests: tradeRequestService, posts: () => Use
 
 /** Whoever says yes to it gives it to the exchange. */
 const isOrderedNow = (row: TradeRow) => functionTypeOf(row, User.posts()) === 'order';
-const isInHand = (row: TradeRow) => stock.calcApproveData({ datas: [row] }).filterData.length > 0;
-const leftToDo = (record: TradeRow) => (isInHand(record) ? '指令仍在待处理，可重新执行或拒绝' : '可由下达人追单或撤单');
+/** With an approver it is over: he has no list of what has failed. */
+const leftToDo = (record: TradeRow) =>
+  isAwaitTrader(record, User.PB_USERINFO.uid) ? '指令仍在待处理，可重新执行或拒绝' : '审批已通过，可由下达人追单或撤单';
 
 /** Hedges are carried out by their terms, and not ordered at once. */
 const rules: ApproveHost['rules'] = {

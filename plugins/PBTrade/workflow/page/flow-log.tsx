@@ -4,8 +4,11 @@ import {
   PBDicts as F,
   formatTimeOfDay,
   getFlowText,
+  instr_status_const,
   instrValues,
+  isLastFlow,
   isRecord,
+  isTraderFlow,
   operateListsOf,
   type TradeRow,
   textOf,
@@ -54,6 +57,7 @@ export function flowLogCell(row: TradeRow): object | undefined {
 function stepsOf(row: TradeRow): Step[] {
   const { transferList, endList, refuseList } = operateListsOf(row);
   const placed = textOf(row[F.FN_DIRECTOPERNAME]);
+  const hasFailed = textOf(row[F.FN_EX_INSTRSTATUS]) === instr_status_const.OrderFail;
   const person = (user: TradeRow) => textOf(user['username']) || textOf(user['userid']);
   const step = (what: string, state: Step['state'], post: string) => (user: TradeRow) => ({
     ...{ post, name: person(user), what, state },
@@ -61,10 +65,12 @@ function stepsOf(row: TradeRow): Step[] {
   return [
     { post: '下达', name: placed, what: formatTimeOfDay(textIn(F.FN_DIRECTTIME_S, row), false), state: 'done' },
     ...transferList.map(step('已通过', 'done', posts['assessor']!)),
-    ...endList.map(step('已执行', 'done', posts['dealer']!)),
+    ...endList.map(
+      hasFailed ? step('委托失败', 'refused', posts['dealer']!) : step('已执行', 'done', posts['dealer']!),
+    ),
     ...refuseList.map(step('已拒绝', 'refused', '')),
     ...awaitListOf(row)
       .filter(isRecord)
-      .map(step('当前处理人', 'now', textIn(F.FN_EX_FLOWPOINT_S, row))),
+      .map(step('当前处理人', 'now', posts[isTraderFlow(row) && isLastFlow(row) ? 'dealer' : 'assessor']!)),
   ];
 }
