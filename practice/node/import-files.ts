@@ -31,7 +31,13 @@ export async function importFiles(content: ContentServer): Promise<() => readonl
     rows ??= [
       ...importTemplates.map((template, at) => {
         const path = `/templates/${at + 1}.xlsx`;
-        content.publish(path, { type: TYPE, body: workbookOf(template) });
+        content.publish(path, {
+          type: TYPE,
+          // every terminal asks where they are, and hardly one for a file
+          get body() {
+            return workbookOf(template);
+          },
+        });
         return { resource_id: at + 1, resource_name: template.name, resource_path: content.origin + path };
       }),
       ...archives.map(({ name, path, body }, at) => {
