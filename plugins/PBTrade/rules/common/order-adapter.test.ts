@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { type AdapterHost, OrderAdapter } from './order-adapter';
 
 test('after a lost answer the rest of an instruction is free once its record shows what was ordered, and not before', async () => {
-  const instr = { kid: '1', instrsno: 1, flowtype: '1', FN_EX_CURRENT_INSTROPERTYPE: '1', orderqty: 0 };
+  const instr = { kid: '1', instrsno: 1, flowtype: '1', FN_EX_CURRENT_INSTROPERTYPE: '1', orderqty: 200 };
   const records = new Map<string, TradeRow>([['1', instr]]);
   const answers: Callback[] = [];
   const adapter = new OrderAdapter({
@@ -24,7 +24,11 @@ test('after a lost answer the rest of an instruction is free once its record sho
   await settled();
   order();
   expect(answers).toHaveLength(1);
-  records.set('1', { ...instr, orderqty: 300 });
+  // an earlier order was taken back
+  records.set('1', { ...instr, orderqty: 100 });
+  order();
+  expect(answers).toHaveLength(1);
+  records.set('1', { ...instr, orderqty: 500 });
   order();
   expect(answers).toHaveLength(2);
   // a refusal of the first says nothing about the second, whose record stands as it was

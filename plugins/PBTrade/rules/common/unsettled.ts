@@ -1,7 +1,7 @@
-import { PBDicts as F, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import { PBDicts as F, numberOf, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 
 interface Sent {
-  readonly record: string;
+  readonly record: readonly string[];
   isAnswered: boolean;
   /** An answer may be lost: from now on the record is enough. */
   isOverdue: boolean;
@@ -33,7 +33,8 @@ export class Unsettled {
     const kid = textOf(instr[F.FN_KID]);
     const sent = this.sent.get(kid);
     if (!sent) return false;
-    const isSeen = sent.record !== this.state(kid);
+    const now = this.state(kid);
+    const isSeen = this.fields.some((field, at) => hasMoved(field, sent.record[at], now[at]));
     if ((sent.isAnswered || sent.isOverdue) && (isForced || isSeen)) {
       this.sent.delete(kid);
       return false;
@@ -66,8 +67,12 @@ export class Unsettled {
     }
   }
 
-  private state(kid: string): string {
+  private state(kid: string): string[] {
     const record = this.record(kid);
-    return record ? this.fields.map((field) => textOf(record[field])).join('|') : '';
+    return this.fields.map((field) => textOf(record?.[field]));
   }
 }
+
+/** What is ordered grows by what was sent. It falls when an earlier order is taken back, which says nothing of a later one. */
+const hasMoved = (field: string, before = '', now = '') =>
+  field === F.FN_ORDERQTY ? (numberOf(now) || 0) > (numberOf(before) || 0) : now !== before;
