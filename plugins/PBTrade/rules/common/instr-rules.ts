@@ -3,7 +3,6 @@ import {
   byProject,
   PBDicts as F,
   filterSaleStkHold,
-  fitlerMakeToTargetHold,
   isAwaitApprover,
   numberOf,
   type RowOutcome,
@@ -15,6 +14,7 @@ import {
 } from '@ob/trade';
 import { canApprove, canCancel, canChase, canStopChase, select } from './instr-actions';
 import { OrderRulesBase } from './order-rules-base';
+import { holdingsToTarget } from './under-way';
 
 interface Selected {
   datas?: readonly TradeRow[];
@@ -60,7 +60,7 @@ export class InstrRules extends OrderRulesBase {
 
   fitlerMakeToTargetHold({ datas }: Selected): Filtered {
     const { cache } = this.host;
-    return { filterData: fitlerMakeToTargetHold(datas, cache.placedInstrs(), cache) };
+    return { filterData: holdingsToTarget(cache, datas) };
   }
 
   cancelOrder({ datas = [] }: Selected): Promise<RowOutcome[]> {

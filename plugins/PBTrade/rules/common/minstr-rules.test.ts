@@ -166,8 +166,10 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
     [ZQMC, 0, true],
     [ZQMR, 200, false],
   ]);
-  const others = [{ schemeid: '9' }, { projectid: 3 }, { matchqty: 800 }, { bsflag: ZQMC }];
+  const others = [{ schemeid: '9' }, { projectid: 3 }, { bsflag: ZQMC }];
   expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, false]);
+  // it was bought, and the account's holdings don't tell so yet
+  expect(ordered(instr('600001', ZQMR, 800, { matchqty: 800 }))[1]).toEqual([ZQMR, 0, false]);
 });
 
 test('rows say what else is wrong with them', () => {

@@ -29,7 +29,7 @@ import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import { OLD_QUOTE } from './stock-checks';
-import { nothingUnderWay, type UnderWay, underWayBy } from './under-way';
+import { NO_SCHEME, nothingUnderWay, partOf, schemeOf, type UnderWay, underWayBy, untoldIn } from './under-way';
 
 export interface BasketOrder {
   /** Of the tab that the rows belong to. */
@@ -59,10 +59,6 @@ interface BasketRequest {
 }
 
 const { Buy, Sale, Transfer, MarginBuy, MarginTransfer } = opTypeConst;
-
-const NO_SCHEME = '0';
-const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) || NO_SCHEME;
-const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), schemeOf(row), getStkid(row)].join('_');
 
 /** Baskets: many securities of an account in one instruction. */
 export class BasketRules {
@@ -110,8 +106,10 @@ export class BasketRules {
     const schemes = new Set(rows.map(schemeOf).filter((scheme) => scheme !== NO_SCHEME));
     for (const row of rows) {
       const held = quantities.heldIn(row) ?? {};
-      const wished = sub(amountOf(row, F.FN_INSTRQTY), quantities.heldQty(row));
-      const { bought, sold: leaving } = this.underWay.get(partOf(row)) ?? nothingUnderWay;
+      const underWay = this.underWay.get(partOf(row)) ?? nothingUnderWay;
+      const { bought, sold: leaving } = underWay;
+      const has = add(quantities.heldQty(row), untoldIn(quantities.tradedToday(row), underWay));
+      const wished = sub(amountOf(row, F.FN_INSTRQTY), has);
       const missing = wished < 0 ? Math.min(0, add(wished, leaving)) : Math.max(0, sub(wished, bought));
       const { unit, minimum } = quantities.unitsOf(row);
       if (wished < 0) row[F.FN_BSFLAG] = this.sellingFlag(row);

@@ -8,6 +8,7 @@ import {
   opTypeConst,
   PriceMode,
   PriceType,
+  type TradeRow,
   textOf,
 } from '@ob/trade';
 import { heldQty } from './holdings';
@@ -17,7 +18,7 @@ import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
-import { nothingUnderWay, ON_TARGET_SOON, type UnderWay, underWayBy } from './under-way';
+import { NO_SCHEME, nothingUnderWay, ON_TARGET_SOON, schemeOf, type UnderWay, underWayBy, untoldIn } from './under-way';
 
 // One row for each ticked account: what the form comes to there.
 
@@ -65,11 +66,11 @@ interface Order {
 
 /** What is under way in the form's security, by account. */
 function underWayOf({ cache, input }: OrderForm): ReadonlyMap<string, UnderWay> {
-  return underWayBy(cache.placedInstrs(), (instr) =>
+  const keyOf = (instr: TradeRow) =>
     instr[F.FN_STKCODE] === input.stkcode && textOf(instr[F.FN_MARKET]) === input.market
       ? textOf(instr[F.FN_PROJECTID])
-      : undefined,
-  );
+      : undefined;
+  return underWayBy(cache.placedInstrs(), keyOf, (instr) => schemeOf(instr) === NO_SCHEME);
 }
 
 /**
@@ -85,7 +86,8 @@ function rebalanced(
   const { input } = form;
   const { projectid } = asset;
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
-  const held = heldQty(form.cache, of);
+  const [buyqty, saleqty] = [F.FN_BUYQTY, F.FN_SALEQTY].map((field) => heldQty(form.cache, of, field));
+  const held = heldQty(form.cache, of) + untoldIn({ buyqty, saleqty }, underWay);
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;

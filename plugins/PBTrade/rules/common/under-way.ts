@@ -3,6 +3,8 @@ import {
   bsFlagConst,
   businessProps,
   PBDicts as F,
+  fitlerMakeToTargetHold,
+  getStkid,
   isAlgoInstr,
   isInstrFinalState,
   numberOf,
@@ -11,15 +13,20 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { RulesCache } from './order-form';
 
 /** How much instructions are still going to buy, and to sell. */
 export interface UnderWay {
   readonly bought: number;
   readonly sold: number;
+  /** How many shares they have bought today, and sold. */
+  readonly came: number;
+  readonly went: number;
 }
-export const nothingUnderWay: UnderWay = { bought: 0, sold: 0 };
+export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0 };
 export const ON_TARGET_SOON = '在途指令成交后即达到目标数量，无需再次下达';
 
+const shares = new Set<unknown>([bsFlagConst.ZQMR, bsFlagConst.ZQMC]);
 const tradesHoldings = new Set<unknown>([
   ...[bsFlagConst.ZQMR, bsFlagConst.ZQMC, bsFlagConst.BONDB, bsFlagConst.BONDS, bsFlagConst.SPGJMR],
   ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
@@ -29,19 +36,51 @@ const tradesHoldings = new Set<unknown>([
 export function underWayBy(
   instrs: Iterable<TradeRow>,
   keyOf: (instr: TradeRow) => string | undefined,
+  isOfHolding: (instr: TradeRow) => boolean = () => true,
 ): ReadonlyMap<string, UnderWay> {
   const underWay = new Map<string, UnderWay>();
   for (const instr of instrs) {
     const bsflag = textOf(instr[F.FN_BSFLAG]);
     const key = tradesHoldings.has(bsflag) ? keyOf(instr) : undefined;
-    if (key === undefined || isInstrFinalState(instr)) continue;
+    if (key === undefined) continue;
+    const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
+    const done = matched > 0 && shares.has(bsflag) && isOfHolding(instr) ? matched : 0;
+    const isOver = isInstrFinalState(instr);
+    if (isOver && !done) continue;
     // orders that were taken back one by one come again only when somebody chases them
     const isOrdered = numberOf(instr[F.FN_ORDER_COUNTS]) > 0 && !isAlgoInstr(instr);
     const qty = numberOf(instr[isOrdered ? F.FN_ORDERQTY : F.FN_INSTRQTY]) || 0;
-    const open = Math.max(0, sub(qty, numberOf(instr[F.FN_MATCHQTY]) || 0));
-    const { bought, sold } = underWay.get(key) ?? nothingUnderWay;
+    const open = isOver ? 0 : Math.max(0, sub(qty, matched));
+    const known = underWay.get(key) ?? nothingUnderWay;
     const isSale = businessProps[bsflag]?.opType === opTypeConst.Sale;
-    underWay.set(key, isSale ? { bought, sold: add(sold, open) } : { bought: add(bought, open), sold });
+    const more = isSale
+      ? { sold: add(known.sold, open), went: add(known.went, done) }
+      : { bought: add(known.bought, open), came: add(known.came, done) };
+    underWay.set(key, { ...known, ...more });
   }
   return underWay;
+}
+
+/**
+ * What was bought and is missing in the record of a holding, less what was sold and still stands there: its push is late. The
+ * record says how much of the day's trades is in it.
+ */
+export function untoldIn({ buyqty, saleqty }: TradeRow, { came, went }: UnderWay): number {
+  const missing = (matched: number, told: unknown) => Math.max(0, sub(matched, numberOf(told) || 0));
+  return sub(missing(came, buyqty), missing(went, saleqty));
+}
+
+export const NO_SCHEME = '0';
+export const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) || NO_SCHEME;
+/** A security of an account, or of one of its schemes. */
+export const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), schemeOf(row), getStkid(row)].join('_');
+
+/** Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. */
+export function holdingsToTarget(
+  cache: Pick<RulesCache, 'placedInstrs' | 'stock'>,
+  holdings: readonly TradeRow[] | undefined,
+): TradeRow[] {
+  const open = fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
+  const underWay = open.length ? underWayBy(cache.placedInstrs(), partOf) : undefined;
+  return open.filter((row) => !untoldIn(row, underWay?.get(partOf(row)) ?? nothingUnderWay));
 }

@@ -125,7 +125,7 @@ test('a target that is sent again while neither answer nor push has come isn’t
   const stkcode = String(held['stkcode']);
   const num = Number(held['stkholdqty']) + 300;
   const form = { market: '1', stkcode, opType: 'Transfer', bsflag: '0B', num, priceMode: PriceMode.LIMIT_PRICE };
-  const price = centsOf(closeOf(stkcode) * 0.91);
+  let price = centsOf(closeOf(stkcode) * 0.91);
   const wanted = () => common.calcOrderData({ ...form, price, funds: [{ asset: cache.asset(FIRST)! }] });
   const missing = () => wanted().map(({ qty }) => qty);
   expect(missing()).toEqual([300]);
@@ -147,6 +147,14 @@ test('a target that is sent again while neither answer nor push has come isn’t
   firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI });
   await common.instrOrderMulti({ datas: wanted().map((row) => instrRowOf(row)), params: {} });
   expect(missing()).toEqual([300]);
+  // nor is what the account has bought, and its holding doesn't tell yet
+  price = centsOf(closeOf(stkcode) * 1.1);
+  firm.practice.faults.add({ kind: 'losePush', topic: 'stkhold', times: 20 });
+  const [answer] = await common.instrOrderMulti({ datas: wanted().map((row) => instrRowOf(row)), params: {} });
+  const { kid } = firm.bookedBy(answer!, stkcode)!;
+  await vi.waitFor(() => expect(cache.getInstr(kid)?.['matchqty']).toBe(300));
+  expect([held['stkholdqty'], missing()]).toEqual([num - 300, [0]]);
+  firm.practice.faults.clear();
   line.close();
 });
 

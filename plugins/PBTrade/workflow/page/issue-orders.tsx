@@ -35,6 +35,7 @@ import { IssueHeader, IssueParams } from './issue-panel';
 const { Lang } = LangUtil;
 
 const madeUp = new MadeUp(systemClock, tradeCacheStore.untold);
+const MADE_UP = '已经补过单';
 const ASK_LATER = '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实';
 
 /** What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. */
@@ -56,6 +57,11 @@ export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<rea
   const outcomes = await issueOrders({
     ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders' },
     rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
+    // a colleague, or another window, may have made them up while the user was reading
+    isOpen(row) {
+      const instr = tradeCacheStore.getInstr(row['kid']);
+      return !!instr && isCanIssueOrder(tradeCacheStore, instr, Number(uid)) && madeUp.stateOf(instr) === 'free';
+    },
     sending: (rows) => madeUp.sending(rows),
     answered: (outcome) => madeUp.answered(outcome),
   });
@@ -84,12 +90,14 @@ interface Issue {
   readonly catalog: 'issueOrders' | 'ClosePositions';
   readonly rows: readonly TradeRow[];
   readonly amountType?: string;
+  /** It is still wanted when the user has agreed. */
+  isOpen?(row: TradeRow): boolean;
   sending?(rows: readonly TradeRow[]): void;
   readonly answered?: SendOrderHost['answered'];
 }
 
 async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
-  const { action, title, entry, catalog, rows, amountType, sending, answered } = issue;
+  const { action, title, entry, catalog, rows, amountType, isOpen, sending, answered } = issue;
   const config = Config.pageConf[entry];
   const { settingHandler } = config;
   const stored = settingHandler.getVal(entry);
@@ -135,13 +143,16 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
           if (!(await mayUseAlgorithm(chosen, algorithm))) return false;
           return !(await askToSignAgain(chosen, { algorithm, businessType: catalog })) && mayGoOn(chosen);
         },
-        confirmed(chosen, remark) {
-          const orders = chosen.map(inUnits);
+        async confirmed(chosen, remark) {
+          const late = isOpen ? chosen.filter((row) => !isOpen(row)) : [];
+          const kept = late.map((row): RowOutcome => ({ row, state: 'kept', reason: MADE_UP }));
+          const orders = chosen.filter((row) => !late.includes(row)).map(inUnits);
+          if (!orders.length) return kept;
           processLog.info('[issueOrders]', `[${terms.tradeType}]`, 'instrsno:', orders.map(madeUpNumber).join());
           sending?.(orders);
           const answers = confirmed(orders, remark);
           followOutcomes(action, orders.length, answers);
-          return answers;
+          return [...(await answers), ...kept];
         },
       }),
   };

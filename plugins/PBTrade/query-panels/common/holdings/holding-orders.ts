@@ -3,7 +3,6 @@ import {
   calcMinUtil,
   PBDicts as F,
   filterSaleStkHold,
-  fitlerMakeToTargetHold,
   GSDT_DIRECTIONCTRL,
   getOddShare,
   HoldingOperationType,
@@ -22,6 +21,7 @@ import {
 import { type InstrOrderRequest, knownColumns } from '../../../rules/common/instr-requests';
 import type { RulesCache } from '../../../rules/common/order-form';
 import { calcSaleOrderData, calcStkholdQty } from '../../../rules/common/sale-orders';
+import { holdingsToTarget } from '../../../rules/common/under-way';
 
 // From holdings that a user has ticked to orders: sold as far as they can be, or brought to what their scheme wants.
 
@@ -41,7 +41,7 @@ export function holdingOrderRows(
   const meant =
     deal === CLEAN
       ? filterSaleStkHold(holdings).filter((holding) => isTraded(cache, holding))
-      : fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
+      : holdingsToTarget(cache, holdings);
   return meant.map((holding) => ({ ...keysOf(holding), ...wantedOf(cache, holding, deal), remark: '', holding }));
 }
 
