@@ -28,6 +28,8 @@ let answer: (funcid: number) => LbmAnswer | undefined;
 /** When the back end gives up waiting for one. */
 let patience: Promise<void>;
 let service: TradeRequestService;
+/** Of the instructions that are asked about. */
+let records: TradeRow[] = [];
 const clock = new ManualClock();
 
 function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
@@ -36,7 +38,7 @@ function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
 }
 
 beforeEach(() => {
-  [calls, told, notices] = [[], [], []];
+  [calls, told, notices, records] = [[], [], [], []];
   answer = (funcid) => ({ funcid, errno: 0 });
   patience = Promise.resolve();
   const host = {
@@ -53,7 +55,7 @@ beforeEach(() => {
     },
     cache: {
       asset: () => undefined,
-      instrsOf: () => [],
+      instrsOf: () => records,
       untold: new UntoldInstrs(),
       records: () => new Map(),
       quotes: new Map<string, unknown>(),
@@ -291,6 +293,19 @@ describe('without an answer', () => {
     service.batchOrder(more);
     clock.advance(2000);
     expect(notices.at(-1)?.message['remark']).toBe('不行（指令100、102 江河、103 江河等，共5笔）');
+  });
+
+  test.each([
+    ['3', 0],
+    ['1', 1],
+  ])('a cancel is called unknown unless the records have it: at status %s', (instrstkstatus, messages) => {
+    records = [
+      { ...instr, kid: 'other' },
+      { ...instr, instrstkstatus },
+    ];
+    service.batchCancelInstr([instr]);
+    clock.advance(10_000);
+    expect(notices).toHaveLength(messages);
   });
 
   test('thousands of cancels leave one message, which counts them', () => {

@@ -6,6 +6,7 @@ import {
   errorOf,
   PBDicts as F,
   getDatasetValue,
+  instr_status_const,
   isRecord,
   type LbmAnswer,
   Limiter,
@@ -43,6 +44,12 @@ const HEARD = '应答已到，以最新记录为准';
 const { ERROR } = PB_MSG.NOTICE_SUB_TYPE;
 /** Failures of one kind are counted until no more of them have come for so long. */
 const GATHERED = 1000;
+
+interface SendOptions {
+  readonly givesUpAfter?: number | undefined;
+  readonly sendsAgain?: boolean;
+  isShown?(): boolean;
+}
 
 interface Failures {
   readonly notice: Notice;
@@ -141,7 +148,11 @@ export class TradeRequestService extends TradeQueries {
       instrstk: tableOf(requestTables.cancelInstr, instrs),
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
-    this.send(PB_LBM.BATCH_INSTR_CANCEL, params, instrs, callback);
+    const isGone = ({ [F.FN_INSTRSNO]: number, [F.FN_KID]: kid }: TradeRow) => {
+      const record = this.host.cache.instrsOf(number).find((one) => one[F.FN_KID] === kid);
+      return textOf(record?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
+    };
+    this.send(PB_LBM.BATCH_INSTR_CANCEL, params, instrs, callback, { isShown: () => instrs.every(isGone) });
   }
 
   /** Instructions from files. The table comes from the file's reader. */
@@ -368,17 +379,18 @@ export class TradeRequestService extends TradeQueries {
 
   /**
    * Sends nothing about no instructions. `told` is what the notice is about. Who sends again by himself what never left
-   * wants no user to be told that he should.
+   * wants no user to be told that he should. `isShown`: the records have it already, which is as good as an answer.
    */
   private send(
     funcid: number,
     params: TradeRow,
     told: unknown,
     callback?: Callback,
-    { givesUpAfter, sendsAgain = false }: { givesUpAfter?: number | undefined; sendsAgain?: boolean } = {},
+    { givesUpAfter, sendsAgain = false, isShown }: SendOptions = {},
   ): void {
     if (Array.isArray(told) && !told.length) return;
     const notice = (answer: LbmAnswer) => {
+      if (isUnknown(answer) && isShown?.()) return;
       if (told && !(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(told, answer);
     };
     const answered = (answer: LbmAnswer) => {
