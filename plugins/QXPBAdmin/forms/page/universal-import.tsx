@@ -1,4 +1,4 @@
-import { api } from '@ob/renderer';
+import { sendChange } from '@ob/renderer';
 import { ADMIN_LBM, IMPORT_STATE, processLog, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ImportPanel, openImport, Popup, ShowMessageBox } from '@ob/ui';
 import { cachesOf } from '../../common/dictionaries';
@@ -57,7 +57,7 @@ export class UniversalImport {
     const spec = importOf(`admin-${code}`, settings, fields, {
       ...{ dicts: dictionaries, inputs, isLeft: () => isLeft },
       async call(funcid, params) {
-        const { errcode, errmsg, data } = await api.callLBMAsync(funcid, params, whole);
+        const { errcode, errmsg, data } = await sendChange(funcid, params, whole);
         return { errcode, errmsg, data: data as TradeRow[][] };
       },
     });
