@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
+import { type ComponentType, memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { sensorsStat } from '../../../../shared/page/usage-stats';
 import { api } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
@@ -134,8 +134,17 @@ function open(menuid: number, top: MenuPagesProps['top']): Promise<unknown> {
   return host.router.navigate({ menuid: top.menuid, pathname: String(menuid), forceNavigate: true });
 }
 
-/** Not by React's `lazy`: that waits for a third of a second before it shows what has come. */
-function MenuPage({ menu, load, isShown }: { menu: MenuNode; load: MenuPageTable[number]; isShown: boolean }) {
+interface MenuPageOwnProps {
+  menu: MenuNode;
+  load: MenuPageTable[number];
+  isShown: boolean;
+}
+
+/**
+ * Whoever goes somewhere draws all pages that he has opened: those that nobody sees, and that may have thousands of rows, stay as they
+ * are. Not by React's `lazy`: that waits for a third of a second before it shows what has come.
+ */
+const MenuPage = memo(function MenuPage({ menu, load, isShown }: MenuPageOwnProps) {
   const [loaded, setLoaded] = useState<{ Page?: ComponentType<MenuPageProps> }>();
   useEffect(() => {
     load?.().then(
@@ -152,4 +161,8 @@ function MenuPage({ menu, load, isShown }: { menu: MenuNode; load: MenuPageTable
   const { Page } = loaded;
   if (!Page) return <Empty title="页面加载失败" hint="请重新启动终端后再试。" />;
   return <Page menuid={menu.menuid} isShown={isShown} />;
+}, isUnseen);
+
+function isUnseen(before: MenuPageOwnProps, now: MenuPageOwnProps): boolean {
+  return !before.isShown && !now.isShown;
 }
