@@ -1,4 +1,5 @@
-import { add, div, round, sub } from '../../../base/core/common/decimal';
+import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
+import { isRepoTrade } from '../../../base/core/common/trade/flags';
 import { getMatchKeyID, getOrderKeyID } from '../../../base/core/common/trade/record-keys';
 import type { TradeRow } from '../../../base/core/common/trade/row';
 import { isETFStkType } from '../../../base/core/common/trade/security-kinds';
@@ -234,9 +235,14 @@ export class Floor {
     // who lends the money pays for what is bought with it, and gets what is sold for it
     if (isOnLoan) account.borrow(sub(this.books.credit.owed(order.projectid), account.loan));
 
+    // what a repo moves says nothing of its rate
+    const paid = ({ matchqty, matchamt, avg_matchprice: before }: OrderRow | InstrRow) =>
+      isRepoTrade(order.bsflag)
+        ? round(div(add(mul(Number(before), sub(matchqty, qty)), mul(price, qty)), matchqty), 4)
+        : round(div(matchamt, matchqty, security.multiplier), 4);
     order.matchqty = add(order.matchqty, qty);
     order.matchamt = add(order.matchamt, amount);
-    order.avg_matchprice = round(div(order.matchamt, order.matchqty, security.multiplier), 4);
+    order.avg_matchprice = paid(order);
     order.hs_clearfee = add(order.hs_clearfee as number, fee);
     const isDone = order.matchqty === order.orderqty;
     order.orderstatus = isDone ? orderStatus.complete : orderStatus.partsComplete;
@@ -245,7 +251,7 @@ export class Floor {
 
     instr.matchqty = add(instr.matchqty, qty);
     instr.matchamt = add(instr.matchamt, amount);
-    instr.avg_matchprice = round(div(instr.matchamt, instr.matchqty, security.multiplier), 4);
+    instr.avg_matchprice = paid(instr);
     instr.hs_clearfee = add(instr.hs_clearfee as number, fee);
     const { complete, partsComplete } = MatchExcuteStatus;
     instr.matchexcutestatus = instr.matchqty === instr.instrqty ? complete : partsComplete;

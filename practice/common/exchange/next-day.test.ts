@@ -66,6 +66,9 @@ test('money that was lent comes back with its interest when the repo is due, and
   clock.advance(5000);
   expect(before - Number(asset(LENDER)['ext_fund_balance'])).toBeGreaterThanOrEqual(100_000);
   const contract = rows('bbcontract', LENDER).find((row) => row['stkcode'] === '204001')!;
+  // the price of a repo is its rate, also on average
+  const lent = rows('instr', LENDER).find((row) => row['stkcode'] === '204001')!;
+  expect(Number(lent['avg_matchprice'])).toBeCloseTo(Number(contract['matchprice']), 0);
 
   endDay();
   expect(Number(asset(LENDER)['ext_fund_balance'])).toBeGreaterThan(before - 50);
