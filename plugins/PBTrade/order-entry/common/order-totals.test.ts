@@ -9,9 +9,11 @@ test('what a rebalancing brings isn’t told as what it takes', () => {
     { opType: 'Sale', qty: 100, money: 2521 },
     // it can't go out
     { opType: 'Sale', qty: 500, money: 9000, isHasError: true },
+    // there is nothing to sell
+    { opType: 'Sale', qty: 0, money: 0 },
   ] as unknown as OrderRow[];
   expect(totalsOf(rows)).toMatchObject({
-    all: { qty: 20_100 },
+    all: { count: 3, qty: 20_100 },
     bought: { qty: 1000, money: 25_222.61 },
     sold: { qty: 19_100, money: 481_511 },
   });

@@ -3,13 +3,15 @@ import type { OrderRow } from '../../rules/common/order-form';
 import { isSelling } from '../../rules/common/sides';
 
 export interface OrderTotal {
+  /** How many of its rows have a quantity. */
+  count: number;
   qty: number;
   money: number;
 }
 
 /** What a form comes to for all its accounts. A rebalancing buys for some and sells for others, and these don't add up. */
 export function totalsOf(rows: readonly OrderRow[]): Record<'all' | 'bought' | 'sold', Readonly<OrderTotal>> {
-  const [all, bought, sold] = [0, 1, 2].map((): OrderTotal => ({ qty: 0, money: 0 })) as [
+  const [all, bought, sold] = [0, 1, 2].map((): OrderTotal => ({ count: 0, qty: 0, money: 0 })) as [
     OrderTotal,
     OrderTotal,
     OrderTotal,
@@ -18,6 +20,7 @@ export function totalsOf(rows: readonly OrderRow[]): Record<'all' | 'bought' | '
     // it can't go out
     if (isHasError) continue;
     for (const total of [all, isSelling(String(opType)) ? sold : bought]) {
+      total.count += Number(qty > 0);
       total.qty += qty || 0;
       total.money += money || 0;
     }

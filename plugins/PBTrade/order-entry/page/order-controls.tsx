@@ -172,7 +172,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   const isKnown = !order.business.isRequest;
   const isSummed = (funds.length > 1 && !order.business.hasCards) || (isKnown && !isShares);
   const { all, bought, sold } = totalsOf(rows);
-  const { qty: sum, money } = all;
+  const { count, qty: sum, money } = all;
   if (order.side.theme === 'transfer' && bought.qty && sold.qty && !lacksRecords) {
     // what that comes to stands below the accounts
     return (
@@ -198,8 +198,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
       )}
       {rows.length > 0 && sum > 0 && isSummed && (
         <span>
-          {funds.length > 1 && `${rows.filter(({ isHasError }) => !isHasError).length}户`}共 <b>{formatQty(sum)}</b>{' '}
-          {unit}
+          {funds.length > 1 && `${count}户`}共 <b>{formatQty(sum)}</b> {unit}
         </span>
       )}
       {rows.length > 0 && (money > 0 || (isKnown && !sum)) && (
