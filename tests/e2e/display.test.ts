@@ -5,12 +5,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { type Practice, startPractice } from '../../practice/node/practice';
 import type { Bridge } from '../../shared/page/bridge';
 import { logIn, type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;
 
 const isThere = ['Xvfb', 'openbox', 'fluxbox'].every((program) => existsSync(join('/usr/bin', program)));
+
+/** For terminals in which nobody logs in: one of its own would cost each as much as its windows. */
+let practice: Practice;
+const firm = mkdtempSync(join(tmpdir(), 'practice-'));
+beforeAll(async () => {
+  practice = await startPractice({ folder: firm, projects: 12, securities: 1200 });
+});
+afterAll(async () => {
+  await practice?.stop();
+  rmSync(firm, { recursive: true, force: true });
+});
 
 interface Screen {
   env: Record<string, string>;
@@ -24,9 +36,10 @@ async function openScreen(manager: string, size: string): Promise<Screen> {
   });
   const display = await new Promise((resolve) => server.stdio[3]?.once('data', (text) => resolve(`:${text}`.trim())));
   const env = { DISPLAY: String(display) };
+  const { origin, sites } = practice;
   const managing: ChildProcess = spawn(manager, { env: { ...process.env, ...env, HOME: home }, stdio: 'ignore' });
   return {
-    env: { ...env, NOVRA_HEADLESS: '' },
+    env: { ...env, NOVRA_HEADLESS: '', NOVRA_PRACTICE: JSON.stringify({ origin, sites }) },
     close() {
       for (const one of [managing, server]) one.kill();
       rmSync(home, { recursive: true, force: true });
@@ -95,9 +108,10 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     const userData = mkdtempSync(join(tmpdir(), 'left-'));
     ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
     const start = async () => {
-      const terminal = await startTerminal({ env: screen.env, userData });
+      // as somebody has it who has set up nothing: with a firm of its own
+      const terminal = await startTerminal({ env: { ...screen.env, NOVRA_PRACTICE: '' }, userData });
       ends.push(terminal.stop);
-      await logIn(terminal, 100001);
+      await logIn(terminal, 100004);
       const main = await terminal.page('main');
       await staysInSight(main);
       return { terminal, main };
@@ -112,7 +126,7 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     await first.terminal.stop();
     const { main } = await start();
     expect(await sizeOf(main)).toEqual([1210, 760]);
-    // two logins of a user with all accounts
+    // two starts with two logins
   }, 120_000);
 });
 

@@ -13,6 +13,7 @@ const rowOf = (name: string) => inbox().getByRole('row').filter({ hasText: name 
 const panel = () => main.getByLabel('意向执行');
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByRole('tab', { name: '交易意向' }).click();

@@ -8,6 +8,7 @@ import { until } from './terminal';
 const [ACCOUNT, LOGIN] = [1001, '8810010001'];
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 200,
   async prepare() {
     await main.getByText('固收指令', { exact: true }).first().click();

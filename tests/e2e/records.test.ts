@@ -28,7 +28,7 @@ let ownDisk: string;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'practice-'));
-  practice = await startPractice({ folder });
+  practice = await startPractice({ folder, securities: 1200 });
   const { origin, sites } = practice;
   ownDisk = mountSmallDisk(join(folder, 'user', 'log', formatDate('yyyyMMdd'), 'sys', 'sqlite'));
   const userData = join(folder, 'user');

@@ -17,7 +17,7 @@ const lines = new Set<Socket>();
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'practice-'));
-  practice = await startPractice({ folder, projects: 12 });
+  practice = await startPractice({ folder, projects: 12, securities: 1200 });
   const [site] = practice.sites.northCentre;
   network = createServer((near) => {
     const far = connect(site!.PORT, '127.0.0.1');
