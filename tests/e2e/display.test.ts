@@ -107,16 +107,15 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     const screen = await openScreen('openbox', '1600x1000');
     const userData = mkdtempSync(join(tmpdir(), 'left-'));
     ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
-    const start = async () => {
-      // as somebody has it who has set up nothing: with a firm of its own
-      const terminal = await startTerminal({ env: { ...screen.env, NOVRA_PRACTICE: '' }, userData });
+    const start = async (env: Record<string, string>) => {
+      const terminal = await startTerminal({ env, userData });
       ends.push(terminal.stop);
       await logIn(terminal, 100004);
       const main = await terminal.page('main');
       await staysInSight(main);
       return { terminal, main };
     };
-    const first = await start();
+    const first = await start(screen.env);
     expect(await sizeOf(first.main)).toEqual([1440, 900]);
     const browser = await first.main.context().newCDPSession(first.main);
     const { windowId } = await browser.send('Browser.getWindowForTarget');
@@ -124,7 +123,8 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     const stored = () => first.main.evaluate(() => Object(OB.config.get('Settings::restoreParam')).width === 1210);
     await until('the size', stored);
     await first.terminal.stop();
-    const { main } = await start();
+    // as somebody has it who has set up nothing: with a firm of its own
+    const { main } = await start({ ...screen.env, NOVRA_PRACTICE: '' });
     expect(await sizeOf(main)).toEqual([1210, 760]);
     // two starts with two logins
   }, 120_000);
