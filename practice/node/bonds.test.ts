@@ -41,6 +41,8 @@ test('who borrows uses up standard bonds, and what he pledges for them stays unt
   expect(await order('0R', '204001', 1000, 9)).toBe('');
   expect(standard()).toMatchObject({ t0stkavl: 53, orderfrozen_qty: 1000 });
   expect(await order('0p', PLEDGED, 500)).toBe('标准券已用于融资，最多可出库70张');
+  // who asks for what he hasn't got doesn't hold none of it from then on
+  expect([await order('0p', '175201', 10), firm.holding(PROJECT, '175201')]).toEqual(['可出库数量不足', undefined]);
   firm.clock.advance(5000);
   expect(standard()).toMatchObject({ stkholdqty: 1170, bzq_rz_qty: 1000, t0stkavl: 53, orderfrozen_qty: 0 });
   expect(firm.cash(PROJECT) - before).toBeCloseTo(100_000 - Number(lastOrder()['hs_clearfee']), 2);

@@ -20,7 +20,9 @@ export function pledgeRefusal(line: InstrLine, account: Account | undefined, sec
   const unit = security.market === marketType.sh ? security.unit : 1;
   if (!(qty > 0) || qty % unit) return `数量须为${unit}的整数倍`;
   if (bsflag === f.ZQRZ) return qty > account.sellable(security, ftPositionType.Long) ? '可用数量不足' : '';
-  if (qty > pledgedOf(account.holding(security, ftPositionType.Long))) return '可出库数量不足';
+  // who asks for what isn't there leaves nothing in the books
+  const held = account.holdings.get(account.noHolding(security, ftPositionType.Long).kid);
+  if (!held || qty > pledgedOf(held)) return '可出库数量不足';
   const free = Math.floor(releasable(account, security) / unit) * unit;
   return qty > free ? `标准券已用于融资，最多可出库${free}张` : '';
 }
