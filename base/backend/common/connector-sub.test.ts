@@ -154,7 +154,16 @@ it('says up to when the firm has told everything, once that has had time to arri
   void status.loadMissing({});
   await clock.advanceAsync(5000);
   await clock.advanceAsync(2000);
-  expect(told).toEqual([asked + 5000]);
+  expect(told.splice(0)).toEqual([asked + 5000]);
+  // answered, and then the line breaks before the pushes are there
+  void status.loadMissing({});
+  await clock.advanceAsync(1000);
+  for (const isThere of [false, true]) status.lineChanged(isThere);
+  await clock.advanceAsync(5000);
+  expect(told).toEqual([]);
+  void status.loadMissing({});
+  await clock.advanceAsync(2000);
+  expect(told).toHaveLength(1);
 });
 
 it('has all looked at anew that the firm may have changed while there was no line', async () => {

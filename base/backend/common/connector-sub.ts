@@ -77,6 +77,7 @@ export class CheckConnectorSubStatus implements Disposable {
   readonly onRecordsChange = this.changed.event;
   /** The line was gone, however shortly, and nobody knows yet whether something was missed. */
   private isCatchingUp = false;
+  private lostAt = Number.NEGATIVE_INFINITY;
   /** When loads were asked for whose records have not all come. */
   private readonly asked: number[] = [];
   private readonly toldAll = new Emitter<number>();
@@ -175,7 +176,10 @@ export class CheckConnectorSubStatus implements Disposable {
   lineChanged(isThere: boolean): void {
     const isBack = isThere && !this.hasLine;
     this.hasLine = isThere;
-    if (!isThere) this.isCatchingUp = true;
+    if (!isThere) {
+      this.isCatchingUp = true;
+      this.lostAt = this.host.clock.passed();
+    }
     this.lineTimer?.dispose();
     const { clock } = this.host;
     if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
@@ -218,7 +222,9 @@ export class CheckConnectorSubStatus implements Disposable {
   }
 
   private tellTold(askedAt: number | undefined): void {
-    if (askedAt !== undefined) this.host.clock.after(ARRIVAL, () => this.toldAll.fire(askedAt));
+    if (askedAt === undefined) return;
+    // what was on its way when the line broke hasn't arrived: it is asked for again
+    this.host.clock.after(ARRIVAL, () => askedAt >= this.lostAt && this.toldAll.fire(askedAt));
   }
 
   private tellCurrent(): void {
