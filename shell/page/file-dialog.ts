@@ -73,10 +73,16 @@ export function chooseFiles(
         ],
       );
 
+    let asked = 0;
     const open = async (folder: string) => {
-      view = await listFolder(folder);
+      const [own, before] = [++asked, path.value];
+      const found = await listFolder(folder);
+      // another one has been opened since
+      if (own !== asked) return;
+      // what is being typed stays as it is
+      if (path.value === before && (view || !path.matches(':focus'))) path.value = found.path;
+      view = found;
       chosen = [];
-      path.value = view.path;
       places.replaceChildren(
         ...view.places.map(([text, target]) =>
           element('button', { textContent: text, title: target, onclick: () => void open(target) }),
@@ -87,7 +93,13 @@ export function chooseFiles(
     };
 
     const take = async () => {
-      if (!view) return;
+      // a path that was typed and not opened yet is meant, and not the folder before it
+      const typed = path.value.trim();
+      if (typed && typed !== view?.path) {
+        await open(typed);
+        if (!wantsFolder && !isSaving) return;
+      }
+      if (!view || view.error || (typed && path.value !== view.path)) return;
       if (!isSaving) {
         const files = chosen.filter((entry) => entry.isFolder === wantsFolder).map((entry) => entry.path);
         if (files.length || wantsFolder) finish(files.length ? files : [view.path]);
@@ -147,7 +159,7 @@ export function chooseFiles(
     const given = options.defaultPath ?? '';
     const [, folder = '', file = ''] = isSaving ? (/^(.*[\\/])?([^\\/]*)$/.exec(given) ?? []) : ['', given];
     name.value = file;
-    void open(folder).then(() => (isSaving ? name : list).focus());
+    void open(folder).then(() => path.matches(':focus') || (isSaving ? name : list).focus());
   });
 }
 

@@ -126,6 +126,13 @@ describe('the running terminal', () => {
     );
     await login.getByText('instance-1.lock').dblclick();
     expect(await chosen).toMatchObject({ filePaths: [join(terminal.userData, 'instance-1.lock')] });
+    const folder = login.evaluate(() =>
+      OB.ipc.invoke('invoke.dialog', 'showOpenDialog', { properties: ['openDirectory'] }),
+    );
+    // who types at once and presses no Enter means what he has typed
+    await login.getByLabel('文件夹', { exact: true }).fill(terminal.userData);
+    await login.getByRole('button', { name: '选择文件夹' }).click();
+    expect(await folder).toMatchObject({ filePaths: [terminal.userData] });
     await login.evaluate(() => document.getElementById('beside')?.remove());
   });
 
