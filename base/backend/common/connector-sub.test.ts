@@ -197,3 +197,12 @@ it.each([
   await clock.advanceAsync(20_000);
   expect(heard.slice(2)).toEqual(expected);
 });
+
+it('tells nobody to load them again whose session is over meanwhile', async () => {
+  const { clock, heard, status, confirm } = open([5, 5, 5]);
+  status.login(modes);
+  await confirm();
+  status.sessionEnded();
+  await clock.advanceAsync(20_000);
+  expect(heard.slice(2)).toEqual(['load']);
+});

@@ -288,6 +288,8 @@ export class CheckConnectorSubStatus implements Disposable {
       if (!answer.errcode) return this.bind(answer.jdata);
       processLog.error('[login] [subLoadInfo] the records of the day do not come', answer.errcode, answer.errmsg);
       if (tries < TRIES) await sleep(clock, PAUSE);
+      // the user has been told what to do, and loading again isn't it
+      if (this.current === 'ended') return;
     }
     this.setRecords('failed');
     showMessage(
