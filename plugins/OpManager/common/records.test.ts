@@ -195,6 +195,15 @@ test('a bill that nobody has touched loses no figure, no unknown code and no emp
   expect(sent).toEqual([{ cmd: 'U', ...common, param_dzjy }]);
 });
 
+test('a bill is saved whatever the firm tells of the fields of other kinds, and not over what a colleague has corrected', async () => {
+  const { host, sent } = taskDesk();
+  const edit = billEdit(host, { ...bill, rpm: '0', algoendtime: '0' });
+  edit.latest = async () => ({ ...bill, rpm: '0', algoendtime: '0', tradefee: '6' });
+  expect([await edit.form.submit(), sent]).toEqual([false, []]);
+  edit.latest = async () => ({ ...bill, rpm: '0', algoendtime: '0' });
+  expect([await edit.form.submit(), sent.length]).toEqual([true, 1]);
+});
+
 test('a bill keeps its currency with its security, and no account of another organisation', () => {
   const { host } = taskDesk();
   const row = { stktype: '0', stkcode: '600001', name: '股票' };

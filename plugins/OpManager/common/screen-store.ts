@@ -91,8 +91,10 @@ export class RecordEdit<V extends object> {
     if (!this.latest) return '';
     const now = await this.latest();
     if (!now) return '未保存：未能取得最新记录';
-    const names = Object.entries<RecordField | undefined>(this.spec.record as Record<string, RecordField>);
-    const isSame = names.every(([name, field]) => textOf(raw[field?.as ?? name]) === textOf(now[field?.as ?? name]));
+    const fields = Object.entries<RecordField | undefined>(this.spec.record as Record<string, RecordField>);
+    const names = fields.map(([name, field]) => field?.as ?? name);
+    // what the record was opened without doesn't go back as it was
+    const isSame = names.every((name) => raw[name] === undefined || textOf(raw[name]) === textOf(now[name]));
     return isSame ? '' : '未保存：该记录在打开之后已被修改，请取消后核对，再重新修改';
   }
 
