@@ -66,7 +66,9 @@ export function formatDataset(answer: MaybeAnswer, tryUpOne = true, keepEmpty = 
  * never came `errcode` and `errmsg`.
  */
 export function errorOf(answer: MaybeAnswer): { errcode: number; errmsg: string } | undefined {
-  const errcode = Number(answer?.['errcode'] || answer?.['errno'] || 0);
+  const told = Number(answer?.['errcode'] || answer?.['errno'] || 0);
+  // callers would take NaN for no error
+  const errcode = Number.isNaN(told) ? -1 : told;
   return errcode === 0 ? undefined : { errcode, errmsg: String(answer?.['errmsg'] || answer?.['err'] || '') };
 }
 
