@@ -72,8 +72,9 @@ function ExportRecords() {
       const { errorCode, errorMsg, data } = await askExports(PB_LBM.OBOP_QUERY_EXPORT_RECORD, {});
       if (!isOpen) return;
       const rows = Array.isArray(data) ? data.flatMap((row) => exportRecordOf(row) ?? []) : [];
-      setFault(errorCode === '0' ? '' : errorMsg);
-      setRecords(pushed.toReversed().reduce(withRecord, rows));
+      const isTold = errorCode === '0';
+      setFault(isTold ? '' : errorMsg);
+      setRecords((known = []) => pushed.toReversed().reduce(withRecord, isTold ? rows : known));
     };
     void ask();
     const asking = MsgManager.on(MsgManager.event.lineBack, () => void ask());
@@ -85,7 +86,9 @@ function ExportRecords() {
   }, []);
   return (
     <>
-      <p>仅显示当天的文件下载信息。</p>
+      <p role="status">
+        仅显示当天的文件下载信息。{fault && records?.length ? `查询失败：${fault}，列表可能不完整。` : ''}
+      </p>
       <div className="rows">
         <Veil loading={!records}>
           {records?.length ? (
