@@ -114,7 +114,8 @@ export function holdingOrderRequest(
   const { projectid, schemeid } = row;
   const isToTarget = deal === MAKE_TARGET;
   return {
-    datas: orders.map((order) => ({ ...knownColumns(order), projectid, schemeid })),
+    // there its record names the request: until it comes the order counts as being under way
+    datas: orders.map((order) => ({ ori_paramvalue: '{}', ...knownColumns(order), projectid, schemeid })),
     params: {
       bsflagctrl: isToTarget ? GSDT_DIRECTIONCTRL.ADJUST : GSDT_DIRECTIONCTRL.ONLYSELL,
       targettype: isToTarget ? numTypeConst.ADJUST_TO_TARGETQTY : numTypeConst.NUM_TYPE,
