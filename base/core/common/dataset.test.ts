@@ -57,5 +57,8 @@ test.each([
     { errcode: -109999, errmsg: '数据查询超时' },
     { errcode: -109999, errmsg: '数据查询超时' },
   ],
-  [{ errcode: 'E17', errmsg: '拒绝' }, { errcode: -1, errmsg: '拒绝' }],
+  [
+    { errcode: 'E17', errmsg: '拒绝' },
+    { errcode: -1, errmsg: '拒绝' },
+  ],
 ])('%o failed with %o', (reply, error) => expect(errorOf(reply)).toEqual(error));
