@@ -105,7 +105,6 @@ export class FuturesRules {
     const contrVal = round(mul(price, qty, cache.futures(market, stkcode)?.convertunit || 1), 2);
     const rate = opens ? (getFtMarginRate(cache, asset.projectid, market, stkcode, hedgeFlag, side) ?? 0) : 0;
     const most = this.mostOf(input, asset, { side, opens });
-    const refusal = accountRemark(asset);
     return {
       ...{ fund: asset.detail ?? { projectid: asset.projectid }, projectid: asset.projectid, market, stkcode },
       ...{ stktype: input.stkType, opType: buysell === ftBuySellFlag.Sell ? opTypeConst.Sale : opTypeConst.Buy },
@@ -113,8 +112,7 @@ export class FuturesRules {
       ...{ pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: input.priceType || PriceType.LAST_PRICE },
       ...{ schemeid: input.schemeid || 0, schemename: input.schemename ?? '', td_close: input.td_close },
       money: round(mul(contrVal, rate), 2),
-      ...(refusal && { isHasError: true }),
-      remark: refusal || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
+      remark: accountRemark(asset) || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
     };
   }
 
@@ -212,7 +210,9 @@ class FuturesFormRules extends OrderRulesBase {
   }
 
   override calcOrderData(input: FuturesOrderInput): OrderRow[] {
-    return this.futures.calcOrderData(input).datas as OrderRow[];
+    const isBarred = ({ projectid }: TradeRow) => accountRemark(this.host.cache.asset(projectid)) !== '';
+    const { datas } = this.futures.calcOrderData(input);
+    return datas.map((row) => (isBarred(row) ? { ...row, isHasError: true } : row)) as OrderRow[];
   }
 
   /** Of one account: what several can do together says nothing of each. Four buttons have four answers, and show none. */
