@@ -1,7 +1,6 @@
 import {
   bsFlagConst,
   div,
-  errorText,
   formatSecondToTime,
   isRecord,
   mul,
@@ -9,6 +8,7 @@ import {
   PriceMode,
   PriceType,
   processLog,
+  reasonOf,
   type Security,
   safeJSONParse,
   TimerAmountType,
@@ -141,7 +141,7 @@ export class ReverseRepoStore {
       this.fail(await act());
     } catch (error) {
       processLog.error('[ReverseRepo]', error);
-      this.fail(errorText(error));
+      this.fail(reasonOf(error));
     } finally {
       this.setLoading(false);
     }

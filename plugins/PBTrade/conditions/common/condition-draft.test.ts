@@ -10,7 +10,9 @@ let sent: TradeRow[];
 let answers: LbmAnswer[];
 let isIdle: boolean;
 let isMeant: boolean;
+let whileAsked: () => void;
 beforeEach(() => {
+  whileAsked = () => {};
   [sent, answers, isIdle, isMeant] = [[], [], true, true];
 });
 
@@ -18,7 +20,10 @@ const open = (original?: TradeRow) =>
   new ConditionDraft(
     {
       ...{ ...conditionDesk, clock, accounts: () => ['1001'], nextOperator: () => '', isIdle: () => isIdle },
-      meansPrices: async (rows) => isMeant || !beyondLimits({ quote: () => limits }, rows),
+      async meansPrices(rows) {
+        whileAsked();
+        return isMeant || !beyondLimits({ quote: () => limits }, rows);
+      },
       async manageConditionOrder(order) {
         sent.push(order);
         return answers.shift() ?? { errcode: 0 };
@@ -63,9 +68,12 @@ test('the old order stays while the new one is refused, and one that runs again 
   answers = [{ errcode: -1, errmsg: '没有权限' }];
   expect(await draft.send()).toBe(false);
   expect([commands(), draft.faultOf(draft.table.rows[0]!)]).toEqual([[41001], '没有权限']);
-  isIdle = false;
-  expect(await draft.send()).toBe(false);
-  expect([sent.length, draft.message]).toEqual([1, '原条件单的状态已改变，请先停止后再修改']);
+  whileAsked = () => (isIdle = false);
+  // while the user is asked about its price, and before
+  for (let times = 0; times < 2; times++) {
+    expect([await draft.send(), draft.isSending]).toEqual([false, false]);
+    expect([sent.length, draft.message]).toEqual([1, '原条件单的状态已改变，请先停止后再修改']);
+  }
 });
 
 test('what nobody answers for is not sent again; the old order goes when it is heard of', async () => {

@@ -141,19 +141,19 @@ export class ConditionDraft implements Disposable {
     if (this.isSending) return false;
     const open = this.table.rows.filter((row) => !this.isSettled(row));
     const isFaulty = open.some((row) => this.check(row));
-    const running = this.original && !this.host.isIdle(this.original);
+    const isRunning = this.isRunning();
     runInAction(() => {
       this.isAsked = true;
-      this.message = running ? '原条件单的状态已改变，请先停止后再修改' : '';
       this.outcomes = new Map([...this.outcomes].filter(([, { state }]) => state === 'done' || state === 'unknown'));
     });
-    if (!open.length || isFaulty || running) return false;
+    if (!open.length || isFaulty || isRunning) return false;
     this.setSending(true);
     const { nextOperator, clock } = this.host;
     const taskNo = textOf(this.original?.['local_task_no']);
     // what was checked is what goes out: the condition may be changed while some still wait for their turn
     const checked = new Map<TradeRow, ConditionRow>(open.map((row) => [row, this.rowOf(row)]));
-    if (!(await this.host.meansPrices([...checked.values()]))) {
+    // somebody may have started it again while the user was reading
+    if (!(await this.host.meansPrices([...checked.values()])) || this.isRunning()) {
       this.setSending(false);
       return false;
     }
@@ -169,6 +169,13 @@ export class ConditionDraft implements Disposable {
 
   dispose(): void {
     this.following?.dispose();
+  }
+
+  /** Two of them could fire: the user is told to stop it first. */
+  private isRunning(): boolean {
+    const isRunning = this.original !== undefined && !this.host.isIdle(this.original);
+    runInAction(() => (this.message = isRunning ? '原条件单的状态已改变，请先停止后再修改' : ''));
+    return isRunning;
   }
 
   private setSending(isSending: boolean): void {

@@ -1,4 +1,4 @@
-import { errorText, processLog, type TradeRow, textOf } from '@ob/trade';
+import { processLog, reasonOf, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 
 // Which businesses have a form that the firm describes. It may describe them anew while the terminal runs.
@@ -33,7 +33,7 @@ export class UniversalConfigs {
       return configMap;
     } catch (error) {
       processLog.error('[UniversalConfigs]', error);
-      if (asked === this.asked) runInAction(() => (this.fault = errorText(error)));
+      if (asked === this.asked) runInAction(() => (this.fault = reasonOf(error)));
       return undefined;
     }
   }
