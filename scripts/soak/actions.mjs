@@ -18,6 +18,9 @@ export const actions = {
 /** Does it with one instruction of the list below the form, which shows only the first of many. */
 export async function actOn(page, { key, button, asks, told }, menu, { instrsno: number, stkcode }, press) {
   await openMenu(page, menu);
+  // some open with another list
+  const lists = page.getByRole('radiogroup', { name: '今日记录' }).filter({ visible: true });
+  await lists.getByText('今日指令', { exact: true }).click({ timeout: 15_000 });
   const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
   if (await search.count()) await search.fill(stkcode);
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
@@ -48,7 +51,8 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   return send(page, told, async () => {
     await pause(100);
     press();
-    await page.keyboard.press('Enter');
+    // a message that has come meanwhile would take the key
+    await question.locator('footer .buttons button').first().click({ timeout: 5000 });
   });
 }
 

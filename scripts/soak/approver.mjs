@@ -21,7 +21,8 @@ export class Approver extends Trader {
     const isPass = this.luck() < 0.8;
     const word = isPass ? this.yes : '拒绝';
     await main.getByRole('button', { name: new RegExp(`${word}.*\\([1-9]`) }).click({ timeout: 15_000 });
-    const question = main.locator('dialog[open]').last();
+    // a message that comes meanwhile stands above it, and has a button of its own
+    const question = main.locator('dialog[open]', { has: main.getByLabel('拒绝原因') });
     await question.waitFor({ timeout: 15_000 });
     if (!isPass) await question.getByLabel('拒绝原因').fill('超出限额');
     await until('what can be pressed', () => question.locator('footer .buttons button').first().isEnabled());
@@ -30,7 +31,7 @@ export class Approver extends Trader {
     const press = () => {
       answer.at = this.tell(`presses ${word}: ${numbers}`).at;
       this.answers.push(answer);
-      return question.locator('footer .buttons button').first().click();
+      return question.locator('footer .buttons button').first().click({ timeout: 5000 });
     };
     Object.assign(answer, await send(main, `${word}：`, press));
     this.tell(`${word} ${numbers}: ${answer.said} "${answer.text}"`);
@@ -47,7 +48,8 @@ export class Dealer extends Approver {
       if (instr.order_counts) continue;
       const row = this.main.locator('.instr-manage [role=row]', { hasText: String(instr.instrsno) });
       if (!(await row.count())) continue;
-      if (!(await row.and(this.main.locator('.checked')).count())) await row.locator('.check_box').click();
+      // that of a basket comes first, and ticks all that it has
+      if (!(await row.and(this.main.locator('.checked')).count())) await row.locator('.check_box').first().click();
       ticked.push(instr);
     }
     return ticked;

@@ -52,6 +52,11 @@ export class Trader {
   async findWindow() {
     this.main = await this.terminal.page('main');
     this.main.setDefaultTimeout(20_000);
+    // messages that come when they like: he closes them and goes on
+    for (const text of ['交易合规管控功能', '当前登录已失效']) {
+      const message = this.main.locator('dialog[open]', { hasText: text });
+      await this.main.addLocatorHandler(message, () => message.locator('footer button').first().click());
+    }
   }
 
   async logIn() {
@@ -159,10 +164,10 @@ export class Trader {
       this.tell('is told that his session is over');
       const told = main.locator('dialog[open]');
       for (let times = 0; times < 5 && (await told.count()); times++, await pause(200))
-        await main.keyboard.press('Enter');
+        await main.keyboard.press('Escape');
       await main.getByLabel('退出登录').click();
-      const question = main.getByRole('dialog', { name: '用户退出' });
-      // the back office asks nothing
+      // whether he means it, and whether what he hasn't saved may go
+      const question = told.last();
       const leaves = async () => {
         await pause(100);
         if (isOut()) return true;
