@@ -63,9 +63,10 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   manageConditionOrder: (order) => tradeRequestService.manageConditionOrder(order),
   async chosen(rows) {
+    // it takes a while: what is there already is looked up after it
+    const doubt = await priceDoubt(rows as readonly ConditionRow[]);
     const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
     const note = conditionLoads.note && `${conditionLoads.note}。`;
-    const doubt = await priceDoubt(rows as readonly ConditionRow[]);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${doubt}`;
     if (before.size) return chosenAgain(rows, before, message);
     const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
