@@ -93,10 +93,11 @@ export class TradeCacheStore extends TradeRecords implements TradeCache, Disposa
   private fileTradeMode = '';
   private readonly owned = new DisposableStore();
 
-  /** `env`: NOVRA_COUNTINUOUS_AUCTION_TIME */
+  /** `env`: NOVRA_COUNTINUOUS_AUCTION_TIME. `today`: the firm's day, as its records have it. */
   constructor(
     readonly baseInfo: BaseInfo,
     private readonly env: Readonly<Record<string, string | undefined>> = {},
+    readonly today = () => '',
   ) {
     super();
     this.funds = new FundLists(baseInfo);

@@ -6,6 +6,7 @@ import {
   CacheStore,
   Events,
   firmClock,
+  firmToday,
   host,
   localGateway,
   MsgManager,
@@ -68,7 +69,7 @@ import { mustRestart } from './must-restart';
 
 const clock = systemClock;
 
-export const tradeCacheStore = new TradeCacheStore(CacheStore, env);
+export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
 
 export const calcFlow = new CalcFlow({
   ...{ clock, cache: tradeCacheStore, mustRestart },

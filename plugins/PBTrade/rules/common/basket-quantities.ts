@@ -111,15 +111,9 @@ export class BasketQuantities {
   }
 
   /** The same on all of the account's shareholder cards. */
-  heldQty(row: TradeRow, field?: string): number {
+  heldQty(row: TradeRow): number {
     const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
-    const of = { projectid: row[F.FN_PROJECTID], market, stkcode, schemeid: row[F.FN_SCHEMEID] };
-    return heldQty(this.cache, of, field);
-  }
-
-  /** As far as the holding has been told. */
-  tradedToday(row: TradeRow): TradeRow {
-    return { buyqty: this.heldQty(row, F.FN_BUYQTY), saleqty: this.heldQty(row, F.FN_SALEQTY) };
+    return heldQty(this.cache, { projectid: row[F.FN_PROJECTID], market, stkcode, schemeid: row[F.FN_SCHEMEID] });
   }
 
   private whole(row: TradeRow, qty: number): number {

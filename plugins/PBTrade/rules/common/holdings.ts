@@ -54,6 +54,13 @@ export function heldQty(
   return add(0, ...whole.map((row) => numberOf(row[field]) || 0));
 }
 
+/** What has been bought and sold today, as far as the holding has been told: on all cards, as instructions name none. */
+export function tradedToday(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow): TradeRow {
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const of = { projectid: row[F.FN_PROJECTID], market, stkcode, schemeid: row[F.FN_SCHEMEID] };
+  return { buyqty: heldQty(cache, of, F.FN_BUYQTY), saleqty: heldQty(cache, of, F.FN_SALEQTY) };
+}
+
 const { stock, derivative } = accountBusiFlag;
 const related: Readonly<Record<string, string>> = { [stock]: derivative, [derivative]: stock };
 

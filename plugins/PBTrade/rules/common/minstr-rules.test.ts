@@ -153,7 +153,8 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
   });
   const ordered = (...instrs: TradeRow[]) => {
     const placedInstrs = () => instrs;
-    const rules = testRules({ ...world, cache: { ...world.cache, placedInstrs } }).rules.minstr;
+    const today = () => '20270104';
+    const rules = testRules({ ...world, cache: { ...world.cache, placedInstrs, today } }).rules.minstr;
     const datas = [row('600000', { qty: 1500 }), row('600001', { qty: 800 })];
     const result = rules.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } });
     return result.datas.map((one) => [one['bsflag'], one['instrqty'], one['isUnderWay']]);
@@ -169,7 +170,10 @@ test('a rebalancing that is sent again orders nothing that is under way in its s
   const others = [{ schemeid: '9' }, { projectid: 3 }, { bsflag: ZQMC }];
   expect(ordered(...others.map((over) => instr('600001', ZQMR, 800, over)))[1]).toEqual([ZQMR, 800, false]);
   // it was bought, and the account's holdings don't tell so yet
-  expect(ordered(instr('600001', ZQMR, 800, { matchqty: 800 }))[1]).toEqual([ZQMR, 0, false]);
+  const bought = (directdate: number) => ordered(instr('600001', ZQMR, 800, { matchqty: 800, directdate }))[1];
+  expect(bought(20270104)).toEqual([ZQMR, 0, false]);
+  // what was bought the day before stands in them, or has been sold since
+  expect(bought(20261231)).toEqual([ZQMR, 800, false]);
 });
 
 test('rows say what else is wrong with them', () => {

@@ -24,6 +24,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
+import { tradedToday } from './holdings';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
@@ -108,7 +109,7 @@ export class BasketRules {
       const held = quantities.heldIn(row) ?? {};
       const underWay = this.underWay.get(partOf(row)) ?? nothingUnderWay;
       const { bought, sold: leaving } = underWay;
-      const has = add(quantities.heldQty(row), untoldIn(quantities.tradedToday(row), underWay));
+      const has = add(quantities.heldQty(row), untoldIn(tradedToday(this.host.cache, row), underWay));
       const wished = sub(amountOf(row, F.FN_INSTRQTY), has);
       const missing = wished < 0 ? Math.min(0, add(wished, leaving)) : Math.max(0, sub(wished, bought));
       const { unit, minimum } = quantities.unitsOf(row);
@@ -136,7 +137,7 @@ export class BasketRules {
   /** Read once for all accounts that are worked out in one go: there may be a hundred thousand instructions. */
   private get underWay(): ReadonlyMap<string, UnderWay> {
     if (!this.known) void Promise.resolve().then(() => (this.known = undefined));
-    this.known ??= underWayBy(this.host.cache.placedInstrs(), partOf);
+    this.known ??= underWayBy(this.host.cache, partOf);
     return this.known;
   }
 

@@ -123,6 +123,8 @@ export interface RulesCache extends TradeCache {
   getInstr(): ReadonlyMap<string, TradeRow>;
   /** These, and what was sent and is not among them yet. */
   placedInstrs(): Iterable<TradeRow>;
+  /** The firm's day, as its records have it. */
+  today?(): string;
   getStkhold(): ReadonlyMap<string, TradeRow>;
   /** Everything that an account holds, and of one security. */
   holdingsIn(projectid: unknown): readonly TradeRow[];

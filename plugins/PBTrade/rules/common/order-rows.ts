@@ -11,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { heldQty } from './holdings';
+import { heldQty, tradedToday } from './holdings';
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
@@ -70,7 +70,7 @@ function underWayOf({ cache, input }: OrderForm): ReadonlyMap<string, UnderWay> 
     instr[F.FN_STKCODE] === input.stkcode && textOf(instr[F.FN_MARKET]) === input.market
       ? textOf(instr[F.FN_PROJECTID])
       : undefined;
-  return underWayBy(cache.placedInstrs(), keyOf, (instr) => schemeOf(instr) === NO_SCHEME);
+  return underWayBy(cache, keyOf, (instr) => schemeOf(instr) === NO_SCHEME);
 }
 
 /**
@@ -86,8 +86,7 @@ function rebalanced(
   const { input } = form;
   const { projectid } = asset;
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
-  const [buyqty, saleqty] = [F.FN_BUYQTY, F.FN_SALEQTY].map((field) => heldQty(form.cache, of, field));
-  const held = heldQty(form.cache, of) + untoldIn({ buyqty, saleqty }, underWay);
+  const held = heldQty(form.cache, of) + untoldIn(tradedToday(form.cache, of), underWay);
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;

@@ -13,6 +13,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { tradedToday } from './holdings';
 import type { RulesCache } from './order-form';
 
 /** How much instructions are still going to buy, and to sell. */
@@ -32,19 +33,24 @@ const tradesHoldings = new Set<unknown>([
   ...[bsFlagConst.SPGJMC, bsFlagConst.RZMR, bsFlagConst.MQHK],
 ]);
 
-/** By what `keyOf` says of an instruction; those for which it says nothing aren't meant. */
+/**
+ * By what `keyOf` says of an instruction; those for which it says nothing aren't meant. A terminal that stays open over night
+ * still has those of the day before, whose trades no holding counts any more.
+ */
 export function underWayBy(
-  instrs: Iterable<TradeRow>,
+  cache: Pick<RulesCache, 'placedInstrs' | 'today'>,
   keyOf: (instr: TradeRow) => string | undefined,
   isOfHolding: (instr: TradeRow) => boolean = () => true,
 ): ReadonlyMap<string, UnderWay> {
   const underWay = new Map<string, UnderWay>();
-  for (const instr of instrs) {
+  const today = cache.today?.() ?? '';
+  const isOfToday = ({ [F.FN_DIRECTDATE]: day }: TradeRow) => !today || !day || textOf(day) === today;
+  for (const instr of cache.placedInstrs()) {
     const bsflag = textOf(instr[F.FN_BSFLAG]);
     const key = tradesHoldings.has(bsflag) ? keyOf(instr) : undefined;
     if (key === undefined) continue;
     const matched = numberOf(instr[F.FN_MATCHQTY]) || 0;
-    const done = matched > 0 && shares.has(bsflag) && isOfHolding(instr) ? matched : 0;
+    const done = matched > 0 && shares.has(bsflag) && isOfHolding(instr) && isOfToday(instr) ? matched : 0;
     const isOver = isInstrFinalState(instr);
     if (isOver && !done) continue;
     // orders that were taken back one by one come again only when somebody chases them
@@ -77,10 +83,13 @@ export const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), s
 
 /** Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. */
 export function holdingsToTarget(
-  cache: Pick<RulesCache, 'placedInstrs' | 'stock'>,
+  cache: Pick<RulesCache, 'placedInstrs' | 'today' | 'stock' | 'holdingsOf'>,
   holdings: readonly TradeRow[] | undefined,
 ): TradeRow[] {
   const open = fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
-  const underWay = open.length ? underWayBy(cache.placedInstrs(), partOf) : undefined;
-  return open.filter((row) => !untoldIn(row, underWay?.get(partOf(row)) ?? nothingUnderWay));
+  const underWay = open.length ? underWayBy(cache, partOf) : undefined;
+  return open.filter((row) => {
+    const known = underWay?.get(partOf(row));
+    return !known || !untoldIn(tradedToday(cache, row), known);
+  });
 }
