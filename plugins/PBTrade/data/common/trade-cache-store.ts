@@ -1,6 +1,5 @@
 import type { CachedQuote } from '@ob/trade';
 import {
-  add,
   type Bond,
   type Disposable,
   DisposableStore,
