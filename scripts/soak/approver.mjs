@@ -26,7 +26,7 @@ export class Approver extends Trader {
     await question.waitFor({ timeout: 15_000 });
     if (!isPass) await question.getByLabel('拒绝原因').fill('超出限额');
     await until('what can be pressed', () => question.locator('footer .buttons button').first().isEnabled());
-    const numbers = waiting.map(({ instrsno }) => instrsno);
+    const numbers = [...new Set(waiting.map(({ instrsno }) => instrsno))];
     const answer = { numbers, said: 'gone', text: '' };
     const press = () => {
       answer.at = this.tell(`presses ${word}: ${numbers}`).at;

@@ -52,11 +52,15 @@ export class Trader {
   async findWindow() {
     this.main = await this.terminal.page('main');
     this.main.setDefaultTimeout(20_000);
-    // messages that come when they like: he closes them and goes on
-    for (const text of ['交易合规管控功能', '当前登录已失效']) {
-      const message = this.main.locator('dialog[open]', { hasText: text });
-      await this.main.addLocatorHandler(message, () => message.locator('footer button').first().click());
-    }
+    // messages that come when they like: he closes them and goes on. Another one may have come above it
+    const message = this.main.locator('dialog[open]:not(:has(input))', { hasText: /交易合规管控功能|已失效/ }).last();
+    const close = () =>
+      message
+        .locator('footer button')
+        .first()
+        .click({ timeout: 1000 })
+        .catch(() => {});
+    await this.main.addLocatorHandler(message, close, { noWaitAfter: true });
   }
 
   async logIn() {
