@@ -5,7 +5,7 @@ interface Message {
   id?: number;
   method?: string;
   sessionId?: string;
-  params?: { features?: { name: string }[] };
+  params?: { features?: { name: string }[]; sessionId?: string; targetInfo?: { type: string } };
 }
 const motion = 'prefers-reduced-motion';
 
@@ -20,7 +20,7 @@ const show = 'document.adoptedStyleSheets = []';
 /**
  * Playwright's hands on a running browser. It would be told every frame that the terminal's sockets carry, a quarter of
  * what a login costs, and do nothing with them: it hears of the network only where a test has a say in requests. Pages that
- * nobody sees are drawn from their first picture on.
+ * nobody sees are drawn from their first picture or view on.
  */
 export async function control(address: string, isSeen = false): Promise<Browser> {
   const told = (await (await fetch(`${address}/json/version`)).json()) as { webSocketDebuggerUrl: string };
@@ -28,8 +28,12 @@ export async function control(address: string, isSeen = false): Promise<Browser>
   await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject));
   const command = (sessionId: string | undefined, method: string, params?: object) =>
     socket.send(JSON.stringify({ id: -1, method, params, sessionId }));
-  /** Of pages and of the views in them. */
   const hidden = new Set<string | undefined>();
+  const showAll = () => {
+    for (const session of hidden) command(session, 'Runtime.evaluate', { expression: show });
+  };
+  /** Where nothing is painted Chromium doesn't hear that a view has gone, and gives it clicks that are the page's. */
+  const views = new Set<string | undefined>();
   const transport = {
     onmessage: undefined as ((message: object) => void) | undefined,
     onclose: undefined as ((reason?: string) => void) | undefined,
@@ -42,11 +46,9 @@ export async function control(address: string, isSeen = false): Promise<Browser>
       if (features) message.params = { ...message.params, features: features.filter(({ name }) => name !== motion) };
       // requests that are held are known by what was told of them
       if (method === 'Fetch.enable') command(sessionId, 'Network.enable');
-      if (method === 'Page.captureScreenshot') {
-        for (const session of hidden) command(session, 'Runtime.evaluate', { expression: show });
-      }
+      if (method === 'Page.captureScreenshot') showAll();
       socket.send(JSON.stringify(message));
-      if (method !== 'Page.enable' || isSeen) return;
+      if (method !== 'Page.enable' || isSeen || views.has(sessionId)) return;
       hidden.add(sessionId);
       command(sessionId, 'Page.addScriptToEvaluateOnNewDocument', { source: hide, runImmediately: true });
     },
@@ -54,6 +56,10 @@ export async function control(address: string, isSeen = false): Promise<Browser>
   };
   socket.on('message', (data) => {
     const message = JSON.parse(String(data)) as Message;
+    if (message.params?.targetInfo?.type === 'iframe' && message.method === 'Target.attachedToTarget') {
+      views.add(message.params.sessionId);
+      showAll();
+    }
     if (message.id !== -1) setImmediate(() => transport.onmessage?.(message));
   });
   socket.on('close', () => transport.onclose?.());

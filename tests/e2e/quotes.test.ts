@@ -200,7 +200,7 @@ it('opens a security over the window: its price moves, and its bars go back thro
     type: 'StockQuote:OPEN_STOCK_DETAIL_LAYER', market: 'sh', code: '600000', name: '东岭银行',
   }))`);
   // what comes first depends on the time of day
-  await main.locator('.stock-detail').getByText('分时', { exact: true }).first().click();
+  await main.locator('.stock-detail').getByRole('button', { name: '分时', exact: true }).click();
   const newest = main.locator('.chart-title', { hasText: '最新' });
   const first = await newest.textContent();
   await until('another price', async () => (await newest.textContent()) !== first);
