@@ -113,3 +113,10 @@ test('where a part of the prices can’t be had, the others count, and users are
   expect([values.of(held[0]!).value, values.of(held[500]!).isAwaited]).toEqual([1200, true]);
   expect(values.note).toBe('部分行情中断，部分持仓暂无市值和盈亏');
 });
+
+test('a day’s holdings that come all at once are looked at in parts, too', () => {
+  const { answers, values, changes } = valuesOf([]);
+  values.watch();
+  changes.fire(Array.from({ length: 501 }, (_, at) => ({ ...row, kid: String(at), stkcode: String(600000 + at) })));
+  expect(answers).toHaveLength(3);
+});

@@ -147,13 +147,9 @@ export class HoldingValues {
     );
     const look = async () => {
       const securities = this.securities();
-      const batches = Array.from({ length: Math.ceil(securities.length / BATCH) || 1 }, (_, at) =>
-        securities.slice(at * BATCH, (at + 1) * BATCH),
-      );
-      const answered = await Promise.all(batches.map((batch) => this.look(batch)));
+      const lost = await this.look(securities);
       this.followRates();
       if (isOver) return;
-      const lost = batches.flatMap((batch, at) => (answered[at] ? [] : batch));
       if (securities.length) this.setLost(lost, lost.length === securities.length);
       next = this.host.clock.after(EVERY, () => void look());
     };
@@ -162,8 +158,17 @@ export class HoldingValues {
     void look();
   }
 
+  /** Answers those whose prices couldn't be had. */
+  private async look(securities: readonly Listed[]): Promise<readonly Listed[]> {
+    const batches = Array.from({ length: Math.ceil(securities.length / BATCH) || 1 }, (_, at) =>
+      securities.slice(at * BATCH, (at + 1) * BATCH),
+    );
+    const answered = await Promise.all(batches.map((batch) => this.lookAt(batch)));
+    return batches.flatMap((batch, at) => (answered[at] ? [] : batch));
+  }
+
   /** Whether it was answered. */
-  private async look(securities: readonly Listed[]): Promise<boolean> {
+  private async lookAt(securities: readonly Listed[]): Promise<boolean> {
     const quotes = await this.host.look(securities).catch((error) => void processLog.warn('[HoldingValues]', error));
     if (!quotes) return false;
     this.takePrices(quotes);
