@@ -147,10 +147,10 @@ export function instrGroupValues(host: RowHost) {
     const plain = Object.entries(first).filter(([field, value]) => typeof value !== 'object' || wholes.has(field));
     const group: TradeRow = { ...Object.fromEntries(plain), instrDetail: members };
     Object.assign(group, calcMinstrStatus(group), sums);
-    const dollars = members.filter((row) => isHKMarket(textOf(row[F.FN_MARKET]))).length;
+    const dollars = members.map((row) => textOf(row[F.FN_MARKET])).filter(isHKMarket);
     // dollars and yuan have no sum, but at the rate of a day that is known
-    const isMixed = dollars > 0 && dollars < members.length;
-    const isUnsummed = isMixed && !host.yuanFor;
+    const isMixed = dollars.length > 0 && dollars.length < members.length;
+    const isUnsummed = isMixed && !dollars.every((market) => host.yuanFor?.(market, false));
     if (isMixed) {
       for (const field of [F.FN_INSTRAMT, F.FN_MATCHAMT])
         group[field] = isUnsummed ? '' : add(0, ...members.map(yuanOf(host, field)));

@@ -54,11 +54,14 @@ test('a basket shows what its instructions come to, and no price', () => {
   });
 });
 
-test('a basket with shares from Hong Kong comes to yuan', () => {
+test.each([
+  ['comes to yuan', 0.9, 1900],
+  ['comes to nothing that could be told before the day’s rate is there', 0, ''],
+])('a basket with shares from Hong Kong %s', (_what, rate, sum) => {
   const members = ['1', '8'].map((market) => instr({ [F.FN_MARKET]: market, [F.FN_INSTRAMT]: 1000 }));
-  const yuanFor = (market: string) => (market === '8' ? 0.9 : 1);
+  const yuanFor = (market: string) => (market === '8' ? rate : 1);
   const group = instrGroupValues({ ...host, yuanFor })(members, { [F.FN_INSTRAMT]: 2000 });
-  expect(group[F.FN_INSTRAMT]).toBe(1900);
+  expect(group[F.FN_INSTRAMT]).toBe(sum);
 });
 
 test.each<[string, TradeRow, string, unknown]>([
