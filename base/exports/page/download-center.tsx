@@ -58,7 +58,8 @@ function ExportRecords() {
   const [records, setRecords] = useState<readonly ExportRecord[]>();
   const [fault, setFault] = useState('');
   useEffect(() => {
-    let isOpen = true;
+    // an earlier question may fail after a later one was answered
+    let asked = 0;
     // what is pushed while the list is on its way is newer
     let pushed: readonly ExportRecord[] = [];
     const listening = MsgManager.on(MsgManager.event.msgNotice, (data) => {
@@ -68,9 +69,10 @@ function ExportRecords() {
       }
     });
     const ask = async () => {
+      const own = ++asked;
       pushed = [];
       const { errorCode, errorMsg, data } = await askExports(PB_LBM.OBOP_QUERY_EXPORT_RECORD, {});
-      if (!isOpen) return;
+      if (own !== asked) return;
       const rows = Array.isArray(data) ? data.flatMap((row) => exportRecordOf(row) ?? []) : [];
       const isTold = errorCode === '0';
       setFault(isTold ? '' : errorMsg);
@@ -79,7 +81,7 @@ function ExportRecords() {
     void ask();
     const asking = MsgManager.on(MsgManager.event.lineBack, () => void ask());
     return () => {
-      isOpen = false;
+      asked++;
       listening.dispose();
       asking.dispose();
     };
