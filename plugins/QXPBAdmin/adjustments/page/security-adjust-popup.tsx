@@ -5,7 +5,7 @@ import { observable, runInAction } from 'mobx';
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import type { SelectOption } from '../../forms/common/definitions';
 import type { FormBox } from '../../forms/common/form-box';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { askUntilTaken, type SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { callAction, formDefinitionApi } from '../../page/admin-host';
@@ -86,7 +86,7 @@ export function SecurityAdjustPopup({ type, data, ref }: SecurityAdjustProps) {
     const options = { alertErr: false, isQuery: true };
     const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.ADJUST_HOLDING_QUERY, { projectid }, options);
     if (turn !== counted.current) return;
-    if (answer.errcode) return setFault(`证券数量查询失败：${refusalOf(answer)}`);
+    if (answer.errcode) return setFault(`证券数量查询失败：${questionFault(answer)}`);
     side.current?.updateFormData(quantitiesFor(answer.data.flat(), stock, secuid!));
   }
 

@@ -2,7 +2,7 @@ import type { MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
 import { Button, FormRow, Select, ShowMessageBox, Veil } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
 import { useUnsaved } from '../../page/use-unsaved';
 
@@ -28,7 +28,7 @@ export default function ProToNonPro({ isShown }: MenuPageProps) {
       PBACacheStore.getCacheConfigData([ROLES]),
     ]);
     setLoading(false);
-    setFault(refusalOf(answer));
+    setFault(questionFault(answer));
     if (answer.errcode) return;
     const [, params = []] = answer.data as TradeRow[][];
     const found = params.find(({ paramid }) => textOf(paramid) === String(SYS_PARAMS.USER_ROLE)) ?? {};

@@ -24,11 +24,9 @@ export interface ImportSettings extends TradeRow {
 
 /** A code, or what it is called, unless others are called the same. Or what is wrong with it. */
 function codeOf(dictitem: string, text: string, dicts: Dictionaries): { value: string } | string {
-  const entries = dicts.getDict(dictitem);
-  if (entries.some(({ subitem }) => subitem === text)) return { value: text };
-  const [value, ...others] = new Set(
-    entries.filter(({ subitemname }) => subitemname === text).map(({ subitem }) => subitem),
-  );
+  if (dicts.entryOf(dictitem, text)) return { value: text };
+  const named = dicts.getDict(dictitem).filter(({ subitemname }) => subitemname === text);
+  const [value, ...others] = new Set(named.map(({ subitem }) => subitem));
   if (others.length) return `有多个（${[value, ...others].slice(0, 3).join('、')}），请填写代码`;
   return value === undefined ? '不存在' : { value };
 }

@@ -1,4 +1,4 @@
-import { answerFault, type Clock, TIMED_OUT, type TradeRow, textOf, toldAt, unsentReason } from '@ob/trade';
+import { type Clock, TIMED_OUT, type TradeRow, textOf, toldAt, unsentReason } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
 import type { FormAction, LbmoutField } from './definitions';
 import { type ActionConfig, type FormPageConfig, getFormConfigByFormaction } from './form-config';
@@ -120,7 +120,7 @@ export class UniversalQueryStore {
       this.isLoading = false;
       if (answer.errcode) {
         const since = this.at ? `，为${toldAt(this.at, this.host.clock.now())}的记录` : '';
-        this.fault = `查询失败：${answerFault(answer)}${since}`;
+        this.fault = `查询失败：${questionFault(answer)}${since}`;
         return;
       }
       this.answered = JSON.stringify(this.queryData);

@@ -3,8 +3,8 @@ import { type TradeRow, textOf } from '@ob/trade';
 import { Popup, Veil } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { calculationLines } from '../common/calculation';
-import { formatLbminCtrlStyles } from '../common/ctrl-styles';
-import type { FormAction, LbminField } from '../common/definitions';
+import type { FormAction } from '../common/definitions';
+import { placed, styledField } from '../common/own-fields';
 import { ConfigableFormBox } from './configable-form-box';
 import './forms.css';
 
@@ -12,13 +12,9 @@ import './forms.css';
 const LIMIT = 180_000;
 
 const fields = [
-  { paramname: 'stkcode', caption: '证券代码', ctrltype: '0' },
-  { paramname: 'market', caption: '市场', ctrltype: '7', dictitem: '920114' },
-].map((field, begincol): LbminField => {
-  const own = { ...field, paramtype: 'S', allownull: '0', beginrow: 0, begincol };
-  formatLbminCtrlStyles(own);
-  return own;
-});
+  styledField({ paramname: 'stkcode', caption: '证券代码', allownull: '0' }),
+  styledField({ paramname: 'market', caption: '市场', ctrltype: '7', dictitem: '920114', allownull: '0' }),
+].map(placed(2));
 
 /** What the firm works out about the security that is chosen, or another one. */
 export function showCalculation(formaction: FormAction, row: TradeRow | undefined): void {
@@ -44,10 +40,7 @@ function AOACalculationResult({ formaction, row }: { formaction: FormAction; row
       setLines(calculationLines(answer));
     };
     const system_id = Number(interface_id.slice(0, 4));
-    api.callObop(
-      { system_id, interface_id: Number(interface_id), method: 'POST', body },
-      ...([answered, LIMIT, true] as const),
-    );
+    api.callObop({ system_id, interface_id: Number(interface_id), method: 'POST', body }, answered, LIMIT, true);
   });
   const first = { stkcode: textOf(row?.['stkcode']), market: textOf(row?.['market']) };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen one is asked about at once

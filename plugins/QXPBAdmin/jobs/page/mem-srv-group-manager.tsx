@@ -2,7 +2,7 @@ import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM as F, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, confirm, FormRow, GridSelected, Select, ShowMessageBox, toast } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault } from '../../forms/common/universal-query';
 import { askUntilTaken } from '../../forms/page/action-popup';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
@@ -68,7 +68,7 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
     const params = { bpnode: 0, srvgroup: 0, fundid: filterFundid, grouptype: grouptypeOf(isSingle, isNormal) };
     const answer = await formDefinitionApi.callLBMAsync(F.SRV_GROUP_NODE_QUERY, params, { isQuery: true });
     if (turn !== asked.current) return;
-    const refusal = refusalOf(answer);
+    const refusal = questionFault(answer);
     setFault(refusal);
     const rows = (answer.data as TradeRow[]).map(keyed);
     if (!refusal) {
@@ -195,9 +195,8 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
             stale={fault && `查询失败，内容可能已过时：${fault}`}
             gridConfig={{ dataForRow: viewOf }}
             gridProps={{
-              // what is marked is what the lists and buttons are about, by keys too
+              // what is marked is what the lists and buttons are about
               selectKid: textOf(curSrvNode?.['kid']),
-              onClick: (_view, raw) => void choose(raw as TradeRow),
               onSelect: (_at, { kid }) => void choose(srvNode.find((one) => one['kid'] === kid)),
             }}
           />

@@ -4,7 +4,7 @@ import { Button, Select, Veil } from '@ob/ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cachesOf } from '../../common/dictionaries';
 import type { LbmoutField } from '../../forms/common/definitions';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault } from '../../forms/common/universal-query';
 import { Facts } from '../../forms/page/facts';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
 import { askRows } from '../../page/requests';
@@ -55,7 +55,7 @@ export function AccountDetail({ asset }: { asset: TradeRow | undefined }) {
       ? await api.callLBMAsync(funcid, detailParams(node), { alertErr: false, isQuery: true })
       : undefined;
     if (turn !== asked.current) return;
-    const fault = columns.length ? (answer ? refusalOf(answer) : '') : '账号定义加载失败';
+    const fault = columns.length ? (answer ? questionFault(answer) : '') : '账号定义加载失败';
     setDetail({ columns, row: (answer?.data as TradeRow[] | undefined)?.[0] ?? {}, fault });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another account is another question

@@ -1,7 +1,7 @@
 import { sendChange } from '@ob/renderer';
-import { ADMIN_LBM, allPages, answerFault, businessProps, type RowPage, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_LBM, allPages, businessProps, type RowPage, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
-import { refusalOf } from '../../forms/common/universal-query';
+import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { dictionaries, formDefinitionApi } from '../../page/admin-host';
 
 // What the pages of workflows ask the firm, and what they offer.
@@ -15,7 +15,7 @@ export async function queryWorkflows(asked: TradeRow): Promise<readonly TradeRow
   const ask = async (current_page = 1): Promise<RowPage<number>> => {
     const params = { ...asked, ...Object.fromEntries(lengths), page_size: PAGE, current_page };
     const answer = await formDefinitionApi.callLBMAsync(ADMIN_LBM.PRO_WORKFLOW, params, { ...whole, isQuery: true });
-    if (answer.errcode) throw new Error(answerFault(answer));
+    if (answer.errcode) throw new Error(questionFault(answer));
     const [rows = []] = answer.data as TradeRow[][];
     return { rows, next: rows.length < PAGE ? undefined : current_page + 1 };
   };
@@ -32,7 +32,7 @@ export async function setUpWorkflow(request: TradeRow): Promise<string> {
 
 async function read(funcid: number, params: TradeRow): Promise<TradeRow[]> {
   const answer = await formDefinitionApi.callLBMAsync(funcid, params, { ...whole, isQuery: true });
-  if (answer.errcode) throw new Error(answerFault(answer));
+  if (answer.errcode) throw new Error(questionFault(answer));
   return (answer.data as TradeRow[][])[0] ?? [];
 }
 
