@@ -58,9 +58,11 @@ test('a record that others have changed since it was opened is not saved over th
   const task = { ...raw, bsdirection: 'B', tasktradetype: '1', bidtradeqty: 100, tradeqty: 100, ...period };
   const edit = taskEdit(host, task);
   edit.form.set({ remark: '尽快' });
-  edit.latest = async () => ({ ...task, tradeqty: 50 });
-  expect([await edit.form.submit(), sent]).toEqual([false, []]);
-  expect(edit.form.errorMsg).toContain('已被修改');
+  for (const change of [{ tradeqty: 50 }, { stkcode: '600001', stkid: '600001SS' }]) {
+    edit.latest = async () => ({ ...task, ...change });
+    expect([await edit.form.submit(), sent]).toEqual([false, []]);
+    expect(edit.form.errorMsg).toContain('已被修改');
+  }
   edit.latest = async () => ({ ...task, tradeqty: '100' });
   expect([await edit.form.submit(), sent.length]).toEqual([true, 1]);
 });

@@ -92,7 +92,7 @@ export class RecordEdit<V extends object> {
     const now = await this.latest();
     if (!now) return '未保存：未能取得最新记录';
     const fields = Object.entries<RecordField | undefined>(this.spec.record as Record<string, RecordField>);
-    const names = fields.map(([name, field]) => field?.as ?? name);
+    const names = [...fields.map(([name, field]) => field?.as ?? name), ...subject];
     // what the record was opened without doesn't go back as it was
     const isSame = names.every((name) => raw[name] === undefined || textOf(raw[name]) === textOf(now[name]));
     return isSame ? '' : '未保存：该记录在打开之后已被修改，请取消后核对，再重新修改';
@@ -118,5 +118,8 @@ export class RecordEdit<V extends object> {
     );
   }
 }
+
+/** What a record is about is sent with it, too. Forms have it in fields of their own. */
+const subject = ['market', 'stkcode', 'projectid'];
 
 const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other);
