@@ -16,6 +16,10 @@ export interface Choice {
   readonly label: string;
 }
 
+/** Codes with their captions, to be chosen from. */
+export const choicesOf = (captions: Readonly<Record<string, string>>): Choice[] =>
+  Object.entries(captions).map(([value, label]) => ({ value, label }));
+
 export interface RecordRowHost {
   /** As the user sees them. */
   organisations(): readonly { readonly orgid: string; readonly orgname: string }[];

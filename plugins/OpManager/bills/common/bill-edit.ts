@@ -1,5 +1,5 @@
 import { buildStkid, type Form, numberOf, PB_LBM, type SpecOf, type TradeRow, textOf } from '@ob/trade';
-import { accountChoices, organisationChoices, unitOf } from '../../common/record-rows';
+import { accountChoices, choicesOf, organisationChoices, unitOf } from '../../common/record-rows';
 import { RecordEdit, type RecordField } from '../../common/screen-store';
 import type { TaskHost } from '../../tasks/common/trade-tasks';
 import { type BillField, billFields, billParts, billRecord, isOfType } from './bill-fields';
@@ -21,7 +21,6 @@ const DECIMALS = 8;
 function fieldOf(field: BillField, host: TaskHost): SpecOf<BillForm, Form<BillForm>> {
   const { name, label, kind, codes = {}, necessary, suffix } = field;
   const isAmount = kind === 'money' && Boolean(necessary);
-  const options = Object.entries(codes).map(([value, caption]) => ({ value, label: caption }));
   const unit = kind === 'percent' ? '%' : suffix;
   return {
     ...{ name, label, kind: controls[kind] },
@@ -29,7 +28,7 @@ function fieldOf(field: BillField, host: TaskHost): SpecOf<BillForm, Form<BillFo
     hidden: (form: Form<BillForm>) => !isOfType(field, form.$('tradetype').value),
     validators: [(value: unknown) => isAmount && numberOf(value) === 0 && necessary],
     props: (form: Form<BillForm>) => {
-      if (kind === 'code') return { options };
+      if (kind === 'code') return { options: choicesOf(codes) };
       if (kind === 'text' || kind === 'time') return {};
       const counted = name === 'matchqty' ? unitOf(host, form.$('stock').value as '') : unit;
       return { decimals: DECIMALS, minus: true, unit: counted };

@@ -1,4 +1,5 @@
 import { div, formatQty, formatTimeOfDay, mul, numberOf, round, textOf } from '@ob/trade';
+import { directions } from '../../common/record-rows';
 import type { RecordField } from '../../common/screen-store';
 
 // The fields of a bill. Some belong to one kind of trade alone, and are sent in a record of that kind.
@@ -39,7 +40,7 @@ export const billFields: readonly BillField[] = [
     name: 'bsdirection',
     label: '交易方向',
     kind: 'code',
-    codes: { B: '买入', S: '卖出' },
+    codes: directions,
     necessary: '请选择交易方向',
   },
   { name: 'matchqty', label: '成交数量', kind: 'money', necessary: '请输入成交数量' },

@@ -13,6 +13,8 @@ import {
 import type { Conditions, PageNumbers } from '../../common/page-numbers';
 import {
   accountChoices,
+  choicesOf,
+  directions,
   momentText,
   organisationChoices,
   recordCellClass,
@@ -47,7 +49,7 @@ export function conditionsOf({ stock, ...question }: BillQuestion): Conditions {
 
 const withAll = (label: string, captions: Readonly<Record<string, string>>) => [
   { value: '', label },
-  ...Object.entries(captions).map(([value, caption]) => ({ value, label: caption })),
+  ...choicesOf(captions),
 ];
 
 const widths = { text: 110, code: 84, money: 120, price: 90, percent: 100, time: 90 } as const;
@@ -100,7 +102,7 @@ export function billList(host: TaskHost, pages: PageNumbers, actions: BillAction
         { name: 'tradetype', label: '交易类型', kind: 'select', props: { options: withAll('全部类型', billTypes) } },
         {
           ...{ name: 'bsdirection', label: '交易方向', kind: 'select' },
-          props: { options: withAll('全部方向', { B: '买入', S: '卖出' }) },
+          props: { options: withAll('全部方向', directions) },
         },
         { name: 'stock', label: '标的代码', kind: 'security', props: { placeholder: '代码查询', maxLength: 10 } },
         { name: 'remark', label: '备注' },

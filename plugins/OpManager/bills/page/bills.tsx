@@ -1,10 +1,11 @@
 import { PBDicts as F, type TradeRow, textOf } from '@ob/trade';
-import { Button, Popup, pageOf } from '@ob/ui';
+import { Popup, pageOf } from '@ob/ui';
 import { useEffect } from 'react';
 import { PageNumbers } from '../../common/page-numbers';
 import { latestRecord } from '../../page/latest-record';
 import { PagedList } from '../../page/paged-list';
 import { openRecord } from '../../page/record-popup';
+import { rowButtons } from '../../page/row-buttons';
 import { knowSecurity, knowUsers, screenHost } from '../../page/screen-host';
 import { billEdit } from '../common/bill-edit';
 import { billFields, billText, billTypes, isOfType } from '../common/bill-fields';
@@ -65,16 +66,11 @@ async function edit(shown: TradeRow): Promise<void> {
   });
 }
 
-const operations = (bill: TradeRow) => (
-  <span className="record-operations">
-    <Button kind="link" onClick={() => show(bill)}>
-      查看
-    </Button>
-    <Button kind="link" onClick={() => void edit(bill)}>
-      修改
-    </Button>
-  </span>
-);
+const operations = (bill: TradeRow) =>
+  rowButtons([
+    { label: '查看', run: () => show(bill) },
+    { label: '修改', run: () => void edit(bill) },
+  ]);
 
 /** What each trade was, to be read and corrected. */
 export default function BillsManagement() {

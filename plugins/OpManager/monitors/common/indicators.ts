@@ -11,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { Choice } from '../../common/record-rows';
+import { type Choice, choicesOf } from '../../common/record-rows';
 import { numberStored, RecordEdit, type ScreenHost, tablesOf } from '../../common/screen-store';
 
 // Indicators by which the firm watches trades: those of unusual trading, and those of high frequency. Both are one screen.
@@ -42,8 +42,6 @@ export const highFrequency: MonitorKind = {
 
 export const stockKinds: Readonly<Record<string, string>> = { 0: '全部', 1: '股票', 2: '债券', 3: '基金', 4: '期货' };
 const instructionKinds: Readonly<Record<string, string>> = { 0: '全部', ...PB_GSDT_InstrTypeCn };
-const choicesOf = (names: Readonly<Record<string, string>>): Choice[] =>
-  Object.entries(names).map(([value, label]) => ({ value, label }));
 
 export const ALL_MARKETS = '_';
 const marketCodes = [marketType.sh, marketType.sz, marketType.NT, marketType.ggt, marketType.szgt];
@@ -221,7 +219,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
       },
       ...{ ratebasevalue: numberStored, monitvalue: numberStored, value: numberStored },
     },
-    save: ({ market, ...changes }) => sendIndicator(host, row ? 'U' : 'A', { ...row, ...changes, market }),
+    save: (changes) => sendIndicator(host, row ? 'U' : 'A', { ...row, ...changes }),
   });
 }
 

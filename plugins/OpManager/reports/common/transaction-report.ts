@@ -17,6 +17,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { PageNumbers } from '../../common/page-numbers';
+import { choicesOf } from '../../common/record-rows';
 import { type ScreenHost, tablesOf } from '../../common/screen-store';
 
 // Instructions of past days with what came of them, a page at a time.
@@ -130,7 +131,7 @@ export function transactionReport(
           ...{ name: 'market', label: '交易市场', kind: 'choices', value: host.markets() },
           props: {
             placeholder: '全部交易市场',
-            options: Object.entries(reportMarkets).map(([value, label]) => ({ value, label })),
+            options: choicesOf(reportMarkets),
           },
         },
         { name: 'stock', label: '证券代码', kind: 'security' },

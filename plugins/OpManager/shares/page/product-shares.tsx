@@ -1,11 +1,11 @@
 import { CacheStore } from '@ob/renderer';
 import { type TradeRow, textOf } from '@ob/trade';
-import { Button, ListPanel, pageOf } from '@ob/ui';
+import { ListPanel, pageOf } from '@ob/ui';
 import { latestRecord } from '../../page/latest-record';
 import { openRecord } from '../../page/record-popup';
+import { rowButtons } from '../../page/row-buttons';
 import { screenHost } from '../../page/screen-host';
 import { mayEdit, type SharesHost, sharesCatalog, sharesEdit, sharesList } from '../common/product-shares';
-import '../../page/records.css';
 
 const host: SharesHost = {
   ...screenHost,
@@ -31,13 +31,8 @@ async function edit(shown: TradeRow): Promise<void> {
   });
 }
 
-const operation = (row: TradeRow) => (
-  <span className="record-operations">
-    <Button kind="link" disabled={!mayEdit(row)} onClick={() => void edit(row)}>
-      编辑
-    </Button>
-  </span>
-);
+const operation = (row: TradeRow) =>
+  rowButtons([{ label: '编辑', run: () => void edit(row), disabled: !mayEdit(row) }]);
 
 /** How many shares products have, and what they own outside the system. */
 export default function ProduceManagement() {

@@ -23,6 +23,7 @@ import {
 } from '@ob/trade';
 import {
   accountChoices,
+  choicesOf,
   directions,
   momentText,
   organisationChoices,
@@ -163,8 +164,6 @@ export function quantitiesFor(type: string, form: Pick<TaskForm, 'bidtradeqty' |
 }
 
 const sortedList = (value: unknown) => (value as readonly string[]).toSorted().join();
-const optionsOf = (captions: Readonly<Record<string, string>>) =>
-  Object.entries(captions).map(([value, label]) => ({ value, label }));
 
 /** A new task, or one that is changed. */
 export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
@@ -204,11 +203,11 @@ export function taskEdit(host: TaskHost, raw?: TradeRow): RecordEdit<TaskForm> {
       },
       {
         ...{ name: 'bsdirection', label: '交易方向', kind: 'select', value: 'S', required: '请选择交易方向' },
-        props: { options: optionsOf(directions) },
+        props: { options: choicesOf(directions) },
       },
       {
         ...{ name: 'tasktradetype', label: '交易方式', kind: 'select', required: '请选择交易方式' },
-        props: { options: optionsOf(tradeTypes) },
+        props: { options: choicesOf(tradeTypes) },
       },
       quantity('bidtradeqty', '竞价数量', [byBid, byBoth]),
       quantity('blocktradeqty', '大宗数量', [byBlock, byBoth]),
