@@ -99,7 +99,7 @@ export function chooseFiles(
         await open(typed);
         if (!wantsFolder && !isSaving) return;
       }
-      if (!view || view.error || (typed && path.value !== view.path)) return;
+      if (!view || view.error || (typed && path.value.trim() !== view.path)) return;
       if (!isSaving) {
         const files = chosen.filter((entry) => entry.isFolder === wantsFolder).map((entry) => entry.path);
         if (files.length || wantsFolder) finish(files.length ? files : [view.path]);

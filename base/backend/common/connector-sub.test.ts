@@ -164,6 +164,15 @@ it('says up to when the firm has told everything, once that has had time to arri
   void status.loadMissing({});
   await clock.advanceAsync(2000);
   expect(told).toHaveLength(1);
+  // another server sends nothing, however gladly it answers, until it has been asked for all
+  status.serverChanged();
+  void status.loadMissing({});
+  await clock.advanceAsync(3000);
+  expect(told).toHaveLength(1);
+  await confirm();
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  clock.advance(2000);
+  expect(told).toHaveLength(2);
 });
 
 it('has all looked at anew that the firm may have changed while there was no line', async () => {

@@ -199,11 +199,12 @@ export class CheckConnectorSubStatus implements Disposable {
     for (;;) {
       const askedAt = clock.passed();
       const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, params, { isQuery: true });
-      if (!errcode) this.tellTold(askedAt);
+      // a load brings it as well; before that another server has nothing to send, and says that all went well
+      const isLoaded = ['behind', 'complete'].includes(this.current);
+      if (!errcode && isLoaded) this.tellTold(askedAt);
       // a later one asks for the same, and more
       if (this.missing !== params) return;
-      // a load brings it as well
-      if (!errcode || !['behind', 'complete'].includes(this.current)) break;
+      if (!errcode || !isLoaded) break;
       processLog.warn('[PBMSG_FIXED] missed pushes do not come', errcode, errmsg);
       await sleep(clock, PAUSE);
       if (this.missing !== params) return;
