@@ -63,9 +63,7 @@ const yesNo = (value: unknown) => (textOf(value) === '1' ? '是' : '否');
 
 function viewOf(row: TradeRow): TradeRow {
   const { orgid, fundid, projectid, exfundacct, custid, isFreeze, prof_flag } = row;
-  const account = dictionaries
-    .getDict('@fundacct')
-    .find(({ raw }) => textOf(raw?.['exfundacct']) === textOf(exfundacct));
+  const account = dictionaries.entryOf('@fundacct', exfundacct, { keyfield: 'exfundacct' });
   return {
     ...row,
     ...{ orgid: named('@org', orgid), fundid: named('@fund', fundid), projectid: named('@asset', projectid) },
