@@ -18,3 +18,13 @@ test('money from before an adjustment never stands for that after it, whichever 
   await asked[0];
   expect([books.assets.map(({ fundbal }) => fundbal), books.isLoading]).toEqual([[200], false]);
 });
+
+test('of an account with two currencies the one that is chosen is adjusted', async () => {
+  const data = ['0', '1'].map((moneytype) => ({ projectid: 1001, moneytype }));
+  const books = new AdjustedBooks({
+    call: async (funcid) => ({ req: null, jdata: null, funcid, errcode: 0, errmsg: '', data }),
+  });
+  await books.query();
+  await books.choose(books.assets[1]);
+  expect(books.asset?.['moneytype']).toBe('1');
+});

@@ -1,6 +1,7 @@
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { type DayEndHost, rowsFrom } from '../../day-end/common/steps';
+import { moneytypeOf } from './fields';
 
 /** Accounts with their money, and what the chosen one holds. */
 export class AdjustedBooks {
@@ -32,7 +33,8 @@ export class AdjustedBooks {
     runInAction(() => {
       this.isLoading = false;
       this.stale = rows ? '' : '资金查询失败，显示的可能不是最新状态';
-      if (rows) this.assets = rows.map((row) => ({ ...row, kid: textOf(row['projectid']) }));
+      // an account has a row for each currency
+      if (rows) this.assets = rows.map((row) => ({ ...row, kid: `${textOf(row['projectid'])}_${moneytypeOf(row)}` }));
     });
     await this.choose(this.assets.find(({ kid }) => kid === this.asset?.['kid']));
   }

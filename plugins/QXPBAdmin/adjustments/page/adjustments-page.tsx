@@ -60,9 +60,11 @@ async function adjustMoney(): Promise<void> {
       ...plainAction('资金调整'),
       // another account may have been chosen since
       prepare(params) {
-        const other = books.assets.find(({ kid }) => kid === textOf(params['projectid']));
-        const isSame = other !== undefined && moneytypeOf(other) === textOf(params['moneytype']);
-        return isSame ? params : '该资产单元不在列表中，或币种与所显示的不同，未提交：请关闭后在列表中选中它再调整';
+        const [projectid, moneytype] = [textOf(params['projectid']), textOf(params['moneytype'])];
+        const isListed = books.assets.some(
+          (one) => textOf(one['projectid']) === projectid && moneytypeOf(one) === moneytype,
+        );
+        return isListed ? params : '该资产单元不在列表中，或币种与所显示的不同，未提交：请关闭后在列表中选中它再调整';
       },
     },
     ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },

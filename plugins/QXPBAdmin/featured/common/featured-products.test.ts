@@ -28,6 +28,10 @@ test.each([
     { errcode: -1, errmsg: '超时' },
     { data: undefined, fault: '超时', isUnknown: true },
   ],
+  [
+    { errcode: -1, errmsg: '网络未连接', isUnsent: true },
+    { data: undefined, fault: '网络未连接' },
+  ],
   [undefined, { data: undefined, fault: '服务平台没有应答', isUnknown: true }],
 ])('of %j the platform says %j', (answer, said) => {
   expect(platformAnswer(answer)).toEqual(said);

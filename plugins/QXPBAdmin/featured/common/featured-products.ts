@@ -1,4 +1,4 @@
-import { PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { PB_LBM, type TradeRow, textOf, unsentReason } from '@ob/trade';
 
 // Lists of products that the firm's service platform shows to clients. Each comes whole, from a sheet.
 
@@ -85,6 +85,7 @@ export function platformAnswer(answer: unknown): PlatformAnswer {
   const outer = Object(answer) as TradeRow;
   const told = (Object(outer['data']) as TradeRow)['data'] ?? outer['data'];
   const fail = (fault: unknown): PlatformAnswer => ({ data: undefined, fault: textOf(fault) || '服务平台没有应答' });
+  if (outer['isUnsent']) return fail(unsentReason(textOf(outer['errmsg'])));
   if (typeof told !== 'string') return { ...fail(outer['errorMsg'] || outer['errmsg']), isUnknown: true };
   try {
     const { data, errorMsg, errorCode } = Object(JSON.parse(told)) as TradeRow;

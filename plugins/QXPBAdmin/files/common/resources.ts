@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { type TradeRow, textOf, unsentReason } from '@ob/trade';
 import type { LbminField, LbmoutField } from '../../forms/common/definitions';
 
 // Files on the firm's content server: pictures and documents that terminals show.
@@ -10,18 +10,22 @@ export interface ResourceAnswer {
   readonly code?: unknown;
   readonly message?: unknown;
   readonly data?: unknown;
+  /** It never left this machine, and `errmsg` says why. */
+  readonly isUnsent?: boolean;
+  readonly errmsg?: string;
 }
 
 /** Why there is no answer, or ''. */
 export function resourceFault(answer: ResourceAnswer | undefined): string {
   const { errorCode, errorMsg, code, message } = answer ?? {};
+  if (answer?.isUnsent) return unsentReason(answer.errmsg) || '请求未发送';
   const isDone = errorCode === undefined ? textOf(code) === '0' : textOf(errorCode) === '0';
   return isDone ? '' : textOf(errorMsg) || textOf(message) || '内容服务没有应答';
 }
 
 /** The same of a change: what was never answered may have been done. */
 export function changeFault(answer: ResourceAnswer | undefined): string {
-  const isAnswered = answer?.errorCode !== undefined || answer?.code !== undefined;
+  const isAnswered = answer?.errorCode !== undefined || answer?.code !== undefined || answer?.isUnsent;
   return isAnswered ? resourceFault(answer) : '没有收到应答，结果未知：请先查询核对，再决定是否重试';
 }
 

@@ -1,5 +1,5 @@
 import { api, sendOnce } from '@ob/renderer';
-import { ADMIN_PAGE, PB_LBM, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_PAGE, NOT_SENT, PB_LBM, TIMED_OUT, type TradeRow, textOf, unsentReason } from '@ob/trade';
 import { Button, confirm, Loader } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
 import type { LbminField } from '../../forms/common/definitions';
@@ -75,6 +75,8 @@ async function send(params: TradeRow): Promise<string> {
       interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
       ...{ method: 'POST', params },
     })) as TradeRow | undefined;
+    if (answer?.['isUnsent'])
+      return { errcode: NOT_SENT, reason: unsentReason(textOf(answer['errmsg'])) || '请求未发送' };
     const code = textOf(answer?.['errorCode']);
     return { errcode: code ? Number(code !== '0') : TIMED_OUT, reason: textOf(answer?.['errorMsg']) || '开户失败' };
   });

@@ -133,7 +133,7 @@ function OpenAccount({ brokerid, ...dialog }: { brokerid: unknown } & AdminDialo
   /** Leaving the password untouched asks nothing: a wrong one would be tried again, and counters lock accounts. */
   function readOnce(): void {
     const typed = box.current?.getFormParams(true, false);
-    const question = typed && JSON.stringify([clientKey(typed), typed['trdpwd'], typed['sno']]);
+    const question = typed && JSON.stringify([clientKey(typed), typed['trdpwd']]);
     if (question === tried.current) return;
     tried.current = question;
     void readCounter();
