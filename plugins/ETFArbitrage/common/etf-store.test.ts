@@ -8,6 +8,7 @@ import { defaultSetting } from './trade-setting';
 function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly TradeRow[] = []) {
   const sent: [string, unknown][] = [];
   const heard = new Map<string, (message: { payload?: unknown }) => void>();
+  const looked: unknown[] = [];
   const clock = new ManualClock(5);
   const channel = new EtfChannel(
     {
@@ -30,11 +31,11 @@ function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly T
     ask: async (funcid) => ({ errcode: 0, errmsg: '', data: funcid === 922013 ? [...funds] : [], more: [] }),
     cache: {
       stock: (_market, code) => (code === '3' ? undefined : ({ trdid: code === '4' ? '1' : '0' } as unknown as Stock)),
-      getStocksAsync: async () => [],
+      getStocksAsync: async (wanted) => looked.push(...wanted.map(({ stkcode }) => stkcode)),
       sysParamValue: () => '',
     },
   });
-  return { sent, heard, channel, store };
+  return { sent, heard, looked, channel, store };
 }
 
 it('no answer is no record of the trade', async () => {
@@ -103,4 +104,13 @@ it('lists each ETF once that there may be something to gain from', async () => {
   ]);
   await store.loadBaseInfo();
   expect(store.ETFArbitrageBaseInfo.map(({ ofcode, chaneltype }) => ofcode + chaneltype)).toEqual(['10', '50']);
+});
+
+it('an ETF is known by the code that trades, too: the quick order is about that one', async () => {
+  const { store, looked } = open({}, [
+    { market: '1', ofcode: '510051', etfcode0: '510050' },
+    { market: '2', ofcode: '159919', etfcode0: '159919' },
+  ]);
+  await store.loadBaseInfo();
+  expect(looked).toEqual(['510051', '510050', '159919']);
 });

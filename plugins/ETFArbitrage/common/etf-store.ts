@@ -105,7 +105,10 @@ export class EtfStore {
     runInAction(() => (this.isLoading = true));
     const { errcode, errmsg, data } = await this.host.ask(PB_LBM.QUERY_ETF_BASE_INFO);
     const rows = data as unknown as EtfInfo[];
-    const listed = rows.map(({ market, ofcode: stkcode }) => ({ market, stkcode }));
+    // by one code it is created, by the other it is ordered
+    const listed = rows.flatMap(({ market, ofcode, etfcode0 }) =>
+      [...new Set([ofcode, etfcode0])].filter(Boolean).map((stkcode) => ({ market, stkcode })),
+    );
     const known = errcode === 0 && (await this.host.cache.getStocksAsync(listed).then(...settled));
     runInAction(() => {
       this.isLoading = false;
