@@ -93,9 +93,11 @@ export interface EtfBasketOrder extends TradeRow, Pressed {
   readonly rows: readonly EtfBasketRow[];
 }
 
-/** What is done with instructions that are there. */
+/** What can be done with instructions that are there, as users call it. */
+export const instrOperations = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;
+
 export interface InstrOperation extends TradeRow, Pressed {
-  readonly operation: 'cancelInstr' | 'addInstr' | 'issueOrders';
+  readonly operation: keyof typeof instrOperations;
   readonly dataList: readonly TradeRow[];
   readonly noLongerRemind?: unknown;
 }

@@ -8,6 +8,7 @@ import {
   etfEvents,
   etfRequests,
   type InstrOperation,
+  instrOperations,
   isRecord,
   processLog,
   type TradeRow,
@@ -46,7 +47,6 @@ export interface SettingAnswer {
 
 /** Milliseconds after which the user of an order hears that nobody knows of it yet. The window answers before it asks him. */
 const PATIENCE = 5000;
-const operations = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;
 
 const UNANSWERED: SettingAnswer = { errcode: -1, errmsg: '交易窗口没有应答，请稍后重试', data: [] };
 
@@ -83,7 +83,7 @@ export class EtfChannel {
   queryBasketInfo = (): void => void this.tell(etfRequests.queryBasketInfo);
   onWorkflowChange = (data: unknown): void => void this.tell(etfRequests.onWorkflowChange, data);
   operateInstr = (wanted: InstrOperation): void =>
-    this.wish(etfRequests.operateInstr, wanted, operations[wanted.operation]);
+    this.wish(etfRequests.operateInstr, wanted, instrOperations[wanted.operation]);
   subscribeStock = (stock: Listed): void => void this.tell(etfRequests.subscribeStock, { currentStock: stock });
   ubSubscribeStock = (stock: Listed): void => void this.tell(etfRequests.ubSubscribeStock, { currentStock: stock });
   subscribeMenu = (topic: string): void => void this.tell(etfRequests.subscribeMenu, { subtopic: topic });

@@ -7,6 +7,7 @@ import {
   type EtfOrder,
   getStkid,
   type InstrOperation,
+  instrOperations,
   isFrozen,
   LangUtil,
   moneyForBuying,
@@ -232,23 +233,22 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
   return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
-const captions = { cancelInstr: '撤单', addInstr: '追单', issueOrders: '补单' } as const;
 /** The page can't see that its first press is being asked about here. */
 const presses = new SamePress(systemClock, 600);
 const warn = (content: string) => toast({ type: 'warning', content, duration: 8000 });
 
-/** One question at a time, from the press to its end: what is checked before it opens takes a moment, too. */
-let isAsking = false;
+/** What a make-up is checked for before it is asked about takes a moment: no other question comes in between. */
+let making: object | undefined;
 
 export async function operate({ operation, dataList, noLongerRemind, pressedAt }: InstrOperation): Promise<void> {
-  const caption = captions[operation];
+  const caption = instrOperations[operation];
   const age = typeof pressedAt === 'number' ? systemClock.now() - pressedAt : 0;
   if (age > STALE) return void warn(`交易窗口繁忙，${Math.round(age / 1000)}秒前的${caption}未执行，请重新操作`);
   const { instrs, missing } = instructionsOf(cache.getInstr(), dataList);
   if (presses.isAgain(JSON.stringify([operation, instrs.map(({ kid }) => kid)]))) return;
   // a cancel that nobody is asked about waits for nothing
   const isAsked = operation !== 'cancelInstr' || noLongerRemind !== true;
-  if (isAsked && (isAsking || isHasPopup()))
+  if (isAsked && (making || isHasPopup()))
     return void warn(`交易窗口中还有未确认的操作，${caption}未执行，请先处理后再操作`);
   if (missing) warn(`${missing}条指令的记录尚未载入交易窗口，未${caption}，请稍后重试`);
   if (missing && !instrs.length) return;
@@ -259,12 +259,15 @@ export async function operate({ operation, dataList, noLongerRemind, pressedAt }
     else await cancelWithConfirm(instrs, 'etfCancelInstr');
     return;
   }
-  isAsking = true;
-  try {
-    if (operation === 'addInstr') await chaseWithConfirm(instrs);
-    else if (operation === 'issueOrders') await makeUpWithConfirm(instrs);
-    else await cancelWithConfirm(instrs, 'etfCancelInstr', true);
-  } finally {
-    isAsking = false;
+  if (operation === 'addInstr') await chaseWithConfirm(instrs);
+  else if (operation === 'cancelInstr') await cancelWithConfirm(instrs, 'etfCancelInstr', true);
+  else {
+    const own = {};
+    making = own;
+    // what is on its way keeps nobody from a cancel: answers may take a minute
+    const left = () => {
+      if (making === own) making = undefined;
+    };
+    await makeUpWithConfirm(instrs, left).finally(left);
   }
 }

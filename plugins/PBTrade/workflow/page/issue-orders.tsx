@@ -38,8 +38,14 @@ const madeUp = new MadeUp(systemClock, tradeCacheStore.untold);
 const MADE_UP = '已经补过单';
 const ASK_LATER = '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实';
 
-/** What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. */
-export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<readonly TradeRow[] | undefined> {
+/**
+ * What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. `left`:
+ * they are on their way, and nobody is asked any more.
+ */
+export async function makeUpWithConfirm(
+  datas: readonly TradeRow[],
+  left?: () => void,
+): Promise<readonly TradeRow[] | undefined> {
   const { g_userid: uid } = User.PB_GPARAMS;
   const instrs = datas.filter((row) => !isGroupRow(row) && isCanIssueOrder(tradeCacheStore, row, Number(uid)));
   const unsent = instrs.filter((instr) => madeUp.stateOf(instr) === 'free');
@@ -55,7 +61,7 @@ export async function makeUpWithConfirm(datas: readonly TradeRow[]): Promise<rea
   }
   if (early) toast({ type: 'warning', content: wait, duration: 8000 });
   const outcomes = await issueOrders({
-    ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders' },
+    ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders', left },
     rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
     // a colleague, or another window, may have made them up while the user was reading
     isOpen(row) {
@@ -94,10 +100,11 @@ interface Issue {
   isOpen?(row: TradeRow): boolean;
   sending?(rows: readonly TradeRow[]): void;
   readonly answered?: SendOrderHost['answered'];
+  readonly left?: (() => void) | undefined;
 }
 
 async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
-  const { action, title, entry, catalog, rows, amountType, isOpen, sending, answered } = issue;
+  const { action, title, entry, catalog, rows, amountType, isOpen, sending, answered, left } = issue;
   const config = Config.pageConf[entry];
   const { settingHandler } = config;
   const stored = settingHandler.getVal(entry);
@@ -157,7 +164,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
       }),
   };
   try {
-    return await orderConfirm(host, { datas: rows });
+    return await orderConfirm(host, { datas: rows }, { left });
   } finally {
     quotes.dispose();
     processors.dispose();
