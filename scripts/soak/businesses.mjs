@@ -154,10 +154,11 @@ export const businesses = [
   },
 ];
 
-/** What came from the bank. */
-function movesOf({ money }, uid, { projectid, units }) {
+/** What came from the bank today: the book has all days. */
+function movesOf({ money, day }, uid, { projectid, units }) {
   const wanted = units + centsOf(uid);
-  return money.moves.filter(({ projectid: id, amount }) => id === projectid && Math.abs(amount - wanted) < 0.005);
+  const own = money.moves.filter(({ projectid: id, date }) => id === projectid && date === day.today);
+  return own.filter(({ amount }) => Math.abs(amount - wanted) < 0.005);
 }
 
 /** Both legs of a hedge, or none. */
@@ -171,9 +172,19 @@ function legsOf({ exchange }, uid, { projectid, units }) {
 
 /** What waits for its price, or what it has become. */
 function conditionsOf({ conditions, exchange }, uid, { projectid, code, units }) {
-  const kept = conditions.of(new Set([projectid])).filter(({ stkid, qty }) => stkid === `${code}SS` && qty === units);
-  const fired = [...exchange.instrs.values()].filter(
-    (one) => one.directoperid === uid && one.projectid === projectid && one.stkcode === code && one.instrqty === units,
+  // baskets and hedges have the same shares
+  const all = [...exchange.instrs.values()].filter(
+    (one) =>
+      one.projectid === projectid &&
+      one.stkcode === code &&
+      one.instrqty === units &&
+      !one.hedgeuuid &&
+      !one.bastketname,
   );
+  const fired = all.filter(({ directoperid }) => directoperid === uid);
+  const others = new Set(all.flatMap(({ directoperid, instrsno }) => (directoperid === uid ? [] : [instrsno])));
+  const kept = conditions
+    .of(new Set([projectid]))
+    .filter(({ stkid, qty, instr_sno }) => stkid === `${code}SS` && qty === units && !others.has(instr_sno));
   return fired.length > kept.length ? fired : kept;
 }

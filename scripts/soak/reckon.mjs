@@ -27,7 +27,8 @@ export async function reckon(practice, traders) {
       const isSame = ({ key }) => key === change.key;
       // he has tried again since
       if (trader.changes.slice(at + 1).some(isSame)) continue;
-      const isFirst = !trader.changes.slice(0, at).some(isSame);
+      const isKnown = ({ said }) => ['done', 'refused', 'unsent'].includes(said);
+      const isFirst = trader.changes.slice(0, at).every((one) => !isSame(one) || isKnown(one));
       const text = changeFault(change, change.isThere(), isFirst);
       if (text) fault(WRONGLY, change.at, `${change.key}: ${text}`);
     }
@@ -53,7 +54,7 @@ export async function reckon(practice, traders) {
 /** The window's records and the local tables against the books. These move on meanwhile, so they are given time to agree. */
 async function rowsThatDiffer(practice, { uid, seen, main, userData }) {
   const own = new Set(seen.map(({ projectid }) => projectid));
-  let found = [];
+  let found = ['there are no local tables'];
   const begin = Date.now();
   for (; Date.now() < begin + LONGEST; await pause(1000)) {
     const tables = openTables(userData);
