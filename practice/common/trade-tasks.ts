@@ -103,6 +103,8 @@ export class TradeTasks {
 
   remove(sno: number): void {
     this.tasks = this.tasks.filter((one) => one.sno !== sno);
+    // the next task may get its number
+    this.plans.delete(sno);
   }
 
   row(task: TradeTask): TradeRow {

@@ -15,7 +15,7 @@ import { switchesOf } from '../../common/base-info/accounts';
 import { inParts, readOrderFile } from '../../common/order-file';
 import { type Answered, type Handlers, refuse } from '../calls';
 import type { Firm } from '../firm';
-import { cancelOfFile, NO_RIGHT, placeInstructions, trades, type UserCall } from './trade';
+import { cancelOfFile, NO_RIGHT, orders, placeInstructions, type UserCall } from './trade';
 
 // Order files that terminals hand on as they are. Each row is checked as any instruction is, and the answer comes in parts.
 // A row that is sent twice is taken twice.
@@ -112,7 +112,7 @@ function cancel({ params, session }: UserCall, { exchange, projects }: Firm, row
   const number = group_flag === '1' ? { local_group_no: local_no } : { local_report_no: local_no };
   const told = { projectid: row['projectid'], ...number, ori_paramvalue: params.ori_paramvalue };
   const fundid = projects.find((project) => project.projectid === projectid)?.fundid ?? 0;
-  if (!trades(session, projectid)) return { ...told, errmsg: NO_RIGHT };
+  if (!orders(session, projectid)) return { ...told, errmsg: NO_RIGHT };
   if (!switchesOf(fundid).includes(fund_info_fundswitch.permit_fo_instr_cancel)) {
     return { ...told, errmsg: '资产单元不具备文件单撤单权限' };
   }

@@ -3,7 +3,7 @@ import { TimerOrderCmd, TimerQueryType, TimerStrategyCmd } from '../../../base/c
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import type { Wanted } from '../../common/timer-strategies';
 import { type Handlers, refuse } from '../calls';
-import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, traderOf, trades } from './trade';
+import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, orders, traderOf } from './trade';
 
 // Strategies that lend money at a time of the day, and what they want ordered.
 
@@ -25,7 +25,7 @@ export const timerStrategyHandlers: Handlers = {
     if (cmd !== TimerStrategyCmd.start) return refuse(-1, `策略操作(cmd)不正确：${cmd}`);
     const wanted = strategies.map(wantedIn);
     for (const { projectid, market, bsflag, transferoperid } of wanted) {
-      if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
+      if (!orders(session, projectid)) return refuse(-1, NO_RIGHT);
       if (isShut(session, exchange.accounts.get(projectid))) return refuse(-1, NO_PASSWORD);
       const way = { projectid, bsflag, market, uid: session.user.uid };
       if (!workflows.mayPlace(way)) return refuse(-1, NOT_FIRST);

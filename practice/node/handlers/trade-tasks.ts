@@ -72,7 +72,7 @@ export const tradeTaskHandlers: Handlers = {
     if (!['U', 'D'].includes(cmd) || !['1', '2'].includes(plantype)) return refuse(-1, `cmd或plantype有误：${cmd}`);
     const parts = recordsIn(params['investplans']);
     const isOutside = parts.some(
-      ({ begindate, enddate }) => Number(begindate) < task.begin || Number(enddate) > task.end,
+      ({ begindate, enddate }) => !(Number(begindate) >= task.begin && Number(enddate) <= task.end),
     );
     if (cmd === 'U' && (!parts.length || isOutside)) return refuse(-1, '计划日期应在任务期限内');
     firm.tradeTasks.savePlan(sno, plantype, cmd === 'U' ? parts : []);

@@ -66,7 +66,7 @@ export const tradeHandlers: Handlers = {
     const { t0_allin_instr: order } = params;
     if (!isRecord(order)) return refuse(-1, '缺少指令');
     const projectid = numberOf(order.projectid);
-    if (!trades(session, projectid)) return refuse(-1, NO_RIGHT);
+    if (!orders(session, projectid)) return refuse(-1, NO_RIGHT);
     const [market, stkcode, bsflag] = [letter(order.market), textOf(order.stkcode), textOf(order.bsflag)];
     const security = securities.get(market, stkcode);
     if (!security) return refuse(-1, '证券代码不存在');

@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { progressOf } from '../../../base/lists/common/progress';
 import { fundAccountOf } from '../../common/base-info/accounts';
@@ -28,7 +28,7 @@ export const transactionReportHandlers: Handlers = {
     if (!(page >= 1 && size >= 1 && size <= MOST)) return refuse(-1, `分页有误：${page}/${size}`);
     if (!begin || end < begin || end - begin > YEAR) return refuse(-1, `日期区间有误：${begin}-${end}`);
     const stock = isRecord(params['stock_params']) ? params['stock_params'] : {};
-    const markets = textOf(stock['markets']).split(',').filter(Boolean);
+    const markets = splitList(stock['markets']);
     const isMeant = ({ market, stkcode }: TradeRow) =>
       (!markets.length || markets.includes(textOf(market))) &&
       (!textOf(stock['stkcode']) || textOf(stkcode) === textOf(stock['stkcode']));
