@@ -271,6 +271,17 @@ test('who saves before he hears of a colleague is asked, and undoes neither his 
   expect([await store.save(), told.at(-1), store.isUnsaved, store.isBusy]).toEqual([false, '网络异常', true, false]);
 });
 
+test('a switch that comes through while a rule is looked at before it is saved hides no change of a colleague', async () => {
+  rename('改过');
+  rules.set(3, { ...rules.get(3)!, risk_ctrl: [{ ...step, ctrl_value: 0.02 }] });
+  answers = async () => {
+    answers = () => undefined;
+    await store.onRollChange({ risk_id: 3, status: '0' });
+    return undefined;
+  };
+  expect([await store.save(), asked.length, rules.get(3)?.risk_ctrl[0]?.ctrl_value]).toEqual([false, 1, 0.02]);
+});
+
 test('what was thought out on an older rule is not done to the newer one', async () => {
   const before = store.currRiskDetailInfo!;
   const change = (rule: RiskRule) => ({

@@ -385,7 +385,9 @@ export class RiskRuleStore {
     const isThere = this.rows.some(({ risk_id }) => risk_id === loaded.risk_id);
     const told = isThere ? await this.query(riskQuestion.detail, loaded.risk_id) : undefined;
     const row = told?.results[0]?.[0];
-    if (turn !== this.turn || this.riskDetailInfo !== loaded) return '';
+    if (turn !== this.turn) return '';
+    // it was switched meanwhile: the answer may be older
+    if (this.riskDetailInfo !== loaded) return this.compare();
     if (told && !row) return told.errmsg || `风控${loaded.risk_id}已不存在`;
     const now = row ? readRiskRule(row) : undefined;
     // who saves later must not undo a switch
