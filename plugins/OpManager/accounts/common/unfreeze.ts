@@ -63,7 +63,7 @@ export const accountLabel = ({ exfundacct, fundname, projectname }: TradeRow): s
 /** The frozen ones of the accounts or clients that the user has chosen. */
 export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): ListDescription {
   const accounts = host.accounts();
-  const isBy = (mode: string) => (form: { $(name: 'accountMode'): { value: string } }) =>
+  const isNotBy = (mode: string) => (form: { $(name: 'accountMode'): { value: string } }) =>
     form.$('accountMode').value !== mode;
   const clients = distinct(accounts.map(({ custid }) => textOf(custid)));
   return {
@@ -83,7 +83,7 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
             },
           },
           {
-            ...{ name: 'projectids', label: '资金账户', kind: 'choices', hidden: isBy(accountMode.account) },
+            ...{ name: 'projectids', label: '资金账户', kind: 'choices', hidden: isNotBy(accountMode.account) },
             value: accounts.map(({ projectid }) => textOf(projectid)),
             props: {
               options: accounts.map((one) => ({ value: textOf(one['projectid']), label: accountLabel(one) })),
@@ -91,7 +91,7 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
             },
           },
           {
-            ...{ name: 'custids', label: '客户编号', kind: 'choices', hidden: isBy(accountMode.client) },
+            ...{ name: 'custids', label: '客户编号', kind: 'choices', hidden: isNotBy(accountMode.client) },
             ...{ value: clients, props: { options: clients.map((value) => ({ value, label: value })) } },
           },
         ],

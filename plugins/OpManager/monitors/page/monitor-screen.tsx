@@ -79,8 +79,10 @@ export class MonitorDesk {
     if (!(await confirm({ title: '删除监控指标', message }))) return;
     const { errcode, errmsg } = await sendIndicator(screenHost, 'D', row);
     if (errcode) void confirm({ title: '提示', message: errmsg, cancelText: '' });
-    else toast({ type: 'success', content: '删除成功' });
-    if (this.row?.['kid'] === row['kid']) this.edit();
+    else {
+      toast({ type: 'success', content: '删除成功' });
+      if (this.row?.['kid'] === row['kid']) this.edit();
+    }
     this.list.reload();
   }
 }
