@@ -139,6 +139,13 @@ test('a rebalancing buys what is missing, sells what is too much, and what the s
     ['600002', ZQMC, 300, 1500],
   ]);
   expect(result.index).toMatchObject({ tab: [{ stkcode: '600002', FN_EX_TRANSFER_ADD_INSTR: true }] });
+  // it was sold, and the holding doesn't tell so yet
+  const sold = { bsflag: ZQMC, instrqty: 300, matchqty: 300 };
+  const sale = { projectid: 1, market: '1', stkcode: '600002', schemeid: 9, ...sold };
+  const cache = { ...world.cache, placedInstrs: () => [sale] };
+  const whole = holdings.map((one: TradeRow) => ({ ...one, stkholdqty: one['t0stkavl'] }));
+  const again = testRules({ ...world, securities, holdings: whole, cache }).rules.minstr;
+  expect(again.calcOrderData({ key: 'tab', datas, vals: { asset: account, minstrInput } }).index).toEqual({});
   // what belongs to no scheme may be there for anything
   const loose = testRules({ ...world, securities, holdings: own }).rules.minstr;
   const alone = loose.calcOrderData({ key: 'tab', datas: [row('600000')], vals: { asset: account, minstrInput } });

@@ -109,7 +109,9 @@ export class BasketRules {
       const held = quantities.heldIn(row) ?? {};
       const underWay = this.underWay.get(partOf(row)) ?? nothingUnderWay;
       const { bought, sold: leaving } = underWay;
-      const has = add(quantities.heldQty(row), untoldIn(tradedToday(this.host.cache, row), underWay));
+      const untold = untoldIn(tradedToday(this.host.cache, row), underWay);
+      // what was sold to the last share may have no record any more
+      const has = Math.max(0, add(quantities.heldQty(row), untold));
       const wished = sub(amountOf(row, F.FN_INSTRQTY), has);
       const missing = wished < 0 ? Math.min(0, add(wished, leaving)) : Math.max(0, sub(wished, bought));
       const { unit, minimum } = quantities.unitsOf(row);
@@ -122,14 +124,15 @@ export class BasketRules {
     }
     const added: TradeRow[] = [];
     for (const held of this.host.cache.holdingsIn(projectid)) {
-      // what waits to be sold may still be counted as available
-      const leaving = this.underWay.get(partOf(held))?.sold ?? 0;
-      const left = sub(amountOf(held, F.FN_STKHOLDQTY), leaving);
-      const available = Math.min(amountOf(held, F.FN_T0STKAVL), left);
       const isOther = !wanted.has(getStkid(held)) && schemes.has(schemeOf(held));
       // a basket names no shareholder card: its orders deal with the main one
-      const isDealt = quantities.heldIn(held) === held;
-      if (isOther && isDealt && available > 0 && this.isSold(held)) added.push(this.saleOf(held, available));
+      if (!isOther || quantities.heldIn(held) !== held || !this.isSold(held)) continue;
+      // what waits to be sold, or was sold just now, may still be counted as available
+      const underWay = this.underWay.get(partOf(held)) ?? nothingUnderWay;
+      const untold = untoldIn(tradedToday(this.host.cache, held), underWay);
+      const left = sub(add(amountOf(held, F.FN_STKHOLDQTY), untold), underWay.sold);
+      const available = Math.min(amountOf(held, F.FN_T0STKAVL), left);
+      if (available > 0) added.push(this.saleOf(held, available));
     }
     return added;
   }

@@ -86,7 +86,8 @@ function rebalanced(
   const { input } = form;
   const { projectid } = asset;
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
-  const held = heldQty(form.cache, of) + untoldIn(tradedToday(form.cache, of), underWay);
+  // what was sold to the last share may have no record any more
+  const held = Math.max(0, heldQty(form.cache, of) + untoldIn(tradedToday(form.cache, of), underWay));
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;

@@ -298,6 +298,9 @@ describe('rows', () => {
     ]);
     // taken back from the market, and left to whoever chases it
     expect(row(2000, { orderqty: 0 })).toEqual(['0B', 700, '']);
+    // sold out, and without a record of that
+    const sold = { bsflag: '0S', instrqty: 5000, orderqty: 5000, matchqty: 5000 };
+    expect(row(700, sold)).toEqual(['0B', 700, '']);
   });
 
   test('a rebalancing buys what a holding lacks, and sells what it has too much', () => {
