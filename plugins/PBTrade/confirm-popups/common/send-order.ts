@@ -56,6 +56,10 @@ export interface OrderQuestion {
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
 
+/** A question that nobody can turn on again is always asked, whatever was chosen when it still could be turned off. */
+export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig): boolean =>
+  hasRemind === true && Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
+
 /** Answers with what became of each row, also of those that weren't sent. */
 export async function orderConfirm(
   host: SendOrderHost,
@@ -90,10 +94,8 @@ export async function orderConfirm(
     return sending;
   };
 
-  const { popupKey, settingHandler, hasRemind } = host.entry;
-  // a question that nobody can turn on again is always asked, whatever was chosen when it still could be turned off
-  const isSilent = hasRemind === true && Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
-  processLog.info('[orderConfirm]', { popupKey, isSilent });
+  const isSilent = isSilenced(host.entry);
+  processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);
     const fit = rows.filter((row) => !unfit.includes(row));

@@ -17,6 +17,7 @@ import {
   type SilencedQuestion,
   sub,
   systemClock,
+  type TradeRow,
   textOf,
 } from '@ob/trade';
 import { isHasPopup, tellOutcomes, toast } from '@ob/ui';
@@ -24,6 +25,7 @@ import type { BasketValues } from '../../baskets/common/basket-choice';
 import { type BasketLine, basketLines, basketRequest, sendLines } from '../../baskets/common/basket-request';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
 import type { PopupConfig } from '../../confirm-popups/common/popup-config';
+import { isSilenced } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import type { ConfirmationRequest } from '../../confirm-popups/page/open-confirmation';
 import { askedIn, orderHost, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
@@ -105,6 +107,13 @@ function refuseOld(pressed: number): void {
   if (age >= OLD) throw new Refusal(`价格是${Math.round(age / 1000)}秒前的行情，未下单，请重新操作`);
 }
 
+/** Its questions take time, too. Where no confirmation follows, nobody is asked whether he still means the prices. */
+async function complianceOf(rows: readonly TradeRow[], entry: PopupConfig, pressed: number) {
+  const answer = await orderHost.checkCompliance(rows);
+  if (isSilenced(entry) && !answer.isCancelOrder) refuseOld(pressed);
+  return answer;
+}
+
 function accountOf(projectid: unknown): Account {
   const asset = cache.asset(projectid);
   if (!asset) throw new Refusal('请选择交易账户');
@@ -148,6 +157,7 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
   const entry = askedAs(etfDoStock, order, silence);
   const send = sendOrderBy({
     ...{ entry, confirm: askedIn(entry, whilePricesHold(pressed)) },
+    checkCompliance: (rows) => complianceOf(rows, entry, pressed),
     requestOf: (row, wishes) => outsideRequests([row], { ...wishes, etf: noteOf(order) })[0]!,
     send: (request) => rules.instrOrderMulti(request),
     sent() {},
@@ -189,7 +199,7 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
     },
     isSigned: (_lines, businessType) => orderHost.isSigned!(rows, businessType),
     async checkCompliance() {
-      const { isCancelOrder, riskData } = await orderHost.checkCompliance(rows);
+      const { isCancelOrder, riskData } = await complianceOf(rows, etfStockDoMinstrOrder, pressed);
       risks = riskData;
       return { isCancelOrder, riskData: [] };
     },
