@@ -185,6 +185,22 @@ test.each([
   ]);
 });
 
+test.each([FINISH_FLAG.open, FINISH_FLAG.done])(
+  'work that says nothing for a while goes on at a firm that tells no states, whose flag is still %s',
+  async (clsstatus) => {
+    firm.answers = (funcid) =>
+      funcid === F.QUERY_ARCHIVE_DATA ? { data: [{ sno: 1, tablename: 't1', clsstatus }] } : undefined;
+    const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+    await step.refresh();
+    void step.doStep();
+    await clock.advanceAsync(1);
+    const { options } = firm.sent.find(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA)!;
+    options.callback!(result({ data: [row(30)] }));
+    await clock.advanceAsync(3 * QUIET);
+    expect([step.isTaskRun, step.fault, step.rows[0]!['percent']]).toEqual([true, undefined, 30]);
+  },
+);
+
 test('of tables that are archived side by side each fault has its own reason', async () => {
   const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
   firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);

@@ -45,21 +45,25 @@ export function rowsAfter(
 
 /**
  * How the firm says that a row stands, in the words of an answer. `before` is the row as it was when its work was sent: an end
- * that it had then already says nothing of this run.
+ * that it had then already says nothing of this run, unless that has begun at a firm that tells what runs. Others say the same
+ * of work under way as of work that they never got.
  */
 export function standingOf(
   row: TradeRow | undefined,
   flag: string,
   before?: TradeRow,
+  hasBegun = true,
 ): ProgressAnswer | 'none' | undefined {
   if (!row) return undefined;
   const answer = (percent: number, msg = '') => ({ errcode: 0, errmsg: '', data: [{ percent, code: '', msg }] });
   if (row['state'] === WORK_STATE.running) return answer(Math.min(99, Number(row['percent']) || 0));
-  if (before && row[flag] !== FINISH_FLAG.open && row[flag] === before[flag]) return undefined;
+  const tellsStates = row['state'] !== undefined;
+  const isOfThisRun = hasBegun && tellsStates;
+  if (before && !isOfThisRun && row[flag] !== FINISH_FLAG.open && row[flag] === before[flag]) return undefined;
   if (row[flag] === FINISH_FLAG.done) return answer(100, '后台已处理完成');
   if (row[flag] === FINISH_FLAG.failed)
     return { errcode: -1, errmsg: textOf(row['remark']) || '后台处理失败', data: [] };
-  return 'none';
+  return hasBegun && !tellsStates ? undefined : 'none';
 }
 
 export interface StateCounts {

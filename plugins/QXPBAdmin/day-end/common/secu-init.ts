@@ -176,7 +176,7 @@ export class SecuInit {
       params: { market, pathid, path, filecontent, filelen: filecontent.length, initmode },
       ask: async (hasBegun: boolean) => {
         const told = (await this.ask(false))?.find((one) => keyOf(one) === keyOf(row));
-        return told && standingOf(asWork(told), 'status', hasBegun ? undefined : asWork(row));
+        return told && standingOf(asWork(told), 'status', asWork(row), hasBegun);
       },
     };
   }

@@ -101,7 +101,7 @@ export abstract class WorkStep extends DayEndStepBase {
   protected async standing(row: TradeRow, hasBegun: boolean): Promise<ProgressAnswer | 'none' | undefined> {
     const rows = await this.ask(false);
     const now = rows?.find((one) => keyOf(one) === keyOf(row));
-    return standingOf(now, this.flag, hasBegun ? undefined : row);
+    return standingOf(now, this.flag, row, hasBegun);
   }
 
   private faultOf(row: TradeRow): StepFault {
