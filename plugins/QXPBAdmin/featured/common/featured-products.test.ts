@@ -22,6 +22,8 @@ test('a sheet goes up as it is read, and says which row lacks its name', () => {
 
 test.each([
   [{ data: { data: '{"data":[1]}' } }, { data: [1], fault: '' }],
+  [{ data: '{"errorCode":"0"}' }, { data: undefined, fault: '' }],
+  [{ data: '{}' }, { data: undefined, fault: '服务平台的应答没有内容', isUnknown: true }],
   [{ data: '{"errorMsg":"格式有误"}' }, { data: undefined, fault: '格式有误' }],
   [{ data: '<html>' }, { data: undefined, fault: '服务平台的应答无法解析', isUnknown: true }],
   [

@@ -91,7 +91,9 @@ export function platformAnswer(answer: unknown): PlatformAnswer {
     const { data, errorMsg, errorCode } = Object(JSON.parse(told)) as TradeRow;
     const isRefused = Boolean(errorMsg) || !['', '0'].includes(textOf(errorCode));
     if (isRefused) return fail(errorMsg || `错误码${textOf(errorCode)}`);
-    return data === undefined ? { ...fail('服务平台的应答没有内容'), isUnknown: true } : { data, fault: '' };
+    // what went well needn't say more
+    const isDone = data !== undefined || textOf(errorCode) === '0';
+    return isDone ? { data, fault: '' } : { ...fail('服务平台的应答没有内容'), isUnknown: true };
   } catch {
     return { ...fail('服务平台的应答无法解析'), isUnknown: true };
   }
