@@ -228,7 +228,8 @@ test('a refused order whose message was lost with the line is told all the same,
   const [told] = host.sendNotice.mock.calls[0]![2];
   expect(told).toMatchObject({ kid: 'refused-b', title: '委托废单', instrqty: 300, remark: '价格超出涨跌幅限制' });
   notices.receive([{ ...told, NOTICESUBTYPE: 'c' }]);
-  events.emit(storeEvent.OrderChange, [refusedOrder('d')]);
+  // a cancellation that was refused leaves its order at the exchange
+  events.emit(storeEvent.OrderChange, [{ ...refusedOrder('e'), cacelflag: 'T' }, refusedOrder('d')]);
   clock.advance(3000);
   expect(host.sendNotice.mock.calls[1]![2]).toMatchObject([{ kid: 'refused-d' }]);
 });

@@ -89,7 +89,9 @@ export class UntoldRefusals implements Disposable {
 
 const sameTrade = [F.FN_INSTRSNO, F.FN_PROJECTID, F.FN_STKCODE];
 const keyOf = (row: TradeRow) => textOf(row[F.FN_KID]);
-const isRefused = (order: TradeRow) => textOf(order[F.FN_ORDERSTATUS]) === order_status_const.wasteOrder;
+/** Not a cancellation that was refused, which has a row of its own: its order still stands. */
+const isRefused = (order: TradeRow) =>
+  textOf(order[F.FN_ORDERSTATUS]) === order_status_const.wasteOrder && textOf(order[F.FN_CACELFLAG]) !== 'T';
 
 function messageOf(order: TradeRow): TradeRow {
   const names = [F.FN_FUNDID, F.FN_PROJECTID, F.FN_COMBID, F.FN_MARKET, F.FN_STKCODE, F.FN_STKNAME, F.FN_BSFLAG];

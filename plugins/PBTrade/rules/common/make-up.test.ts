@@ -33,4 +33,6 @@ test('a short position is closed once: what is being bought for it is not ordere
 test('nothing is made up while the exchange may still match what is being taken back', () => {
   const orders = (...all: string[]) => mayStillMatch(all.map((orderstatus) => ({ orderstatus })));
   expect([orders('5', '4'), orders('3'), orders('6', '5', '9', '8'), orders()]).toEqual([true, true, false, false]);
+  // the cancellation itself is no order
+  expect(mayStillMatch([{ orderstatus: '6' }, { orderstatus: '2', cacelflag: 'T' }])).toBe(false);
 });

@@ -51,7 +51,8 @@ const open = new Set<string>([
 
 /** Whether an order of a cancelled instruction may still be matched: until the exchange has taken it back nobody knows what is lacking. */
 export const mayStillMatch = (orders: readonly TradeRow[]): boolean =>
-  orders.some((order) => open.has(textOf(order[F.FN_ORDERSTATUS])));
+  // a cancellation has a row of its own, which stays reported
+  orders.some((order) => textOf(order[F.FN_CACELFLAG]) !== 'T' && open.has(textOf(order[F.FN_ORDERSTATUS])));
 
 /** What an instruction lacks, as an order row. A purchase comes in whole units. */
 export function makeUpRow(cache: Cache, instr: TradeRow): TradeRow {

@@ -13,5 +13,6 @@ it('knows what else is taken back with an order: what is open of its instruction
     order('3', 'a', 'ended'),
     order('4', 'b', open),
   ] as const;
-  expect(othersOf([ticked], [ticked, slice, done, other])).toEqual([slice]);
+  const cancellation = { ...slice, [F.FN_KID]: '5', [F.FN_CACELFLAG]: 'T' };
+  expect(othersOf([ticked], [ticked, slice, done, other, cancellation])).toEqual([slice]);
 });

@@ -14,6 +14,7 @@ export function othersOf(orders: readonly TradeRow[], all: Iterable<TradeRow>): 
     (row) =>
       instrs.has(textOf(row[F.FN_INSTRKID])) &&
       !own.has(textOf(row[F.FN_KID])) &&
+      textOf(row[F.FN_CACELFLAG]) !== 'T' &&
       cancellableOrderStatuses.has(textOf(row[F.FN_ORDERSTATUS])),
   );
 }
