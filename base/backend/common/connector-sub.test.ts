@@ -175,6 +175,37 @@ it('says up to when the firm has told everything, once that has had time to arri
   expect(told).toHaveLength(2);
 });
 
+it("takes the end of some accounts' records for no more than that, whatever is asked for meanwhile", async () => {
+  const { clock, heard, messages, status, confirm } = open();
+  const told: number[] = [];
+  status.onTold((at) => told.push(at));
+  const complete = async () => {
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+    await clock.advanceAsync(2000);
+  };
+  status.login(modes);
+  await confirm();
+  await complete();
+  heard.length = told.length = 0;
+  void status.loadProjects(['1001']);
+  void status.load();
+  await clock.advanceAsync(1000);
+  expect([heard, status.records]).toEqual([['load'], 'loading']);
+  await complete();
+  expect([heard, status.records, told]).toEqual([['load', 'load', 'subscribed'], 'loading', []]);
+  // all are on their way
+  await status.loadProjects(['1001']);
+  await complete();
+  expect([heard.length, status.records, told.length]).toEqual([3, 'complete', 1]);
+  // one that never ends keeps nobody from loading all
+  void status.loadProjects(['1001']);
+  await clock.advanceAsync(1);
+  status.lineChanged(false);
+  status.lineChanged(true);
+  await status.load();
+  expect(heard).toHaveLength(6);
+});
+
 it('has all looked at anew that the firm may have changed while there was no line', async () => {
   const { messages, status, confirm } = open();
   const changed: unknown[] = [];

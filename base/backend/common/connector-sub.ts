@@ -43,6 +43,8 @@ const CATCH_UP = 5000;
 const PAUSE = 5000;
 /** Answers and pushes take different ways. */
 const ARRIVAL = 2000;
+/** So long the records of some accounts take at most. */
+const PART_LIMIT = 60_000;
 /**
  * That data of its own has changed the firm says once. Who had no line just then would go by the old: send orders to whom the
  * workflow doesn't name any more, or for an account that is frozen. Account 0 is any of them.
@@ -71,6 +73,11 @@ export class CheckConnectorSubStatus implements Disposable {
   private loading: Promise<void> | undefined;
   /** The last question for missed pushes, until the firm has said that they are sent. */
   private missing: unknown;
+  /**
+   * A load of some accounts. The firm says that a load has ended, and not which: the end of one would be taken for that of all
+   * records, so that loads follow one another.
+   */
+  private part: { isAnswered: boolean; end(): void; readonly ended: Promise<void> } | undefined;
   private readonly owned = new DisposableStore();
   private current: RecordsState = 'loading';
   private readonly changed = new Emitter<RecordsState>();
@@ -97,6 +104,7 @@ export class CheckConnectorSubStatus implements Disposable {
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
         if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
+        if (this.part) return this.part.end();
         this.setRecords(this.hasLine ? 'complete' : 'behind');
         this.tellCurrent();
         this.tellTold(this.asked.shift());
@@ -138,6 +146,7 @@ export class CheckConnectorSubStatus implements Disposable {
     this.isErrorHandle = false;
     // another server knows nothing of them
     this.asked.length = 0;
+    this.losePart();
   }
 
   checkConnectorSubStatus(): void {
@@ -179,6 +188,7 @@ export class CheckConnectorSubStatus implements Disposable {
     if (!isThere) {
       this.isCatchingUp = true;
       this.lostAt = this.host.clock.passed();
+      this.losePart();
     }
     this.lineTimer?.dispose();
     const { clock } = this.host;
@@ -241,12 +251,35 @@ export class CheckConnectorSubStatus implements Disposable {
 
   /** Asks once for the records of some projects alone. Whether they come is the caller's to see. */
   async loadProjects(projects: readonly unknown[]): Promise<void> {
-    if (!this.modes || !projects.length) return;
+    while (this.part) await this.part.ended;
+    // a load of all brings them as well
+    if (!this.modes || !projects.length || this.current === 'loading') return;
     const reportsno = toDataset(
       ['projectid'],
       projects.map((projectid) => [projectid]),
     );
-    await this.host.api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, { reportsno, ...this.modes }, { isQuery: true });
+    let end = () => {};
+    const ended = new Promise<void>((resolve) => {
+      end = () => {
+        this.part = undefined;
+        resolve();
+      };
+    });
+    const part = { isAnswered: false, end, ended };
+    this.part = part;
+    const { api, clock } = this.host;
+    const asked = { reportsno, ...this.modes };
+    const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
+    if (errcode) return end();
+    part.isAnswered = true;
+    const limit = clock.after(PART_LIMIT, () => this.part === part && end());
+    await ended;
+    limit.dispose();
+  }
+
+  /** The rest of it doesn't come any more. One that has no answer is asked for again on the next line. */
+  private losePart(): void {
+    if (this.part?.isAnswered) this.part.end();
   }
 
   dispose(): void {
@@ -280,6 +313,7 @@ export class CheckConnectorSubStatus implements Disposable {
 
   private async askForRecords(modes: SubscriptionModes): Promise<void> {
     const { api, clock, showMessage } = this.host;
+    while (this.part) await this.part.ended;
     this.askedAt = clock.passed();
     this.asked.push(this.askedAt);
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
