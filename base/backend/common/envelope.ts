@@ -210,6 +210,8 @@ export interface AgentMessage {
     | 'SYNC:M_MSG_LASTSNO'
     | 'RESET:MSG_LASTSNO'
     | 'SEND_NOTICE'
+    /** Something that was sent is in no record yet: pushes may be missing, whatever the numbers say. */
+    | 'CHECK_NUMBERS'
     | 'PBMSG_FIXED'
     | 'VALID_PBASSET'
     | 'REPORT_STAT'

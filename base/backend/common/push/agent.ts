@@ -165,7 +165,7 @@ export class PBAgent {
     else if (this.canCheck()) this.gaps.report();
   }
 
-  /** The line stood, but the firm said nothing on it for a while. The last pushes leave no hole that could be seen. */
+  /** The last pushes may be missing, which leaves no hole that could be seen: the firm said nothing on its line for a while. */
   returned(): void {
     if (this.canCheck()) this.gaps.report();
   }
@@ -332,6 +332,8 @@ export class PBAgent {
         this.sequences.reset(values['mMsgLastSno'] === true);
         this.host.rows.clear();
         return this.gaps.restart();
+      case 'CHECK_NUMBERS':
+        return this.returned();
       case SIDE.loggedIn:
         this.gaps.isReceiver = false;
         this.other = { hasSession: true, uid: values['uid'] };

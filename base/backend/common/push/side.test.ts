@@ -96,7 +96,7 @@ it('asks after seconds for a push that is missing, however long the period is, a
   expect(numbers()).toEqual([{ 7: 3 }]);
 });
 
-it('asks for what a silent firm has not sent as soon as it speaks again, though no number is missing', async () => {
+it('asks for what a silent firm has not sent as soon as it speaks again, or the window misses something, though no number is missing', async () => {
   const side = await running();
   await side.tell('READY', { ...ready, ASSETNUM: 300, CHECK_MSG_INTERVAL: 5000 });
   const numbers = () => side.told.filter(({ type }) => type === 'PBMSG_FIXED').map(({ payload }) => payload);
@@ -110,6 +110,8 @@ it('asks for what a silent firm has not sent as soon as it speaks again, though 
   pong();
   await settle();
   expect(numbers()).toEqual([{ 7: 1 }]);
+  await side.tell('CHECK_NUMBERS');
+  expect(numbers()).toHaveLength(2);
 });
 
 it('tells the numbers at every sixth check while pushes keep coming, and once after the window was reloaded', async () => {

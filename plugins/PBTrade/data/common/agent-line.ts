@@ -78,6 +78,11 @@ export class AgentLine implements Disposable {
     this.host.channel.postMessage({ type: event, payload: rows });
   }
 
+  /** Has the firm asked at once for pushes that may be missing. */
+  checkNumbers(): void {
+    this.host.channel.postMessage({ type: 'CHECK_NUMBERS' });
+  }
+
   dispose(): void {
     this.owned.dispose();
   }

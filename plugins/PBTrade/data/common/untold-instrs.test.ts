@@ -34,3 +34,15 @@ test('what was sent counts until a record takes its place, it is refused, or the
   untold.completeUntil(61_000);
   expect(codes()).toEqual([]);
 });
+
+test('the firm is asked for what is missing once when an answer fails, and once when none can come any more', () => {
+  const untold = new UntoldInstrs();
+  const asks = () => {
+    const asked: number[] = [];
+    for (let at = 0; at <= 3600; at += 5) if (untold.wantsCheck(1000 * at)) asked.push(at);
+    return asked;
+  };
+  expect(asks()).toEqual([]);
+  untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
+  expect(asks()).toEqual([10, 70]);
+});

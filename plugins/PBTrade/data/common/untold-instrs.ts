@@ -1,4 +1,13 @@
-import { PBDicts as F, type LbmAnswer, outcomesIn, TIMED_OUT, type TradeRow, tableRows, textOf } from '@ob/trade';
+import {
+  ANSWER_LIMIT,
+  PBDicts as F,
+  type LbmAnswer,
+  outcomesIn,
+  TIMED_OUT,
+  type TradeRow,
+  tableRows,
+  textOf,
+} from '@ob/trade';
 import { ANSWERS_END } from './requests';
 import { requestIdOf } from './trace-marks';
 
@@ -6,9 +15,13 @@ interface Sent {
   /** Those that no record tells of yet. */
   rows: TradeRow[];
   readonly seen: Set<unknown>;
+  readonly sentAt: number;
   /** When it was answered, or nobody will wait for that any more. Until then it may still be carried out. */
   closedAt: number;
 }
+
+/** A push that is so much later than the answer is missing. In ms. */
+const LATE = 10_000;
 
 /** What names a security of an account, in requests as in records. */
 const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
@@ -21,6 +34,7 @@ const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.
 export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
   private until = Number.NEGATIVE_INFINITY;
+  private checkedAt = Number.NEGATIVE_INFINITY;
 
   /** A request with this id is on its way. Records name it only when its rows have a place for that. */
   sending(id: string, request: TradeRow, now: number, fundOf: (projectid: unknown) => unknown): void {
@@ -28,7 +42,7 @@ export class UntoldInstrs {
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    if (rows.length) this.sent.set(id, { rows, seen: new Set(), closedAt: now + ANSWERS_END });
+    if (rows.length) this.sent.set(id, { rows, seen: new Set(), sentAt: now, closedAt: now + ANSWERS_END });
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */
@@ -60,6 +74,19 @@ export class UntoldInstrs {
   completeUntil(at: number): void {
     this.until = Math.max(this.until, at);
     for (const [id, { closedAt }] of this.sent) if (this.isSettled(closedAt)) this.sent.delete(id);
+  }
+
+  /**
+   * Whether the firm should be asked now for missing pushes, rather than with the next check, which is up to an hour away with
+   * hundreds of accounts: once when the answer doesn't come, as the records may tell what became of it, and once when
+   * nothing more can come of it.
+   */
+  wantsCheck(now: number): boolean {
+    const due = [...this.sent.values()].flatMap(({ sentAt, closedAt }) =>
+      [sentAt + ANSWER_LIMIT, closedAt + LATE].filter((at) => at <= now && at > this.checkedAt),
+    );
+    if (due.length) this.checkedAt = now;
+    return due.length > 0;
   }
 
   /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */

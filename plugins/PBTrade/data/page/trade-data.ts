@@ -213,6 +213,7 @@ const INCOMPLETE = '股东账户、篮子或业务参数加载失败，部分功
 const NAMES_LIMIT = 2000;
 const MEMORY_CHECK = 60_000;
 const DAY_CHECK = 60_000;
+const UNTOLD_CHECK = 5000;
 /** In units of 1048576 bytes. */
 const MUCH_MEMORY = 3000;
 
@@ -258,6 +259,7 @@ export function startTradeData(): void {
     owned.add(recordLoads.onRecordsChange(followRecords));
     owned.add(recordLoads.onTold((at) => tradeCacheStore.untold.completeUntil(at)));
   }
+  owned.add(clock.every(UNTOLD_CHECK, () => tradeCacheStore.untold.wantsCheck(clock.passed()) && line.checkNumbers()));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
   owned.add(contracts.start());
   owned.add(conditionLoads);
