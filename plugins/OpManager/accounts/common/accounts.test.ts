@@ -50,6 +50,19 @@ test('clients count as one each, however many accounts they have', () => {
 });
 
 test.each([
+  ['100 accounts', 100, 100, 100],
+  ['300 accounts of 80 clients', 300, 80, 80],
+  ['300 accounts of 300 clients', 300, 300, 0],
+])('of %s the page asks about all at first, or lets its user choose', (_, count, clients, chosen) => {
+  const accounts = Array.from({ length: count }, (_, at) => ({ projectid: at + 1, custid: 900 + (at % clients) }));
+  const host = { accounts: () => accounts, clock: { now: () => 0 } } as unknown as UnfreezeHost;
+  const form = frozenList(host, async () => undefined).query!(() => {});
+  const asked = form.values as unknown as Parameters<typeof selectionFault>[0];
+  expect(entriesOf(asked, accounts)).toHaveLength(chosen);
+  expect(entriesOf(asked, accounts).join().split(',').filter(Boolean)).toHaveLength(chosen && count);
+});
+
+test.each([
   [93005, '09:30:05'],
   [0, '00:00:00'],
   ['', ''],

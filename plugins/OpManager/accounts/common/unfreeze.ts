@@ -27,6 +27,7 @@ interface Asked {
   custids: readonly string[];
 }
 
+/** In one question. */
 const MOST = 100;
 const distinct = (values: readonly string[]) => [...new Set(values)].filter(Boolean);
 
@@ -65,7 +66,11 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
   const accounts = host.accounts();
   const isNotBy = (mode: string) => (form: { $(name: 'accountMode'): { value: string } }) =>
     form.$('accountMode').value !== mode;
+  const ids = accounts.map(({ projectid }) => textOf(projectid));
   const clients = distinct(accounts.map(({ custid }) => textOf(custid)));
+  const isWithin = (chosen: readonly string[]) => chosen.length <= MOST;
+  // all are asked about at first, in the way in which they fit. Where there is none the user chooses
+  const isByClient = !isWithin(ids) && isWithin(clients) && accounts.every(({ custid }) => textOf(custid));
   return {
     name: 'AccountUnfreeze',
     columns: accountColumns,
@@ -74,7 +79,8 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
       form: {
         fields: [
           {
-            ...{ name: 'accountMode', label: '查询方式', kind: 'radio', value: accountMode.account },
+            ...{ name: 'accountMode', label: '查询方式', kind: 'radio' },
+            value: isByClient ? accountMode.client : accountMode.account,
             props: {
               options: [
                 { value: accountMode.account, label: '资金账户' },
@@ -84,7 +90,7 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
           },
           {
             ...{ name: 'projectids', label: '资金账户', kind: 'choices', hidden: isNotBy(accountMode.account) },
-            value: accounts.map(({ projectid }) => textOf(projectid)),
+            value: isWithin(ids) ? ids : [],
             props: {
               options: accounts.map((one) => ({ value: textOf(one['projectid']), label: accountLabel(one) })),
               placeholder: '8位资金账户/产品名称',
@@ -92,7 +98,8 @@ export function frozenList(host: UnfreezeHost, unfreeze: ListAction['run']): Lis
           },
           {
             ...{ name: 'custids', label: '客户编号', kind: 'choices', hidden: isNotBy(accountMode.client) },
-            ...{ value: clients, props: { options: clients.map((value) => ({ value, label: value })) } },
+            value: isWithin(clients) ? clients : [],
+            props: { options: clients.map((value) => ({ value, label: value })) },
           },
         ],
       },
