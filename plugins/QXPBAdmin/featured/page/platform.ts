@@ -1,5 +1,5 @@
-import { api } from '@ob/renderer';
-import { PB_LBM, type TradeRow } from '@ob/trade';
+import { api, sendOnce } from '@ob/renderer';
+import { PB_LBM, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { type PlatformAnswer, platformAnswer } from '../common/featured-products';
 
 /** Asks the service platform. */
@@ -9,3 +9,10 @@ export const askPlatform = async (interface_id: number, body: TradeRow = {}): Pr
       ...{ system_id: PB_LBM.FEATURE_PRODUCT_SYSTEM, interface_id, method: 'POST', params: body },
     }),
   );
+
+/** Has it change something. After a silence the same thing isn't sent again unasked. */
+export const changePlatform = (interface_id: number, body: TradeRow): Promise<PlatformAnswer> =>
+  sendOnce(interface_id, body, async () => {
+    const answer = await askPlatform(interface_id, body);
+    return { ...answer, errcode: answer.isUnknown ? TIMED_OUT : Number(Boolean(answer.fault)) };
+  });

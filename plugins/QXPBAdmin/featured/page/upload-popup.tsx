@@ -3,7 +3,7 @@ import { Popup, type PopupContentProps, ShowMessageBox, UploadContent } from '@o
 import { useEffect, useState } from 'react';
 import { PagedGrid } from '../../forms/page/paged-grid';
 import { type FeaturedKind, missingIn, rowsOfSheet, uploadBody } from '../common/featured-products';
-import { askPlatform } from './platform';
+import { changePlatform } from './platform';
 import './featured.css';
 
 interface Chosen {
@@ -34,7 +34,7 @@ export function showUpload(kind: FeaturedKind, uploaded: () => void): void {
       if (!chosen) return false;
       isSending = true;
       const body = uploadBody(kind, chosen.name, chosen.rows);
-      const { data, fault, isUnknown } = await askPlatform(PB_LBM.UPLOAD_FEATURED_PRODUCT, body);
+      const { data, fault, isUnknown } = await changePlatform(PB_LBM.UPLOAD_FEATURED_PRODUCT, body);
       isSending = false;
       // the list may have changed without a word: it is read again in any case
       uploaded();

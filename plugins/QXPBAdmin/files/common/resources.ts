@@ -1,4 +1,4 @@
-import { type TradeRow, textOf, unsentReason } from '@ob/trade';
+import { TIMED_OUT, type TradeRow, textOf, unsentReason } from '@ob/trade';
 import type { LbminField, LbmoutField } from '../../forms/common/definitions';
 
 // Files on the firm's content server: pictures and documents that terminals show.
@@ -24,9 +24,11 @@ export function resourceFault(answer: ResourceAnswer | undefined): string {
 }
 
 /** The same of a change: what was never answered may have been done. */
-export function changeFault(answer: ResourceAnswer | undefined): string {
+export function changed(answer: ResourceAnswer | undefined): { errcode: number; fault: string } {
   const isAnswered = answer?.errorCode !== undefined || answer?.code !== undefined || answer?.isUnsent;
-  return isAnswered ? resourceFault(answer) : '没有收到应答，结果未知：请先查询核对，再决定是否重试';
+  if (!isAnswered) return { errcode: TIMED_OUT, fault: '没有收到应答，结果未知：请先查询核对，再决定是否重试' };
+  const fault = resourceFault(answer);
+  return { errcode: Number(Boolean(fault)), fault };
 }
 
 export interface ResourceState {

@@ -1,9 +1,9 @@
 import { writeNewFile } from '@ob/node';
-import { api } from '@ob/renderer';
+import { api, sendOnce } from '@ob/renderer';
 import { type FileSource, type FileTask, PB_LBM, safeFileName, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
-import { changeFault, type ResourceAnswer, resourceFault } from '../common/resources';
+import { changed, type ResourceAnswer, resourceFault } from '../common/resources';
 
 export const FILE_FOLDER = 'ContentFilesConfig';
 /** Bytes. They go to the firm in one message. */
@@ -15,6 +15,10 @@ const ask = async (interface_id: number, params: TradeRow): Promise<ResourceAnsw
   (await api.callConnectorAsync({
     ...{ system_id: PB_LBM.STATIC_RESOURCES_SYSTEM, interface_id, method: 'POST', params },
   })) as ResourceAnswer | undefined;
+
+/** Answers why it wasn't done, or ''. After a silence the same thing isn't sent again unasked. */
+const change = async (interface_id: number, params: TradeRow): Promise<string> =>
+  (await sendOnce(interface_id, params, async () => changed(await ask(interface_id, params)))).fault;
 
 const source: FileSource<FileTask> = {
   async fetchFile({ id, name }) {
@@ -45,8 +49,7 @@ export const CdnFile = {
     const names = records.map(({ filename }) => textOf(filename));
     const message = `确定删除${names.slice(0, 3).join('、')}${names.length > 3 ? `等${names.length}个文件` : ''}？`;
     if (!(await confirm({ title: '删除', message }))) return;
-    const answer = await ask(PB_LBM.STATIC_RESOURCES_DELETE, { ids: records.map(({ id }) => textOf(id)).join() });
-    const fault = changeFault(answer);
+    const fault = await change(PB_LBM.STATIC_RESOURCES_DELETE, { ids: records.map(({ id }) => textOf(id)).join() });
     if (fault) await confirm({ title: '删除', message: fault, cancelText: '' });
     else toast({ type: 'success', content: '删除成功' });
     told({ errorCode: fault ? '-1' : '0' });
@@ -96,8 +99,7 @@ async function upload({ file, alias, remark }: Upload): Promise<string> {
   const content = await base64Of(file).catch(() => '');
   if (!content) return '文件没有内容，或无法读取';
   const params = { filename: file.name, filealias: alias.trim(), remark: remark.trim(), content };
-  const answer = await ask(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params);
-  return changeFault(answer);
+  return change(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params);
 }
 
 const base64Of = (file: File): Promise<string> =>
