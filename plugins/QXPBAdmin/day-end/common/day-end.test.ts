@@ -201,6 +201,19 @@ test.each([FINISH_FLAG.open, FINISH_FLAG.done])(
   },
 );
 
+test.each([
+  ['says that it waits', { state: WORK_STATE.waiting }, 2],
+  ['tells no states', {}, 1],
+])('a table that nobody has answered for goes out again only at a firm that %s', async (_name, more, times) => {
+  const table = { sno: 1, tablename: 't1', clsstatus: FINISH_FLAG.open, ...more };
+  firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: [table] } : { errcode: TIMED_OUT });
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  await step.refresh();
+  await step.doStep();
+  expect(firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA)).toHaveLength(times);
+  if (times === 1) expect(step.fault!.reason).toContain('结果未知');
+});
+
 test('of tables that are archived side by side each fault has its own reason', async () => {
   const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
   firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);

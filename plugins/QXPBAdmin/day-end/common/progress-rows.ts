@@ -63,7 +63,7 @@ export function standingOf(
   if (row[flag] === FINISH_FLAG.done) return answer(100, '后台已处理完成');
   if (row[flag] === FINISH_FLAG.failed)
     return { errcode: -1, errmsg: textOf(row['remark']) || '后台处理失败', data: [] };
-  return hasBegun && !tellsStates ? undefined : 'none';
+  return tellsStates ? 'none' : undefined;
 }
 
 export interface StateCounts {

@@ -31,6 +31,7 @@ export const FIRST_ANSWER = 120_000;
 export const QUIET = 10_000;
 const LOST: ProgressAnswer = { errcode: -1, errmsg: '后台没有该任务的执行记录，请核对后再执行', data: [] };
 
+const UNKNOWN = '后台没有应答，结果未知：可能仍在执行，请核对后再操作';
 const LOGGED_OUT: ProgressAnswer = { errcode: -1, errmsg: '登录已失效，结果未知：请重新登录后核对', data: [] };
 
 export async function runStreamed(host: StreamHost, work: StreamedWork): Promise<void> {
@@ -38,7 +39,7 @@ export async function runStreamed(host: StreamHost, work: StreamedWork): Promise
     const vain = await sendOnce(host, work);
     if (!vain) return;
     if (vain.isUnbegun && left > 0) continue;
-    work.heard(vain.timedOut);
+    work.heard(vain.isUnbegun ? vain.timedOut : { ...vain.timedOut, errmsg: UNKNOWN });
     return;
   }
 }

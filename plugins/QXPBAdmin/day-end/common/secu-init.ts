@@ -213,5 +213,7 @@ function begin(row: TradeRow, here: ReadonlySet<string>): TradeRow {
 function asWork(row: TradeRow): TradeRow {
   const { isrunning, passflag } = row;
   const status = { [PASSED.yes]: '1', [PASSED.failed]: '2' }[textOf(passflag)] ?? '0';
-  return { ...row, status, state: textOf(isrunning) === '1' ? WORK_STATE.running : '' };
+  // not every firm tells what runs
+  const state = isrunning === undefined ? undefined : textOf(isrunning) === '1' ? WORK_STATE.running : '';
+  return { ...row, status, state };
 }
