@@ -199,14 +199,13 @@ function firstOption(one: Parameter, dictList: readonly Option[]): Option {
   return defaultvalue ? optionOf({ param_id, dictList }, defaultvalue) : nothing;
 }
 
-/** An option that the firm doesn't offer any more keeps its value. */
+/** An option that the firm doesn't offer any more keeps its value. Persons who are named aren't all, whomever this user knows. */
 export function optionOf({ param_id, dictList }: Pick<PanelParameter, 'param_id' | 'dictList'>, value: string): Option {
   if (isTyped({ param_id })) return { label: value, value };
   if (param_id !== PERSONS) return dictList.find((one) => one.value === value) ?? { label: value && '-', value };
-  const chosen = value.split(',');
-  if (value === FOR_ALL || (dictList.length && dictList.every((one) => chosen.includes(one.value))))
-    return { label: '全部', value: FOR_ALL };
-  return { label: chosen.map((id) => dictList.find((one) => one.value === id)?.label ?? id).join(','), value };
+  if (value === FOR_ALL) return { label: '全部', value };
+  const labelOf = (id: string) => dictList.find((one) => one.value === id)?.label ?? id;
+  return { label: value.split(',').map(labelOf).join(','), value };
 }
 
 /** Those that are chosen stay there to be seen and kept, also when this user doesn't know them. */

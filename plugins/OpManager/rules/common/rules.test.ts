@@ -127,9 +127,11 @@ test('the terms of a buy-back are said in their order, and stored with what they
   expect(factorIndexDataToTableItem(panel).items.at(-1)).toMatchObject({ value: '正回购 低于 5' });
 });
 
-test('all persons stay all, also those who come later', () => {
-  const chosen = rowOf('F', '委托金额', { 人员控制: '7,8' }).items.find(({ paramname }) => paramname === '人员控制');
-  expect(chosen).toMatchObject({ value: FOR_ALL, label: '全部' });
+test('a rule for persons who are named is for nobody else, though its user knows no others', () => {
+  const persons = (value: string) =>
+    rowOf('F', '委托金额', { 人员控制: value }).items.find(({ paramname }) => paramname === '人员控制');
+  expect(persons('7,8,9')).toMatchObject({ value: '7,8,9', label: expect.stringMatching(/7.*8.*9/) });
+  expect(persons(FOR_ALL)).toMatchObject({ value: FOR_ALL, label: '全部' });
 });
 
 test('persons and products that a user does not know stay in a rule', () => {

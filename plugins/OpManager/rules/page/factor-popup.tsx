@@ -162,7 +162,11 @@ function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
       <MultipleCombobox
         {...{ ...field, all, options: users }}
         value={selectedOption.value === FOR_ALL ? [all] : users.filter(({ value }) => chosen.includes(value))}
-        onSelect={(picked) => onChange(picked.map(({ value }) => value).join(','))}
+        summary={selectedOption.label || undefined}
+        // who ticks everybody means those, too, who come later
+        onSelect={(picked) =>
+          onChange(picked.length === users.length ? FOR_ALL : picked.map(({ value }) => value).join(','))
+        }
       />
     );
   }
