@@ -54,6 +54,12 @@ describe('dialogs', () => {
     expect(await dialogs()).toBe(1);
   });
 
+  it('a double click that starts something does not stop it again', async () => {
+    await button('启动').dblclick({ delay: 60 });
+    await button('停止').waitFor();
+    expect(await answers()).toBe('已启动');
+  });
+
   it('a dialog at work hears keys, and leaves only when its owner says so', async () => {
     await button('表单').click();
     await page.keyboard.press('Tab');

@@ -22,6 +22,19 @@ export interface ButtonProps extends Omit<ComponentProps<'button'>, 'type'>, Par
   throttle?: number | false;
 }
 
+let first: { readonly button: Element; readonly text: string | null } | undefined;
+
+/**
+ * The second click of a double click means what the first one has pressed, and not what stands there since: another
+ * button, or this one with another caption, as a stop that has become a start.
+ */
+export function isStrayClick({ detail, currentTarget: button }: MouseEvent): boolean {
+  const { textContent: text } = button;
+  if (detail > 1) return first?.button !== button || first.text !== text;
+  first = { button, text };
+  return false;
+}
+
 export function Button(props: ButtonProps) {
   const { kind: given, size = 'm', type, htmlType, icon, href, busy, hotkey, throttle = 50, ...others } = props;
   const { warn, danger, success, transfer, className, children, onClick, onKeyDown, disabled, ...rest } = others;
@@ -32,7 +45,7 @@ export function Button(props: ButtonProps) {
 
   function click(event: MouseEvent<HTMLButtonElement>): void {
     const isSame = throttle && event.timeStamp - last.current < throttle;
-    if (busy || isSame) return event.preventDefault();
+    if (busy || isSame || isStrayClick(event)) return event.preventDefault();
     last.current = event.timeStamp;
     onClick?.(event);
   }

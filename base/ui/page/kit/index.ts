@@ -1,5 +1,5 @@
 // What screens are made of. A page also loads tokens.css and kit.css.
-export { Button, type ButtonProps } from './button';
+export { Button, type ButtonProps, isStrayClick } from './button';
 export { CheckBox, Checkbox, Radio, RadioGroup, Switch } from './checks';
 export { classes } from './classes';
 export { type ConfirmOptions, confirm } from './confirm';

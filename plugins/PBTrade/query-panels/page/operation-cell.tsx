@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Icon, startOperation, ToolTip } from '@ob/ui';
+import { Icon, isStrayClick, startOperation, ToolTip } from '@ob/ui';
 import { type MouseEvent, memo } from 'react';
 import { instructionsOf } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -128,8 +128,10 @@ const OperationCell = memo(function OperationCell({ kids, offered, fault, list }
       )}
       {buttons.map((name) => {
         const { caption, run } = operations[name];
-        const press = ({ currentTarget }: MouseEvent) =>
-          startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`, currentTarget) && void run(rows(), list);
+        const press = (event: MouseEvent) =>
+          !isStrayClick(event) &&
+          startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`, event.currentTarget) &&
+          void run(rows(), list);
         return (
           <button key={name} type="button" tabIndex={-1} onClick={press}>
             {caption(rows())}

@@ -4,34 +4,32 @@ import { AlgoOperations } from './algo-operations';
 
 const answer = (errcode: number, errmsg = ''): LbmAnswer => ({ errcode, errmsg, data: [] }) as unknown as LbmAnswer;
 
-test('an algorithm is told something once, until the firm shows or says what became of it', async () => {
+test('nothing is said twice while its answer is awaited, and a pause waits for no push and for no other operation', async () => {
   const row: TradeRow = { kid: '1', fn_algo_status: '0' };
-  const operations = new AlgoOperations(() => row);
-  let sent = 0;
-  const press = (errcode = 0) =>
-    operations.run([row], async () => {
-      sent++;
-      return [answer(errcode, errcode ? '算法不在执行中' : '')];
+  const operations = new AlgoOperations();
+  const sent: string[] = [];
+  const press = (operation: string) =>
+    operations.run(operation, [row], async () => {
+      sent.push(operation);
+      return [answer(0)];
     });
-  await Promise.all([press(), press()]);
-  await press();
-  expect(sent).toBe(1);
-  row['fn_algo_status'] = '9';
-  await press(-1);
-  await press();
-  expect(sent).toBe(3);
+  const outcomes = await Promise.all([press('修改'), press('暂停'), press('暂停')]);
+  expect(outcomes.map(([outcome]) => outcome?.state)).toEqual(['done', 'done', 'kept']);
+  // another terminal has let it go on: its record looks as it did
+  await press('暂停');
+  expect(sent).toEqual(['修改', '暂停', '暂停']);
 });
 
 test('what went wrong is told until it is read, and again when it happens again', async () => {
   const row: TradeRow = { kid: '1', fn_algo_status: '0' };
-  const operations = new AlgoOperations(() => row);
+  const operations = new AlgoOperations();
   const refused = async () => [answer(-1, '算法不在执行中')];
   expect(operations.faultOf(row)).toBe('');
-  await operations.run([row], refused);
+  await operations.run('暂停', [row], refused);
   expect(operations.faultOf(row)).toBe('算法不在执行中');
   operations.markRead([row]);
   row['algo_fail_status'] = 'D';
   expect(operations.faultOf(row)).toBe('');
-  await operations.run([row], async () => [answer(0)]);
+  await operations.run('暂停', [row], async () => [answer(0)]);
   expect(operations.faultOf(row)).toBe('算法停止失败');
 });

@@ -10,7 +10,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { observable, runInAction } from 'mobx';
-import { Unsettled } from '../../rules/common/unsettled';
 
 // What users do to algorithms that are at work, and what went wrong with it.
 
@@ -23,29 +22,36 @@ const captions: Readonly<Record<string, { readonly text: string }>> = {
 };
 
 export class AlgoOperations {
-  private readonly sent: Unsettled;
+  /** What is on its way, by operation and instruction. */
+  private readonly sent = new Set<string>();
   /** What the firm said when it refused, by instruction. */
   private readonly refusals = observable.map<string, string>();
   /** Failures that their user has seen. */
   private readonly read = observable.set<string>();
 
-  constructor(record: (kid: string) => TradeRow | undefined) {
-    this.sent = new Unsettled(record, [F.FN_ALGO_STATUS, F.FN_ALGO_FAIL_STATUS, F.FN_PARAMVALUESTK, F.FN_INSTRPRICE]);
-  }
-
-  /** Nothing is sent for an instruction until a push or a refusal has told what became of the last time. */
-  async run(rows: readonly TradeRow[], send: () => Promise<readonly LbmAnswer[]>): Promise<readonly RowOutcome[]> {
-    if (rows.some((row) => this.sent.holds(row))) return [];
-    this.sent.sending(rows);
+  /**
+   * Nothing is said twice while its answer is awaited. It waits for nothing else, no push either: there may have been nothing
+   * to change, or another terminal may have undone it since, and an algorithm that can't be paused trades on.
+   */
+  async run(
+    operation: string,
+    rows: readonly TradeRow[],
+    send: () => Promise<readonly LbmAnswer[]>,
+  ): Promise<readonly RowOutcome[]> {
+    const keys = rows.map((row) => `${operation}:${kidOf(row)}`);
+    if (keys.some((key) => this.sent.has(key))) {
+      return rows.map((row) => ({ row, state: 'kept', reason: '已发送，尚未收到应答' }));
+    }
+    for (const key of keys) this.sent.add(key);
     // a failure that comes from here on is another one
     this.forget(rows, false);
-    const [answer] = await send();
+    const [answer] = await send().finally(() => {
+      for (const key of keys) this.sent.delete(key);
+    });
     const outcomes = answer ? outcomesIn(rows, answer) : [];
     runInAction(() => {
       for (const { row, state, reason } of outcomes) if (state === 'refused') this.refusals.set(kidOf(row), reason);
     });
-    // said twice it does no harm: who got no answer may say it again
-    this.sent.answered(outcomes.map((one) => (one.state === 'unknown' ? { ...one, state: 'refused' } : one)));
     return outcomes;
   }
 

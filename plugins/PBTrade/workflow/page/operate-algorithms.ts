@@ -13,7 +13,6 @@ import { followOutcomes, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { AlgoOperations } from '../common/algo-operations';
 import { checkNextPersons } from './divergence';
@@ -21,7 +20,7 @@ import { checkNextPersons } from './divergence';
 export type AlgoOperation = 'stop' | 'restart';
 export const algoOperationCaptions: Readonly<Record<AlgoOperation, string>> = { stop: '暂停算法', restart: '重启算法' };
 
-export const algoOperations = new AlgoOperations((kid) => tradeCacheStore.getInstr(kid));
+export const algoOperations = new AlgoOperations();
 
 /** An instruction, or a basket that one algorithm carries out. */
 export const wholeOf = (rows: readonly TradeRow[]): TradeRow =>
@@ -97,7 +96,7 @@ export async function sendToAlgorithm(
   rows: readonly TradeRow[],
   send: () => Promise<readonly LbmAnswer[]>,
 ): Promise<readonly TradeRow[]> {
-  const outcomes = await algoOperations.run(rows, () => {
+  const outcomes = await algoOperations.run(caption, rows, () => {
     const sent = send();
     followOutcomes(caption, rows.length, sent);
     return sent;

@@ -9,6 +9,7 @@ const kinds = ['限价', '市价', '跟盘价'].map((label) => ({ value: label, 
 export default function Dialogs() {
   const [answers, setAnswers] = useState<string[]>([]);
   const [isOpen, setOpen] = useState(false);
+  const [isRunning, setRunning] = useState(false);
   const note = (text: string) => setAnswers((before) => [...before, text]);
 
   async function askTwice(): Promise<void> {
@@ -20,6 +21,14 @@ export default function Dialogs() {
     <Row what="提问">
       <Button onClick={() => void askTwice()}>连续两问</Button>
       <Button onClick={() => setOpen(true)}>表单</Button>
+      <Button
+        onClick={() => {
+          note(isRunning ? '已停止' : '已启动');
+          setRunning(!isRunning);
+        }}
+      >
+        {isRunning ? '停止' : '启动'}
+      </Button>
       <output id="answers">{answers.join(' ')}</output>
       {isOpen && <OrderDialog onClose={() => setOpen(false)} onDone={note} />}
     </Row>
