@@ -28,6 +28,8 @@ export interface ApplyDesk {
   readonly rules: LendingValidators;
   readonly days: LendingDays;
   agrees(title: string, text: string): Promise<boolean>;
+  /** It has left. The lender takes up to two minutes to answer. */
+  sent?(count: number, answers: Promise<unknown>): void;
   /** What has become of each demand that was sent, in words: the form may show the next one by then. */
   told(outcome: LendingOutcome, demand: string): void;
 }
@@ -270,7 +272,9 @@ export class LendingApplyForm {
   async onSubmit(applied = this.applied): Promise<LendingOutcome[]> {
     const { stock } = this.form.values;
     const demands = demandsOf(applied, this.desk.days.today());
-    const results = await Promise.all(demands.map((demand) => this.desk.service.submitLendingDemand(demand)));
+    const answers = Promise.all(demands.map((demand) => this.desk.service.submitLendingDemand(demand)));
+    this.desk.sent?.(demands.length, answers);
+    const results = await answers;
     const outcomes = results.map(outcomeOf);
     const name = stock && stock.stkcode === applied.stkcode ? stock.name : '';
     for (const [at, outcome] of outcomes.entries()) this.desk.told(outcome, demandText(demands[at]!, name));

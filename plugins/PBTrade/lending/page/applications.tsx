@@ -1,6 +1,6 @@
 import { CacheStore, firmClock } from '@ob/renderer';
 import { Dict, formatQty, type ListAction, type ListPage, listOf, percentOf, type TradeRow, textOf } from '@ob/trade';
-import { Button, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
+import { Button, followOutcomes, ListPanel, ListTabs, Popup, pageOf, toast } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { LISTS_KEY } from '../../lists/page/list-host';
 import {
@@ -53,9 +53,9 @@ async function handleRepeal(row: TradeRow | undefined): Promise<void> {
       if (press === 1) return true;
       count('applyDetailRepeal', 'doOrder');
       const begun = firmClock.passed();
-      const { state, reason } = outcomeOf(
-        await service.repealLendingDemand({ clientId: textOf(row['clientId']), id: row['id'] }),
-      );
+      const answer = service.repealLendingDemand({ clientId: textOf(row['clientId']), id: row['id'] });
+      followOutcomes('撤销券源申请', 1, answer);
+      const { state, reason } = outcomeOf(await answer);
       count('applyDetailRepeal', 'result', { length: 1, begun });
       if (state === 'done') toast({ type: 'success', content: '券源申请已撤销' });
       else {

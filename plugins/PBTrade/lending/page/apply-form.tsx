@@ -1,5 +1,5 @@
 import { firmClock, useShortcuts } from '@ob/renderer';
-import { Button, Popup, SubmitButton, toast } from '@ob/ui';
+import { Button, followOutcomes, Popup, SubmitButton, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -32,7 +32,8 @@ async function mayRepeat(title: string, text: string): Promise<boolean> {
 }
 
 function openForm(start?: ApplyStart): LendingApplyForm {
-  const apply = new LendingApplyForm({ service, hub, rules, days, agrees: mayRepeat, told }, start);
+  const sent = (number: number, answers: Promise<unknown>) => followOutcomes('券源申请', number, answers);
+  const apply = new LendingApplyForm({ service, hub, rules, days, agrees: mayRepeat, sent, told }, start);
   apply.form.$('stock').describe({ props: searchBorrowed });
   return apply;
 }

@@ -4,6 +4,7 @@ import {
   DateField,
   ExportPopup,
   extendConfig,
+  followOutcomes,
   GridEditCell,
   MessageFC,
   NumberField,
@@ -57,7 +58,9 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
           countExtension('doOrder');
           // what is typed until the answer comes isn't what went out
           sent = settings.lines.map(sentRowOf);
-          summary = await settings.submit();
+          const sending = settings.submit();
+          followOutcomes(NAME, sent.length, sending);
+          summary = await sending;
         } finally {
           isBusy = false;
         }

@@ -1,6 +1,6 @@
 import { firmClock } from '@ob/renderer';
 import { formatNumWithUnit, GridSelected, type TradeRow, textOf } from '@ob/trade';
-import { Button, DateField, Popup, toast } from '@ob/ui';
+import { Button, DateField, followOutcomes, Popup, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo } from 'react';
 import { type MergeLine, mergeColumns, mergeMessage, mostText, SecurityMerge } from '../common/source-merge';
@@ -36,7 +36,9 @@ export function openMerge(rows: readonly TradeRow[], tab: SupplyDay, clientId: s
         isBusy = true;
         count('securitySource', 'doOrder');
         const begun = firmClock.passed();
-        const summary = await merge.submitData().finally(() => (isBusy = false));
+        const sending = merge.submitData().finally(() => (isBusy = false));
+        followOutcomes(name, merge.ticked.length, sending);
+        const summary = await sending;
         count('securitySource', 'result', { length: summary?.total ?? 0, begun });
         if (!summary) {
           note(`[${tab}][${name}][表单校验不通过]: ${merge.errorTips}`);
