@@ -112,6 +112,10 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await main.getByText('补单：成功 1 条').waitFor();
   const made = [...practice.exchange.instrs.values()].slice(before);
   expect(made).toMatchObject([{ instrqty: 300, pricemode: '2', projectid: 1001 }]);
+  // the firm had taken it, and the exchange doesn't
+  const order = [...practice.exchange.orders.values()].find(({ instrsno }) => instrsno === made[0]!.instrsno)!;
+  practice.exchange['floor'].reject(order, '证券已停牌');
+  await main.getByText('补单：被拒 1 条（证券已停牌，委托已作废）').waitFor();
   await list().getByText(`${left} 已补`).waitFor();
   await tick(left).click();
   await main.getByRole('button', { name: '补单' }).click();

@@ -25,7 +25,9 @@ export interface RowOutcome {
   readonly reason: string;
   /** Refused by the line, not by the firm, which has never heard of it. */
   readonly isUnsent?: boolean;
-  /** Of one that is unknown: what is heard of it next, which may be that it still is. */
+  /** Of what was done: the records of what it has placed carry it. */
+  readonly requestId?: string | undefined;
+  /** What is heard of it next: of one that is unknown this may be that it still is, of an order that the exchange has thrown it out. */
   readonly later?: Promise<RowOutcome> | undefined;
 }
 
@@ -45,7 +47,8 @@ export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOut
   if (doubt) return rows.map((row) => ({ row, state: 'unknown', reason: doubt }));
   return rows.map((row, index) => {
     const refusal = isTold && refusals[index];
-    return refusal ? { row, state: 'refused', reason: refusal } : { row, state, reason };
+    if (refusal) return { row, state: 'refused', reason: refusal };
+    return { row, state, reason, ...(answer.reqmsgid && { requestId: answer.reqmsgid }) };
   });
 }
 
@@ -70,10 +73,11 @@ export function untilKnown(
   };
   const follow = async (index: number) => {
     while (current[index]!.later) {
-      const next = await current[index]!.later!;
+      const { state, later } = current[index]!;
+      const next = await later!;
       if (!isWanted) return;
       current[index] = next;
-      if (next.state !== 'unknown') planned ??= clock.after(NEWS, tell);
+      if (next.state !== state) planned ??= clock.after(NEWS, tell);
     }
   };
   for (const index of current.keys()) void follow(index);

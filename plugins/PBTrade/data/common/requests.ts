@@ -101,7 +101,7 @@ export class Requests {
     const settleByRecords = () => {
       if (!instrs || shown.size < instrs) return false;
       isRecorded = true;
-      settle({ funcid, errcode: 0, errmsg: '' });
+      settle({ funcid, errcode: 0, errmsg: '', ...(msgID && { reqmsgid: msgID }) });
       return true;
     };
     const doubt = () => {

@@ -30,6 +30,8 @@ import { closingRow, makeUpRow, mayStillMatch, wholeUnits } from '../../rules/co
 import { algorithms } from '../../rules/page/order-rules';
 import { IssueTerms } from '../common/issue-terms';
 import { MadeUp } from '../common/made-up';
+import { correctedByExchange } from '../common/thrown-out';
+import { exchangeHost } from './exchange-host';
 import { IssueHeader, IssueParams } from './issue-panel';
 
 const { Lang } = LangUtil;
@@ -157,7 +159,7 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
           if (!orders.length) return kept;
           processLog.info('[issueOrders]', `[${terms.tradeType}]`, 'instrsno:', orders.map(madeUpNumber).join());
           sending?.(orders);
-          const answers = confirmed(orders, remark);
+          const answers = correctedByExchange(exchangeHost, () => confirmed(orders, remark));
           followOutcomes(action, orders.length, answers);
           return [...(await answers), ...kept];
         },

@@ -4,6 +4,8 @@ import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
+import { correctedByExchange } from '../common/thrown-out';
+import { exchangeHost } from './exchange-host';
 
 export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirmed'> {
   /** What the user calls it. */
@@ -32,7 +34,9 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
       const request = requestOf(row, { remark });
       if (request) requests.set(row, request);
     }
-    const sent = sendRows({ clock: systemClock, send, pace }, [...requests.keys()], (row) => requests.get(row)!);
+    const sendAll = () =>
+      sendRows({ clock: systemClock, send, pace }, [...requests.keys()], (row) => requests.get(row)!);
+    const sent = correctedByExchange(exchangeHost, sendAll);
     followOutcomes(caption, requests.size, sent);
     const held = agreed.filter((row) => !requests.has(row));
     return [...(await sent), ...keep(held, '数量不足一个交易单位')];
