@@ -5,7 +5,8 @@ import { EtfStore } from './etf-store';
 import { defaultSetting } from './trade-setting';
 
 /** A trading window that answers what it is told to, and a page that speaks with it. */
-function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly TradeRow[] = []) {
+function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly TradeRow[] = [], errcode = 0) {
+  const asked: unknown[] = [];
   const sent: [string, unknown][] = [];
   const heard = new Map<string, (message: { payload?: unknown }) => void>();
   const looked: unknown[] = [];
@@ -28,14 +29,17 @@ function open(answers: Readonly<Record<string, unknown>> = {}, funds: readonly T
   );
   const store = new EtfStore({
     ...{ clock, channel, user: { orgid: 1001 }, since: () => '20260610' },
-    ask: async (funcid) => ({ errcode: 0, errmsg: '', data: funcid === 922013 ? [...funds] : [], more: [] }),
+    async ask(funcid) {
+      asked.push(funcid);
+      return { errcode, errmsg: '', data: funcid === 922013 ? [...funds] : [], more: [] };
+    },
     cache: {
       stock: (_market, code) => (code === '3' ? undefined : ({ trdid: code === '4' ? '1' : '0' } as unknown as Stock)),
       getStocksAsync: async (wanted) => looked.push(...wanted.map(({ stkcode }) => stkcode)),
       sysParamValue: () => '',
     },
   });
-  return { sent, heard, looked, channel, store };
+  return { sent, heard, looked, channel, store, clock, asked };
 }
 
 it('no answer is no record of the trade', async () => {
@@ -113,4 +117,12 @@ it('an ETF is known by the code that trades, too: the quick order is about that 
   ]);
   await store.loadBaseInfo();
   expect(looked).toEqual(['510051', '510050', '159919']);
+});
+
+it('what fails is tried again once in ten seconds, however often it was asked for', async () => {
+  const { store, clock, asked } = open({}, [], 5);
+  await Promise.all([store.loadBaseInfo(), store.loadBaseInfo(), store.subscribeMenu(), store.loadBaseInfo()]);
+  asked.length = 0;
+  await clock.advanceAsync(20_000);
+  expect(asked.sort()).toEqual([90230, 90230, 922013, 922013]);
 });

@@ -67,6 +67,8 @@ export class EtfStore {
   fault = '';
   isLoading = true;
   readonly quotes: QuoteTable;
+  /** What failed is tried again once, however often it was asked for. */
+  private readonly planned = new Map<string, Disposable>();
   private readonly iopvs = new Map<string, TradeRow>();
   private readonly settingsChanges = new Emitter<{ before: TradeSetting; now: TradeSetting }>();
   private readonly iopvChanges = new Emitter<void>();
@@ -78,10 +80,10 @@ export class EtfStore {
       onChange() {},
       hongKongTimeout: () => Number(host.cache.sysParamValue(SYS_PARAMS.HK_QUOTE_TIMEOUT)) || HONG_KONG_TIMEOUT,
     });
-    makeAutoObservable<this, 'host' | 'iopvs' | 'settingsChanges' | 'iopvChanges'>(
+    makeAutoObservable<this, 'host' | 'planned' | 'iopvs' | 'settingsChanges' | 'iopvChanges'>(
       this,
       {
-        ...{ host: false, quotes: false, iopvs: false, settingsChanges: false, iopvChanges: false },
+        ...{ host: false, planned: false, quotes: false, iopvs: false, settingsChanges: false, iopvChanges: false },
         ...{ onSettingsChange: false, onIopvChange: false },
       },
       { autoBind: true },
@@ -117,7 +119,7 @@ export class EtfStore {
       this.ETFBaseInfo = rows;
       this.ETFArbitrageBaseInfo = this.arbitrable(rows);
     });
-    if (!known) this.host.clock.after(PAUSE, () => void this.loadBaseInfo());
+    if (!known) this.tryAgain('loadBaseInfo');
   }
 
   /** By either of its codes, and the way in which it is created where there are several. */
@@ -156,12 +158,20 @@ export class EtfStore {
 
   /** Once more, too: without it no profits come. */
   async subscribeMenu(): Promise<void> {
-    const { ask, user, channel, clock } = this.host;
+    const { ask, user, channel } = this.host;
     const params = { action: 'A', orgid: user.orgid, menuid: PB_MENU.ETF_ARBITRAGE };
     const { errcode, errmsg } = await ask(PB_LBM.SUBSCRIBE_MENU, params);
     if (errcode === 0) return channel.subscribeMenu(this.getMenuTopic(user.orgid));
     processLog.error('[ETF套利] 菜单订阅(', PB_LBM.SUBSCRIBE_MENU, ')异常', errcode, errmsg);
-    clock.after(PAUSE, () => void this.subscribeMenu());
+    this.tryAgain('subscribeMenu');
+  }
+
+  private tryAgain(name: 'loadBaseInfo' | 'subscribeMenu' | 'loadSetting'): void {
+    this.planned.get(name)?.dispose();
+    this.planned.set(
+      name,
+      this.host.clock.after(PAUSE, () => void this[name]()),
+    );
   }
 
   getStock(market: string, stkcode: string): CachedQuote | undefined {
@@ -197,7 +207,7 @@ export class EtfStore {
   }
 
   private async loadSetting(): Promise<void> {
-    const { channel, clock } = this.host;
+    const { channel } = this.host;
     const { errcode, errmsg, data } = await channel.tradeQueryOrSaveClientSetting({ type: 2, key: SETTING_KEY });
     if (errcode === 0) {
       const before = this.tradeSetting;
@@ -206,7 +216,7 @@ export class EtfStore {
       this.settingsChanges.fire({ before, now });
     } else {
       processLog.warn('[ETF套利] settings are asked for again', errcode, errmsg);
-      clock.after(PAUSE, () => void this.loadSetting());
+      this.tryAgain('loadSetting');
     }
   }
 
