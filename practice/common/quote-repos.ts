@@ -63,7 +63,7 @@ function answer(
   isMeant: (repo: QuoteRepo) => boolean,
   ...parts: readonly ((repo: QuoteRepo) => TradeRow)[]
 ): TradeRow[] {
-  const [begin, end] = [numberOf(asked['start_date'] ?? asked['begin_date']) || 0, numberOf(asked['end_date']) || 1e9];
+  const [begin, end] = [numberOf(asked['begin_date']) || 0, numberOf(asked['end_date']) || 1e9];
   return repos
     .filter((repo) => repo.day >= begin && repo.day <= end && isMeant(repo))
     .map((repo): TradeRow => Object.assign({}, common(repo), ...parts.map((part) => part(repo))))
@@ -75,12 +75,16 @@ function answer(
 const lastDay = (today: number) => openDay(Number(shiftDay(String(today), -1)), -1);
 const matched = ({ isDone }: QuoteRepo) => isDone;
 const traded = () => ({ curr_time: 93016 });
+/** Two of the functions call the first day otherwise; one of them knows both names. */
+const started = ({ start_date, ...asked }: TradeRow): TradeRow => ({ begin_date: start_date, ...asked });
 
 export const quoteRepoQuestions: Readonly<Record<number, Answer>> = {
   /** Orders: of today, or with `query_type` 3 those that the history lacks. */
   332620(project, today, asked) {
     const day = textOf(asked['query_type']) === '0' ? today : lastDay(today);
-    return answer(asked, reposOf(project, today), (repo) => repo.day === day, rates, stateOf, postponed, endOf);
+    const { begin_date: _unknown, ...known } = asked;
+    const isMeant = (repo: QuoteRepo) => repo.day === day;
+    return answer(started(known), reposOf(project, today), isMeant, rates, stateOf, postponed, endOf);
   },
   /** Earlier ones. */
   339601: (project, today, asked) =>
@@ -90,7 +94,12 @@ export const quoteRepoQuestions: Readonly<Record<number, Answer>> = {
     answer(asked, reposOf(project, today), (repo) => repo.day === today && matched(repo), rates, traded),
   /** Those of days before. */
   339603: (project, today, asked) =>
-    answer(asked, reposOf(project, today), (repo) => repo.day < today && matched(repo), traded, postponed, endOf),
+    answer(
+      started(asked),
+      reposOf(project, today),
+      (repo) => repo.day < today && matched(repo),
+      ...[traded, postponed, endOf],
+    ),
 };
 
 /** Each was an instruction. */

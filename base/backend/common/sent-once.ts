@@ -5,6 +5,7 @@ type Answer = Pick<LbmResult, 'errcode'>;
 /**
  * Changes of which nobody knows whether the firm has made them. What moves money or adds a record counts twice when it is sent twice:
  * after a silence the same thing goes out again only when its user says so. When he doesn't, its fate is as unknown as before.
+ * That holds for whoever logs in next at this window, too: he may mean the same money.
  */
 export class SentOnce {
   private readonly unanswered = new Map<string, Answer>();

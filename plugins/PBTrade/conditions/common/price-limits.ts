@@ -1,4 +1,5 @@
 import { numberOf, PriceMode, type TradeCache } from '@ob/trade';
+import { beyondLimit } from '../../confirm-popups/common/price-fault';
 import type { ConditionRow } from './condition-row';
 
 const NAMED = 3;
@@ -10,15 +11,9 @@ const NAMED = 3;
 export function beyondLimits(cache: Pick<TradeCache, 'quote'>, rows: readonly ConditionRow[]): string {
   const faults = rows.flatMap(({ market, stkcode, stkname, price_mode, price: text }) => {
     if (price_mode !== PriceMode.LIMIT_PRICE || !stkcode) return [];
-    const { maxrisevalue, maxdownvalue } = cache.quote(market, stkcode) ?? {};
-    const [price, highest, lowest] = [text, maxrisevalue, maxdownvalue].map((value) => numberOf(value) || 0) as [
-      number,
-      number,
-      number,
-    ];
-    const name = `${stkname || stkcode}的价格${price}`;
-    if (highest > 0 && price > highest) return [`${name}高于今日涨停价${highest}`];
-    return price < lowest ? [`${name}低于今日跌停价${lowest}`] : [];
+    const price = numberOf(text) || 0;
+    const fault = beyondLimit(cache, market, stkcode, price);
+    return fault ? [`${stkname || stkcode}的价格${price}${fault}`] : [];
   });
   if (!faults.length) return '';
   const more = faults.length > NAMED ? `等${faults.length}条` : '';

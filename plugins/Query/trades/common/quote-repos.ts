@@ -27,7 +27,8 @@ import { clientNumber } from '../../flows/common/flow-list';
 import { statusColours } from '../../outside/common/hts-day';
 
 // Orders and trades of quote repos, as the counters of accounts tell them. No function says all of a trade: each row is completed
-// from the others.
+// from the others. The first day is called `start_date` here and `begin_date` there, by one function even both: that is how each question
+// is known to the counters.
 
 export interface QuoteRepoHost extends CounterHost, RowHost {
   /** Captions of one of the firm's dictionaries, by code. */
