@@ -2,7 +2,7 @@ import { dayOf, shiftDay, shiftMonth } from '../../base/core/common/calendar';
 import type { Clock } from '../../base/core/common/clock';
 import { formatDate, parseDate } from '../../base/core/common/date';
 import type { Disposable } from '../../base/core/common/lifecycle';
-import { numberOf, type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../base/core/common/trade/row';
 import { type ActionKind, corporateActions } from './corporate-actions';
 import type { Securities, Security } from './securities';
 
@@ -81,7 +81,7 @@ export class InvestmentCalendar implements Disposable {
     if (!parseDate(textOf(begindate)) || !parseDate(textOf(enddate)) || textOf(begindate) > textOf(enddate)) {
       return `事件日期不正确 begindate=${textOf(begindate)} enddate=${textOf(enddate)}`;
     }
-    const modes = textOf(row['notify_mode']).split(',').filter(Boolean);
+    const modes = splitList(row['notify_mode']);
     const unknown = modes.find((mode) => mode !== 'never' && !Object.hasOwn(leads, mode));
     if (unknown) return `提醒方式不正确 notify_mode=${unknown}`;
     const isWhole = row['allday'] === '1';

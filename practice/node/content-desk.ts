@@ -1,5 +1,5 @@
 import { formatDate } from '../../base/core/common/date';
-import { type TradeRow, textOf } from '../../base/core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../base/core/common/trade/row';
 
 // Files that terminals show, and what is shown: pictures of the home page with the texts and links that belong to them.
 
@@ -54,7 +54,7 @@ export class ContentDesk {
 
   /** All of them, or none when one is still shown. */
   remove(ids: unknown): string {
-    const wanted = textOf(ids).split(',').filter(Boolean).map(Number);
+    const wanted = splitList(ids).map(Number);
     const missing = wanted.find((id) => !this.files.has(id));
     if (!wanted.length || missing) return '文件不存在，可能已被删除';
     const used = wanted.find((id) => this.contents.has(id));

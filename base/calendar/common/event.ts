@@ -1,6 +1,6 @@
 import { type Day, dayOf, daysBetween, shiftDay } from '../../core/common/calendar';
 import { formatDate } from '../../core/common/date';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../core/common/trade/row';
 
 // An event of the investment calendar: how its times are written, what a new one begins with, and what is sent.
 
@@ -75,7 +75,7 @@ export function newDraft(now: Date, day: Day = dayOf(now)): EventDraft {
 }
 
 export function draftOf(event: TradeRow, now: Date): EventDraft {
-  const list = (name: string) => textOf(event[name]).split(',').filter(Boolean);
+  const list = (name: string) => splitList(event[name]);
   const isWhole = isWholeDay(event);
   const [begin, end] = [event['begintime'], event['endtime']].map((time) => formatHms(time).slice(0, 5));
   return {

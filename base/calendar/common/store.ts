@@ -3,7 +3,7 @@ import { type Ask, answerFault } from '../../backend/common/ask';
 import { type Day, type Month, shiftDay, shiftMonth } from '../../core/common/calendar';
 import { Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import { isRecord, type TradeRow, textOf } from '../../core/common/trade/row';
+import { isRecord, splitList, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { buildEventTypeTree, type EventTypeNode, leavesOf, prunedTree } from './event-types';
 
@@ -352,7 +352,7 @@ export class InvestmentCalendarStore {
 
   private passes(row: TradeRow, types = this.selectedSubEventTypes): boolean {
     if (!types?.includes(textOf(row['subeventtype']))) return false;
-    const projects = textOf(row['projectids']).split(',').filter(Boolean);
+    const projects = splitList(row['projectids']);
     return !projects.length || this.projectidOption.some(({ value }) => projects.includes(value));
   }
 

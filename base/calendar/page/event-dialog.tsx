@@ -4,7 +4,7 @@ import { answerFault, toldOf } from '../../backend/common/ask';
 import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
 import { User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
-import { type TradeRow, textOf } from '../../core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import { PB_MENU } from '../../core/common/vocabulary/menus';
 import { host } from '../../host/page/host';
@@ -81,7 +81,7 @@ const EventDetail = observer(function EventDetail({ title, data, close, edit }: 
   const store = investmentCalendar;
   const begin = textOf(data['begindate']);
   const end = textOf(data['enddate']);
-  const products = textOf(data['projectids']).split(',').filter(Boolean);
+  const products = splitList(data['projectids']);
   const lines: [string, ReactNode][] = [
     ['标题', <HighlightText key="title" data={textOf(data['title'])} highLight />],
     ['类型', store.typeName(data)],

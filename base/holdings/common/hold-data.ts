@@ -1,7 +1,7 @@
 import { add, div, mul, type Numeric, sub } from '../../core/common/decimal';
 import type { ExchangeRate, Security, TradeCache } from '../../core/common/trade/cache';
 import { isFtMarket } from '../../core/common/trade/markets';
-import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../core/common/trade/row';
 import {
   isBondStkType,
   isConvertibleBond,
@@ -152,5 +152,5 @@ function percentOf(part: Numeric, whole: number): number {
 }
 
 function namesIn(list: unknown): string[] {
-  return Array.isArray(list) ? list.map(textOf) : textOf(list).split(',').filter(Boolean);
+  return Array.isArray(list) ? list.map(textOf) : splitList(list);
 }

@@ -1,4 +1,4 @@
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ALL_MARKET, WorkflowMode } from '../../../base/core/common/trade/workflow';
 import { flowType_const as flow, pb_post_val as posts } from '../../../base/core/common/vocabulary/codes';
 import { clientOf, fundAccountOf } from '../base-info/accounts';
@@ -36,7 +36,7 @@ export const postRows = (users: readonly SeedUser[], post: string, orgid: string
 
 export function workflowRows(workflows: FirmWorkflows, projects: readonly Project[], asked: TradeRow): TradeRow[] {
   const isAsked = (name: string, value: unknown) => {
-    const list = textOf(asked[name]).split(',').filter(Boolean);
+    const list = splitList(asked[name]);
     return !list.length || list.includes(textOf(value));
   };
   return projects
@@ -92,7 +92,7 @@ export interface WorkflowDesk {
   readonly users: readonly SeedUser[];
 }
 
-const idsIn = (value: unknown): number[] => textOf(value).split(',').filter(Boolean).map(Number);
+const idsIn = (value: unknown): number[] => splitList(value).map(Number);
 
 /** Keeps a workflow, or removes it. Answers why not, or ''. */
 export function saveWorkflow({ workflows, projects, users }: WorkflowDesk, params: TradeRow): string {

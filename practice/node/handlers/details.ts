@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import {
   DetailQueryType,
@@ -47,7 +47,7 @@ interface Asked extends RecordsAsked {
 
 /** Those that are asked about, or why nobody is told of them. */
 function accountsIn({ accounts }: TradeRow, { user }: Session): readonly number[] | string {
-  const ids = textOf(accounts).split(',').filter(Boolean).map(Number);
+  const ids = splitList(accounts).map(Number);
   if (!ids.length) return 'accounts不能为空';
   const own = new Set(projectIds(user.projects));
   return ids.every((id) => own.has(id)) ? ids : '没有查询该账户的权限';
@@ -77,7 +77,7 @@ function askedOf(
   if (begin > end || (!begin && end)) return '日期区间有误';
   if (end >= today) return '当日的begin_date和end_date应为0';
   if (end - begin > 10_000) return '日期范围不超过一年';
-  const markets = textOf(conditions['markets']).split(',').filter(Boolean);
+  const markets = splitList(conditions['markets']);
   const unknown = markets.find((market) => !(market in Dict.MarketCn));
   if (unknown) return `markets有误：${unknown}`;
   const stkcode = textOf(conditions['stkcode']);

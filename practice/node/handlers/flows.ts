@@ -1,5 +1,5 @@
 import { div, mul, sub } from '../../../base/core/common/decimal';
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { isStockOptionStkType } from '../../../base/core/common/trade/security-kinds';
 import { marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
@@ -53,7 +53,7 @@ function found<T extends { projectid: number }>(all: readonly T[], rowOf: (one: 
 
 /** One page, or why there is none. */
 function pageOf(flows: Flows, params: TradeRow, session: Session, firm: Firm) {
-  const ids = textOf(params['accounts']).split(',').filter(Boolean).map(projectOf);
+  const ids = splitList(params['accounts']).map(projectOf);
   if (!ids.length) return 'accounts不能为空';
   const own = new Set(projectIds(session.user.projects));
   if (!ids.every((id) => own.has(id))) return '没有查询该账户的权限';

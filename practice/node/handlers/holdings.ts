@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import { accountBusiFlag, asset_path_type, marketType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
@@ -23,14 +23,14 @@ interface Asked {
 
 /** What is asked, or why that can't be answered. */
 function askedOf({ session, params }: UserCall, { exchange }: Firm, day: number, conditions: TradeRow): Asked | string {
-  const ids = textOf(params['accounts']).split(',').filter(Boolean).map(Number);
+  const ids = splitList(params['accounts']).map(Number);
   if (!ids.length) return 'accounts不能为空';
   const own = new Set(projectIds(session.user.projects));
   if (!ids.every((id) => own.has(id))) return '没有查询该账户的权限';
   const today = exchange.moment().date;
   if (day > today || openDay(day) !== day) return `查询日期有误：${day}`;
   if (day < today - 10_000) return '只提供一年内的持仓';
-  const markets = textOf(conditions['markets']).split(',').filter(Boolean);
+  const markets = splitList(conditions['markets']);
   const unknown = markets.find((market) => !(market in Dict.MarketCn));
   if (unknown) return `markets有误：${unknown}`;
   const stkcode = textOf(conditions['stkcode']);
@@ -52,7 +52,7 @@ const held =
     if (begin === today) return refuse(-1, '当日持仓的日期应为0');
     const asked = askedOf(call, firm, begin || today, conditions);
     if (typeof asked === 'string') return refuse(-1, asked);
-    const types = textOf(conditions['internal_fundtype']).split(',').filter(Boolean);
+    const types = splitList(conditions['internal_fundtype']);
     const rows = asked.ids
       .flatMap((projectid) => heldRows(firm, projectid, asked.day))
       .filter((row) => Boolean(row['schemeid']) === isOfSchemes && asked.isMeant(row))

@@ -1,7 +1,7 @@
 import { isDay } from '../../../base/core/common/calendar';
 import { formatDate } from '../../../base/core/common/date';
 import { sub } from '../../../base/core/common/decimal';
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ftPositionType, stkType_const } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { etfRows, lofRows } from '../../common/base-info/funds';
@@ -25,7 +25,7 @@ const MOST_ROWS = 1000;
 /** The accounts that are asked about: all of the user's when none is named. Nothing when one is another's. */
 function askedIds({ session }: UserCall, projectids: string): number[] | undefined {
   const own = projectIds(session.user.projects);
-  const ids = projectids.split(',').filter(Boolean).map(Number);
+  const ids = splitList(projectids).map(Number);
   return ids.every((id) => own.includes(id)) ? (ids.length ? ids : own) : undefined;
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { HELD_CALCULATION, heldLines } from '../../common/back-office/held-securities';
 import { clientOf } from '../../common/base-info/accounts';
@@ -31,7 +31,7 @@ function pageOf(rows: readonly TradeRow[], { page = 0, size = 20, sort }: TradeR
   const [at, count] = [Number(page), Number(size)];
   if (!(Number.isInteger(at) && at >= 0)) return refused(`page有误：${textOf(page)}`);
   if (!(count > 0 && count <= MOST_ROWS)) return refused(`size应为1至${MOST_ROWS}：${textOf(size)}`);
-  const fields = textOf(sort).split(',').filter(Boolean);
+  const fields = splitList(sort);
   const isFalling = fields.at(-1) === 'desc';
   const by = fields.filter((field) => field !== 'desc' && field !== 'asc');
   const sorted = rows.toSorted((a, b) => {
@@ -49,7 +49,7 @@ function pageOf(rows: readonly TradeRow[], { page = 0, size = 20, sort }: TradeR
 
 /** Of clients that are asked for together, so many at most. */
 function clientsIn(text: unknown, most: number, isOwn: Asked['isOwn']): string[] | string {
-  const clients = textOf(text).split(',').filter(Boolean);
+  const clients = splitList(text);
   if (!clients.length) return 'clientId不能为空';
   if (clients.length > most) return `一次最多查询${most}个客户`;
   const stranger = clients.find((one) => !isOwn(one));
@@ -147,7 +147,7 @@ const interfaces: Readonly<Record<number, readonly [method: string, (asked: Aske
       if (typeof clients === 'string') return refused(clients);
       const { code, status, createdDateBeg, createdDateEnd } = params;
       const [from, to] = [digits(createdDateBeg), digits(createdDateEnd)];
-      const wanted = new Set(textOf(status).split(',').filter(Boolean));
+      const wanted = new Set(splitList(status));
       const rows = firm.exchange.lender.demandsOf(new Set(clients)).filter((row) => {
         const day = digits(row['createdDate']);
         const isMeant =

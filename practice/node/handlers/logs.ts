@@ -1,5 +1,5 @@
 import { buildStkid } from '../../../base/core/common/trade/markets';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { riskAction, riskBusiness } from '../../../base/risk/common/risk-request';
 import { projectIds } from '../../common/seed-projects';
@@ -27,7 +27,7 @@ function askedOf(
   today: number,
   { accounts, size, page, begin, end }: Readonly<Record<'accounts' | 'size' | 'page' | 'begin' | 'end', unknown>>,
 ): Asked | string {
-  const ids = textOf(accounts).split(',').filter(Boolean).map(Number);
+  const ids = splitList(accounts).map(Number);
   if (!ids.length) return '账户不能为空';
   if (new Set(ids).size < ids.length) return '账户重复';
   const own = new Set(projectIds(session.user.projects));

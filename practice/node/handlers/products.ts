@@ -1,4 +1,4 @@
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { fundAccountOf, shareholderRows } from '../../common/base-info/accounts';
@@ -27,7 +27,7 @@ function relationRows(projects: readonly Project[], accounts: readonly TradeRow[
 }
 
 const isIn = (list: unknown, value: unknown) => {
-  const codes = textOf(list).split(',').filter(Boolean);
+  const codes = splitList(list);
   return !codes.length || codes.includes('0') || codes.includes('*') || codes.includes(textOf(value));
 };
 

@@ -1,5 +1,5 @@
 import { add } from '../../../base/core/common/decimal';
-import { numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { contractType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import type { Business } from '../../common/agreements/declared';
@@ -28,7 +28,7 @@ export type RowsOf = (asked: Asked, firm: Firm, params: TradeRow) => readonly Tr
 /** Answers one page of the rows, and refuses what a report can't be about. */
 export function reportOf(rowsOf: RowsOf): (call: Call & { session: Session }, firm: Firm) => Answered {
   return ({ params, session }, firm) => {
-    const ids = textOf(params['accounts']).split(',').filter(Boolean).map(Number);
+    const ids = splitList(params['accounts']).map(Number);
     if (!ids.length) return refuse(-1, 'accounts不能为空');
     const own = new Set(projectIds(session.user.projects));
     if (!ids.every((id) => own.has(id))) return refuse(-1, '没有查询该账户的权限');

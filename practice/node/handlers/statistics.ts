@@ -1,5 +1,5 @@
 import { add, div, mul, round, sub } from '../../../base/core/common/decimal';
-import { isRecord, numberOf, type TradeRow, textOf } from '../../../base/core/common/trade/row';
+import { isRecord, numberOf, splitList, type TradeRow, textOf } from '../../../base/core/common/trade/row';
 import { Dict } from '../../../base/core/common/vocabulary/captions';
 import { DetailQueryType } from '../../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
@@ -27,7 +27,7 @@ function statisticsOf(querytype: number, ...types: readonly number[]) {
     const { conditions, accounts } = params;
     if (letter(params['instrtype']) !== '1') return refuse(-1, `instrtype有误：${letter(params['instrtype'])}`);
     if (numberOf(params['querytype']) !== querytype) return refuse(-1, `querytype有误：${textOf(params['querytype'])}`);
-    const ids = textOf(accounts).split(',').filter(Boolean).map(Number);
+    const ids = splitList(accounts).map(Number);
     if (!ids.length) return refuse(-1, 'accounts不能为空');
     const own = new Set(projectIds(session.user.projects));
     if (!ids.every((id) => own.has(id))) return refuse(-1, '没有查询该账户的权限');
@@ -39,9 +39,10 @@ function statisticsOf(querytype: number, ...types: readonly number[]) {
     const today = exchange.moment().date;
     const [begin, end] = [number('begin_date') || today, number('end_date') || today];
     if (begin > end || end > today || end - begin > 10_000) return refuse(-1, '日期区间有误');
-    const [markets, strategies] = ['markets', 'strategy_id'].map((field) =>
-      textOf(conditions[field]).split(',').filter(Boolean),
-    ) as [string[], string[]];
+    const [markets, strategies] = ['markets', 'strategy_id'].map((field) => splitList(conditions[field])) as [
+      string[],
+      string[],
+    ];
     const unknown = markets.find((market) => !(market in Dict.MarketCn));
     if (unknown || !markets.length) return refuse(-1, `markets有误：${unknown ?? ''}`);
     if (!strategies.length) return refuse(-1, 'strategy_id不能为空');
@@ -104,7 +105,7 @@ const putBackFields = ['begindate', 'enddate', 'fundacct', 'stkcode', 'show_bsfl
 function putBacks({ params, session }: UserCall, { exchange, dayRecords }: Firm): Reply {
   const unknown = Object.keys(params).find((field) => !putBackFields.includes(field));
   if (unknown) return refuse(-1, `未知的参数：${unknown}`);
-  const lists = ['fundacct', 'show_bsflag', 'market'].map((field) => textOf(params[field]).split(',').filter(Boolean));
+  const lists = ['fundacct', 'show_bsflag', 'market'].map((field) => splitList(params[field]));
   const [funds, sides, markets] = lists as [string[], string[], string[]];
   const own = new Map(
     projectIds(session.user.projects).flatMap((projectid) => {

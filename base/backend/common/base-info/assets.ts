@@ -1,6 +1,6 @@
 import { FundAccountInfo } from '../../../core/common/trade/accounts';
 import type { Account } from '../../../core/common/trade/cache';
-import { type TradeRow, textOf } from '../../../core/common/trade/row';
+import { splitList, type TradeRow, textOf } from '../../../core/common/trade/row';
 import { accountBusiFlag, asset_fundacctstatus, asset_path_type } from '../../../core/common/vocabulary/codes';
 
 /** A product. */
@@ -60,7 +60,7 @@ export function algorithmRights(
 ): { projectid: unknown; algoright: string }[] {
   const granted = new Set(privilege.split(','));
   return assets.map(({ projectid, algoright }) => {
-    const rights = textOf(algoright).split(',').filter(Boolean);
+    const rights = splitList(algoright);
     const allowed = privilege === '1' ? rights : rights.filter((right) => granted.has(right));
     return { projectid, algoright: allowed.join() };
   });

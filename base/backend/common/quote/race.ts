@@ -1,7 +1,7 @@
 import type { Clock } from '../../../core/common/clock';
 import { type Disposable, DisposableStore } from '../../../core/common/lifecycle';
 import { processLog } from '../../../core/common/process-log';
-import { isRecord, textOf } from '../../../core/common/trade/row';
+import { isRecord, splitList, textOf } from '../../../core/common/trade/row';
 import type { Level, QuoteEngine } from './engine';
 
 /** The system parameter's JSON, whose numbers may come as texts. */
@@ -86,7 +86,7 @@ export class QuoteRace implements Disposable {
 
   start(): void {
     this.stop();
-    for (const stock of textOf(this.config.targetStock).split(',').filter(Boolean)) {
+    for (const stock of splitList(this.config.targetStock)) {
       for (const level of ['level1', 'level2'] as const) void this.watch(level, stock);
     }
     this.running.add(this.clock.every(Number(this.config.setTimeCheck), () => this.closeWindow()));

@@ -8,6 +8,7 @@ import {
   PB_GSDT_InstrTypeCn,
   PB_LBM,
   pagedSource,
+  splitList,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -212,7 +213,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
       markets: {
         as: 'market',
         read: (value) => {
-          const codes = textOf(value).split(',').filter(Boolean);
+          const codes = splitList(value);
           return codes.length === markets.length ? [ALL_MARKETS, ...codes] : codes;
         },
         write: (value) => (value as readonly string[]).filter((code) => code !== ALL_MARKETS).join(),

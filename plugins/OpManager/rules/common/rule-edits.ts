@@ -1,4 +1,13 @@
-import { FOR_ALL, type RiskParam, type RiskRule, riskScope, riskSource, riskTypes, typeOfForm } from '@ob/trade';
+import {
+  FOR_ALL,
+  type RiskParam,
+  type RiskRule,
+  riskScope,
+  riskSource,
+  riskTypes,
+  splitList,
+  typeOfForm,
+} from '@ob/trade';
 import { withSingleScope } from './factor-checks';
 import { createRiskFactorParam, DIRECTION, type FactorCatalog, type FactorRow, type Indicator } from './factors';
 
@@ -118,11 +127,9 @@ export function effectTimeToObj(time: unknown, end: 'begin' | 'end'): ClockTime 
   return { hour: text.slice(0, 2), min: text.slice(2, 4), second: text.slice(4, 6) };
 }
 
-export const productsIn = (ctrl_fund_pro: string): readonly string[] => ctrl_fund_pro.split(',').filter(Boolean);
-
 /** Whether a rule counts for a product. */
 export const isFor = (ctrl_fund_pro: string, fundid: string): boolean =>
-  ctrl_fund_pro === FOR_ALL || productsIn(ctrl_fund_pro).includes(fundid);
+  ctrl_fund_pro === FOR_ALL || splitList(ctrl_fund_pro).includes(fundid);
 
 export interface RelatedPair {
   readonly risk_id_1: string;
@@ -135,7 +142,7 @@ export const pairOf = (pairs: readonly RelatedPair[], id: unknown): RelatedPair 
 /** Rules that are switched together count for the same products. */
 export function checkIsRelatedRiskModified(pairs: readonly RelatedPair[], loaded: RiskRule, edited: RiskRule): boolean {
   if (!pairOf(pairs, edited.risk_id)) return false;
-  const productsOf = (rule: RiskRule) => productsIn(rule.risk_account_ctrl_param.ctrl_fund_pro).toSorted().join();
+  const productsOf = (rule: RiskRule) => splitList(rule.risk_account_ctrl_param.ctrl_fund_pro).toSorted().join();
   return productsOf(loaded) !== productsOf(edited);
 }
 

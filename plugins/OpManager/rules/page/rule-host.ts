@@ -4,6 +4,7 @@ import {
   MENU_PLUGINS_ID,
   processLog,
   type RiskRule,
+  splitList,
   stockClassType,
   systemClock,
   textOf,
@@ -15,7 +16,6 @@ import { compositionOf } from '../../classes/common/composed-editors';
 import type { ClassRow } from '../../common/risk-base-store';
 import { opManagerApi, riskBaseStore, storeEvent } from '../../page/op-host';
 import { FactorCatalog, type Option, withUnknown } from '../common/factors';
-import { productsIn } from '../common/rule-edits';
 import { RiskRuleStore } from '../common/rule-store';
 import { readIndicator, readParameter } from '../common/tables';
 
@@ -136,7 +136,7 @@ export const ownOrgan = (): string => textOf(User.PB_USERINFO.orgid);
 
 export const productsText = (ctrl_fund_pro: string): string => {
   if (ctrl_fund_pro === FOR_ALL) return '全部产品';
-  const chosen = productsIn(ctrl_fund_pro);
+  const chosen = splitList(ctrl_fund_pro);
   const known = withUnknown(ruleTables.products, chosen);
   return known.flatMap(({ value, label }) => (chosen.includes(value) ? [label] : [])).join(',');
 };

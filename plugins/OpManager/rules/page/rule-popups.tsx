@@ -1,9 +1,9 @@
 import { api, askToSign, eSignClient, host, User } from '@ob/renderer';
-import { FOR_ALL, riskStatus, sign_main_type, signAgreement, textOf, writeSignContractLog } from '@ob/trade';
+import { FOR_ALL, riskStatus, sign_main_type, signAgreement, splitList, textOf, writeSignContractLog } from '@ob/trade';
 import { Button, Checkbox, FormRow, MultipleCombobox, RadioGroup, SingleCombobox, TextField } from '@ob/ui';
 import { useState } from 'react';
 import { withUnknown } from '../common/factors';
-import { checkRelated, type NewRule, productsIn, type RelatedPair } from '../common/rule-edits';
+import { checkRelated, type NewRule, type RelatedPair } from '../common/rule-edits';
 import type { RiskRow } from '../common/rule-list';
 import { NEW_RULE, reminders } from './reminders';
 import { ownOrgan, productsText, riskRuleStore, ruleTables, tell } from './rule-host';
@@ -68,7 +68,7 @@ function NeverAgain({ onChange }: { onChange(isOn: boolean): void }) {
 
 /** Which products a rule counts for: all of them, or some. */
 export function ProductScope({ value, onChange, disabled }: ProductScopeProps) {
-  const chosen = productsIn(value);
+  const chosen = splitList(value);
   const options = withUnknown([{ value: FOR_ALL, label: '全部产品' }, ...ruleTables.products], chosen);
   return (
     <MultipleCombobox

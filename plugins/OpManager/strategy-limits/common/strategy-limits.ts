@@ -6,6 +6,7 @@ import {
   PB_LBM,
   pagedQuery,
   type SpecOf,
+  splitList,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -133,7 +134,7 @@ const isNumber = ({ type, field }: LimitField) => type === 'input' && field !== 
 
 export function limitsEdit(host: LimitsHost, nodes: readonly Choice[], row?: TradeRow): RecordEdit<Limits> {
   const orgs = row ? [{ value: textOf(row['orgid']), label: textOf(row['orgName']) }] : organisationChoices(host);
-  const denied = (value: unknown) => textOf(value).split(',').filter(Boolean);
+  const denied = (value: unknown) => splitList(value);
   const known = denied(row?.['syscall_deny_list']);
   const choices = (option: string | undefined): readonly Choice[] =>
     option === 'nodeData' ? [{ value: '', label: '不绑定' }, ...nodes] : (options[option ?? ''] ?? []);

@@ -21,6 +21,7 @@ import {
   PB_MSG,
   processLog,
   schemeParams,
+  splitList,
   TimerOrderCmd,
   type TradeRow,
   tableRows,
@@ -460,7 +461,7 @@ const heard = (notice: Notice): Notice => ({
 function placeable(given: TradeRow): TradeRow {
   const params = { ...given };
   if (params['schemename']) {
-    const names = textOf(params['utf2gbk']).split(',').filter(Boolean);
+    const names = splitList(params['utf2gbk']);
     params['utf2gbk'] = [...new Set([...names, 'schemename'])].join();
   }
   const isHedge = textOf(params['ishedgestategy']) === '1';

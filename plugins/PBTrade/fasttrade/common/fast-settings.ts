@@ -1,4 +1,4 @@
-import { numberOf, quoteSource, type TradeRow, textOf } from '@ob/trade';
+import { numberOf, quoteSource, splitList, type TradeRow, textOf } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import {
   type ActionKeys,
@@ -106,7 +106,7 @@ export class FastSettings {
     const { mostFavourites, forgetsLevel2 } = this.host;
     if (field === 'quote_source' && forgetsLevel2 && value === quoteSource.lv2) return defaultValue;
     if (field !== 'fav_stock_list' || !mostFavourites) return value;
-    return value.split(',').filter(Boolean).slice(0, mostFavourites).join();
+    return splitList(value).slice(0, mostFavourites).join();
   }
 }
 

@@ -1,4 +1,4 @@
-import { LangUtil } from '@ob/trade';
+import { LangUtil, splitList } from '@ob/trade';
 import { FormRow, Icon, NumberField, Popup, Select, Switch, TabStrip, TextAreaField, TreeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
@@ -123,7 +123,7 @@ const SettingControl = observer(function SettingControl(props: {
           {...common}
           several
           options={option}
-          value={value.split(',').filter(Boolean)}
+          value={splitList(value)}
           onChange={(values) => change(values.join())}
         />
       );

@@ -3,6 +3,7 @@ import {
   algoParamNames,
   numberOf,
   OriParamValue,
+  splitList,
   T0STRATEGYAlgoTypeList,
   type TradeRow,
   textOf,
@@ -131,7 +132,7 @@ function preparedFor(context: RowContext): Prepared {
   const known = prepared.get(context);
   if (known) return known;
   const { combids, isAutoScan, autoScanProjectIds, algoComp, supportBsflag } = context;
-  const directions = new Set(supportBsflag?.split(',').filter(Boolean));
+  const directions = new Set(splitList(supportBsflag));
   const checks = {
     ...plainChecks,
     isCanOrder: (projectid) => combids.has(projectid),

@@ -21,6 +21,7 @@ import {
   numberOf,
   OriParamValue,
   safeJSONParse,
+  splitList,
   sub,
   type TradeRow,
   textOf,
@@ -247,7 +248,7 @@ export function returnsUnderWay(cache: InstrCache, cashType?: string, isBuy = tr
 /** The numbers of the contracts that an instruction gives back: of some counters as a list, of others inside a record. */
 export function designatedNumbers(instr: TradeRow): readonly string[] {
   const text = textOf(instr['compact_id_str']);
-  if (!text.startsWith('{')) return text.split(',').filter(Boolean);
+  if (!text.startsWith('{')) return splitList(text);
   const told = safeJSONParse(text);
   const named = isRecord(told) && Array.isArray(told['Designated']) ? told['Designated'] : [];
   return named.filter(isRecord).map((one) => textOf(one['OpeningSerialNum']));

@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { splitList, type TradeRow, textOf } from '@ob/trade';
 
 // A user's rights on products, their asset units and combinations. What is allowed below is allowed above it, too, and what is
 // taken away above is taken away below.
@@ -102,9 +102,8 @@ export function setFlag(
   });
 }
 
-const codesOf = (text: string) => text.split(',').filter(Boolean);
 const joined = (one: string, other: string) =>
-  one === '@' || other === '@' ? '@' : [...new Set([...codesOf(one), ...codesOf(other)])].sort().join();
+  one === '@' || other === '@' ? '@' : [...new Set([...splitList(one), ...splitList(other)])].sort().join();
 
 /** What may be dealt in. It holds below as well, and whatever is allowed here is allowed above. */
 export function setChoice(

@@ -1,4 +1,4 @@
-import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_PAGE_LBM, splitList, type TradeRow, textOf } from '@ob/trade';
 import { RadioGroup } from '@ob/ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { type Checked, nodesOf, tick } from '../../forms/common/check-tree';
@@ -32,7 +32,7 @@ function OrganisationAccess(props: AccessProps) {
   const [row] = rows ?? [];
   const tree = dictionaries.getDict('@org').map(({ subitem, subitemname }) => ({ key: subitem, title: subitemname }));
   const direct = changed.direct ?? (textOf(row?.['orgid_direct']) || '0');
-  const many = changed.many ?? new Set(textOf(row?.['orgid_many']).split(',').filter(Boolean));
+  const many = changed.many ?? new Set(splitList(row?.['orgid_many']));
   // organisations that there aren't any more can't be named
   const known = tree.flatMap(({ key }) => (many.has(key) ? key : []));
   const fault = useSaving(props, Boolean(row), async () => {

@@ -1,5 +1,5 @@
 import { User, useShortcuts } from '@ob/renderer';
-import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_PAGE_LBM, splitList, type TradeRow } from '@ob/trade';
 import { useEffect, useState } from 'react';
 import { type Checked, tick, toggleAll } from '../../forms/common/check-tree';
 import { AdminTree } from '../../forms/page/admin-tree';
@@ -31,7 +31,7 @@ export function SpecialRightDialog(props: { userInfo: TradeRow } & AdminDialogPr
   // biome-ignore lint/correctness/useExhaustiveDependencies: ticks are changes of what was read
   useEffect(() => setWanted(undefined), [rows]);
   // codes that the dictionary doesn't know stay as well
-  const held = new Set(textOf(rows?.[0]?.['spright']).split(',').filter(Boolean));
+  const held = new Set(splitList(rows?.[0]?.['spright']));
   const checked = wanted ?? held;
   useShortcuts({ 'ctrl+a': () => rows && setWanted(toggleAll(tree, checked)) }, true);
   const fault = useSaving(props, Boolean(rows?.length) && !isOwn, async () => {

@@ -1,4 +1,4 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { splitList, type TradeRow, textOf } from '@ob/trade';
 
 /** What an administrator does with users, and what the dialogs are called. */
 export const operations = {
@@ -28,7 +28,7 @@ export function operationFault(operation: UserOperation, user: TradeRow | undefi
 
 /** Organisations that a user may see, by what the firm says of them: these, or all but these. */
 export function visibleOrganisations({ orgid_many, orgid_direct }: TradeRow, all: readonly string[]): string[] {
-  const many = textOf(orgid_many).split(',').filter(Boolean);
+  const many = splitList(orgid_many);
   return textOf(orgid_direct) === '1' ? all.filter((orgid) => !many.includes(orgid)) : many;
 }
 

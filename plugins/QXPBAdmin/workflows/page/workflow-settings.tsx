@@ -1,5 +1,5 @@
 import { agCacheStore, type MenuPageProps } from '@ob/renderer';
-import { type GridColumn, type TradeRow, textOf } from '@ob/trade';
+import { type GridColumn, splitList, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Popup, ShowMessageBox, toast } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { useEffect, useRef, useState } from 'react';
@@ -48,7 +48,7 @@ const columns: GridColumn[] = [
 
 const modes: Readonly<Record<string, string>> = { '0': '手动分发', '1': '自动分发', '2': '分散分发' };
 const named = (options: readonly SelectOption[], codes: unknown): string => {
-  const list = textOf(codes).split(',').filter(Boolean);
+  const list = splitList(codes);
   if (list.includes('@')) return '全部';
   return list.map((code) => options.find(({ value }) => value === code)?.label ?? code).join('、') || '-';
 };
@@ -85,7 +85,7 @@ function searchFields(chosen: () => TradeRow): LbminField[] {
     return { ...link?.raw, ...row };
   };
   const isLeft = (name: string, raw: TradeRow | undefined) => {
-    const list = textOf(chosen()[name]).split(',').filter(Boolean);
+    const list = splitList(chosen()[name]);
     return !list.length || list.includes(textOf(raw?.[name]));
   };
   const offer =

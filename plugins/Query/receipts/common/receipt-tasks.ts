@@ -1,4 +1,4 @@
-import { isEmail, PB_LBM, processLog, recordsIn, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { isEmail, PB_LBM, processLog, recordsIn, splitList, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReceiptRequest } from './receipt-service';
 
@@ -164,7 +164,7 @@ export class ReceiptTasks {
 
 /** What is wrong with the settings of a task, or ''. */
 export function settingsFault({ projectids, emails }: ReceiptSettings): string {
-  const addresses = emails.split(',').filter(Boolean);
+  const addresses = splitList(emails);
   if (!projectids) return '请选择产品账户';
   if (!addresses.length) return '请填写接收邮箱';
   const wrong = addresses.find((address) => !isEmail(address));
@@ -172,11 +172,9 @@ export function settingsFault({ projectids, emails }: ReceiptSettings): string {
   return new Set(addresses).size < addresses.length ? '接收邮箱重复' : '';
 }
 
-export const listed = (text: unknown): string[] => textOf(text).split(',').filter(Boolean);
-
 /** A task as its list shows it. An id whose name isn't known stays as it is. */
 export function namesIn(ids: unknown, nameOf: (id: string) => string | undefined): string {
-  return listed(ids)
+  return splitList(ids)
     .map((id) => nameOf(id) || id)
     .join();
 }

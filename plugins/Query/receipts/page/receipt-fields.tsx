@@ -1,8 +1,7 @@
 import { CacheStore, systemDict } from '@ob/renderer';
-import { SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
+import { SYS_PARAMS, splitList, type TradeRow, textOf } from '@ob/trade';
 import { MultipleCombobox, ProjectAccountSelect } from '@ob/ui';
 import { useMemo } from 'react';
-import { listed } from '../common/receipt-tasks';
 
 // Whose receipts, and which: the same above the list and in a task.
 
@@ -10,7 +9,7 @@ export const VOUCHER_TYPES = '920074';
 
 /** The service sends for some kinds of products. */
 function withReceipts(accounts: readonly TradeRow[]): readonly TradeRow[] {
-  const types = listed(CacheStore.sysParamValue(SYS_PARAMS.RECEIPT_FUND_TYPES));
+  const types = splitList(CacheStore.sysParamValue(SYS_PARAMS.RECEIPT_FUND_TYPES));
   return accounts.filter(({ ext_fundtype }) => types.includes(textOf(ext_fundtype)));
 }
 
@@ -31,7 +30,7 @@ export const voucherTypes = () =>
 
 export function VoucherTypes({ label, value, onChange }: FieldProps) {
   const types = useMemo(voucherTypes, []);
-  const chosen = new Set(listed(value));
+  const chosen = new Set(splitList(value));
   return (
     <MultipleCombobox
       aria-label={label}
@@ -46,4 +45,4 @@ export function VoucherTypes({ label, value, onChange }: FieldProps) {
 }
 
 /** As the service wants them: nothing stands for every type. */
-export const toldTypes = (value: string): string => (listed(value).length === voucherTypes().length ? '' : value);
+export const toldTypes = (value: string): string => (splitList(value).length === voucherTypes().length ? '' : value);

@@ -1,7 +1,7 @@
-import { type TradeRow, textOf } from '@ob/trade';
+import { splitList, type TradeRow, textOf } from '@ob/trade';
 import { FormRow, MessageFC, Popup } from '@ob/ui';
 import { type Ref, useImperativeHandle, useState } from 'react';
-import { listed, type ReceiptSettings, settingsFault } from '../common/receipt-tasks';
+import { type ReceiptSettings, settingsFault } from '../common/receipt-tasks';
 import { DynamicInputGroup } from './dynamic-input-group';
 import { ReceiptAccounts, toldTypes, VoucherTypes, voucherTypes } from './receipt-fields';
 
@@ -33,7 +33,7 @@ function TaskForm({ save, row, ref }: { save: Save; row: TradeRow | undefined; r
         .map(({ value }) => value)
         .join(),
   );
-  const [emails, setEmails] = useState<readonly string[]>(() => listed(row?.['emails']));
+  const [emails, setEmails] = useState<readonly string[]>(() => splitList(row?.['emails']));
   const [fault, setFault] = useState('');
   useImperativeHandle(ref, () => ({
     async save() {
