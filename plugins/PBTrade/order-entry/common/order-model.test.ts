@@ -410,6 +410,24 @@ describe('sending', () => {
       '3笔未下达：可用不足（2笔），账户已冻结（1笔）；1笔结果未知，请先核对指令，不要重复下单',
     );
   });
+
+  test('accounts that share a quantity share what is left of it when some of them were refused', async () => {
+    const model = open();
+    fill(model);
+    model.form.set({ num: '1000', fundMode: fundMode.apportion });
+    untick.mockImplementationOnce((keys: string[]) => {
+      accounts = accounts.filter(({ asset }) => !keys.includes(String(asset.projectid)));
+      ticked.fire();
+    });
+    send.mockImplementation(async ({ datas = [] }) =>
+      datas.map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: at ? '可用不足' : '' })),
+    );
+    await model.form.submit();
+    expect(model.orderData).toMatchObject([{ projectid: 2, qty: 500 }]);
+    // a key that bounces
+    await model.form.submit();
+    expect(send).toHaveBeenCalledTimes(1);
+  });
 });
 
 describe('a quick key', () => {

@@ -1,5 +1,6 @@
 import type { BookTarget } from '@ob/trade';
 import {
+  add,
   Dict,
   type ExchangeRate,
   floatedPrice,
@@ -312,7 +313,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The form is in order: asks the rules, and hands over what it comes to. */
   protected async place(): Promise<void> {
     const { form, host, value, business } = this;
-    const values = this.chosen;
+    let values = this.chosen;
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
@@ -341,6 +342,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
         // whoever presses again means those that did not go out
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
         if (!business.accountField && !business.marksSent) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+        const rest = add(0, ...outcomes.flatMap((one) => (gone.includes(one) ? [] : numberOf(one.row['qty']) || 0)));
+        // the others share what is left, not the whole once more
+        if (this.isShared && gone.length && rest) {
+          form.set({ num: String(rest) });
+          values = { ...values, num: String(rest) };
+        }
         this.tellFaults(outcomes);
       }
       if (!fault && isSent) this.goOn();
