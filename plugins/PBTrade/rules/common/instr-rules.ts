@@ -23,7 +23,7 @@ interface Selected {
 interface Approval extends Selected {
   opType: ApproveResult;
   remark?: string;
-  again?: boolean;
+  again?: ReadonlySet<unknown>;
 }
 
 interface Filtered {
@@ -76,7 +76,8 @@ export class InstrRules extends OrderRulesBase {
 
   /**
    * Passes, carries out or refuses what waits for the user. What is carried out is ordered at the row's price, and for
-   * `PART_EXEC` in the row's quantity. `again`: the user knows that it may have been sent before.
+   * `PART_EXEC` in the row's quantity. `again`: keys of those of which the user
+   * knows that they may have been sent before.
    */
   approveOrder({ datas = [], opType, remark = '', again }: Approval): Promise<RowOutcome[]> {
     const { adapter } = this.host;

@@ -37,7 +37,7 @@ test('after a lost answer the rest of an instruction is free once its record sho
   order();
   expect(answers).toHaveLength(2);
   // who has looked needs not wait for an answer that is lost, but for one that may still come
-  const orderAgain = () => void adapter.orderAdapter([records.get('1')!], undefined, true);
+  const orderAgain = () => void adapter.orderAdapter([records.get('1')!], undefined, new Set(['1']));
   orderAgain();
   expect(answers).toHaveLength(2);
   answers[1]!({ errcode: TIMED_OUT, later: new Promise(() => {}) });

@@ -82,15 +82,15 @@ export class OrderAdapter {
 
   /**
    * Passes or carries out. What was sent before and does not show in the records yet is kept back, unless a user has
-   * looked and says that it should go out `again`.
+   * looked and says that those with these keys should go out `again`.
    */
   async orderAdapter(
     instrs: readonly TradeRow[],
     allowed?: readonly FunctionType[],
-    again = false,
+    again: ReadonlySet<unknown> = new Set(),
   ): Promise<RowOutcome[]> {
     const { requests } = this.host;
-    const free = instrs.filter((instr) => !this.unsettled.holds(instr, again));
+    const free = instrs.filter((instr) => !this.unsettled.holds(instr, again.has(instr[F.FN_KID])));
     const lists = classify(free, this.host.posts(), allowed);
     const held = instrs.filter((instr) => !free.includes(instr));
     const kept = held.map((row): RowOutcome => ({ row, state: 'kept', reason: '已发送，尚未见结果' }));

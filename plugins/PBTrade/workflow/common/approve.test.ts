@@ -125,3 +125,9 @@ test('a hedge of which one leg has changed is left as a whole', async () => {
     ['shares', 'kept'],
   ]);
 });
+
+test('only what the user was told of goes out again, not what a service has sent while he was reading', async () => {
+  const rows = ['lost', 'sent'].map((kid) => records.set(kid, open(kid)).get(kid)!);
+  await approveInstructions({ ...host, isUnsettled: ({ kid }) => kid === 'lost' }, rows, ApproveResult.PASS);
+  expect([...approveOrder.mock.lastCall![0].again!]).toEqual(['lost']);
+});

@@ -51,8 +51,9 @@ export async function approveInstructions(
   const { rules } = host;
   const rows = rules.calcApproveData({ datas }).filterData;
   if (!rows.length) return undefined;
-  const doubtful = rows.filter((row) => host.isUnsettled(row)).length;
-  const said = await host.ask({ rows, doubtful, wanted });
+  // what somebody else, or a service, sends while the user is reading isn't among them
+  const again = new Set(rows.filter((row) => host.isUnsettled(row)).map((row) => row[F.FN_KID]));
+  const said = await host.ask({ rows, doubtful: again.size, wanted });
   if (!said) return { opType: wanted, outcomes: [] };
   const { opType, remark } = said;
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
@@ -80,7 +81,7 @@ export async function approveInstructions(
     return isBroken(row) ? NOT_WHOLE : whyGone(host.record(kid) ?? row, TAKEN);
   };
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
-  const sent = rules.approveOrder({ datas: open, opType, remark, again: doubtful > 0 });
+  const sent = rules.approveOrder({ datas: open, opType, remark, again });
   host.sending(open, opType, sent);
   return { opType, outcomes: [...(await sent), ...kept] };
 }
@@ -115,7 +116,7 @@ export async function executeInstr(
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
-  const sent = host.rules.approveOrder({ datas: rows, opType, again });
+  const sent = host.rules.approveOrder({ datas: rows, opType, again: new Set(again ? [row[F.FN_KID]] : []) });
   host.sending(rows, opType, sent);
   return sent;
 }
