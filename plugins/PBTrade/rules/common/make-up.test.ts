@@ -2,7 +2,7 @@ import { bsFlagConst, CLOSE_POSITION_AMOUNTTYPE, PBDicts as F, type TradeRow } f
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
-import { closingOf, closingRow, mayStillMatch } from './make-up';
+import { closingOf, closingRow, makeUpRow, mayStillMatch } from './make-up';
 import { testRules } from './rules.testing';
 
 const { expireTotalAmount, contractExpiredAmount, specialGapsAmount } = CLOSE_POSITION_AMOUNTTYPE;
@@ -35,4 +35,14 @@ test('nothing is made up while the exchange may still match what is being taken 
   expect([orders('5', '4'), orders('3'), orders('6', '5', '9', '8'), orders()]).toEqual([true, true, false, false]);
   // the cancellation itself is no order
   expect(mayStillMatch([{ orderstatus: '6' }, { orderstatus: '2', cacelflag: 'T' }])).toBe(false);
+});
+
+test('what only the orders tell of as matched is not ordered once more', () => {
+  const { cache } = testRules({ securities: [securityOf({})] });
+  const orders = [{ matchqty: 200 }, { matchqty: 100 }, { matchqty: 300, cacelflag: 'T' }];
+  const lacking = (matchqty: number) =>
+    makeUpRow({ ...cache, ordersOf: () => orders }, { market: '1', stkcode: '600000', instrqty: 1000, matchqty })[
+      'qty'
+    ];
+  expect([lacking(0), lacking(500)]).toEqual([700, 500]);
 });

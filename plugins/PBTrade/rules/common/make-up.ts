@@ -42,6 +42,7 @@ export function sidesFor(stktype: string, isCredit: boolean, own: string): strin
 }
 
 type Cache = Pick<RulesCache, 'stock' | 'asset' | 'quote'>;
+type Orders = { ordersOf(instrkid: unknown): readonly TradeRow[] };
 
 const o = order_status_const;
 const open = new Set<string>([
@@ -52,14 +53,25 @@ const open = new Set<string>([
 /** Whether an order of a cancelled instruction may still be matched: until the exchange has taken it back nobody knows what is lacking. */
 export const mayStillMatch = (orders: readonly TradeRow[]): boolean =>
   // a cancellation has a row of its own, which stays reported
-  orders.some((order) => textOf(order[F.FN_CACELFLAG]) !== 'T' && open.has(textOf(order[F.FN_ORDERSTATUS])));
+  orders.some((order) => !isCancellation(order) && open.has(textOf(order[F.FN_ORDERSTATUS])));
+
+const isCancellation = (order: TradeRow) => textOf(order[F.FN_CACELFLAG]) === 'T';
+
+/** How much has come of an instruction. Its orders may tell of a match before its own record does, or alone when a push is missing. */
+function matchedOf(cache: Orders, instr: TradeRow): number {
+  const orders = cache.ordersOf(instr[F.FN_KID]).filter((order) => !isCancellation(order));
+  const [own, ofOrders] = [[instr], orders].map((rows) =>
+    add(0, ...rows.map((row) => numberOf(row[F.FN_MATCHQTY]) || 0)),
+  );
+  return Math.max(own!, ofOrders!);
+}
 
 /** What an instruction lacks, as an order row. A purchase comes in whole units. */
-export function makeUpRow(cache: Cache, instr: TradeRow): TradeRow {
+export function makeUpRow(cache: Cache & Orders, instr: TradeRow): TradeRow {
   // an odd lot that was left over is sold like others
   const flag = textOf(instr[F.FN_BSFLAG]);
   const bsflag = flag === f.SGMC ? f.ZQMC : flag;
-  const left = sub(numberOf(instr[F.FN_INSTRQTY]), numberOf(instr[F.FN_MATCHQTY]) || 0);
+  const left = Math.max(0, sub(numberOf(instr[F.FN_INSTRQTY]), matchedOf(cache, instr)));
   const row = orderRow(cache, instr, bsflag, left);
   const etf = OriParamValue.getVal(instr[F.FN_ORI_PARAM_VALUE_INSTR_STK], OriParamValue.Module.ETFArbitrage);
   return {

@@ -50,7 +50,8 @@ test('callers outside of the page add what they have to read again, and skip the
 
 test('what is left of an arbitrage still names its ETF when it is made up', () => {
   const ori_param_value_instr_stk = '{"ETF":{"etfcode":"510300","profit_sno":"7"}}';
-  const cache = { stock: () => undefined, asset: () => undefined, quote: () => undefined } as unknown as RulesCache;
+  const none = () => undefined;
+  const cache = { stock: none, asset: none, quote: none, ordersOf: () => [] } as never;
   const made = makeUpRow(cache, { ...row, instrqty: 300, matchqty: 100, ori_param_value_instr_stk });
   expect(written(tabRequests([made])[0])).toMatchObject({ ETF: { etfcode: '510300', profit_sno: '7' } });
 });
