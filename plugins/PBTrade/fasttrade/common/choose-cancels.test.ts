@@ -18,3 +18,9 @@ test.each([
   const chosen = chooseCancels({ rows, selected, isLocked }, mode, byBatch);
   expect([chosen.orders.map(({ kid }) => kid).join(' '), chosen.left]).toEqual([kids, left]);
 });
+
+test.each([null, 'a1'])('the key that comes again before the answer takes back no other order', (selected) => {
+  const open = { rows, selected, isLocked: () => false, isSent: (kid: string) => kid === 'a1' };
+  expect(chooseCancels(open, 'one', false)).toMatchObject({ orders: [], isUnderWay: true });
+  expect(chooseCancels(open, 'all', false).orders).toHaveLength(2);
+});

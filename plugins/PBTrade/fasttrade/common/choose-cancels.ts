@@ -8,6 +8,8 @@ export interface OpenOrders {
   /** The one with the focus. */
   readonly selected: string | null;
   isLocked(kid: string): boolean;
+  /** Its cancel is on its way. */
+  isSent?(kid: string): boolean;
 }
 
 /** As the list on the screen has them; those that it doesn't show, the latest first. */
@@ -23,6 +25,8 @@ export interface ChosenCancels {
   readonly orders: readonly TradeRow[];
   /** How many orders were meant too, and stay: one that is locked went out with them. */
   readonly left: number;
+  /** What is meant is being cancelled already: who presses again means no other. */
+  readonly isUnderWay?: boolean;
 }
 
 /**
@@ -30,7 +34,7 @@ export interface ChosenCancels {
  * order takes the place of one that stays.
  */
 export function chooseCancels(
-  { rows, selected, isLocked }: OpenOrders,
+  { rows, selected, isLocked, isSent = () => false }: OpenOrders,
   mode: 'one' | 'all',
   byBatch: boolean,
 ): ChosenCancels {
@@ -42,9 +46,11 @@ export function chooseCancels(
     return { orders, left: meant.length - orders.length };
   };
   const open = rows.filter(isOpen);
-  if (mode === 'all') return split(open);
+  const isUnderWay = (row: TradeRow) => isSent(textOf(row[F.FN_KID]));
+  if (mode === 'all') return { ...split(open.filter((one) => !isUnderWay(one))), isUnderWay: open.some(isUnderWay) };
   const row = rows.find((one) => textOf(one[F.FN_KID]) === selected) ?? open[0];
   if (!row || !isOpen(row)) return { orders: [], left: 0 };
+  if (isUnderWay(row)) return { orders: [], left: 0, isUnderWay: true };
   const batch = byBatch && textOf(row[F.T0_BATCH_SNO]);
-  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row]);
+  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch && !isUnderWay(one)) : [row]);
 }

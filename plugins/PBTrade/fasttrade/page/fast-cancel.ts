@@ -23,7 +23,7 @@ export class FastCancel {
   private get rows(): readonly TradeRow[] {
     const projectid = textOf(this.desk.account?.['projectid']);
     const rows = [...tradeCacheStore.getOrder().values()].filter(
-      (row) => textOf(row[F.FN_PROJECTID]) === projectid && !this.sent.has(textOf(row[F.FN_KID])) && isOpen(row),
+      (row) => textOf(row[F.FN_PROJECTID]) === projectid && isOpen(row),
     );
     return inOrder(rows, this.ticks.sortIndex.index);
   }
@@ -34,10 +34,12 @@ export class FastCancel {
     this.last[mode] = now;
     const { ticks, desk, rows } = this;
     const { reorder } = desk.trade;
-    const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid) };
-    const { orders, left } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
+    const isSent = (kid: string) => this.sent.has(kid);
+    const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid), isSent };
+    const { orders, left, isUnderWay } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
     if (!orders.length) {
-      toast({ type: 'info', content: rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托' });
+      const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
+      toast({ type: 'info', content: isUnderWay ? '撤单处理中，请等待结果' : locked });
       return;
     }
     if (left) toast({ type: 'warning', content: `${left}笔委托与已锁定的委托属于同一指令，未撤单` });
