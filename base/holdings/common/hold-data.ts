@@ -27,6 +27,8 @@ const NO_CHANGE = '0.00%';
 export interface HoldingWorth {
   /** There is a price. Without one its value isn't known, and 0 stands for it and for the profit. */
   readonly isPriced: boolean;
+  /** The day's rate of its currency isn't there yet: 0 stands for its cost, too. */
+  readonly isUnrated?: boolean;
   /** It may still come. */
   readonly isAwaited?: boolean;
   readonly last: number;
@@ -42,7 +44,7 @@ export interface HoldingWorth {
 }
 
 /** The fields of a record under which screens find it. */
-const fields: Readonly<Record<Exclude<keyof HoldingWorth, 'isPriced' | 'isAwaited'>, string>> = {
+const fields: Readonly<Record<Exclude<keyof HoldingWorth, 'isPriced' | 'isUnrated' | 'isAwaited'>, string>> = {
   ...{ last: F.FN_LASTPRICE, costPrice: F.FN_COSTPRICE, cost: F.FN_COST_S, value: F.FN_STKMKTVALUE },
   profit: F.FN_FLOATPROFIT,
   ...{ change: F.FN_RISEDOWNRATE, paidIncome: F.FN_HOLD_INCOME_BALANCE, allIncome: F.FN_ACCINCOME },
@@ -77,7 +79,7 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
   let [last, costPrice] = [amountOf(row[F.FN_LASTPRICE]), amountOf(row[F.FN_COSTPRICE])];
   let [cost, value, paidIncome, allIncome] = [0, 0, 0, 0];
   let isOwed = textOf(row[F.FN_DIRECTION]) === 'S';
-  let isPriced = true;
+  let [isPriced, isUnrated] = [true, false];
   if (market === marketType.CW) {
     // told with their value and income
     cost = amountOf(row[F.FN_COST]);
@@ -101,6 +103,7 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
     cost = mul(paid, rate);
     const price = valuationPriceOf(cache, stktype, last, { market, stkcode, quote });
     // without the rate of the day nobody knows what dollars are worth
+    isUnrated = !rate && qty !== 0;
     isPriced = (price > 0 && rate > 0) || qty === 0 || Boolean(kept?.includes(F.FN_STKMKTVALUE));
     value = mul(price, units, rate);
   }
@@ -108,6 +111,7 @@ export function holdingWorth(cache: HoldCache, row: TradeRow): HoldingWorth {
   const profit = own(F.FN_FLOATPROFIT, isPriced ? gain : 0);
   return {
     isPriced,
+    ...(isUnrated && { isUnrated, isAwaited: true }),
     last: own(F.FN_LASTPRICE, last),
     costPrice,
     cost: own(F.FN_COST_S, cost),

@@ -92,7 +92,8 @@ test('shares of Hong Kong have no value until the rate of the day is there, and 
   answers[0]!(prices);
   await settled();
   clock.advance(100);
-  expect(values.of(share)).toMatchObject({ isPriced: false, profit: 0 });
+  // nor is there any sum with them: a rate comes every day
+  expect(values.of(share)).toMatchObject({ isPriced: false, isUnrated: true, isAwaited: true, profit: 0 });
   rates.mid = 0.9;
   clock.advance(3000);
   // the price hasn't moved

@@ -94,7 +94,7 @@ export function holdingValues(host: HoldingsHost) {
     // bonds that an office values are worth something before they have a price
     [F.FN_LASTPRICE]: priced(({ last }) => last || UNPRICED),
     [F.FN_RISEDOWNRATE]: priced(({ last, change }) => (last ? change : UNPRICED)),
-    [F.FN_COST_S]: (row: TradeRow) => worth(row).cost,
+    [F.FN_COST_S]: (row: TradeRow) => (worth(row).isUnrated ? UNPRICED : worth(row).cost),
     [F.FN_STKMKTVALUE_S]: priced(({ value }) => value),
     [F.FN_EX_FLOATPROFIT_S]: priced(({ profit }) => profit),
     [F.FN_PROFITRATE]: priced((known) => percent(profitRateOf(known))),
@@ -153,22 +153,23 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       cost: (row) => (isStandard(row) ? 0 : worth(row).cost),
       value: (row) => (isStandard(row) ? 0 : worth(row).value),
       profit: (row) => worth(row).profit,
+      unrated: (row) => worth(row).isUnrated,
       ...priceCounts(host),
     },
-    groupValues([first = {}], { cost = 0, value = 0, profit = 0, ...counts }) {
+    groupValues([first = {}], { cost = 0, value = 0, profit = 0, unrated, ...counts }) {
       const isKnown = isSumKnown(counts);
       const netAsset = host.netAsset(first[F.FN_PROJECTID]);
       const keys = [F.FN_FUNDID, F.FN_PROJECTID, ...(isCombine ? [F.FN_SCHEMEID, F.FN_SCHEMENAME] : [])];
       return {
         ...Object.fromEntries(keys.map((key) => [key, first[key]])),
-        ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: cost },
+        ...{ [F.FN_FUNDNAME_PROJECTNAME]: names(first), [F.FN_COST_S]: unrated ? UNPRICED : cost },
         [F.FN_STKMKTVALUE_S]: isKnown ? value : UNPRICED,
         [F.FN_EX_FLOATPROFIT_S]: isKnown ? profit : UNPRICED,
         [F.FN_EX_HOLDQRY_RATIO_S]: isKnown ? percent(netAsset ? (value / netAsset) * 100 : 0) : UNPRICED,
       };
     },
     totals: [
-      { label: '成本', sum: 'cost', decimals: 2 },
+      { label: '成本', sum: 'cost', decimals: 2, awaited: 'unrated' },
       { label: '市值', sum: 'value', decimals: 2, awaited: 'awaited' },
       { label: '浮动盈亏', sum: 'profit', decimals: 2, awaited: 'awaited' },
     ],

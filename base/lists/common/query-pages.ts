@@ -21,7 +21,7 @@ import { orderKinds } from './order-kinds';
 import { orderStateCounts, orderStateSums } from './order-rows';
 import type { RecordTables } from './record-loader';
 import type { RecordsNews } from './records-news';
-import { yuanOf } from './row-host';
+import { isUnrated, yuanOf } from './row-host';
 import { joined, type SearchItem } from './search-conditions';
 import { tableSource } from './table-rows';
 
@@ -115,9 +115,10 @@ export function orderQuery(host: QueryHost, page: QueryPageKind = 'default', opt
     sums: {
       ...orderStateSums,
       net: netOf(host, F.FN_ORDERAMT),
+      unrated: isUnrated(host, F.FN_ORDERAMT),
     },
     counts: orderStateCounts,
-    totals: [{ label: '总委托金额', sum: 'net', decimals: 2 }],
+    totals: [{ label: '总委托金额', sum: 'net', decimals: 2, awaited: 'unrated' }],
     empty: '没有委托',
     exportName: '今日委托',
     ...options,
@@ -169,6 +170,7 @@ export function matchQuery(host: QueryHost, page: QueryPageKind = 'default', opt
   const kind = matchKinds(host).stock;
   const condition = all(own.condition, options.condition ?? none);
   const net = netOf(host, F.FN_MATCHAMT);
+  const isDollars = isUnrated(host, F.FN_MATCHAMT);
   return {
     name: `match.query.${page}`,
     source: tableSource(sourceOf(host, 'match', condition, newestFirst(F.FN_MATCHTIME, F.FN_MATCHSNO))),
@@ -191,13 +193,14 @@ export function matchQuery(host: QueryHost, page: QueryPageKind = 'default', opt
         // what is only checked has been paid for before
         return textOf(row[F.FN_MATCHTYPE]) === CHECKED ? Math.min(0, net(row)) : net(row);
       },
+      unrated: (row) => !matchSums['discard']?.(row) && isDollars(row),
     },
     counts: ({ rows = 0, match = 0, discard = 0 }) => [
       ['ORDER_STATUS_ALL', rows],
       ['ORDER_STATUS_MATCH', match],
       ['ORDER_STATUS_DISCARD', discard],
     ],
-    totals: [{ label: '总成交金额', sum: 'net', decimals: 2 }],
+    totals: [{ label: '总成交金额', sum: 'net', decimals: 2, awaited: 'unrated' }],
     empty: '没有成交',
     exportName: '今日成交',
     ...options,
@@ -238,7 +241,10 @@ export function holdQuery(host: QueryHost, page: 'default' | 'multiInstr' = 'def
       [F.FN_T0STKAVL]: quantity(F.FN_T0STKAVL),
       [F.FN_COSTPRICE_S]: (row) =>
         `${formatMoneyDefault(row[F.FN_COSTPRICE], 3)}${isFromHongKong(row) ? ' (HKD)' : ''}`,
-      [F.FN_COST_S]: (row) => mul(numberOf(row[F.FN_COST]) || 0, (isFromHongKong(row) && host.hkRate?.()) || 1),
+      [F.FN_COST_S](row) {
+        const rate = isFromHongKong(row) ? host.hkRate?.() : 1;
+        return rate ? mul(numberOf(row[F.FN_COST]) || 0, rate) : '--';
+      },
     },
     cellClass: (field) => {
       const colour = field === F.FN_STKNAME || field === F.FN_T0STKAVL ? 'yellow1' : 'white';

@@ -14,7 +14,7 @@ export interface RowHost {
   readonly dict: DictName;
   /** The first of an account's cards at an exchange. */
   isMainCard?(market: string, secuid: string): boolean;
-  /** For one unit of what amounts at an exchange count: Hong Kong's are in dollars. */
+  /** For one unit of what amounts at an exchange count: Hong Kong's are in dollars. 0 before the day's rate is there. */
   yuanFor?(market: string, isSale: boolean): number;
   /** Repos of agreements name their fee in another field. */
   isRepoFeeExternal?(): boolean;
@@ -30,14 +30,25 @@ export interface RowAccount {
   readonly pathtype?: unknown;
 }
 
-/** What a row's amount is in yuan. */
+/** What one unit of a row's amount is in yuan. */
+function rateOf({ yuanFor }: Pick<RowHost, 'yuanFor'>, row: TradeRow): number {
+  const isSale = businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
+  return yuanFor?.(textOf(row[F.FN_MARKET]), isSale) ?? 1;
+}
+
+/** What a row's amount is in yuan, 0 where nobody knows: whoever adds them up counts these with `isUnrated`. */
 export const yuanOf =
-  ({ yuanFor }: Pick<RowHost, 'yuanFor'>, field: string) =>
+  (host: Pick<RowHost, 'yuanFor'>, field: string) =>
   (row: TradeRow): number => {
-    const isSale = businessProps[textOf(row[F.FN_BSFLAG])]?.opType === opTypeConst.Sale;
-    const [amount, rate] = [numberOf(row[field]) || 0, yuanFor?.(textOf(row[F.FN_MARKET]), isSale) ?? 1];
+    const [amount, rate] = [numberOf(row[field]) || 0, rateOf(host, row)];
     return rate === 1 ? amount : mul(amount, rate);
   };
+
+/** What its amount comes to isn't known before the day's rate is there. */
+export const isUnrated =
+  (host: Pick<RowHost, 'yuanFor'>, field: string) =>
+  (row: TradeRow): boolean =>
+    numberOf(row[field]) > 0 && !rateOf(host, row);
 
 /** What an account is called everywhere: its product and its own name. */
 export const accountNameOf = (account: RowAccount | undefined): string =>

@@ -35,6 +35,9 @@ export class BaseQueries extends SecurityLoads {
   private readonly described = new Emitter<void>();
   /** The settings of the algorithms have come. */
   readonly onAlgorithms = this.described.event;
+  private readonly rated = new Emitter<void>();
+  /** Another rate of the Hong Kong dollar has come: what was added up without it, or by the old one, is no longer true. */
+  readonly onHongKongRate = this.rated.event;
   private workflowLoad: Promise<boolean> | undefined;
   /** Kept in this window alone: what is in `data` goes to views and other processes. */
   private readonly secrets = new Map<number, string>();
@@ -295,7 +298,12 @@ export class BaseQueries extends SecurityLoads {
   }
 
   queryStaticFileInfo = () => this.keep('staticFileInfo', PB_LBM.QUERY_STATIC_FILE_INFO);
-  queryHKExchangeRate = () => this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE, 'failure');
+  queryHKExchangeRate = async (): Promise<TradeRow[]> => {
+    const before = JSON.stringify(this.data.hkExchangeRate);
+    const rates = await this.keep('hkExchangeRate', PB_LBM.QUERY_HK_EXCHANGE_RATE, 'failure');
+    if (JSON.stringify(rates) !== before) this.rated.fire();
+    return rates;
+  };
   queryReitsRiskList = () => this.keep('reitsRiskList', PB_LBM.QUERY_RISKREITS, 'failure');
   queryMonitoredSecurityRiskList = () => this.keep('monitoredStockRiskList', PB_LBM.MONITOR_STOCK_QUERY, 'failure');
   /** Board secretaries' securities. */

@@ -1,5 +1,6 @@
 import { bsFlagConst, PBDicts as F, type ListDescription, marketType, type TradeRow, viewOf } from '@ob/trade';
 import { expect, test } from 'vitest';
+import { approvalList } from '../../workflow/common/approval-lists';
 import { othersInstructions } from '../../workflow/common/others-instructions';
 import { todayInstructions } from './today-instructions';
 import { type TodayListHost, todayOrders } from './today-orders';
@@ -9,6 +10,22 @@ const host = {
   instruction: () => undefined,
   yuanFor: (market, isSale) => (market === marketType.ggt ? (isSale ? 0.9 : 0.95) : 1),
 } satisfies TodayListHost;
+
+const unrated = { ...host, yuanFor: (market: string) => (market === marketType.ggt ? 0 : 1) };
+
+test.each([
+  ['orders', todayOrders(unrated)],
+  ['instructions', todayInstructions(unrated)],
+  ["others' instructions", othersInstructions(unrated, () => 'waiting', 'waiting')],
+  ['instructions to approve', approvalList(unrated, () => 'waiting', 'waiting', 'st')],
+])('%s: no sum leaves out Hong Kong before the day’s rate is there', (_what, list) => {
+  const row = (market: string): TradeRow => ({
+    ...{ market, bsflag: bsFlagConst.ZQMR, [F.FN_ORDERAMT]: 1000, [F.FN_INSTRAMT]: 1000 },
+  });
+  const { awaited = '' } = list.totals!.find(({ colour }) => colour === 'up')!;
+  const isKept = (...markets: string[]) => markets.some((market) => Boolean(list.sums![awaited]!(row(market))));
+  expect([isKept(marketType.sh), isKept(marketType.sh, marketType.ggt)]).toEqual([false, true]);
+});
 
 test.each([
   ['orders', todayOrders(host)],

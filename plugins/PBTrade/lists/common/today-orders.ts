@@ -5,6 +5,7 @@ import {
   codeOrders,
   PBDicts as F,
   isFtMarket,
+  isUnrated,
   type ListAction,
   type ListDescription,
   type ListSource,
@@ -63,16 +64,16 @@ export function hidden(title: string) {
 }
 
 export const boughtAndSold: readonly ListTotal[] = [
-  { label: '买入', sum: 'buyMoney', decimals: 2, colour: 'up' },
-  { label: '卖出', sum: 'saleMoney', decimals: 2, colour: 'down' },
+  { label: '买入', sum: 'buyMoney', awaited: 'unrated', decimals: 2, colour: 'up' },
+  { label: '卖出', sum: 'saleMoney', awaited: 'unrated', decimals: 2, colour: 'down' },
 ];
 
-/** What both sides come to in yuan, by the field of a row's amount. */
+/** What both sides come to in yuan, by the field of a row's amount, and how many rows aren't in it: their rate is missing. */
 export function moneyBySide(host: Pick<RowHost, 'yuanFor'>, field: string) {
   const yuan = yuanOf(host, field);
   const of = (side: string) => (row: TradeRow) =>
     businessProps[textOf(row[F.FN_BSFLAG])]?.opType === side ? yuan(row) : 0;
-  return { buyMoney: of(opTypeConst.Buy), saleMoney: of(opTypeConst.Sale) };
+  return { buyMoney: of(opTypeConst.Buy), saleMoney: of(opTypeConst.Sale), unrated: isUnrated(host, field) };
 }
 
 /** Futures have lists of their own. */

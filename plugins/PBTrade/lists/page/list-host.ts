@@ -1,5 +1,6 @@
 import { CacheStore, systemDict, User } from '@ob/renderer';
 import {
+  DisposableStore,
   fileModeType,
   isHKMarket,
   type ListAction,
@@ -55,14 +56,19 @@ export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: St
       tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) => listener(changed.values())),
     note: recordsNote,
     onNote(listener) {
+      const own = new DisposableStore();
       let before = tradeCacheStore.recordsState;
-      return tradeCacheStore.on(storeEvent.LoadingProgress, () => {
+      const follow = () => {
         const now = tradeCacheStore.recordsState;
         // what a lost line has kept back comes as changes, and after the session's end nothing does
         const isSame = before === 'behind' || now === 'behind' || now === 'ended';
         before = now;
         listener(!isSame);
-      });
+      };
+      own.add(tradeCacheStore.on(storeEvent.LoadingProgress, follow));
+      // sums keep what each row came to
+      own.add(CacheStore.onHongKongRate(() => listener(true)));
+      return own;
     },
   };
 }

@@ -5,6 +5,7 @@ import {
   formatTimeOfDay,
   getBsflagName,
   getStkName,
+  isUnrated,
   numberOf,
   PB_MENU,
   PB_MSG,
@@ -61,16 +62,17 @@ export function waitingInstructions(
   return kinds.flatMap(([kind, title, menuid]) => {
     const timeOf = ([first]: readonly TradeRow[]) => numberOf(first?.[F.FN_DIRECTTIME]);
     const all = [...(waiting.get(kind) ?? [])].sort(([, one], [, other]) => timeOf(one) - timeOf(other));
-    const rows = all.map(([key, parts]) => instructionRow(key, parts, yuanOf(host, F.FN_INSTRAMT)));
+    const rows = all.map(([key, parts]) => instructionRow(key, parts, host));
     return rows.length ? [{ title, menuid, hint: `最早 ${rows[0]!.when} 下达`, rows }] : [];
   });
 }
 
-function instructionRow(key: string, parts: readonly TradeRow[], yuan: (row: TradeRow) => number): TodoRow {
+function instructionRow(key: string, parts: readonly TradeRow[], host: Pick<RowHost, 'yuanFor'>): TodoRow {
   const first = parts[0]!;
   const what =
     parts.length > 1 ? `组合指令 ${parts.length} 只` : `${getBsflagName(first, 'instr')} ${getStkName(first)}`;
-  const amount = add(0, ...parts.map(yuan));
+  const isKnown = !parts.some(isUnrated(host, F.FN_INSTRAMT));
+  const amount = isKnown ? add(0, ...parts.map(yuanOf(host, F.FN_INSTRAMT))) : 0;
   return {
     ...{ key, when: minutes(first[F.FN_DIRECTTIME]) },
     text: [textOf(first[F.FN_DIRECTOPERNAME]), what].filter(Boolean).join('　'),

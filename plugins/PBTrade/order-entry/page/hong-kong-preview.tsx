@@ -86,7 +86,7 @@ function rowsOf(order: OrderModel): TradeRow[] {
       [F.FN_EX_PRICETYPE_S]:
         row.pricemode === PriceMode.FOLLOW_PRICE ? captionText(Dict.price_type, row.pricetype) : '',
       ...{ [F.FN_INSTRPRICE]: row.price, [F.FN_INSTRQTY]: row.qty, [F.FN_EX_EXCHANGE_RATE]: rate },
-      ...{ [F.FN_EX_INSTRAMOUNT]: numberOf(row.money), [F.FN_REMARK]: row.remark },
+      ...{ [F.FN_EX_INSTRAMOUNT]: rate === '--' ? rate : numberOf(row.money), [F.FN_REMARK]: row.remark },
     };
   });
 }

@@ -42,9 +42,9 @@ test.each([
   expect([row!.qty, row!.money]).toEqual([100, 900.9]);
 });
 
-test('without a rate nothing can be bought, and an order says that nobody knows what it comes to', () => {
+test('without a rate nobody knows how much can be bought, nor what an order comes to, which says so', () => {
   const { rules } = testRules({ ...world, cache: { getHKExchangeRate: () => ({ buy: 0, sale: 0, mid: 0 }) } });
-  expect(rules.instr.hk.calcNumMoneyAvail(order()).numAvail).toBe(0);
+  expect(rules.instr.hk.calcNumMoneyAvail(order())).toEqual({ numAvail: -1, placeholder: '' });
   const [row] = rules.instr.hk.calcOrderData(order());
   expect([row!.remark, rules.instr.common.addCalcRemark(row!)]).toEqual(Array(2).fill('尚无港币汇率，金额未知'));
 });

@@ -45,6 +45,7 @@ import {
 } from './order-remarks';
 import { orderRowsOf, type Sides } from './order-rows';
 import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
+import { isSelling } from './sides';
 import { type Check, oldQuote } from './stock-checks';
 
 export interface RulesHost {
@@ -148,7 +149,10 @@ export class OrderRulesBase {
       funds.map(({ asset }) =>
         numType === numTypeConst.NUM_TYPE ? side.quantity(form, asset) : side.amount(form, asset),
       );
-    const isKnown = funds.length === 1 && (numType === numTypeConst.NUM_TYPE || numType === numTypeConst.MONEY_TYPE);
+    // what is held can be sold whatever a dollar costs
+    const isRated = !side.rate || side.rate(form) > 0 || (isSelling(opType) && numType === numTypeConst.NUM_TYPE);
+    const isPlain = numType === numTypeConst.NUM_TYPE || numType === numTypeConst.MONEY_TYPE;
+    const isKnown = funds.length === 1 && isPlain && isRated;
     const numAvail = ratios.has(numType) ? 100 : isKnown ? Math.min(...values()) : -1;
     return { numAvail, placeholder: numAvail === -1 ? '' : `${side.label}${numAvail}` };
   }

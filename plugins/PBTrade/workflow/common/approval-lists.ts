@@ -123,12 +123,14 @@ function summaryOf(host: TodayListHost, kind: ApprovalKind, hand: Hand): Pick<Li
       return Number(row[field]) || 0;
     };
     sums[label] = (row) => (isCounted(row) && of(row) ? amountOf(row) : 0);
+    if (isMoney) sums[`${label}…`] = (row) => Number(isCounted(row) && of(row) && money.unrated(row));
     if (needs) sums[`${label}?`] = (row) => Number(isCounted(row) && needs(row));
     const colour = isMoney ? { 买: 'up' as const, 卖: 'down' as const }[label[1]!] : undefined;
     told.push({
       label,
       sum: label,
       decimals: isMoney ? 2 : 0,
+      ...(isMoney && { awaited: `${label}…` }),
       ...(colour && { colour }),
       ...(needs && { needs: `${label}?` }),
     });

@@ -130,9 +130,9 @@ export function othersInstructions(host: TodayListHost, handOf: HandOf, hand: Ha
     },
     totals: [
       { label: '总买入数量', sum: 'buyQty' },
-      { label: '总买入金额', sum: 'buyMoney', decimals: 2, colour: 'up' },
+      { label: '总买入金额', sum: 'buyMoney', awaited: 'unrated', decimals: 2, colour: 'up' },
       { label: '总卖出数量', sum: 'saleQty' },
-      { label: '总卖出金额', sum: 'saleMoney', decimals: 2, colour: 'down' },
+      { label: '总卖出金额', sum: 'saleMoney', awaited: 'unrated', decimals: 2, colour: 'down' },
     ],
     actions: hand === 'waiting' ? host.actions : [],
     empty: empty[hand],
