@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { TradeRow } from '../../core/common/trade/row';
 import { GridData } from '../../ui/common/grid/row-store';
 import { importList } from './import-list';
-import { DETAILS, type ImportDescription, ImportRows } from './import-rows';
+import { countSending, DETAILS, type ImportDescription, ImportRows } from './import-rows';
 
 const sheet = (...lines: string[][]) => {
   const [headers = [], ...rows] = lines;
@@ -71,10 +71,12 @@ it('tells of each row what is wrong with it or what became of it, and sends none
   const pressed = rows.send([]);
   // while they are under way nothing goes out again, and no file takes their place
   const again = rows.send([]);
+  expect(countSending()).toBe(3);
   expect(() => rows.read([sheet(['证券代码', '数量'], ['1', '1'])])).toThrow('上一批仍在处理中');
   rows.remove(rows.rows.slice(0, 1));
   expect(await again).toEqual([]);
   expect(await pressed).toMatchObject([{ stkcode: '000001' }]);
+  expect(countSending()).toBe(0);
   expect(results()).toEqual(['成功', ...faults, '失败：停牌', '结果未知', ...twice]);
   heard('done');
   await new Promise((resolve) => setImmediate(resolve));

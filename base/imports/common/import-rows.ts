@@ -125,6 +125,11 @@ export class SheetRows implements ListSource {
   }
 }
 
+const sending = new Set<ImportRows>();
+/** Rows of all imports of the window that are being sent: who leaves now leaves them behind. */
+export const countSending = (): number =>
+  [...sending].reduce((count, { rows }) => count + rows.filter(isUnderWay).length, 0);
+
 /** The rows of a file on their way to the firm. */
 export class ImportRows {
   readonly shown = new SheetRows(() => this.spec.watch?.(this));
@@ -220,6 +225,7 @@ export class ImportRows {
     const open = this.whole(wanted.filter(mayGo));
     if (!open.length) return [];
     this.mark(open, 'sending', '');
+    sending.add(this);
     const byKey = new Map(open.map((row) => [row['kid'], row]));
     const take = (outcome: ImportOutcome): TradeRow[] => {
       const row = byKey.get(outcome.row['kid']);
@@ -251,6 +257,7 @@ export class ImportRows {
     for (const outcome of outcomes) void follow(outcome);
     // nobody has said what became of them
     this.mark(open.filter(isUnderWay), 'unknown', reason);
+    if (!this.rows.some(isUnderWay)) sending.delete(this);
     return open.filter(isOneOf('done'));
   }
 

@@ -170,6 +170,7 @@ export * from '../../holdings/common/holdings';
 export * from '../../host/common/settings/popup-switches';
 export type { ImportLooks } from '../../imports/common/import-list';
 export {
+  countSending,
   detailsOf as importDetailsOf,
   type ImportColumn,
   type ImportDescription,

@@ -21,13 +21,22 @@ export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] =>
     return order ? [order] : [];
   });
 
-/** Each has its outcome. What was refused, or isn't known, is told together. */
+const underWay = new Set<string>();
+
+/**
+ * Each has its outcome. What was refused, or isn't known, is told together. The same once more, while it is on its way,
+ * would be refused and look like a failure.
+ */
 export async function changeConditions(
   command: ConditionCommand,
-  orders: readonly TradeRow[],
+  wanted: readonly TradeRow[],
 ): Promise<readonly RowOutcome[]> {
+  const keyOf = ({ kid }: TradeRow) => `${command}:${textOf(kid)}`;
+  const orders = wanted.filter((order) => !underWay.has(keyOf(order)));
+  for (const order of orders) underWay.add(keyOf(order));
   const request = (order: TradeRow) => conditionChange(command, order, conditionDesk.nextOperator);
   const outcomes = await sendConditions(conditionDesk, orders, request);
+  for (const order of orders) underWay.delete(keyOf(order));
   const word = words[command];
   const counted = (state: RowOutcome['state']) => outcomes.filter((outcome) => outcome.state === state);
   const [done, refused, unknown] = [counted('done'), counted('refused'), counted('unknown')];

@@ -81,3 +81,13 @@ test.each([
   expect([store.formData.errorMsg, store.formData.$('amt').value]).toEqual([told, amt]);
   expect(done).not.toHaveBeenCalled();
 });
+
+test('what is heard late takes the place of a doubt', async () => {
+  let hear = (_answer: TradeRow) => {};
+  const later = new Promise<TradeRow>((resolve) => (hear = resolve));
+  answer = { errcode: TIMED_OUT, errmsg: '超时', data: [], later };
+  await press(byMoney);
+  hear({ errcode: 0, errmsg: '', data: [] });
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(store.formData.errorMsg).toBe('');
+});

@@ -3,6 +3,7 @@ import {
   buildStkid,
   businessProps,
   Form,
+  inTheEnd,
   isAGpStkType,
   type LbmAnswer,
   LimitUpFormulaType,
@@ -13,6 +14,7 @@ import {
   outcomesIn,
   PriceMode,
   PriceType,
+  type RowOutcome,
   type TradeRow,
   textOf,
   writeCondition,
@@ -55,6 +57,7 @@ const { money, ratio } = limitUpAmounts;
 const MOST_MONEY = 1_000_000_000;
 /** The widest limit that a day has. */
 const MOST_RISE = 30;
+const UNKNOWN = '结果未知，请先核对今日监控';
 
 type Fields = Form<LimitUpValues>;
 const isFor = (conditionType: string) => (form: Fields) => form.$('conditionType').value === conditionType;
@@ -181,11 +184,21 @@ export class LimitUpTradeStore {
   /** Sends the strategy. One that may stand isn't sent again by the same press: how much has to be said anew. */
   async doOrder(): Promise<void> {
     const request = limitUpRequest(this.checked, this.host);
-    const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request));
-    if (outcome?.state === 'refused') return this.formData.invalidate(outcome.reason);
-    this.formData.set({ amt: '', avl_percent: '' });
-    if (outcome?.state === 'done') this.host.done();
-    else this.formData.invalidate('结果未知，请先核对今日监控');
+    const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request)) as [RowOutcome];
+    if (outcome.state !== 'refused') this.formData.set({ amt: '', avl_percent: '' });
+    this.tell(outcome);
+    if (outcome.state !== 'unknown') return;
+    void inTheEnd(outcome).then((later) => {
+      // who has gone on is told by the notice of it
+      if (later.state !== 'unknown' && this.formData.errorMsg === UNKNOWN) this.tell(later);
+    });
+  }
+
+  private tell({ state, reason }: RowOutcome): void {
+    if (state === 'refused') return this.formData.invalidate(reason);
+    if (state === 'unknown') return this.formData.invalidate(UNKNOWN);
+    this.formData.hush();
+    this.host.done();
   }
 }
 

@@ -11,6 +11,8 @@ export interface RunningWork {
   readonly chases: number;
   /** Pieces of large orders in options that are still to go out. */
   readonly pieces: number;
+  /** Rows of sheets that are being sent. */
+  readonly rows: number;
   /** Files of orders, and of tasks. */
   readonly imports: FileWork;
   readonly tasks: FileWork;
@@ -32,12 +34,13 @@ export interface LeaveQuestion {
 /** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
   { closeSystem, isAgreed }: Leaving,
-  { hedges, chases, pieces, imports, tasks }: RunningWork,
+  { hedges, chases, pieces, rows: sheets, imports, tasks }: RunningWork,
 ): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
     { name: '期权拆单', counts: pieces ? [`待发送${pieces}笔`] : [] },
+    { name: '表格导入', counts: sheets ? [`正在处理${sheets}条`] : [] },
     { name: '文件单扫描', counts: imports.isScanning ? ['自动扫描中'] : [] },
     { name: '委托导入', counts: countsOf(imports) },
     { name: '策略单扫描', counts: tasks.isScanning ? ['自动扫描中'] : [] },

@@ -1,5 +1,14 @@
 import { chaseQueue, host, mainRestart, User } from '@ob/renderer';
-import { LangUtil, numberOf, processLog, raceTimeout, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  countSending,
+  LangUtil,
+  numberOf,
+  processLog,
+  raceTimeout,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -60,7 +69,11 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
   const question = leaveQuestion(leaving, {
     ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
-    ...{ pieces: splitRunner.taskSize, imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning } },
+    ...{
+      pieces: splitRunner.taskSize,
+      rows: countSending(),
+      imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning },
+    },
     tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
   });
   if (question && !(await agrees(question))) return false;
