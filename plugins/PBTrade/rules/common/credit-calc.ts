@@ -245,6 +245,21 @@ export function returnsUnderWay(cache: InstrCache, cashType?: string, isBuy = tr
   return underWay;
 }
 
+/**
+ * How much instructions have bought, or are going to buy, to give it back, by key. Where that has grown while somebody was
+ * reading, what he has read isn't due any more.
+ */
+export function returnsOrdered(cache: InstrCache): Map<string, number> {
+  const ordered = new Map<string, number>();
+  for (const instr of cache.placedInstrs()) {
+    if (instr[F.FN_BSFLAG] !== MQHQ && instr[F.FN_BSFLAG] !== ZXMQHQ) continue;
+    const key = returnKey(instr[F.FN_PROJECTID], instr[F.FN_MARKET], instr[F.FN_STKCODE]);
+    const qty = numberOf(instr[isInstrFinalState(instr) ? F.FN_MATCHQTY : F.FN_INSTRQTY]) || 0;
+    ordered.set(key, add(ordered.get(key) ?? 0, qty));
+  }
+  return ordered;
+}
+
 /** The numbers of the contracts that an instruction gives back: of some counters as a list, of others inside a record. */
 export function designatedNumbers(instr: TradeRow): readonly string[] {
   const text = textOf(instr['compact_id_str']);

@@ -2,6 +2,7 @@ import { bsFlagConst, CLOSE_POSITION_AMOUNTTYPE, PBDicts as F, type TradeRow } f
 import { expect, test } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { CreditAccount, creditCache } from './credit.testing';
+import { returnKey, returnsOrdered } from './credit-calc';
 import { closingOf, closingRow, makeUpRow, mayStillMatch } from './make-up';
 import { testRules } from './rules.testing';
 
@@ -28,6 +29,16 @@ test('a short position is closed once: what is being bought for it is not ordere
     [900, 300, 600],
     [300, 300, 0],
   ]);
+});
+
+test('what others buy to give it back while somebody reads is seen, whatever has become of it', () => {
+  const of = { projectid: 1, market: '1', stkcode: '600000', instrqty: 300 };
+  const ordered = (...instrs: TradeRow[]) =>
+    returnsOrdered({ placedInstrs: () => instrs } as never).get(returnKey(1, '1', '600000'));
+  const open = { ...of, bsflag: bsFlagConst.MQHQ, matchqty: 100 };
+  const cancelled = { ...open, FN_EX_INSTRSTATUS: '3' };
+  const sale = { ...open, bsflag: bsFlagConst.ZQMC };
+  expect([ordered(open), ordered(cancelled, open), ordered(sale)]).toEqual([300, 400, undefined]);
 });
 
 test('nothing is made up while the exchange may still match what is being taken back', () => {

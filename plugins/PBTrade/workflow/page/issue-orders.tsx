@@ -26,6 +26,7 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoAuthFault, mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
+import { returnKey, returnsOrdered } from '../../rules/common/credit-calc';
 import { closingRow, makeUpRow, mayStillMatch, wholeUnits } from '../../rules/common/make-up';
 import { algorithms } from '../../rules/page/order-rules';
 import { IssueTerms } from '../common/issue-terms';
@@ -38,6 +39,7 @@ const { Lang } = LangUtil;
 
 const madeUp = new MadeUp(systemClock, tradeCacheStore.untold);
 const MADE_UP = '已经补过单';
+const RETURNED = '已另有买券还券指令，请核对应还数量后再操作';
 const ASK_LATER = '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实';
 
 /**
@@ -66,10 +68,12 @@ export async function makeUpWithConfirm(
     ...{ action: '补单', title: '补单确认', entry: 'instrIssueOrder', catalog: 'issueOrders', left },
     rows: open.map((instr) => makeUpRow(tradeCacheStore, instr)),
     // a colleague, or another window, may have made them up while the user was reading
-    isOpen(row) {
-      const instr = tradeCacheStore.getInstr(row['kid']);
-      return !!instr && isCanIssueOrder(tradeCacheStore, instr, Number(uid)) && madeUp.stateOf(instr) === 'free';
-    },
+    gone: MADE_UP,
+    late: (chosen) =>
+      chosen.filter((row) => {
+        const instr = tradeCacheStore.getInstr(row['kid']);
+        return !(instr && isCanIssueOrder(tradeCacheStore, instr, Number(uid)) && madeUp.stateOf(instr) === 'free');
+      }),
     sending: (rows) => madeUp.sending(rows),
     answered: (outcome) => madeUp.answered(outcome),
   });
@@ -84,8 +88,15 @@ export async function closeShortPositions(positions: readonly TradeRow[]): Promi
     ShowMessageBox(Lang('Hint'), '没有选中空头持仓');
     return undefined;
   }
+  const before = returnsOrdered(tradeCacheStore);
   const outcomes = await issueOrders({
     ...{ action: '平仓', title: '空头仓平仓', entry: 'closePositions', catalog: 'ClosePositions', rows, amountType },
+    late(chosen) {
+      const now = returnsOrdered(tradeCacheStore);
+      const keyOf = ({ projectid, market, stkcode }: TradeRow) => returnKey(projectid, market, stkcode);
+      return chosen.filter((row) => (now.get(keyOf(row)) ?? 0) > (before.get(keyOf(row)) ?? 0));
+    },
+    gone: RETURNED,
   });
   return tellOutcomes('平仓', outcomes);
 }
@@ -98,15 +109,16 @@ interface Issue {
   readonly catalog: 'issueOrders' | 'ClosePositions';
   readonly rows: readonly TradeRow[];
   readonly amountType?: string;
-  /** It is still wanted when the user has agreed. */
-  isOpen?(row: TradeRow): boolean;
+  /** Those of the rows that aren't wanted any more when the user has agreed, and why. */
+  late(rows: readonly TradeRow[]): readonly TradeRow[];
+  readonly gone: string;
   sending?(rows: readonly TradeRow[]): void;
   readonly answered?: SendOrderHost['answered'];
   readonly left?: (() => void) | undefined;
 }
 
 async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
-  const { action, title, entry, catalog, rows, amountType, isOpen, sending, answered, left } = issue;
+  const { action, title, entry, catalog, rows, amountType, gone, sending, answered, left } = issue;
   const config = Config.pageConf[entry];
   const { settingHandler } = config;
   const stored = settingHandler.getVal(entry);
@@ -153,8 +165,8 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
           return !(await askToSignAgain(chosen, { algorithm, businessType: catalog })) && mayGoOn(chosen);
         },
         async confirmed(chosen, remark) {
-          const late = isOpen ? chosen.filter((row) => !isOpen(row)) : [];
-          const kept = late.map((row): RowOutcome => ({ row, state: 'kept', reason: MADE_UP }));
+          const late = issue.late(chosen);
+          const kept = late.map((row): RowOutcome => ({ row, state: 'kept', reason: gone }));
           const orders = chosen.filter((row) => !late.includes(row)).map(inUnits);
           if (!orders.length) return kept;
           processLog.info('[issueOrders]', `[${terms.tradeType}]`, 'instrsno:', orders.map(madeUpNumber).join());
