@@ -427,6 +427,15 @@ describe('sending', () => {
     // a key that bounces
     await model.form.submit();
     expect(send).toHaveBeenCalledTimes(1);
+    // what is typed until the answer comes is another order
+    clock.advance(1000);
+    model.form.set({ num: '600' });
+    send.mockImplementationOnce(async ({ datas = [] }) => {
+      model.form.set({ num: '200' });
+      return [...datas, { qty: 300 }].map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: '' }));
+    });
+    await model.form.submit();
+    expect([send.mock.calls.length, model.form.values.num]).toEqual([2, '200']);
   });
 });
 

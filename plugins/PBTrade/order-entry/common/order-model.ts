@@ -343,8 +343,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
         if (!business.accountField && !business.marksSent) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         const rest = add(0, ...outcomes.flatMap((one) => (gone.includes(one) ? [] : numberOf(one.row['qty']) || 0)));
-        // the others share what is left, not the whole once more
-        if (this.isShared && gone.length && rest) {
+        // the others share what is left, not the whole once more; who has typed another order by now keeps it
+        if (this.isShared && gone.length && rest && compareShallow(this.chosen, values)) {
           form.set({ num: String(rest) });
           values = { ...values, num: String(rest) };
         }
