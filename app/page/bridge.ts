@@ -37,6 +37,7 @@ const loggers = new PageLoggers({
   traces: new Emitter(),
   ipc,
   runEnvId,
+  gathers: 50,
   startLogThread: runEnvId === 'main' ? () => shell.startWorker('log', logThread).port : undefined,
 });
 const logger = loggers.getLogger(runEnvId);
@@ -45,6 +46,7 @@ addEventListener('error', (event) => {
   logger.error('[error]', event.message, event.error);
   reportException(event.error ?? event.message);
 });
+addEventListener('pagehide', () => loggers.flush());
 addEventListener('unhandledrejection', (event) => logger.error('[unhandledrejection]', event.reason));
 
 answerDialogs(ipc);

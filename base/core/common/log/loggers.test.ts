@@ -71,6 +71,24 @@ describe('the loggers of a page', () => {
     ]);
   });
 
+  it('gather lines where that is wanted, and let none wait behind a warning', () => {
+    const { getLogger } = new PageLoggers({ ...host(), gathers: 50 });
+    const logger = getLogger('main');
+    listeners.get('log:sync')?.(READY);
+    posted = [];
+    for (const line of ['call', 'answer']) logger.info(line);
+    expect(posted).toEqual([]);
+    clock.advance(50);
+    logger.info('before it');
+    logger.warn('late');
+    clock.advance(1000);
+    const lines = posted.map(({ data }) => (data as { msg: string[] }[]).map(({ msg }) => msg[1]));
+    expect(lines).toEqual([
+      ['call', 'answer'],
+      ['before it', 'late'],
+    ]);
+  });
+
   it('say on the console that nobody listens, and how much was dropped', () => {
     const { getLogger } = new PageLoggers(host());
     const logger = getLogger('main');

@@ -2,7 +2,7 @@ import type { Channel, Ipc } from '../../../../shell/common/types';
 import type { Clock } from '../clock';
 import { type Disposable, DisposableStore, Emitter, type Event } from '../lifecycle';
 import { GONE, isReady, LOG_CHANNEL, LOG_SYNC_CHANNEL, type LogEntry, READY } from './entries';
-import type { LevelName } from './levels';
+import { type LevelName, LogLevel } from './levels';
 import { textOf } from './line';
 import { CLogger, type LogHost } from './logger';
 
@@ -13,6 +13,11 @@ export interface PageLogHost extends LogHost {
   readonly runEnvId: string;
   /** Only where the log thread starts on demand: starts it, and tells when it has died. */
   readonly startLogThread?: () => { readonly onClose: Event<void> };
+  /**
+   * Milliseconds for which lines are gathered before they leave together; what warns or tells an error takes them along at
+   * once. A line by itself costs three threads more than most calls that it tells of.
+   */
+  readonly gathers?: number;
 }
 
 /** What the log thread told all loggers, apart from being ready. */
@@ -35,7 +40,9 @@ export class PageLoggers implements Disposable {
   readonly onMessage = this.messages.event;
   private readonly channel: Channel;
   private readonly answers: Channel;
-  private waiting: LogEntry[] | undefined = [];
+  private waiting: LogEntry[] = [];
+  private isHeard = false;
+  private planned: Disposable | undefined;
   private lost = 0;
 
   constructor(private readonly host: PageLogHost) {
@@ -44,7 +51,7 @@ export class PageLoggers implements Disposable {
     this.owned.add(this.answers.onMessage((message) => this.receive(message)));
     this.owned.add(
       host.clock.after(3000, () => {
-        if (this.waiting) host.console.warn('[log][timeout] send to ready', host.runEnvId);
+        if (!this.isHeard) host.console.warn('[log][timeout] send to ready', host.runEnvId);
       }),
     );
     this.owned.add({ dispose: () => [this.channel, this.answers].forEach((channel) => void channel.close()) });
@@ -63,7 +70,26 @@ export class PageLoggers implements Disposable {
     return logger;
   };
 
+  /** What was gathered leaves now, as the page may be gone in a moment. */
+  flush(): void {
+    this.planned?.dispose();
+    this.planned = undefined;
+    if (!this.isHeard) return;
+    const entries = this.waiting;
+    this.waiting = [];
+    if (this.lost) {
+      const msg = [
+        `[${this.host.runEnvId}]`,
+        `${this.lost} earlier entries were dropped: the log thread came too late`,
+      ];
+      entries.unshift({ type: 'warn', time: this.host.clock.now(), msg });
+      this.lost = 0;
+    }
+    if (entries.length) this.channel.postMessage(entries);
+  }
+
   dispose(): void {
+    this.flush();
     this.owned.dispose();
   }
 
@@ -73,39 +99,33 @@ export class PageLoggers implements Disposable {
     start().onClose(() => {
       console.error('[log] the log thread died and is started again');
       this.answers.postMessage(GONE);
-      this.waiting ??= [];
+      this.isHeard = false;
       const wait = clock.passed() - began < longPause ? longPause : pause;
       this.owned.add(clock.after(wait, () => this.keepThread(start)));
     });
   }
 
   private post(entry: LogEntry): void {
-    if (!this.waiting) return this.channel.postMessage([entry]);
     this.waiting.push(entry);
-    if (this.waiting.length <= mostWaiting) return;
-    this.waiting.shift();
-    this.lost++;
+    if (this.isHeard) {
+      const { clock, gathers } = this.host;
+      if (!gathers || LogLevel[entry.type] <= LogLevel.warn) this.flush();
+      else this.planned ??= clock.after(gathers, () => this.flush());
+    } else if (this.waiting.length > mostWaiting) {
+      this.waiting.shift();
+      this.lost++;
+    }
   }
 
   private receive(message: unknown): void {
-    if (isReady(message)) return this.flush();
+    if (isReady(message)) {
+      this.isHeard = true;
+      return this.flush();
+    }
     const { topic, type } = Object(message) as { topic?: unknown; type?: unknown };
-    if (type === GONE.type) this.waiting ??= [];
+    if (type === GONE.type) this.isHeard = false;
     const name = topic || type;
     if (typeof name === 'string') this.messages.fire({ name, message });
-  }
-
-  private flush(): void {
-    const entries = this.waiting ?? [];
-    this.waiting = undefined;
-    if (this.lost) {
-      const msg = [
-        `[${this.host.runEnvId}]`,
-        `${this.lost} earlier entries were dropped: the log thread came too late`,
-      ];
-      entries.unshift({ type: 'warn', time: this.host.clock.now(), msg });
-    }
-    if (entries.length) this.channel.postMessage(entries);
   }
 }
 
