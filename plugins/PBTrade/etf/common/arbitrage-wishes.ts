@@ -24,6 +24,8 @@ export const STALE = 10_000;
 export class ArbitrageWishes {
   private readonly presses = new Map<string, SamePress>();
   private asked = false;
+  /** Orders that nobody has answered yet. The page's button can be pressed again long before. */
+  private readonly unanswered = new Set<string>();
 
   constructor(private readonly host: WishesHost) {}
 
@@ -45,8 +47,12 @@ export class ArbitrageWishes {
     if (age > STALE)
       return this.refuse(viewId, press, `交易窗口繁忙，${Math.round(age / 1000)}秒前的操作未执行，请重新下单`);
     if (this.asked) return this.refuse(viewId, press, '交易窗口中还有未确认的下单，请先处理后再操作');
+    const order = `${viewId}:${kind}:${whatIsOrdered(wanted)}`;
+    if (this.unanswered.has(order))
+      return this.refuse(viewId, press, '上一笔相同的下单尚未收到应答，未重复下单，请先核对今日指令');
     let isMine = true;
     this.asked = true;
+    this.unanswered.add(order);
     const left = () => {
       if (isMine) this.asked = isMine = false;
     };
@@ -57,6 +63,7 @@ export class ArbitrageWishes {
       processLog.error('[ETF套利] an order of the page came to nothing', wanted, error);
       this.refuse(viewId, press, '下单失败，请以今日指令为准');
     } finally {
+      this.unanswered.delete(order);
       left();
     }
   }
@@ -90,6 +97,11 @@ export class ArbitrageWishes {
 
 /** Nothing went out, for a reason that the user can read. */
 export class Refusal extends Error {}
+
+/** Whoever presses again because nothing happens means the same order, whatever the market has made of its prices. */
+function whatIsOrdered({ projectid, market, stkcode, etfcode, bsflag, side, num, count }: TradeRow): string {
+  return [projectid, market, stkcode, etfcode, bsflag, side, num, count].map(textOf).join();
+}
 
 /** What a press is about, without what moves by itself: two clicks of one hand may have a profit or a price between them. */
 function whatIsWanted(wish: TradeRow): string {

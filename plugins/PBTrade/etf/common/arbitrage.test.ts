@@ -100,6 +100,22 @@ test('nothing waits behind an open question, and nothing that has waited too lon
   expect(sent).toBe(1);
 });
 
+test('who presses again because no answer comes orders nothing more, at whatever price', async () => {
+  let answer = (_outcomes: RowOutcome[]) => {};
+  const slow = wishes.take(1, 'stock', wish, (left) => {
+    left();
+    return new Promise((resolve) => (answer = resolve));
+  });
+  clock.advance(3000);
+  await press({ ...wish, price: '4.2' });
+  expect([sent, told]).toEqual([0, [[1, '上一笔相同的下单尚未收到应答，未重复下单，请先核对今日指令']]]);
+  await press({ ...wish, num: '200' });
+  answer([outcome('unknown')]);
+  await slow;
+  await press();
+  expect(sent).toBe(2);
+});
+
 test('a fault before anything went out is told in its own words, another one sends to the records', async () => {
   const fail = (error: Error) => wishes.take(1, 'stock', wish, () => Promise.reject(error));
   await fail(new Refusal('请选择交易账户'));
