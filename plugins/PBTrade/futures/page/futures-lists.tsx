@@ -66,6 +66,8 @@ const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
 const PRICES = 1500;
 /** Until prices are there nothing shows that a button works, and who wants no question isn't asked the second time. */
 const presses = new SamePress(systemClock, PRICES + 600);
+/** What nobody has answered yet: who presses again because nothing happens wants no more of it. */
+const unanswered = new Set<string>();
 const { futures } = orderRulesRegistry;
 
 interface Deal {
@@ -82,10 +84,16 @@ interface Deal {
 
 /** One instruction a row. Who wants no question is asked all the same when some price is old, or there is none. */
 async function order({ config, caption, held, contracts, none, ...deal }: Deal): Promise<readonly TradeRow[]> {
-  if (presses.isAgain([caption, ...held.map((row) => textOf(row[F.FN_KID]))].join())) {
-    toast({ type: 'info', content: `重复点击，未再次${caption}` });
+  const wanted = [caption, ...held.map((row) => textOf(row[F.FN_KID]))].join();
+  const isAgain = presses.isAgain(wanted);
+  if (isAgain || unanswered.has(wanted)) {
+    const content = isAgain
+      ? `重复点击，未再次${caption}`
+      : `上一次${caption}尚未收到应答，未再次${caption}，请先核对今日指令`;
+    toast({ type: 'info', content });
     return [];
   }
+  unanswered.add(wanted);
   const quotes = rowQuotes(contracts);
   const terms = new OtherSidePrices(quotes);
   let isSilent = false;
@@ -105,6 +113,7 @@ async function order({ config, caption, held, contracts, none, ...deal }: Deal):
     });
   } finally {
     quotes.dispose();
+    unanswered.delete(wanted);
     if (!isSilent) presses.forget();
   }
 }
