@@ -1,4 +1,4 @@
-import { splitList, type TradeRow, textOf } from '@ob/trade';
+import { errorText, splitList, type TradeRow, textOf } from '@ob/trade';
 import type { SelectOption } from '../../forms/common/definitions';
 import { DIRECTOR_ALONE, OperateType, templateOf, type WorkflowChoices, type WorkflowForm } from './workflow-form';
 
@@ -24,6 +24,26 @@ export function validateWorkflowForm(checked: CheckedWorkflow): string {
   if (!form.bsflags.length) return '请选择委托方向';
   if (!form.markets.length) return '请选择市场';
   return checkBranchFirstNodeConflict(checked) || nodesFault(form);
+}
+
+/**
+ * The same of one that was opened as it had `begun`, with what the firm has now. It is saved whole: whoever a colleague has put there
+ * or taken away since would be gone, or back.
+ */
+export async function saveFault(
+  checked: Omit<CheckedWorkflow, 'workflow'>,
+  begun: WorkflowForm,
+  read: () => Promise<{ readonly form: WorkflowForm; readonly workflow: readonly TradeRow[] }>,
+): Promise<string> {
+  try {
+    const { form, workflow } = await read();
+    const isSame = JSON.stringify(form) === JSON.stringify(begun);
+    return isSame
+      ? validateWorkflowForm({ ...checked, workflow })
+      : '其他人刚刚修改过该流程，本次未保存：请取消后重新打开';
+  } catch (error) {
+    return `未保存：${errorText(error)}`;
+  }
 }
 
 function nodesFault({ nodes, operatetype, template }: WorkflowForm): string {

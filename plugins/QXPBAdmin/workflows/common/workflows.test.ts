@@ -1,6 +1,6 @@
 import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { changeNode, validateWorkflowForm, validSelectedList } from './workflow-checks';
+import { changeNode, saveFault, validateWorkflowForm, validSelectedList } from './workflow-checks';
 import {
   buildWorkflowNodes,
   isDefaultWorkflow,
@@ -87,6 +87,19 @@ test.each([
 ])('it is said what speaks against %s', (_, form, fault) => {
   expect(faultOf(form)).toContain(fault);
   if (!fault) expect(faultOf(form)).toBe('');
+});
+
+test('who saves a workflow takes nobody away whom a colleague has put there since it was opened', async () => {
+  const begun = opened().form;
+  const form = withNodes(manul, '1-0', ['1'], ['4']);
+  const save = (now: () => WorkflowForm) =>
+    saveFault({ ...opened(), form }, begun, async () => ({ form: now(), workflow: [] }));
+  expect(await save(() => begun)).toBe('');
+  expect(await save(() => opened({ trader: '5,6,7' }).form)).toContain('其他人刚刚修改过');
+  const fail = () => {
+    throw new Error('查询超时');
+  };
+  expect(await save(fail)).toBe('未保存：查询超时');
 });
 
 test('two branches for the same market and direction do not begin with the same user', () => {

@@ -9,10 +9,9 @@ import {
   allowsExemption,
   bsflagOptions,
   getPostUserLists,
+  latestWorkflows,
   marketOptions,
   type PostUsers,
-  queryMiddle,
-  queryWorkflows,
   setUpWorkflow,
 } from './workflow-desk';
 import './workflows.css';
@@ -48,20 +47,6 @@ export function openNodeChange(rows: readonly TradeRow[]): Promise<boolean> {
       popupWillClose: () => resolve(isDone),
     });
   });
-}
-
-/** They are saved whole, so they are taken as the firm has them now, not as they were listed. */
-async function current(rows: readonly TradeRow[]) {
-  const now = await queryWorkflows({ projectid: [...new Set(rows.map(({ projectid }) => projectid))].join() });
-  const isSame = (one: TradeRow, other: TradeRow) =>
-    ['projectid', 'sno', 'flowtype'].every((name) => textOf(one[name]).trim() === textOf(other[name]).trim());
-  const known = [];
-  for (const listed of rows) {
-    const row = now.find((one) => isSame(one, listed));
-    const workflow = now.filter(({ projectid }) => textOf(projectid) === textOf(listed['projectid']));
-    known.push({ listed, row, workflow, middle: row ? await queryMiddle(row) : [] });
-  }
-  return known;
 }
 
 const nodes = [
@@ -130,7 +115,7 @@ function NodeChangeForm({ rows, ref }: { rows: readonly TradeRow[]; ref?: Ref<Ha
       const planned: { row: TradeRow; request: TradeRow }[] = [];
       const unfit: string[] = [];
       setFault('');
-      const known = await current(rows).catch((error: Error) => error);
+      const known = await latestWorkflows(rows).catch((error: Error) => error);
       if (known instanceof Error) {
         setFault(`工作流查询失败，未修改：${known.message}`);
         return false;

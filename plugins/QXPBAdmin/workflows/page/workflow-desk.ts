@@ -39,6 +39,20 @@ async function read(funcid: number, params: TradeRow): Promise<TradeRow[]> {
 export const queryMiddle = ({ projectid, sno }: TradeRow): Promise<TradeRow[]> =>
   read(ADMIN_LBM.PRO_WORKFLOW_TRANSFER_DATA_QUERY, { projectid, sno });
 
+/** They are saved whole, so they are taken as the firm has them now, not as they were listed. */
+export async function latestWorkflows(rows: readonly TradeRow[]) {
+  const now = await queryWorkflows({ projectid: [...new Set(rows.map(({ projectid }) => projectid))].join() });
+  const isSame = (one: TradeRow, other: TradeRow) =>
+    ['projectid', 'sno', 'flowtype'].every((name) => textOf(one[name]).trim() === textOf(other[name]).trim());
+  const known = [];
+  for (const listed of rows) {
+    const row = now.find((one) => isSame(one, listed));
+    const workflow = now.filter(({ projectid }) => textOf(projectid) === textOf(listed['projectid']));
+    known.push({ listed, row, workflow, middle: row ? await queryMiddle(row) : [] });
+  }
+  return known;
+}
+
 export interface PostUsers {
   readonly [post: string]: readonly SelectOption[];
 }

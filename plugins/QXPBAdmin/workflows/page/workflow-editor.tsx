@@ -1,9 +1,9 @@
 import type { TradeRow } from '@ob/trade';
 import { textOf } from '@ob/trade';
 import { Checkbox, FormRow, Loader, Popup, RadioGroup, Select, TextField, TreeField } from '@ob/ui';
-import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { type Ref, useCallback, useEffect, useImperativeHandle, useState } from 'react';
 import type { SelectOption } from '../../forms/common/definitions';
-import { validateWorkflowForm } from '../common/workflow-checks';
+import { saveFault } from '../common/workflow-checks';
 import {
   buildWorkflowNodes,
   isDefaultWorkflow,
@@ -62,7 +62,8 @@ export function openWorkflowEditor(row: TradeRow, isAdd: boolean): Promise<boole
 interface Known {
   readonly templates: readonly SelectOption[];
   readonly users: PostUsers;
-  readonly workflow: readonly TradeRow[];
+  /** As the firm had it. */
+  readonly begun: WorkflowForm;
   readonly form: WorkflowForm;
 }
 
@@ -79,40 +80,39 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
   const [fault, setFault] = useState('');
   const isDefault = isDefaultWorkflow(row, isAdd);
 
+  /** All ways of the account, and this one in its form: it may have been changed since it was listed. */
+  const read = useCallback(async () => {
+    const [workflow, middle] = await Promise.all([
+      queryWorkflows({ projectid: textOf(row['projectid']) }),
+      isAdd ? [] : queryMiddle(row),
+    ]);
+    const current = workflow.find(({ sno }) => Number(sno) === Number(row['sno'])) ?? row;
+    const form = workflowRowToForm({ ...choices, row: isAdd ? row : current, isAdd, isDefault, middle });
+    return { workflow, form };
+  }, [choices, row, isAdd, isDefault]);
+
   useEffect(() => {
     let isLeft = false;
-    const projectid = textOf(row['projectid']);
-    Promise.all([
-      queryTemplates(),
-      getPostUserLists(textOf(row['orgid'])),
-      queryWorkflows({ projectid }),
-      isAdd ? [] : queryMiddle(row),
-    ]).then(
-      ([templates, users, workflow, middle]) => {
-        if (isLeft) return;
-        // it may have been changed since it was listed
-        const current = workflow.find(({ sno }) => Number(sno) === Number(row['sno'])) ?? row;
-        const form = workflowRowToForm({ ...choices, row: isAdd ? row : current, isAdd, isDefault, middle });
-        setKnown({ templates, users, workflow, form });
-      },
+    Promise.all([queryTemplates(), getPostUserLists(textOf(row['orgid'])), read()]).then(
+      ([templates, users, { form }]) => isLeft || setKnown({ templates, users, begun: form, form }),
       (error: Error) => isLeft || setFault(`流程设置加载失败，暂不能修改：${error.message}`),
     );
     return () => {
       isLeft = true;
     };
-  }, [choices, row, isAdd, isDefault]);
+  }, [row, read]);
 
   useImperativeHandle(ref, () => ({
     async onSubmit() {
       if (!known) return false;
-      const { form, workflow } = known;
+      const { begun, form } = known;
       const about = { ...choices, form, row, isAdd, isDefault };
-      const refusal = validateWorkflowForm({ ...about, workflow });
+      setFault('');
+      const refusal = await saveFault(about, begun, read);
       if (refusal) {
         setFault(refusal);
         return false;
       }
-      setFault('');
       const isCanExemption = allowsExemption(templateOf(form.template).flowtype);
       const request = { ...workflowFormToRequest({ ...about, isCanExemption }), action: isAdd ? 'A' : 'U' };
       const answer = await setUpWorkflow(request);
