@@ -1,3 +1,4 @@
+import type { TradeRow } from '@ob/trade';
 import { autorun } from 'mobx';
 import { expect, test } from 'vitest';
 import { Dictionaries } from '../../common/dictionaries';
@@ -258,6 +259,35 @@ test('a page whose last record is gone gives way to the one before it', async ()
   count = 0;
   await store.doFormAction(store.searchAction!, {}, false);
   expect(store.rows).toEqual([]);
+});
+
+test('a record is changed as the firm has it now, and never over what a colleague has made of it meanwhile', async () => {
+  const records = [{ id: 1, name: '甲', count: 1 }];
+  const fields = ['id', 'name'].map((paramname) => ({ paramname }));
+  const page = writtenPage({
+    ...{ key: 'a', title: 'a', columns: [{ fieldname: 'id' }], query: { caption: '查询', funcid: 1 } },
+    modify: { caption: '修改', funcid: 2, fields },
+  });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    async call(funcid, { id, name }) {
+      if (funcid === 2) records[0] = { ...records[0]!, id: Number(id), name: String(name) };
+      return { errcode: 0, errmsg: '', data: funcid === 2 ? [] : [records.map((record) => ({ ...record }))] };
+    },
+  });
+  await store.doFormAction(store.searchAction!);
+  const [listed] = store.rows;
+  records[0]!.name = '乙';
+  const opened = await store.latest(listed!);
+  expect(opened).toMatchObject({ row: { name: '乙' } });
+  const { row } = opened as { row: TradeRow };
+  const [, modify] = page.formaction;
+  const change = (name: string) => store.changeFrom(row, modify!, { id: 1, name });
+  // what the form doesn't show moves by itself
+  Object.assign(records[0]!, { name: '丙', count: 2 });
+  expect([(await change('丁')).errmsg, records[0]!.name]).toEqual([expect.stringContaining('已被修改'), '丙']);
+  records[0]!.name = '乙';
+  expect([(await change('丁')).errcode, records[0]!.name]).toEqual([0, '丁']);
 });
 
 test('choices that nobody has touched go out as those of a form do', async () => {

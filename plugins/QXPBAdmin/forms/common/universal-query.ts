@@ -1,6 +1,6 @@
-import { type Clock, TIMED_OUT, type TradeRow, textOf, toldAt, unsentReason } from '@ob/trade';
+import { type Clock, NOT_SENT, TIMED_OUT, type TradeRow, textOf, toldAt, unsentReason } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import type { FormAction, LbmoutField } from './definitions';
+import type { FormAction, LbminField, LbmoutField } from './definitions';
 import { type ActionConfig, type FormPageConfig, getFormConfigByFormaction } from './form-config';
 
 // One page of a form: what was asked, what came, and what is done with a record.
@@ -18,6 +18,7 @@ export interface UniversalHost {
 }
 
 const PAGE_SIZE = 30;
+const CHANGED = '该记录在打开之后已被修改，请取消后核对，再重新修改';
 
 /** What an action is done with, or why it isn't. */
 export type ActionParams = { readonly params: TradeRow } | { readonly refusal: string };
@@ -160,6 +161,25 @@ export class UniversalQueryStore {
       known.delete(now[index]);
       return { ...row, kid };
     });
+  }
+
+  /** A record as the firm has it now, or why it can't be had: lists may be hours old, and what stands there is saved whole. */
+  async latest(row: TradeRow): Promise<{ readonly row: TradeRow } | { readonly refusal: string }> {
+    if (!this.searchAction) return { row };
+    await this.doFormAction(this.searchAction, {}, false);
+    if (this.fault) return { refusal: `未能取得最新记录：${this.fault}` };
+    const now = this.rows.find(({ kid }) => kid === row['kid']);
+    return now ? { row: now } : { refusal: '该记录已不在列表中，请核对后再修改' };
+  }
+
+  /** Changes a record that was opened as `row`, unless others have changed meanwhile what its form shows. */
+  async changeFrom(row: TradeRow, one: FormAction, params: TradeRow): Promise<ActionAnswer> {
+    const now = await this.latest(row);
+    const isOther = ({ paramname }: LbminField) =>
+      'row' in now && textOf(now.row[paramname]) !== textOf(row[paramname]);
+    const isChanged = this.configOf(one).lbmin.some(isOther);
+    const refusal = 'refusal' in now ? now.refusal : isChanged && CHANGED;
+    return refusal ? { errcode: NOT_SENT, errmsg: `未保存：${refusal}`, data: [] } : this.doFormAction(one, params);
   }
 
   /** Belongs to another record from now on: what is there was another's. */

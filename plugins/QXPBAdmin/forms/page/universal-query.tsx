@@ -105,17 +105,19 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     if (own) return acting(async () => (await own())(one, focus?.row, again));
     await acting(async () => {
       let hasFailed = false;
+      const changed = one.actiontype === '4' ? focus : undefined;
+      const latest = changed ? await store.latest(changed.row) : { row: focus?.row };
+      if ('refusal' in latest) return void ShowMessageBox(one.actionnameShow, latest.refusal);
+      const { row } = latest;
       const send = async (params: TradeRow) => {
-        const answer = await store.doFormAction(one, params);
+        const answer = await (changed && row ? store.changeFrom(row, one, params) : store.doFormAction(one, params));
         hasFailed = answer.errcode !== 0;
         return answer;
       };
       const done = await askForAction({
-        action: one,
-        fields: store.configOf(one).lbmin,
-        ...asked,
-        row: focus?.row,
-        subject: focus && Number(one['mustparamvalue']) ? subjectOf(focus.row) : '',
+        ...{ action: one, fields: store.configOf(one).lbmin, row },
+        ...{ ...asked, ...store.getFormactionReParams(one, row) },
+        subject: row && Number(one['mustparamvalue']) ? subjectOf(row) : '',
         send,
       });
       // nobody knows what became of it, or others have changed the record meanwhile: the list tells
