@@ -30,14 +30,18 @@ function OrganisationAccess(props: AccessProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: ticks are changes of what was read
   useEffect(() => setChanged({}), [rows]);
   const [row] = rows ?? [];
-  const tree = dictionaries.getDict('@org').map(({ subitem, subitemname }) => ({ key: subitem, title: subitemname }));
+  const stored = splitList(row?.['orgid_many']);
+  const organisations = dictionaries
+    .getDict('@org')
+    .map(({ subitem, subitemname }) => ({ key: subitem, title: subitemname }));
+  // whoever doesn't know an organisation, or finds it gone, decides about it himself: left out it would be forbidden, or allowed
+  const others = stored.filter((id) => !organisations.some(({ key }) => key === id));
+  const tree = [...organisations, ...others.map((key) => ({ key, title: `${key}（未知机构）` }))];
   const direct = changed.direct ?? (textOf(row?.['orgid_direct']) || '0');
-  const many = changed.many ?? new Set(splitList(row?.['orgid_many']));
-  // organisations that there aren't any more can't be named
-  const known = tree.flatMap(({ key }) => (many.has(key) ? key : []));
+  const many = changed.many ?? new Set(stored);
   const fault = useSaving(props, Boolean(row), async () => {
     const refusal = await stands(['orgid_direct', 'orgid_many']);
-    return refusal || saved(change(set, { ...whose, orgid_direct: direct, orgid_many: known.join() }), doAction);
+    return refusal || saved(change(set, { ...whose, orgid_direct: direct, orgid_many: [...many].join() }), doAction);
   });
   return (
     <>
