@@ -1,6 +1,14 @@
 import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { highFrequency, indicatorEdit, indicatorValues, type MonitorHost, unusualTrades } from './indicators';
+import {
+  ALL_MARKETS,
+  highFrequency,
+  indicatorEdit,
+  indicatorValues,
+  type MonitorHost,
+  marketList,
+  unusualTrades,
+} from './indicators';
 
 const markets: Readonly<Record<string, string>> = { 0: '深市', 1: '沪市' };
 const asked: TradeRow[] = [];
@@ -43,4 +51,11 @@ test('an indicator that is saved keeps what the form does not show', async () =>
   form.set({ value: '100' });
   expect(await form.submit()).toBe(false);
   expect(form.errorMsg).toBe('禁止阀值不能小于预警阀值');
+});
+
+test('an indicator for as many markets as there are, but not for each of them, is not for all', () => {
+  const codes = marketList(host).map(({ value }) => value);
+  const read = (market: string) => indicatorEdit(host, unusualTrades, {}, { market }).form.$('markets').value;
+  expect(read(codes.join())).toContain(ALL_MARKETS);
+  expect(read(codes.with(0, 'X').join())).not.toContain(ALL_MARKETS);
 });

@@ -214,7 +214,7 @@ export function indicatorEdit(host: MonitorHost, kind: MonitorKind, begun: Parti
         as: 'market',
         read: (value) => {
           const codes = splitList(value);
-          return codes.length === markets.length ? [ALL_MARKETS, ...codes] : codes;
+          return markets.every((market) => codes.includes(market.value)) ? [ALL_MARKETS, ...codes] : codes;
         },
         write: (value) => (value as readonly string[]).filter((code) => code !== ALL_MARKETS).join(),
       },
