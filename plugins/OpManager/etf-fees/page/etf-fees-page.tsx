@@ -1,5 +1,5 @@
-import { CacheStore, User } from '@ob/renderer';
-import { PB_LBM, textOf } from '@ob/trade';
+import { CacheStore, host, User } from '@ob/renderer';
+import { MENU_PLUGINS_ID, PB_LBM, textOf } from '@ob/trade';
 import {
   Button,
   confirm,
@@ -68,11 +68,16 @@ async function save(): Promise<void> {
   else toast({ type: 'success', content: '指定费率已保存' });
 }
 
+const mayLeave = async (message: string) => !etfFeeRateStore.isChanged || confirm({ message });
+
 /** Whatever isn't saved belongs to what is chosen now. */
 async function leave(go: () => void): Promise<void> {
-  const isLeaving = !etfFeeRateStore.isChanged || (await confirm({ message: '指定费率尚未保存，切换后修改将丢失' }));
-  if (isLeaving) go();
+  if (await mayLeave('指定费率尚未保存，切换后修改将丢失')) go();
 }
+const LEAVING = '指定费率尚未保存，离开后修改将丢失，是否离开？';
+host.pluginStore
+  .ownedBy(MENU_PLUGINS_ID.OpManager)
+  .add(host.wayOut.guard(({ isAgreed }) => isAgreed || mayLeave(LEAVING)));
 
 const none: Security = { stkcode: '', market: '', name: '' };
 
