@@ -1,17 +1,35 @@
-import { CacheStore, type MenuPageProps, MsgManager, PB_MENU, systemDict, User } from '@ob/renderer';
-import { accountNameOf, type TradeRow } from '@ob/trade';
+import { CacheStore, type MenuPageProps, MsgManager, PB_MENU, sendOnce, systemDict, User } from '@ob/renderer';
+import { accountNameOf, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, extendConfig, Popup, StandardIcon, Switch, toast, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
-import { callReceiptInterface } from '../common/receipt-service';
+import { callReceiptInterface, type ReceiptRequest } from '../common/receipt-service';
 import { isOn, lockedTip, namesIn, ReceiptTasks } from '../common/receipt-tasks';
 import { VOUCHER_TYPES } from './receipt-fields';
 import { editTask } from './task-editor';
 import { type VoucherQuery, VoucherQueryPanel } from './voucher-query-panel';
 import './receipts.css';
 
+/** A task that is there twice mails twice: after a silence the same change isn't sent again unasked. */
+async function call(request: ReceiptRequest): Promise<TradeRow> {
+  const ask = () => callReceiptInterface((...call) => MsgManager.callConnector(...call), request);
+  if (request.method !== 'POST') return ask();
+  const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, () =>
+    ask().then(
+      (told) => ({
+        errcode: textOf(told['errorCode']) ? Number(told['errorCode']) : TIMED_OUT,
+        told,
+        fault: undefined,
+      }),
+      (fault: Error) => ({ errcode: Number(fault.cause) || TIMED_OUT, told: {}, fault }),
+    ),
+  );
+  if (fault) throw fault;
+  return told;
+}
+
 const tasks = new ReceiptTasks({
-  call: (request) => callReceiptInterface((...call) => MsgManager.callConnector(...call), request),
+  call,
   agrees: (title, message) => confirm({ title, message, confirmText: '是', cancelText: '否' }),
   show: (title, message, reason) =>
     void Popup.standardNotice({
