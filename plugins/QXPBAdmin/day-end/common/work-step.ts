@@ -1,6 +1,6 @@
 import { FINISH_FLAG, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { action, makeObservable, observableRef, runInAction } from 'mobx';
-import { faultIn, type LogTreeNode, type ProgressAnswer } from './log-tree';
+import { faultIn, type ProgressAnswer } from './log-tree';
 import { type RowEvent, rowsAfter, standingOf } from './progress-rows';
 import { type DayEndHost, DayEndStepBase, keyOf, type StepFault, type StepInfo } from './steps';
 import { type BatchOutcome, type TaskBatch, TaskLog } from './task-log';
