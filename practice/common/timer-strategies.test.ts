@@ -52,7 +52,7 @@ test('a strategy goes off once a day at its time, and its order goes out once, a
 });
 
 test('without a question the order follows the market, but not below what its owner wants', () => {
-  const { clock, strategies, placed } = open();
+  const { clock, strategies, placed, told } = open();
   const param_value = '{"buy_back_param_value":{"price_protect":"9"}}';
   const own = {
     ...wanted,
@@ -70,4 +70,5 @@ test('without a question the order follows the market, but not below what its ow
     { strategy_status: '2' },
     { strategy_status: '5', remark: '资产单元未激活' },
   ]);
+  expect(told).toMatchObject([{ projectid: 1006, strategy_status: '5' }]);
 });

@@ -69,7 +69,7 @@ interface Host {
   readonly clock: Clock;
   readonly securities: Securities;
   readonly exchange: Pick<Exchange, 'accounts' | 'place' | 'followed'>;
-  /** Somebody has to confirm an order. */
+  /** Somebody has to confirm an order, or to know that it has failed. */
   tell(uid: number, order: TradeRow): void;
 }
 
@@ -156,7 +156,10 @@ export class TimerStrategies implements Disposable {
       if (popup_confirm !== '0') this.host.tell(owner.uid, this.rowOf(order));
       else {
         const remark = this.send(order);
-        if (remark) this.orders.set(order.logsno, { ...order, remark, strategy_status: TimerOrderState.failed });
+        if (!remark) continue;
+        const failed = { ...order, remark, strategy_status: TimerOrderState.failed };
+        this.orders.set(order.logsno, failed);
+        this.host.tell(owner.uid, this.rowOf(failed));
       }
     }
   }

@@ -102,6 +102,8 @@ export function beginWith(selection: AlgoSelectionStore, { algo_strategy_id, pri
   selection.setPriceMode(textOf(pricetype) === PriceMode.ANY_PRICE ? PriceMode.ANY_PRICE : PriceMode.LIMIT_PRICE);
 }
 
+const hasFailed = ({ strategy_status }: TradeRow) => textOf(strategy_status) === TimerOrderState.failed;
+
 const keyOf = ({ busidate, logsno }: TradeRow) => `${textOf(busidate)}_${textOf(logsno)}`;
 
 /** What strategies want ordered today, as the firm has it. */
@@ -125,6 +127,13 @@ export class OrdersOfToday {
   /** Those that the user hasn't been asked about. */
   get news(): readonly TradeRow[] {
     return (this.rows ?? []).filter((row) => isUnconfirmed(row) && !this.offered.has(keyOf(row)));
+  }
+
+  /** Those that the firm placed by itself in vain, each given once: nobody has asked for them who would look. */
+  takeFailures(): readonly TradeRow[] {
+    const failed = (this.rows ?? []).filter((row) => hasFailed(row) && !this.offered.has(keyOf(row)));
+    for (const row of failed) this.offered.add(keyOf(row));
+    return failed;
   }
 
   /** Which of them the user can still decide about. */

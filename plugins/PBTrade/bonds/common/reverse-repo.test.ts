@@ -1,4 +1,4 @@
-import { type LbmAnswer, ManualClock, riskLevel, type TradeRow, toDataset } from '@ob/trade';
+import { type LbmAnswer, ManualClock, riskLevel, TimerOrderState, type TradeRow, toDataset } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { AlgoSelectionStore } from '../../algorithms/common/algo-store';
 import { Confirmation } from '../../confirm-popups/common/confirmation';
@@ -129,14 +129,16 @@ test('what strategies wanted yesterday isn’t offered today', async () => {
 
 test('who was asked about an order isn’t asked again, though its answer is lost, however the question had come', async () => {
   const order = { ...stored, logsno: 1, strategy_status: '1' };
-  const firm = [order, { ...order, logsno: 2, strategy_status: '2' }];
+  const failed = { ...order, logsno: 4, strategy_status: TimerOrderState.failed };
+  const firm = [order, { ...order, logsno: 2, strategy_status: '2' }, failed];
   const orders = new OrdersOfToday({ today: () => '20240105', query: async () => firm });
   await orders.load();
   expect(orders.news).toEqual([order]);
   expect(orders.offer(orders.rows!)).toEqual([order]);
   firm.push({ ...order, logsno: 3 });
   await orders.load();
-  expect(orders.news).toEqual([firm[2]]);
+  expect(orders.news).toEqual([firm[3]]);
+  expect([orders.takeFailures(), orders.takeFailures()]).toEqual([[failed], []]);
 });
 
 test('an algorithm that had any price for one order hasn’t for the next', () => {

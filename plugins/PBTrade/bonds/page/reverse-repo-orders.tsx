@@ -12,6 +12,7 @@ import {
   storeEvent,
   systemClock,
   type TradeRow,
+  textOf,
 } from '@ob/trade';
 import { Checkbox, followOutcomes, isHasPopup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -21,6 +22,7 @@ import { AlgorithmField } from '../../algorithms/page/algorithm-field';
 import type { Confirmation } from '../../confirm-popups/common/confirmation';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
@@ -139,6 +141,10 @@ function look(): void {
 
 async function offerNew(): Promise<void> {
   await ordersOfToday.load();
+  const failed = ordersOfToday.takeFailures();
+  const reasons = [...new Set(failed.map(({ remark }) => textOf(remark)))].filter(Boolean).join('、');
+  if (failed.length)
+    tellTrouble(`${CAPTION}：${failed.length}笔到时未能下单${reasons && `（${reasons}）`}，详见今日提醒`);
   offer();
   retrying?.dispose();
   if (!ordersOfToday.fault) return;
