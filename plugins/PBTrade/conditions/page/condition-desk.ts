@@ -66,7 +66,9 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     // it takes a while: what is there already is looked up after it
     const doubt = await priceDoubt(rows as readonly ConditionRow[]);
     const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
-    const note = conditionLoads.note && `${conditionLoads.note}。`;
+    // who comes back at once knows none of them yet
+    const doubtful = conditionLoads.isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
+    const note = doubtful && `${doubtful}。`;
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${doubt}`;
     if (before.size) return chosenAgain(rows, before, message);
     const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });

@@ -30,7 +30,7 @@ import {
   sendRepo,
 } from '../common/agreed-repos';
 import { sendImported } from '../common/send-imported';
-import { mayGoAgain } from './ask-again';
+import { heldAsPlaced } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Only what the firm has taken was operated. */
@@ -63,7 +63,8 @@ const desk: AgreedRepoDesk = {
   async order(rows, heard): Promise<readonly ImportOutcome[]> {
     const datas = rows.map(declaredRepo);
     if (!(await mayGoOn(datas))) return keep(rows, '流程检查未通过');
-    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
+    const held = await heldAsPlaced(datas);
+    if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.repurchaseImport,
       requestOf: repoRequest,

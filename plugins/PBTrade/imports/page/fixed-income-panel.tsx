@@ -17,7 +17,7 @@ import {
 } from '../common/fixed-income';
 import { fixedIncomeTips } from '../common/fixed-income-tips';
 import { sendImported } from '../common/send-imported';
-import { mayGoAgain } from './ask-again';
+import { heldAsPlaced } from './ask-again';
 import { accountOf } from './ordinary-desk';
 
 /** Kinds of the entities that trade on the platforms, by their codes. Asked for once. */
@@ -37,7 +37,8 @@ const desk: FixedIncomeDesk = {
     const datas = rows.map(declaredRow);
     const note = settlementNote(rows);
     if (note && !(await confirm({ message: note }))) return keep(rows, '已取消');
-    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
+    const held = await heldAsPlaced(datas);
+    if (held) return keep(rows, held);
     const send = sendOrderBy({
       entry: Config.pageConf.fileFixedIncome,
       requestOf: (row, wishes) => declarationOf(desk, row, wishes),

@@ -17,7 +17,7 @@ import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../common/o
 import { ordinaryLooks } from '../common/ordinary-looks';
 import { followPrices } from '../common/row-prices';
 import { sendImported } from '../common/send-imported';
-import { mayGoAgain } from './ask-again';
+import { heldAsPlaced } from './ask-again';
 import { agreesToSummary } from './summary-popup';
 
 // Instructions from sheets, in this window. The rows are there as long as it is.
@@ -82,7 +82,8 @@ export const ordinaryDesk: OrdinaryDesk = {
     if (algorithm && !(await mayUseAlgorithm(left, algorithm))) return keep(rows, '账户没有算法权限');
     if (!(await agreesToSummary(summaryOf(amountsHost, rows)))) return keep(rows, '已取消');
     const datas = rows.map((row) => asked({ rules, algorithm: () => algorithm }, row));
-    if (!(await mayGoAgain(datas))) return keep(rows, '今日已有相同的指令');
+    const held = await heldAsPlaced(datas);
+    if (held) return keep(rows, held);
     return orderWith(datas, heard)({ datas }, { businessType: file_instr_import, tips: '', algorithm });
   },
 };
