@@ -26,6 +26,8 @@ interface HiddenWindowKind {
   log: string;
   /** Where its contents id can be asked for. */
   idChannel: string;
+  /** Only for some users: it starts when the trading window first speaks to it. */
+  waits?: boolean;
   onLoaded(again: boolean): void;
   onClosed(willReturn: boolean): void;
 }
@@ -86,7 +88,9 @@ export class HiddenWindow implements Disposable {
     this.again = this.wasMade;
     this.wasMade = true;
     this.madeAt = host.clock.passed();
-    const contents = host.shell.createHidden(kind.title, kind.program);
+    // the trading window, which has spoken to one that is gone, waits to hear of the next
+    const waits = kind.waits === true && !this.again;
+    const contents = host.shell.createHidden(kind.title, kind.program, { waits });
     this.contents = contents;
     handleInvokeValue(host.shell.ipc, kind.idChannel, contents.id);
     contents.onLoaded(() => {
@@ -145,6 +149,7 @@ export function createGatewayWindow(host: HiddenWindowHost): HiddenWindow {
     size: [600, 800],
     log: '[本地网关]',
     idChannel: IPC_EVENTS.invoke.getGatewayWinId,
+    waits: true,
     onLoaded: (again) => again && host.tradeWindow()?.contents.send(IPC_EVENTS.pb.sendGatewayWinReload),
     onClosed: () => {},
   });

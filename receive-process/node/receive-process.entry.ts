@@ -10,12 +10,21 @@ import { startHiddenProcess } from './runtime';
 
 const { ipc, loaded, onQuit } = startHiddenProcess('receiveProcess');
 onQuit(cutFirmSockets);
+const wire = new FirmWire(join(appPaths.userData, 'log', 'cache'), systemClock);
+let isUsed = false;
 runReceiveProcess({
   ipc,
   clock: systemClock,
   openSocket: openFirmSocket,
-  wire: new FirmWire(join(appPaths.userData, 'log', 'cache'), systemClock),
-  openRecorder: (events) => startRecordThread(appPaths.records, events),
+  wire: {
+    readFrame: wire.readFrame,
+    encode(call) {
+      // calls come in process mode only: the first is the login, which need not wait
+      if (!isUsed) setImmediate(compileOrders);
+      isUsed = true;
+      return wire.encode(call);
+    },
+  },
+  openRecorder: (events) => startRecordThread(appPaths.records, events, true),
 });
 loaded();
-compileOrders();

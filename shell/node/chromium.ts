@@ -19,8 +19,6 @@ const flags = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
-  // the last three draw lists below an address bar, which our windows don't have: two pages more for each of them
-  '--disable-features=Translate,MediaRouter,GlobalMediaControls,WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup',
   // heeds the frames of sites that may not take the keys
   '--enable-features=BlockingFocusWithoutUserActivation',
   '--disable-session-crashed-bubble',
@@ -33,6 +31,12 @@ const flags = [
   '--disable-ipc-flooding-protection',
   '--autoplay-policy=no-user-gesture-required',
 ];
+
+// the last three draw lists below an address bar, which our windows don't have: two pages more for each of them
+const unused =
+  '--disable-features=Translate,MediaRouter,GlobalMediaControls,WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup';
+/** Where nobody hears anything, sounds need no process of their own. */
+const unheard = `${unused},AudioServiceOutOfProcess`;
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome'];
 const usualPlaces = [
@@ -88,7 +92,7 @@ export function openInRunning(profile: string, url: string): void {
 
 /** A window with no terminal behind it. Resolves when it was closed, rejects when it can't be opened. */
 export function openAlone(profile: string, url: string, { width, height }: { width: number; height: number }) {
-  const args = [...commonFlags(profile), ...flags, `--app=${url}`, `--window-size=${width},${height}`];
+  const args = [...commonFlags(profile), ...flags, unused, `--app=${url}`, `--window-size=${width},${height}`];
   const child = spawn(findChromium(), args, { stdio: 'ignore', env: { ...process.env, GTK_THEME: 'Adwaita:dark' } });
   return new Promise<void>((resolve, reject) => {
     child.on('error', reject);
@@ -111,7 +115,9 @@ export class Chromium {
       ...commonFlags(options.profile),
       '--remote-debugging-pipe',
       ...flags,
-      ...(options.headless ? ['--headless=new', '--hide-scrollbars', '--force-prefers-reduced-motion'] : []),
+      ...(options.headless
+        ? [unheard, '--headless=new', '--hide-scrollbars', '--force-prefers-reduced-motion']
+        : [unused]),
       ...(process.env.NOVRA_DEBUG_PORT ? [`--remote-debugging-port=${process.env.NOVRA_DEBUG_PORT}`] : []),
       options.app ? `--app=${options.app}` : '--no-startup-window',
     ];

@@ -92,18 +92,23 @@ export abstract class BusContents implements Contents {
   }
 }
 
-/** Runs a program of ours in a process of its own, with the face of a window's contents. */
+/**
+ * Runs a program of ours in a process of its own, with the face of a window's contents. One that waits begins with the
+ * first message for it: many users have no use for it.
+ */
 export class ProcessContents extends BusContents {
   private child: ChildProcess | undefined;
+  private membership: ReturnType<Bus['join']> | undefined;
 
   constructor(
     bus: Bus,
     readonly name: string,
     private readonly start: (id: ContentsId) => ChildProcess,
+    waits = false,
   ) {
     super(bus);
     this.title = name;
-    this.run();
+    this.run(waits);
   }
 
   get pid(): number | undefined {
@@ -114,25 +119,34 @@ export class ProcessContents extends BusContents {
     return this.child;
   }
 
+  /** One that still waits has nothing to forget. */
   reload(): void {
-    if (this.isDestroyed) return;
+    if (this.isDestroyed || !this.child) return;
     this.end();
     this.run();
   }
 
   destroy(): void {
+    if (!this.child) this.membership?.leave();
     this.end();
     this.setDestroyed();
   }
 
-  private run(): void {
+  private run(waits = false): void {
     this.setLoading();
-    const child = this.start(this.id);
-    this.child = child;
+    let child: ChildProcess | undefined;
     const membership = this.bus.join(this.id, (frame) => {
+      child ??= this.begin(membership);
       if (child.connected) child.send(frame);
     });
+    this.membership = membership;
+    if (!waits) child = this.begin(membership);
     this.joined();
+  }
+
+  private begin(membership: ReturnType<Bus['join']>): ChildProcess {
+    const child = this.start(this.id);
+    this.child = child;
     child.on('message', (frame) => membership.receive(frame as never));
     let isOver = false;
     const over = (reason: string, code?: number) => {
@@ -144,6 +158,7 @@ export class ProcessContents extends BusContents {
     };
     child.on('error', (error) => over(error.message));
     child.on('exit', (code, signal) => over(signal ?? 'exit', code ?? undefined));
+    return child;
   }
 
   private end(): void {

@@ -43,6 +43,8 @@ export interface ProcessOptions {
   execArgv?: string[];
   /** Standard output and error are read by the starter instead of being dropped. */
   piped?: boolean;
+  /** A hidden window's process begins when somebody speaks to it. */
+  waits?: boolean;
 }
 
 /** A process that no window is behind, such as the utility process. */
@@ -184,7 +186,7 @@ export class Shell {
 
   /** A hidden window: a program of ours with the face of a window's contents. */
   createHidden(name: string, program: string, options: ProcessOptions = {}): ProcessContents {
-    const contents = new ProcessContents(this.bus, name, (id) => this.fork(id, name, program, options));
+    const contents = new ProcessContents(this.bus, name, (id) => this.fork(id, name, program, options), options.waits);
     this.know(contents);
     return contents;
   }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Log, processLog } from '../../core/common/process-log';
 import { appPaths } from '../../core/node/env';
+import { SIDE } from '../common/push/agent';
 import type { Recorder, RecorderEvents, RecorderMessage } from '../common/push/recorder';
 
 /** To the thread: pushed frames one behind the other, and where each ends; or anything else that a recorder is told. */
@@ -25,19 +26,19 @@ const RESTART_MS = 1000;
 
 /**
  * The keeper of the local tables in `folder`, in a thread of its own. One that dies is replaced, and all records are asked
- * for again.
+ * for again. One that `waits` begins with the first session or push: of the two push sides only one gets any.
  */
-export function startRecordThread(folder: string, events: RecorderEvents): Recorder {
-  let thread: Worker;
+export function startRecordThread(folder: string, events: RecorderEvents, waits = false): Recorder {
+  let thread: Worker | undefined;
   let frames: FramesForThread;
   /** What the next thread must know of this session: the last message of each kind. */
   const known = new Map<string, RecorderMessage>();
   const start = () => {
-    thread = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
-    const own = thread;
+    const own = new Worker(join(appPaths.appPath, 'node', 'record-writer.js'), { workerData: { folder } });
+    thread = own;
     const ownFrames = new FramesForThread((message, buffer) => own.postMessage(message, [buffer]));
     frames = ownFrames;
-    thread.on('message', (message: FromRecordThread) => {
+    own.on('message', (message: FromRecordThread) => {
       if ('read' in message) ownFrames.takeBack(message.read);
       else if ('written' in message) events.onWritten(message.written);
       else if ('stored' in message) events.onStored(message.stored);
@@ -45,25 +46,33 @@ export function startRecordThread(folder: string, events: RecorderEvents): Recor
       else if ('marked' in message) events.onMarked(message.marked);
       else processLog[message.log](message.text);
     });
-    thread.on('error', (error) => processLog.error('[record-writer] failed:', error));
-    thread.on('exit', (code) => {
+    own.on('error', (error) => processLog.error('[record-writer] failed:', error));
+    for (const message of known.values()) own.postMessage(message);
+    own.on('exit', (code) => {
       processLog.error('[record-writer] ended, and is started again:', code);
       setTimeout(() => {
         start();
-        for (const message of known.values()) thread.postMessage(message);
         events.onIncomplete();
       }, RESTART_MS);
     });
   };
-  start();
+  if (!waits) start();
   return {
     receive(message) {
+      if (!thread && !beginsWork(message)) return remember(known, message);
+      if (!thread) start();
       if (message.data instanceof Uint8Array) return frames.add(message.data);
       if (message.type !== 'push') remember(known, message);
       frames.post();
-      thread.postMessage(message);
+      thread?.postMessage(message);
     },
   };
+}
+
+/** Also a side that was made again, and learns that the session is its own. */
+function beginsWork({ type, data }: RecorderMessage): boolean {
+  if (type === 'agent') return Object(data).type === SIDE.known && Object(data).payload?.hasSession === true;
+  return type !== 'user';
 }
 
 /** A login begins anew, and of what the window says only READY lasts. */

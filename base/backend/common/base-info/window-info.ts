@@ -41,6 +41,8 @@ export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'repo
 }
 
 const QUOTE_RESTART = 1000;
+/** After a login the user's own records and pages come first: the securities base is written for other programs. */
+const SAVE_SECURITIES = 30_000;
 
 /** What the trading window knows besides its trades, and its line to the quote workers. */
 export interface WindowInfo extends Disposable {
@@ -164,7 +166,8 @@ function keepSecuritiesBase(
         processLog.info('非管理端或者没有独立窗口子模块模块菜单权限，禁用 sdb');
         return;
       }
-      save().catch((error) => processLog.error('[sdb] the securities were not stored', error));
+      const store = () => save().catch((error) => processLog.error('[sdb] the securities were not stored', error));
+      owned.add(clock.after(SAVE_SECURITIES, () => void store()));
     }),
   );
   owned.add(
