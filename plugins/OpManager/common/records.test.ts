@@ -157,11 +157,13 @@ test('a plan is edited as the firm has it now', async () => {
   let planqty = 5;
   const entry = { plantype: '1', planname: '2024年', groupname: '202401' };
   const ask = async () => ({ ...answer, results: [[{ ...entry, planqty }]] });
-  const plan = new TradePlan({ ...host, ask } as TaskHost, { begindate: 20240105, deadline: 20240110 });
+  const plan = new TradePlan({ ...host, ask } as TaskHost, { begindate: 20240105, deadline: 20240110, tradeqty: 9 });
   await plan.load();
   planqty = 7;
   await plan.edit();
   expect([plan.isEditing, plan.total]).toEqual([true, 7]);
+  planqty = 8;
+  expect([await plan.send('U'), plan.fault, plan.total]).toEqual([false, expect.stringContaining('已被他人修改'), 7]);
 });
 
 const bill = {

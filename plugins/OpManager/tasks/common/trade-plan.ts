@@ -161,11 +161,26 @@ export class TradePlan {
       })),
     );
     this.change({ isBusy: true, fault: '' });
+    const other = await this.changedMeanwhile();
+    if (other) {
+      this.change({ isBusy: false, fault: `未提交：${other}` });
+      return false;
+    }
     const params = { cmd, tasksno: this.task['tasksno'], plantype: this.type, investplans };
     const { errcode, errmsg } = await this.host.ask(PB_LBM.INVESTPLAN_MANAGER, params, false);
     if (!errcode) await this.load();
     this.change({ isBusy: false, fault: errcode ? errmsg : '' });
     return !errcode;
+  }
+
+  /** What a colleague has planned since it was asked for would be gone. */
+  private async changedMeanwhile(): Promise<string> {
+    try {
+      const [rows = []] = await tablesOf(this.host, PB_LBM.INVESTPLAN_QUERY, { tasksno: this.task['tasksno'] });
+      return JSON.stringify(rows) === JSON.stringify(this.planList) ? '' : '交易计划已被他人修改，请取消后重新编辑';
+    } catch (error) {
+      return (error as Error).message;
+    }
   }
 
   private change(
