@@ -118,9 +118,12 @@ export function setChoice(
   });
 }
 
-/** Every option is "@", also for those that are still to come. */
-export const choiceText = (chosen: readonly string[], options: readonly unknown[]): string =>
-  options.length > 0 && chosen.length === options.length ? '@' : chosen.join();
+/** Every option is "@", also for those that are still to come. What was allowed `before` and isn't offered here stays. */
+export function choiceText(chosen: readonly string[], options: readonly { value: string }[], before = ''): string {
+  if (options.length > 0 && chosen.length === options.length) return '@';
+  const others = splitList(before).filter((code) => code !== '@' && !options.some(({ value }) => value === code));
+  return [...chosen, ...others].join();
+}
 
 export const RIGHT_KEYS = [
   ...['userid', 'layer', 'fundid', 'projectid', 'combid', 'qryflag', 'operflag', 'confirmflag', 'pt_stktypes'],

@@ -85,7 +85,8 @@ test('what is given below is given above, what is taken above is taken below, an
   expect(saidOf(setFlag(lines, '0', 'qryflag', '1'))).toEqual(['0 0 1 0  A']);
   expect(saidOf(setFlag(lines, '0', 'qryflag', '0'))).toEqual(['11 0 0 0 @ D']);
   expect(saidOf(setChoice(lines, '0-0', 'traderight', '1,2'))).toEqual(['11 0 1 1 1,2 U']);
-  expect(choiceText(['1', '2'], [1, 2])).toBe('@');
+  const options = [{ value: '1' }, { value: '2' }];
+  expect([choiceText(['1', '2'], options), choiceText(['1'], options, '2,9')]).toEqual(['@', '1,9']);
 });
 
 test('a role stands below none of those that stand below it', () => {

@@ -157,7 +157,9 @@ export function OperateRightDialog(props: OperateRightProps) {
           options={options}
           value={line[name]}
           disabled={line.operflag === '0' || autoSelectChild}
-          onChange={(codes) => edit(line, name, setChoice(lines, line.key, name, choiceText(codes, options)))}
+          onChange={(codes) =>
+            edit(line, name, setChoice(lines, line.key, name, choiceText(codes, options, line[name])))
+          }
         />
       </td>
     );
