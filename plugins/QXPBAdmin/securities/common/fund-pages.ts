@@ -1,4 +1,4 @@
-import { captionText, Dict, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { captionText, Dict, mul, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import type { LbmoutField } from '../../forms/common/definitions';
 import { writtenPage } from '../../forms/common/written-page';
 import { constituentFields, etfFields, fundDictionaries } from './fund-fields';
@@ -15,10 +15,13 @@ const dictionaries: Readonly<Record<string, string>> = {
     .join(';'),
 };
 
+/** The firm tells fractions, their captions say percents. */
+const fractions = new Set(['maxcashratio', 'overpricerate', 'dispricerate']);
+
 const columns = (captions: Readonly<Record<string, string>>, names = Object.keys(captions)): LbmoutField[] =>
   names.map((fieldname) => ({
     ...{ fieldname, displayname: captions[fieldname]!, dictitem: dictionaries[fieldname] ?? '' },
-    displaywidth: fieldname.endsWith('name') ? 16 : 12,
+    ...{ displaywidth: fieldname.endsWith('name') ? 16 : 12, scale: fractions.has(fieldname) ? 2 : 0 },
   }));
 
 const listed = [
@@ -47,7 +50,8 @@ export const constituentsPage = writtenPage({
 /** All that is known of one, in its order. */
 export function etfFacts(row: TradeRow, nameOf: (dictitem: string, code: unknown) => string) {
   const said = (field: string) => {
-    const value = textOf(row[field]);
+    const told = textOf(row[field]);
+    const value = fractions.has(field) && told ? textOf(mul(told, 100)) : told;
     const dictitem = dictionaries[field];
     return (dictitem && nameOf(dictitem, value)) || value;
   };
