@@ -123,8 +123,10 @@ it.each([
   ['199 of the STAR market are none', star, 19_900, '100', '0'],
   ['but 200 are', star, 20_000, '100', '200'],
   ['nothing without a price', share, 100_000, '0', ''],
+  ['less of what is paid for in dollars', { ...share, market: '8' }, 9000, '100', '100'],
+  ['nobody knows how much of it without their rate', { ...share, market: 'G' }, 9000, '100', ''],
 ])('money buys %s', (_what, security, money, price, most) => {
-  const { store } = deskOf({ money: () => money });
+  const { store } = deskOf({ money: () => money, yuanFor: (market) => ({ 8: 0.9, G: 0 })[market] ?? 1 });
   store.onStockChange(security);
   store.onPriceChange(price);
   expect(store.canBuyNum).toBe(most);

@@ -54,6 +54,8 @@ export interface QuickOrderHost {
   stock(market: string, stkcode: string): ChosenStock | undefined;
   /** So many of an ETF are created or redeemed at once. */
   creationUnit(market: string, stkcode: string): number;
+  /** What a buyer pays for one unit of a price there: Hong Kong's are in dollars. 0 before the day's rate is there. */
+  yuanFor?(market: string): number;
   /** Shanghai's main board trades as the STAR market does. */
   isRegistration(): boolean;
   /** What users don't want to be asked about any more. */
@@ -286,8 +288,9 @@ export class QuickOrderStore {
     const { stock, availableFunds } = this;
     const isReckonedByLimit = this.isAtMarket && !namesPriceAtMarket(stock, this.host);
     const price = (isReckonedByLimit && this.currentStockChange?.maxrisevalue) || this.price;
-    if (!stock || availableFunds === '' || empty(textOf(price))) return '';
-    const quantity = div(numberOf(availableFunds), numberOf(price));
+    const cost = stock ? mul(numberOf(price) || 0, this.host.yuanFor?.(stock.market) ?? 1) : 0;
+    if (!stock || availableFunds === '' || !(cost > 0)) return '';
+    const quantity = div(numberOf(availableFunds), cost);
     if (stock.isSTI()) return textOf(quantity < STAR_LEAST ? 0 : calcMinUtil(quantity, stock.buyunit || 1));
     return textOf(calcMinUtil(quantity, stock.buyunit || 100));
   }

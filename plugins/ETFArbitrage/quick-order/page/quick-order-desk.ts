@@ -5,6 +5,7 @@ import {
   isBondStkType,
   isBuyBackStkType,
   isFundStkType,
+  isHKMarket,
   marketType,
   numberOf,
   PBDicts,
@@ -17,7 +18,16 @@ import {
 } from '@ob/trade';
 import { reaction } from 'mobx';
 import { balanceOf, balances } from '../../lists/page/list-host';
-import { ask, etfChannel, etfPanelStore, etfProfits, etfStore, quoteWatch, viewApi } from '../../page/stores';
+import {
+  ask,
+  etfChannel,
+  etfPanelStore,
+  etfProfits,
+  etfStore,
+  getHKExchangeRate,
+  quoteWatch,
+  viewApi,
+} from '../../page/stores';
 import { type ChosenStock, QuickOrderStore } from '../common/quick-order';
 
 // The quick order of the window, and what it follows there: the panel in front, prices, money and holdings.
@@ -28,6 +38,7 @@ export const quickOrder = new QuickOrderStore({
   money: (projectid) => balanceOf(projectid)?.[PBDicts.FN_T1INSASSETAVL],
   stock: (market, stkcode) => chosenStock({ market, stkcode }),
   creationUnit: (market, stkcode) => numberOf(etfStore.getETFBaseInfo(market, stkcode)?.tradeunit) || 0,
+  yuanFor: (market) => (isHKMarket(market) ? getHKExchangeRate(market).sale : 1),
   isRegistration: () => CacheStore.isOn(SYS_PARAMS.ZCZ),
   setting: (name) => etfStore.getTradeSetting()[name],
   doTrade: etfChannel.doTrade,

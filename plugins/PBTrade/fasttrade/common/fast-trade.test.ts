@@ -114,6 +114,20 @@ beforeEach(() => {
 });
 
 describe('a key and Enter', () => {
+  test('are an order on its way until it is answered: who cancels all meanwhile is told', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    let answer = (_outcomes: Awaited<ReturnType<SendOrder>>) => {};
+    send.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    trade.enter();
+    await settle();
+    expect(trade.isAwaited).toBe(true);
+    answer([{ row: {}, state: 'done', reason: '' }]);
+    await settle();
+    expect(trade.isAwaited).toBe(false);
+  });
+
   test('are one order, however often Enter comes; a key for the side begins the next one', async () => {
     const { trade } = open();
     await pick(trade);

@@ -48,6 +48,7 @@ export class FastTrade implements Disposable {
   private returning: Disposable | undefined;
   private moneyAsked = 0;
   private sendings = 0;
+  private unanswered = 0;
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
@@ -270,6 +271,11 @@ export class FastTrade implements Disposable {
     waiting.add(toDisposable(when(isFree, () => waiting.add(clock.after(0, place)))));
   }
 
+  /** An order has gone out that no list has yet. */
+  get isAwaited(): boolean {
+    return this.unanswered > 0;
+  }
+
   private spend(isSpent: boolean): void {
     this.isSpent = isSpent;
   }
@@ -280,7 +286,8 @@ export class FastTrade implements Disposable {
     const mine = ++this.sendings;
     // the trader may have begun one on the other side while this one was looked at
     if (side === this.active) this.spend(true);
-    const outcomes = await order;
+    this.unanswered++;
+    const outcomes = await order.finally(() => this.unanswered--);
     if (outcomes.some(({ state }) => state === 'unknown')) uncertain.add(side);
     else uncertain.delete(side);
     // what has gone out since is spent
