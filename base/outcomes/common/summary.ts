@@ -29,9 +29,13 @@ export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summ
   };
 }
 
+/** The code of what isn't done with a security. */
+const NONE = '000000';
+
 /** What was said stays until it is read: by then another row is in hand. */
 function namesOf(outcomes: readonly RowOutcome[]): string {
-  const named = outcomes.map(({ row }) => `${textOf(row['stkname'])} ${textOf(row['stkcode'])}`.trim());
+  const codeOf = ({ row }: RowOutcome) => textOf(row['stkcode']).replace(NONE, '');
+  const named = outcomes.map((one) => `${textOf(one.row['stkname'])} ${codeOf(one)}`.trim());
   const names = [...new Set(named.filter(Boolean))];
   return names.length ? `：${names.slice(0, MOST_NAMES).join('、')}${names.length > MOST_NAMES ? '等' : ''}` : '';
 }

@@ -1,6 +1,7 @@
 import {
   type Account,
   type Ask,
+  accountNameOf,
   add,
   allPages,
   answerRows,
@@ -119,8 +120,9 @@ export interface Loan {
   readonly cashType: string;
 }
 
-/** Pays off a loan. What is typed there is an amount. */
-export function repaymentRow({ projectid, fundid }: CreditAccount, loan: Loan): TradeRow {
+/** Pays off a loan. What is typed there is an amount, and messages call it by its account. */
+export function repaymentRow(account: CreditAccount, loan: Loan): TradeRow {
+  const { projectid, fundid } = account;
   const { owed, available, cashType } = loan;
   return {
     ...{
@@ -128,6 +130,7 @@ export function repaymentRow({ projectid, fundid }: CreditAccount, loan: Loan): 
       projectid,
       fundid,
       stkcode: '000000',
+      stkname: accountNameOf(account),
       market: marketType.sh,
       bsflag: XJHK,
     },
