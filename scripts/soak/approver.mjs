@@ -58,3 +58,9 @@ export class Dealer extends Approver {
 
 export const isWith = ({ awaitlist, instrstkstatus }, uid) =>
   instrstkstatus === '1' && JSON.stringify(awaitlist ?? '').includes(String(uid));
+
+/** He has passed it on, carried it out or refused it. */
+export function isAnsweredBy({ instr_operate_list }, uid) {
+  const { doneList = [], refuseList = [] } = JSON.parse(instr_operate_list || '{}');
+  return [...doneList, ...refuseList].some(({ userid }) => userid === uid);
+}

@@ -1,35 +1,74 @@
-import { declare, tradeProduct } from './declared.mjs';
+import { declare, operate, tradeProduct } from './declared.mjs';
 import {
+  allocateMoney,
   centsOf,
   dropFile,
   fillIn,
   hedge,
+  importSheet,
   quickOrder,
+  repay,
   resultOf,
   setCondition,
   subscribe,
   transferMoney,
 } from './forms.mjs';
 
-// What users trade in the soak: certain `codes`, what their accounts have `held`, or a contract of a `product`. `menu` is the
+// What users trade in the soak: certain `codes`, or what their accounts have `held`, `least` so many of it. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
 // the button of its form. Quantities are multiples of `unit`, up to `most` of them: each order has one that its user's others
-// don't have, by which the firm's books tell them apart. A form of another kind is typed by a `hand` of its own.
+// don't have, by which the firm's books tell them apart. One with `isFixed` has no other price than its own. A form of
+// another kind is typed by a `hand` of its own.
 
 const [stock, futures, credit, options, products] = ['0', '1', '3', '5', '6'];
 const shares = ['600000', '600036', '600100', '600519', '000001', '300002'];
 
 const order = { menu: '单券指令', kind: stock, side: '买入', unit: 100 };
 const credits = { menu: '单券指令', kind: credit, unit: 100 };
-const contracts = { menu: '股票期权', kind: options, codes: ['10006005', '10006006'], unit: 1 };
+const contracts = { menu: '股票期权', open: ['期权交易'], kind: options, unit: 1 };
+/** Calls whose day is today. */
+const expiring = ({ securities }, { day }) =>
+  securities.all.filter(({ contract }) => contract?.isCall && contract.expires === String(day.today));
+const written = (account, firm) => ['10006005', '10006006', expiring(account, firm)[0].code];
+const exercisable = (account, firm) =>
+  expiring(account, firm).flatMap((option) => (account.exercisable(option) > 0 ? [option.code] : []));
+/** What was bought, to be sold again. */
+const bought =
+  (direction) =>
+  ({ holdings }) =>
+    [...holdings.values()].flatMap((one) =>
+      one.direction === direction && one.sellable > 0 && !one.schemeid ? [one.stkcode] : [],
+    );
+const futuresOf = ({ securities }) => [securities.all.find(({ code }) => code.startsWith('IF')).code];
+const fund = { ...order, menu: '基金指令', open: ['买卖'] };
+/** Of these funds accounts have what their issuers want for them. */
+const issued = { ...fund, open: ['申赎'], held: /^510/, unit: 100_000, least: 300_000, most: 3 };
 const bonds = { menu: '固收指令', kind: stock, unit: 10 };
+const pledgedBy = ({ holdings }) =>
+  [...holdings.values()].flatMap(({ stkcode, impawn_out_avl }) => (impawn_out_avl > 0 ? [stkcode] : []));
+const owedShares = ({ project }, { exchange }) =>
+  exchange.credit.open(project.projectid, '1').map(({ stkcode }) => stkcode);
+/** Whatever was bought with it. */
+const owedMoney = ({ project }, { exchange }) => (exchange.credit.open(project.projectid, '0').length ? ['负债'] : []);
+/** These accounts have some at another counter. */
+const waysOfMoney = ({ project }) => (project.pathtype === 'r' ? ['资金划入', '资金划出'] : []);
 /** On these two sides agree. At outside partners' whose codes end in 1 the other side always takes it. */
 const declared = { hand: declare, menu: '固收指令', kind: stock, unit: 100, most: 9 };
 const [trader, entity, dealer] = ['W001', 'WI001', '9001'];
 const platform = { ...declared, form: '协商成交申报', side: '买入' };
 /** Accounts with `held` bonds pledge them. */
 const repo = { ...declared, held: /^148/, fields: { ratio: 90, price: 2.5, buybackDays: 7, trdrivaltrader: trader } };
-const basket = { menu: '篮子指令', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
+/** Money that was borrowed until today. */
+const dueIn =
+  (market) =>
+  ({ project }, { exchange, day }) =>
+    [...exchange.contracts.rows(new Set([project.projectid]))]
+      .filter((one) => one.market === market && one.bsflag === '0b' && one.bb_matchdate === day.today)
+      .filter((one) => one.brp_contract_status === '1')
+      .map(({ hs_contract_id }) => hs_contract_id);
+const due = { hand: operate, menu: '固收指令', kind: stock, unit: 1, most: 1, found: operationsOf };
+const longer = { 续做利率: '2.1', 回购期限: '7' };
+const basket = { menu: '篮子指令', template: '篮子', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
 
 /** An account subscribes to each once, to as much as it may have. */
 const issue = { hand: subscribe, menu: '新股申购', tab: '新股', kind: stock, most: 1 };
@@ -45,22 +84,36 @@ export const businesses = [
   { ...credits, name: '融券卖出', open: ['融资融券', '融券卖出'], codes: ['600030', '600060'], isSale: true, most: 9 },
   // what each of them has owed since the day before
   { ...credits, name: '买券还券', open: ['融券还券', '买券还券'], codes: ['603010', '603020', '603030'], most: 3 },
-  { ...order, name: '买入基金', menu: '基金指令', codes: ['510217', '510220', '159005', '508001'] },
+  { ...credits, name: '卖券还款', open: ['融券还券', '卖券还款'], held: /^60/, most: 9 },
+  { ...order, name: '算法单', open: ['A股'], algorithm: 'QX TWAP', codes: ['600060', '600065'] },
+  { ...order, name: '配售', open: ['配售'], side: '', isFixed: true, codes: ['764010'], unit: 10, most: 2 },
+  { ...fund, name: '买入基金', codes: ['510217', '510220', '159005', '508001'] },
+  { ...fund, name: '卖出基金', side: '卖出', isSale: true, held: /^510/, most: 9 },
+  { ...issued, name: '申购ETF', side: '申购' },
+  { ...issued, name: '赎回ETF', side: '赎回' },
   {
     name: '期货开仓',
     menu: '期货指令',
     open: ['开仓'],
     kind: futures,
     side: '买入',
-    product: 'IF',
+    codes: futuresOf,
     unit: 1,
     step: 0.2,
     most: 20,
   },
-  { ...contracts, name: '期权买入开仓', send: '买入开仓' },
-  { ...contracts, name: '期权卖出开仓', send: '卖出开仓', isSale: true },
+  {
+    ...{ name: '期货平仓', menu: '期货指令', open: ['平仓'], kind: futures, side: '卖出', isSale: true },
+    ...{ codes: bought('B'), unit: 1, most: 2, step: 0.2 },
+  },
+  { ...contracts, name: '期权卖出平仓', codes: bought('0'), send: '卖出平仓', isSale: true },
+  { ...contracts, name: '期权买入开仓', codes: written, send: '买入开仓' },
+  { ...contracts, name: '期权卖出开仓', codes: written, send: '卖出开仓', isSale: true },
+  { ...contracts, name: '期权行权', open: ['期权行权'], codes: exercisable, last: '行权确认' },
   { ...bonds, name: '买入债券', open: ['债券买卖'], side: '买入', codes: ['019501', '019510', '110006'] },
-  { ...bonds, name: '质押入库', open: ['质押出入库'], held: /^1752/, most: 9 },
+  { ...bonds, name: '卖出债券', open: ['债券买卖'], side: '卖出', isSale: true, held: /^1752/, most: 9 },
+  { ...bonds, name: '质押入库', open: ['质押出入库'], side: '入库', held: /^1752/, most: 9 },
+  { ...bonds, name: '质押出库', open: ['质押出入库'], side: '出库', codes: pledgedBy, most: 9 },
   {
     ...bonds,
     name: '出借资金',
@@ -69,6 +122,16 @@ export const businesses = [
     codes: ['204001', '204007'],
     face: 100,
     step: 0.005,
+  },
+  {
+    ...bonds,
+    name: '借入资金',
+    open: ['质押回购'],
+    side: '正回购',
+    codes: ['204001'],
+    face: 100,
+    step: 0.005,
+    most: 9,
   },
   { ...order, name: '买入港股', open: ['港股通'], codes: ['00001', '00002', '00003'], unit: 2000, most: 9 },
   { ...credits, name: '买入担保品', open: ['担保品买卖'], side: '买入', codes: ['600035', '600045'] },
@@ -84,6 +147,10 @@ export const businesses = [
       unit: 1000,
     },
     ...{ market: '1', fields: { targetSeat: '010001' }, numbered: 'contractno' },
+  },
+  {
+    ...{ ...declared, name: '优先股买入', menu: '新三板交易', form: '互报成交申报', side: '买入', codes: ['826001'] },
+    ...{ market: '9', fields: { targetSeat: '010001' }, numbered: 'contractNo' },
   },
   {
     ...{ ...platform, name: '上海平台买入', tab: '上海固收平台', codes: ['175301', '175302'], market: '1' },
@@ -128,8 +195,26 @@ export const businesses = [
     },
     numbered: 'cbpconfer_id',
   },
+  { ...due, name: '上海到期购回', tab: '上海协议回购', last: '到期购回', codes: dueIn('1') },
+  { ...due, name: '上海到期续做', tab: '上海协议回购', last: '到期续做', codes: dueIn('1'), fields: longer },
+  { ...due, name: '深圳到期续做', tab: '深圳协议回购', last: '到期续做', codes: dueIn('0'), fields: longer },
+  {
+    ...{ hand: tradeProduct, name: '申购产品', menu: '场外基金', side: '申购', kind: products },
+    ...{ held: /^00/, unit: 1000, isForMoney: true },
+  },
   { hand: tradeProduct, name: '赎回基金', menu: '场外基金', side: '赎回', kind: products, held: /^00/, unit: 1000 },
   { ...basket, name: '买入篮子', open: ['普通篮子'], kind: stock, side: '买入' },
+  {
+    ...basket,
+    name: '买入ETF篮子',
+    open: ['普通篮子'],
+    kind: stock,
+    side: '买入',
+    template: 'ETF',
+    codes: ['510306'],
+    members: 20,
+    found: fundLegsOf,
+  },
   { ...basket, name: '融资买入篮子', open: ['信用篮子', '融资'], kind: credit },
   { ...issue, name: '申购新股', codes: ['730991', '301991', '787991', '889991'] },
   { ...issue, name: '申购新债', tab: '新债', codes: ['754991'] },
@@ -149,16 +234,66 @@ export const businesses = [
     ...{ codes: ['600000'], unit: 100, quantity: '预受数量', fields: { 要约价格: 12.5 } },
   },
   {
+    ...{ hand: fillIn, name: '投票', menu: '综合交易', tab: '议案投票', form: '议案投票', kind: stock },
+    ...{ codes: ['600000', '600010'], unit: 1, most: 3, quantity: '表决意见', words: ['同意', '反对', '弃权'] },
+    fields: { 议案: '总议案' },
+  },
+  { ...order, hand: importSheet, name: '指令导入', menu: '文件交易', tab: '指令导入', codes: ['600070', '600080'] },
+  { ...credits, hand: repay, name: '现券还券', last: '还券确认', codes: owedShares, unit: 10, most: 5 },
+  {
+    ...credits,
+    hand: repay,
+    name: '现金还款',
+    last: '现金还款',
+    codes: owedMoney,
+    found: repaymentsOf,
+    unit: 10,
+    most: 9,
+  },
+  {
+    ...{ hand: allocateMoney, name: '资金划拨', menu: '账户管理', tab: '资金划拨', kind: stock },
+    ...{ codes: waysOfMoney, unit: 100, found: movesOf },
+  },
+  {
     ...{ hand: transferMoney, name: '银证转账', menu: '账户管理', tab: '银证转账', kind: stock, codes: ['衡江银行'] },
     ...{ unit: 100, found: movesOf },
   },
 ];
 
-/** What came from the bank today: the book has all days. */
-function movesOf({ money, day }, uid, { projectid, units }) {
+/** What has moved today: the book has all days. */
+function movesOf({ money, day }, uid, { projectid, units, code }) {
   const wanted = units + centsOf(uid);
   const own = money.moves.filter(({ projectid: id, date }) => id === projectid && date === day.today);
-  return own.filter(({ amount }) => Math.abs(amount - wanted) < 0.005);
+  const isMeant = ({ kind }) => (kind.startsWith('资金') ? kind === code : !code.startsWith('资金'));
+  return own.filter((one) => isMeant(one) && Math.abs(Math.abs(one.amount) - wanted) < 0.005);
+}
+
+/** Of a fund's shares: how many a basket has is the fund's to say. */
+function fundLegsOf({ exchange }, uid, { projectid, code, units }, { constituentsOf }) {
+  const { securities } = exchange.accounts.get(projectid);
+  const fund = securities.get('1', code);
+  const wanted = new Map(
+    constituentsOf(securities, fund).map(({ security, amount }) => [security.code, amount * units]),
+  );
+  return [...exchange.instrs.values()].filter(
+    (one) =>
+      one.directoperid === uid &&
+      one.projectid === projectid &&
+      one.bastketname === fund.name &&
+      one.instrqty === wanted.get(one.stkcode),
+  );
+}
+
+/** What was asked of a contract. */
+function operationsOf({ exchange }, uid, { projectid, code }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter(({ ori_matchsno }) => ori_matchsno === code);
+}
+
+/** Money has no security. */
+function repaymentsOf({ exchange }, uid, { projectid, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter(({ bsflag, instrqty }) => bsflag === '6B' && instrqty === units);
 }
 
 /** Both legs of a hedge, or none. */

@@ -5,7 +5,7 @@ import { confirm, openMenu, pause, until } from './hand.mjs';
 export async function declare(page, { business, account, code, qty, price, number }, press) {
   const { menu, tab, form: name, side, fields = {}, numbered, last = name } = business;
   await openMenu(page, menu);
-  await page.locator('.order-tabs:visible').getByText(tab, { exact: true }).click({ timeout: 15_000 });
+  if (tab) await page.locator('.order-tabs:visible').getByText(tab, { exact: true }).click({ timeout: 15_000 });
   const panel = page.locator('.order-panel:visible', { has: page.locator('.declared') }).first();
   await panel.waitFor({ timeout: 15_000 });
   // what the exchange wants to be read
@@ -46,4 +46,25 @@ export async function tradeProduct(page, { business, account, code, qty }, press
   await field('num').fill(String(qty));
   await field('num').press('Enter');
   return confirm(page, { form, isBusy, last: `场外基金${business.side}`, told: '场外基金：' }, press);
+}
+
+/** What becomes of an agreement that is due: it is paid back, or renewed for some days more. */
+export async function operate(page, { business, code, accounts, projectid }, press) {
+  const { menu, tab, last, fields = {} } = business;
+  await openMenu(page, menu);
+  await page.locator('.order-tabs:visible').getByText(tab, { exact: true }).click({ timeout: 15_000 });
+  const lists = page.locator('section[aria-label=未结算协议]:visible');
+  await lists.waitFor({ timeout: 15_000 });
+  // what the exchange wants to be read
+  for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
+    await page.keyboard.press('Escape');
+  await lists.getByText('到期协议').first().click({ timeout: 15_000 });
+  const rows = lists.locator('.GridRow').filter({ visible: true });
+  const { fundname } = accounts.get(projectid).project;
+  for (const ticked of await rows.and(page.locator('.checked')).all()) await ticked.locator('.check_box').click();
+  await rows.filter({ hasText: code }).filter({ hasText: fundname }).locator('.check_box').click({ timeout: 15_000 });
+  await lists.getByRole('button', { name: last, exact: true }).click();
+  const form = () => page.getByRole('dialog', { name: last });
+  for (const [label, value] of Object.entries(fields)) await form().getByLabel(label, { exact: true }).fill(value);
+  return confirm(page, { form, isBusy: async () => false, last, told: last }, press);
 }

@@ -1,6 +1,7 @@
 // What has a page of its own, typed there by the same rules: `press` is told at the key that sends.
 import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { utils, write } from '@e965/xlsx';
 import { confirm, openMenu, PATIENCE, pause, tick, until } from './hand.mjs';
 
 const never = async () => false;
@@ -173,19 +174,84 @@ export async function quickOrder(page, { business, code, qty }, press) {
   return ask(page, () => send.click(), { form, told: '下单：' }, press);
 }
 
-/** What the firm describes. */
+/** What the firm describes. `words` are chosen from instead of a quantity. */
 export async function fillIn(page, { business, account, code, qty }, press) {
-  await openMenu(page, business.menu);
-  await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
-  const form = () => page.locator('form[name=universal_trade]');
-  await form().getByLabel('证券').waitFor({ timeout: 15_000 });
+  const { menu, tab, form: name, fields, quantity, words } = business;
+  await openMenu(page, menu);
+  await page.getByRole('tab', { name: tab }).click({ timeout: 15_000 });
+  const form = () => page.locator('form[name^=universal_]:visible');
+  const field = (label) => form().getByLabel(label, { exact: true });
+  await field('证券').waitFor({ timeout: 15_000 });
   await tick(page.locator('.order-page:visible').first(), account);
-  await form().getByLabel('证券').fill(code);
-  await form().getByLabel('业务').click();
-  await page.getByRole('option', { name: business.form }).click();
-  for (const [name, value] of Object.entries(business.fields)) await form().getByLabel(name).fill(String(value));
-  await form().getByLabel(business.quantity).fill(String(qty));
-  return ask(page, () => form().getByLabel(business.quantity).press('Enter'), { form, told: '下单：' }, press);
+  await field('证券').fill(code);
+  const choose = async (label, text) => {
+    await field(label).click();
+    await page.getByRole('option', { name: text, exact: true }).click({ timeout: 15_000 });
+  };
+  await choose('业务', name);
+  const fill = words ? choose : (label, value) => field(label).fill(String(value));
+  for (const [label, value] of Object.entries(fields)) await fill(label, value);
+  await fill(quantity, words ? words[qty - 1] : qty);
+  return ask(page, () => form().locator('button[type=submit]').click(), { form, told: '下单：' }, press);
+}
+
+/** One row of a sheet. What became of it stands beside the row. */
+export async function importSheet(page, { business, account, code, qty, number, userData, tools }, press) {
+  const path = join(userData, `sheet-${number}.xlsx`);
+  const rows = [
+    ['资金账号', '交易市场', '证券代码', '业务类型', '价格模式', '价格类型', '指令数量'],
+    [account, '沪市', code, '买入', '跟盘价', '最新价', qty],
+  ];
+  writeFileSync(path, write(utils.book_new(utils.aoa_to_sheet(rows), '指令'), { type: 'buffer', bookType: 'xlsx' }));
+  await openMenu(page, business.menu);
+  await page.getByRole('tab', { name: business.tab, exact: true }).click({ timeout: 15_000 });
+  const form = () => page.locator('.import-panel:visible');
+  const row = form().locator('.GridRow', { hasText: code });
+  await tools.answerWithFile(page, path);
+  await form().getByRole('button', { name: '文件导入' }).click();
+  // what became of the last file may have to be read first
+  const question = page.locator('dialog[open]');
+  await until('the row', async () => {
+    if (await question.count()) await page.keyboard.press('Enter');
+    return row.getByText('待导入').count();
+  });
+  await form().getByRole('button', { name: '指令下达' }).click();
+  const isBusy = () => row.getByText('导入中').count();
+  const asked = await confirm(page, { form, isBusy }, press);
+  if (asked.said !== 'done') return asked;
+  const text = await row.innerText();
+  const [, said = 'silent'] = sheetVerdicts.find(([words]) => words.test(text)) ?? [];
+  return { ...asked, said, text: text.replace(/\s+/g, ' ') };
+}
+
+const sheetVerdicts = [
+  [/结果未知/, 'unknown'],
+  [/失败|待导入/, 'refused'],
+  [/成功/, 'done'],
+];
+
+/** Pays for what was bought with borrowed money, or gives back borrowed securities: counters are asked for one account. */
+export async function repay(page, { business, accounts, projectid, code, qty }, press) {
+  const { name, menu, last } = business;
+  const { pathtype, fundname, projectname } = accounts.get(projectid).project;
+  await openMenu(page, menu);
+  const open = (lists, list) =>
+    page
+      .getByRole('radiogroup', { name: lists })
+      .filter({ visible: true })
+      .getByText(list, { exact: true })
+      .click({ timeout: 15_000 });
+  await open('今日记录', '信用合约');
+  await open('信用合约', pathtype === 'm' ? '两融合约' : '柜台合约');
+  const account = page.getByLabel('信用账户').filter({ visible: true });
+  if (pathtype !== 'm') await choose(page, account, nameOf(accounts, projectid));
+  await page.getByRole('button', { name, exact: true }).click({ timeout: 15_000 });
+  const form = () => page.getByRole('dialog', { name });
+  const row = form().locator('.GridRow').filter({ hasText: fundname }).filter({ hasText: projectname });
+  const typed = (business.found ? row : row.filter({ hasText: code })).first().locator('input').last();
+  await typed.fill(String(qty));
+  await typed.blur();
+  return confirm(page, { form, isBusy: never, last, told: `${name}：` }, press);
 }
 
 const transferVerdicts = [
@@ -194,22 +260,40 @@ const transferVerdicts = [
   [/成功/, 'done'],
 ];
 
+const choose = async (page, field, name) => {
+  if ((await field.inputValue()) === name) return;
+  await field.fill(name);
+  await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+  await field.press('Enter');
+};
+
 /** Money from a bank: so many yuan, and cents by which the books tell its user. */
 export async function transferMoney(page, { business, projectid, code, qty, uid }, press) {
   await openMenu(page, business.menu);
   await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
   const form = page.getByRole('region', { name: business.tab });
-  const bank = form.getByLabel('银行账户').first();
-  const name = `${code}/${projectid}`;
-  if ((await bank.inputValue()) !== name) {
-    await bank.fill(name);
-    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
-    await bank.press('Enter');
-  }
+  await choose(page, form.getByLabel('银行账户').first(), `${code}/${projectid}`);
   await form.getByLabel('转账金额').fill(String(qty + centsOf(uid)));
   await form.getByLabel('银行密码').first().fill('123456');
-  press(`${code} ${qty}`);
-  await form.getByRole('button', { name: '转账', exact: true }).click();
+  return sendMoney(page, form.getByRole('button', { name: '转账', exact: true }), () => press(`${code} ${qty}`));
+}
+
+/** The same from one counter of the account to the other. */
+export async function allocateMoney(page, { business, accounts, projectid, code, qty, uid }, press) {
+  await openMenu(page, business.menu);
+  for (const name of [business.tab, code]) await page.getByRole('tab', { name }).click({ timeout: 15_000 });
+  const form = page.getByRole('region', { name: code, exact: true });
+  await choose(page, form.getByLabel('产品账户').first(), nameOf(accounts, projectid));
+  const most = form.getByText(/^可划转/);
+  await until('the balances', async () => /\d/.test(await most.innerText()));
+  await form.getByLabel('划转金额').fill(String(qty + centsOf(uid)));
+  await form.getByLabel('交易密码').fill('654321');
+  return sendMoney(page, form.getByRole('button', { name: '划转', exact: true }), () => press(`${code} ${qty}`));
+}
+
+async function sendMoney(page, button, press) {
+  press();
+  await button.click();
   const notice = page.locator('.money-notice b').last();
   const look = async () => (await notice.count()) && notice.innerText({ timeout: 1000 });
   const text = await until('what became of it', look, PATIENCE);

@@ -7,7 +7,7 @@ export const PATIENCE = 150_000;
 const verdicts = [
   [/结果未知/, 'unknown'],
   [/未发送/, 'unsent'],
-  [/未下达|被拒/, 'refused'],
+  [/未下达|未提交|被拒/, 'refused'],
 ];
 
 function verdictIn(text) {
@@ -43,7 +43,6 @@ export async function openMenu(page, name) {
 export async function typeOrder(page, { business, account, code, qty, isPatient }, press) {
   const form = () => page.locator('.order-form:visible').first();
   const field = (name) => form().locator(`[data-field=${name}] input`).first();
-  const send = () => form().locator('button[type=submit]').first();
   const isBusy = async () =>
     (await form().innerText()).includes('处理中') || (await form().locator('[aria-busy=true]').count()) > 0;
 
@@ -53,23 +52,55 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
   for (const text of business.open ?? [])
     await tabs.getByText(text, { exact: true }).first().click({ timeout: 15_000 });
   await until('the form to be free', async () => !(await isBusy()), 60_000);
-  await tick(shown, account);
+  const named = field('projectid');
+  const isNamed = await named.count();
+  if (!isNamed) await tick(shown, account);
   if (business.side)
     await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 15_000 });
+  if (business.template) {
+    const kinds = form().locator('[data-field=templetType]');
+    await kinds.getByText(business.template, { exact: true }).click({ timeout: 15_000 });
+  }
   // tips that belong to the account
   for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
     await page.keyboard.press('Enter');
   await field('stock').fill(code);
   await field('stock').press('Enter');
+  if (isNamed) {
+    await named.fill(account);
+    await named.press('Enter');
+  }
   const price = field('price');
   if (await price.count()) {
     const given = await until('a price', async () => Number((await price.inputValue()).replaceAll(',', '')), 10_000);
     if (isPatient) await price.fill(String(awayFrom(given, business)));
   }
+  await leaveTo(page, form, business.algorithm);
   await field('num').fill(String(qty));
   if (business.send) await form().getByRole('button', { name: business.send }).click();
   else await field('num').press('Enter');
-  return confirm(page, { form, isBusy, send }, press);
+  return confirm(page, { form, isBusy, last: business.last }, press);
+}
+
+/** To an algorithm, which begins at once, or to none. */
+async function leaveTo(page, form, algorithm = '不使用') {
+  const choice = form().getByLabel('算法', { exact: true });
+  if (!(await choice.count())) return;
+  if ((await choice.inputValue()) !== algorithm) {
+    await choice.fill(algorithm);
+    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+    await choice.press('Enter');
+    await until(algorithm, async () => (await choice.inputValue()) === algorithm);
+  }
+  if (algorithm === '不使用') return;
+  const [begins, ends] = [new Date().toTimeString().slice(0, 8), '23:59:59'];
+  for (const [name, time] of [
+    ['开始时间', begins],
+    ['结束时间', ends],
+  ]) {
+    const parts = form().getByLabel(name);
+    for (const [at, part] of time.split(':').entries()) await parts.nth(at).fill(part);
+  }
 }
 
 /** Undefined for one that has gone, or hasn't answered. */
@@ -94,7 +125,8 @@ function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.l
 export async function confirm(page, { form, isBusy, last = '下单确认', told, isAlwaysTold }, press) {
   const open = page.locator('dialog[open]').last();
   let isPressed = false;
-  const asked = [];
+  const [asked, before] = [[], []];
+  const sends = new RegExp(`确定|确认|${last}`);
   await page.evaluate(() => {
     window.heard = [];
   });
@@ -105,13 +137,20 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
       if (title === undefined) continue;
       const isLast = title === last;
       // some stay open to say it
-      const known = isPressed && isLast && verdictIn(await open.innerText({ timeout: 1000 }).catch(() => ''));
+      const isOver = isPressed && (isLast || before.includes(title));
+      const known = isOver && verdictIn(await open.innerText({ timeout: 1000 }).catch(() => ''));
       if (known) {
         await page.keyboard.press('Escape');
         return { ...known, asked };
       }
-      const yes = open.locator('footer button:enabled').filter(isLast ? { hasText: '确定' } : { hasNotText: '取消' });
+      if (isOver) continue;
+      const yes = open.locator('footer button:enabled').filter(isLast ? { hasText: sends } : { hasNotText: '取消' });
       if (!(await yes.count())) {
+        const unread = open.getByRole('checkbox', { name: /已阅读/, checked: false }).first();
+        if (await unread.count()) {
+          await unread.click({ timeout: 5000 }).catch(() => {});
+          continue;
+        }
         // nothing of it can go out, and the question says why
         const refusal = await open.locator('.refusal').allInnerTexts();
         if (isPressed || !refusal.length || refusal.join().includes('结束后')) continue;
@@ -119,8 +158,8 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         return { said: 'kept', text: refusal.join(' '), asked };
       }
       if (isLast) {
-        if (isPressed) continue;
         isPressed = true;
+        before.push(...asked);
         press((await open.innerText()).replace(/\s+/g, ' '));
       } else asked.push(title);
       await page.keyboard.press('Enter');

@@ -12,3 +12,8 @@ export function repeatFault(
   repeat: { said: string; text: string; before: number },
   after: number,
 ): { kind: string } | undefined;
+export function answerFault(
+  answer: { said: string; text: string },
+  waiting: readonly number[],
+  answered: readonly number[],
+): string;

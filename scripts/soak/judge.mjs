@@ -12,10 +12,10 @@ export function orderFault({ said, text, business, isPressed, keptBack = 0 }, in
   if (said === 'done' && instrs.length < wanted)
     return { kind: LOST, text: `the firm has ${instrs.length} of ${wanted}; ${heard}` };
   if (said === 'silent') return { kind: WRONGLY, text: 'the screen never said what became of it' };
-  const isGone = ['refused', 'unsent'].includes(said) || !isPressed;
+  const isKept = isGone(said) || !isPressed;
   // some of a basket may be refused, of a hedge all or none
   const some = business.members && !business.isWhole && said === 'refused' ? wanted - 1 : 0;
-  if (isGone && instrs.length > some) return { kind: WRONGLY, text: `the firm has ${instrs.length}; ${heard}` };
+  if (isKept && instrs.length > some) return { kind: WRONGLY, text: `the firm has ${instrs.length}; ${heard}` };
   return undefined;
 }
 
@@ -25,8 +25,7 @@ export function orderFault({ said, text, business, isPressed, keptBack = 0 }, in
  */
 export function changeFault({ said, text }, isThere, isFirst = true) {
   if (said === 'done' && !isThere) return `the firm hasn't done it; the screen said "${text}"`;
-  const isGone = said === 'unsent' || said === 'refused';
-  if (isGone && isFirst && isThere) return `the firm has done it; the screen said "${text}"`;
+  if (isGone(said) && isFirst && isThere) return `the firm has done it; the screen said "${text}"`;
   return said === 'silent' ? 'the screen never said what became of it' : '';
 }
 
@@ -34,7 +33,20 @@ export function changeFault({ said, text }, isThere, isFirst = true) {
 export function repeatFault({ said, text, before }, after) {
   if (after > before + 1) return { kind: TWICE, text: `the firm has ordered it ${after - before} times` };
   if (said === 'done' && after === before) return { kind: LOST, text: `the firm hasn't; the screen said "${text}"` };
-  const isGone = ['refused', 'unsent'].includes(said) && after > before;
-  if (isGone) return { kind: WRONGLY, text: `the firm has ordered it; the screen said "${text}"` };
+  if (isGone(said) && after > before)
+    return { kind: WRONGLY, text: `the firm has ordered it; the screen said "${text}"` };
   return said === 'silent' ? { kind: WRONGLY, text: 'the screen never said what became of it' } : undefined;
 }
+
+/** Whether some of what a user was asked may have been answered: one message is told of all. */
+export const isAnswered = ({ said, text }) => !isGone(said) || /成功|结果未知/.test(text);
+
+/** And of an answer to what others have placed: so much of it still waits for him, so much was answered by nothing else. */
+export function answerFault(answer, waiting, answered) {
+  const { said, text } = answer;
+  if (said === 'silent') return 'the screen never said what became of it';
+  if (said === 'done' && waiting.length) return `${waiting} still wait for him; the screen said "${text}"`;
+  return !isAnswered(answer) && answered.length ? `${answered} are answered; the screen said "${text}"` : '';
+}
+
+const isGone = (said) => ['refused', 'unsent'].includes(said);

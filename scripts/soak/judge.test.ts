@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeFault, orderFault, repeatFault } from './judge.mjs';
+import { answerFault, changeFault, orderFault, repeatFault } from './judge.mjs';
 
 const share = { stkid: '600000SS' };
 const other = { stkid: '600001SS' };
@@ -57,3 +57,19 @@ test.each([
 ])('what orders anew was said to be %s, after which there are %i orders', (said, after, kind) => {
   expect(repeatFault({ said, text: '', before: 1 }, after)?.kind).toBe(kind);
 });
+
+test.each([
+  ['done', '通过：成功 2 条', [], [1, 2], ''],
+  ['done', '通过：成功 2 条', [1], [2], 'still wait'],
+  ['refused', '通过：成功 1 条，被拒 1 条', [1], [2], ''],
+  ['refused', '通过：被拒 1 条', [], [1], 'are answered'],
+  ['unsent', '执行：未发送 1 条', [1], [], ''],
+  ['unsent', '执行：未发送 1 条', [], [1], 'are answered'],
+  ['unknown', '执行：结果未知 1 条', [], [1], ''],
+])(
+  'an answer that was said to be %s (%s), after which %o wait and %o are answered',
+  (said, text, waiting, answered, fault) => {
+    expect(answerFault({ said, text }, waiting, answered)).toContain(fault);
+    expect(answerFault({ said, text }, waiting, answered) === '').toBe(fault === '');
+  },
+);

@@ -1,8 +1,8 @@
 // At the end of a day: what each user pressed, what his screen said became of it, and what the firm has.
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
-import { isWith } from './approver.mjs';
+import { isAnsweredBy, isWith } from './approver.mjs';
 import { pause } from './hand.mjs';
-import { changeFault, kinds, orderFault, repeatFault } from './judge.mjs';
+import { answerFault, changeFault, isAnswered, kinds, orderFault, repeatFault } from './judge.mjs';
 
 /** Late answers and pushes have come by then, and whatever was lost was asked for again. A busy machine takes longer, and that is told. */
 const [PATIENCE, LONGEST] = [60_000, 300_000];
@@ -37,13 +37,16 @@ export async function reckon(practice, traders) {
       const found = repeatFault(repeat, next?.before ?? repeat.count());
       if (found) fault(found.kind, repeat.at, `${repeat.key}: ${found.text}`);
     }
-    for (const { numbers, said, text, at } of trader.answers) {
-      const left = [...practice.exchange.instrs.values()].filter(
-        (instr) => numbers.includes(instr.instrsno) && isWith(instr, trader.uid),
-      );
-      if (said === 'done' && left.length)
-        fault(WRONGLY, at, `${left.map(({ instrsno }) => instrsno)} still wait for him; the screen said "${text}"`);
-      if (said === 'silent') fault(WRONGLY, at, `answer to ${numbers}: the screen never said what became of it`);
+    for (const answer of trader.answers) {
+      const { numbers, at } = answer;
+      const instrs = [...practice.exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
+      // he may have tried it again
+      const others = trader.answers.filter((one) => one !== answer && isAnswered(one)).flatMap((one) => one.numbers);
+      const waiting = instrs.filter((instr) => isWith(instr, trader.uid));
+      const answered = instrs.filter((instr) => isAnsweredBy(instr, trader.uid) && !others.includes(instr.instrsno));
+      const [left, gone] = [waiting, answered].map((some) => [...new Set(some.map(({ instrsno }) => instrsno))]);
+      const text = answerFault(answer, left, gone);
+      if (text) fault(WRONGLY, at, `answer to ${numbers}: ${text}`);
     }
     if (!trader.hasRecords) continue;
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);

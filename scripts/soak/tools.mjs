@@ -9,6 +9,7 @@ const modules = [
   'practice/node/practice',
   'practice/common/random',
   'practice/common/base-info/accounts',
+  'practice/common/funds',
   'practice/common/seed-users',
   'practice/common/seed-projects',
   'tests/e2e/terminal',

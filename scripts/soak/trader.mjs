@@ -189,10 +189,12 @@ export class Trader {
     const fits = ({ busiflag, projectid }) => busiflag === business.kind && (business.isFor?.(projectid) ?? true);
     const accounts = this.projects.filter(fits);
     // few accounts have what some businesses need
-    const able = business.held ? accounts.filter((project) => this.#codeFor(business, project)) : accounts;
-    const project = pick(this.luck, able);
+    const project = pick(
+      this.luck,
+      accounts.filter((one) => this.#codeFor(business, one)),
+    );
     const code = this.#codeFor(business, project);
-    const isPatient = !business.members && !business.hand && this.luck() < 0.4;
+    const isPatient = !business.members && !business.hand && !business.isFixed && this.luck() < 0.4;
     const key = `${project?.projectid} ${code}`;
     const count = (this.#counts.get(key) ?? 0) + 1;
     if (!project || !code || count > (business.most ?? Infinity)) return;
@@ -214,6 +216,7 @@ export class Trader {
         uid: this.uid,
         projectid: project.projectid,
         userData: this.userData,
+        tools: this.tools,
         accounts: this.practice.exchange.accounts,
       },
     };
@@ -236,14 +239,14 @@ export class Trader {
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
   }
 
-  #codeFor({ codes, product, held, unit }, { projectid } = {}) {
+  #codeFor({ codes = [], held, unit, least = 10 * unit }, { projectid } = {}) {
     const account = this.practice.exchange.accounts.get(projectid);
-    if (codes || !account) return pick(this.luck, codes ?? []);
-    if (product) return account.securities.all.find(({ code }) => code.startsWith(product))?.code;
+    if (!account) return undefined;
+    if (!held) return pick(this.luck, typeof codes === 'function' ? codes(account, this.practice) : codes);
     const own = [...account.holdings.values()];
     return pick(
       this.luck,
-      own.filter((one) => one.sellable >= 10 * unit && !one.schemeid && held.test(one.stkcode)),
+      own.filter((one) => one.sellable >= least && !one.schemeid && held.test(one.stkcode)),
     )?.stkcode;
   }
 
@@ -256,6 +259,8 @@ export class Trader {
       const [instr, ...others] = said === 'done' && !business.members && !business.hand ? this.found(order) : [];
       const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty;
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
+      // an algorithm orders anew by itself
+      if (business.algorithm && what !== 'cancel') return [];
       return isOpen && !others.length && isWhole ? [{ instr, business }] : [];
     });
     const { instr, business } = changeable.at(-1) ?? {};
@@ -275,7 +280,7 @@ export class Trader {
 
   /** What the firm has of an order. */
   found(order) {
-    return (order.business.found ?? instrsOf)(this.practice, this.uid, order);
+    return (order.business.found ?? instrsOf)(this.practice, this.uid, order, this.tools);
   }
 
   /** The next day knows nothing of the last one's orders. */
@@ -297,7 +302,7 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
       !one.hedgeuuid &&
       (business.members
         ? one.bastketname === code && one.instrqty === units * 100
-        : one.stkcode === code && (one.instrqty === units || !business.unit)),
+        : one.stkcode === code && (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
   );
   // a make-up asks for the same again, and marks what it is for
   return own.slice(0, own.length - own.filter(isMadeUp).length);
