@@ -147,13 +147,13 @@ it('says up to when the firm has told everything, once that has had time to arri
   clock.advance(500);
   messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
   expect(told).toEqual([]);
-  clock.advance(2000);
+  clock.advance(5000);
   expect(told.splice(0)).toEqual([loaded]);
   // the first question fails, the second is asked five seconds later
   const asked = clock.passed();
   void status.loadMissing({});
   await clock.advanceAsync(5000);
-  await clock.advanceAsync(2000);
+  await clock.advanceAsync(5000);
   expect(told.splice(0)).toEqual([asked + 5000]);
   // answered, and then the line breaks before the pushes are there
   void status.loadMissing({});
@@ -162,7 +162,7 @@ it('says up to when the firm has told everything, once that has had time to arri
   await clock.advanceAsync(5000);
   expect(told).toEqual([]);
   void status.loadMissing({});
-  await clock.advanceAsync(2000);
+  await clock.advanceAsync(5000);
   expect(told).toHaveLength(1);
   // another server sends nothing, however gladly it answers, until it has been asked for all
   status.serverChanged();
@@ -171,7 +171,7 @@ it('says up to when the firm has told everything, once that has had time to arri
   expect(told).toHaveLength(1);
   await confirm();
   messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
-  clock.advance(2000);
+  clock.advance(5000);
   expect(told).toHaveLength(2);
 });
 
@@ -181,7 +181,7 @@ it("takes the end of some accounts' records for no more than that, whatever is a
   status.onTold((at) => told.push(at));
   const complete = async () => {
     messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
-    await clock.advanceAsync(2000);
+    await clock.advanceAsync(5000);
   };
   status.login(modes);
   await confirm();

@@ -41,8 +41,8 @@ const SHORT_GAP = 1000;
 /** Until then it has been asked for what was missed, or there was nothing. */
 const CATCH_UP = 5000;
 const PAUSE = 5000;
-/** Answers and pushes take different ways. */
-const ARRIVAL = 2000;
+/** Answers and pushes take different ways, and a busy machine hears pushes late. Who takes them for lost too soon orders twice. */
+const ARRIVAL = 5000;
 /** So long the records of some accounts take at most. */
 const PART_LIMIT = 60_000;
 /**
