@@ -13,6 +13,7 @@ import { changeConditions, ordersOf } from './condition-actions';
 
 const { popupKey, settingHandler } = Config.pageConf.conditionOrder;
 const CHANGES = 100;
+const EXPECTED = 500;
 let opened: OpenPopup | undefined;
 /** More of them have come while he looked at others, or at another page. */
 let hasNews = false;
@@ -28,11 +29,14 @@ export async function remindOfUnfinished(isSeen: () => boolean): Promise<void> {
   const today = firmToday();
   if (lookedFor === `${key}:${today}`) return;
   lookedFor = `${key}:${today}`;
+  const since = systemClock.passed();
   await conditionLoads.complete();
+  // who has opened the page expects it; a little later his keys are meant for something else
+  const isLate = systemClock.passed() - since > EXPECTED;
   const shown = (settingHandler.getVal(popupKey, true) as TradeRow | undefined)?.[key];
   if (shown === today || !unfinished().length) return;
   settingHandler.save(popupKey, key, today, true);
-  if (isSeen()) showUnfinished(unfinished());
+  if (isSeen()) showUnfinished(unfinished(), isLate);
   else hasNews = true;
 }
 

@@ -77,17 +77,18 @@ test('accounts that may not order by themselves are refused here, and the firm�
   expect(warn.mock.calls).toEqual([[expect.stringMatching(/^文件单instr_1\.csv有2条指令未成功/)]]);
 });
 
-test('who leaves sends no more of a file: its other rows say so, and the next file may go', async () => {
+test('who leaves sends no more of a file: its other rows say so at once, and the next file may go', async () => {
   const { monitor, clock, asked, written, wait } = open(
     () => new Promise((resolve) => clock.after(1000, () => resolve({ errcode: 0, errmsg: '' }))),
   );
   monitor.addCache({ instr: [fileOf(...Array<string>(60).fill('1'))], cancel: [] });
   await wait(300);
   monitor.stop();
+  await wait(100);
+  expect([asked.mock.calls.length, written.length]).toEqual([50, 10]);
+  expect(written[0]).toMatch('未发送：用户已退出');
   await wait(2000);
-  expect([asked.mock.calls.length, written.filter((line) => line.endsWith('未发送：用户已退出')).length]).toEqual([
-    50, 10,
-  ]);
+  expect([asked.mock.calls.length, written.length]).toEqual([50, 60]);
   monitor.addCache({ instr: [{ ...fileOf('1'), kid: 'next' }], cancel: [] });
   await wait(2000);
   expect([asked.mock.calls.length, monitor.unfinished]).toEqual([51, { waiting: 0, processing: 0 }]);

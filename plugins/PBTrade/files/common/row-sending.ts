@@ -1,6 +1,7 @@
 import {
   type Clock,
   type Disposable,
+  Emitter,
   type LbmAnswer,
   Limiter,
   processLog,
@@ -24,6 +25,7 @@ const LOOK = 1000;
 /** What could not leave for so long had no line. */
 const NO_LINE = 3000;
 export const UNSENT = '未发送：';
+const LEFT = '用户已退出';
 
 export interface RowSendingHost {
   readonly clock: Clock;
@@ -38,6 +40,7 @@ export abstract class RowSending {
   protected readonly cancels = new Limiter(AT_ONCE);
   private readonly freed: (() => void)[] = [];
   private stops = 0;
+  private readonly stopping = new Emitter<void>();
 
   constructor(private readonly sender: RowSendingHost) {}
 
@@ -53,6 +56,7 @@ export abstract class RowSending {
   /** Nothing more of the files that are on their way. */
   stop(): void {
     this.stops++;
+    this.stopping.fire();
   }
 
   /**
@@ -63,21 +67,30 @@ export abstract class RowSending {
     const { clock } = this.sender;
     const { stops } = this;
     let isCut = false;
-    return async (begin) => {
-      try {
-        return await lane.queue(async () => {
-          const isStopped = stops !== this.stops;
-          const errmsg = isStopped ? '用户已退出' : isCut ? '连接中断' : '';
-          if (errmsg && !isEnding) return { errcode: -1, errmsg, isUnsent: true };
-          const since = clock.passed();
-          const answer = await begin();
-          isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
-          return answer;
+    return (begin) => {
+      let isWaiting = true;
+      const turn = lane.queue(async () => {
+        isWaiting = false;
+        const isStopped = stops !== this.stops;
+        const errmsg = isStopped ? LEFT : isCut ? '连接中断' : '';
+        if (errmsg && !isEnding) return { errcode: -1, errmsg, isUnsent: true };
+        const since = clock.passed();
+        const answer = await begin();
+        isCut ||= answer.isUnsent === true && clock.passed() - since >= NO_LINE;
+        return answer;
+      });
+      return new Promise((resolve, reject) => {
+        // when his turn would come, whoever waits for it may be gone: he hears now that it won't
+        const listening = this.stopping.event(() => {
+          if (isWaiting && !isEnding) resolve({ errcode: -1, errmsg: LEFT, isUnsent: true });
         });
-      } finally {
-        // also after one that threw: the files behind it would wait for ever
-        for (const resolve of this.freed.splice(0)) resolve();
-      }
+        const end = () => {
+          listening.dispose();
+          // also after one that threw: the files behind it would wait for ever
+          for (const free of this.freed.splice(0)) free();
+        };
+        turn.finally(end).then(resolve, reject);
+      });
     };
   }
 
