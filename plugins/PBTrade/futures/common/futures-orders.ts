@@ -10,6 +10,8 @@ export function futuresRequest(row: TradeRow, { remark = '', isTrial = false } =
       {
         ...{ projectid, combid: 0, pricemode, pricetype: pricetype || PriceType.LAST_PRICE, price, qty },
         ...{ market, stkcode, bsflag, hedgeflag: hedgeFlag, schemeid: scheme.schemeid },
+        // has the request's number, by which its records are known where the answer is lost
+        ori_paramvalue: '{}',
       },
     ],
     params: {

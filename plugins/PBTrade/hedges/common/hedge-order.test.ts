@@ -2,6 +2,7 @@ import { hedgeMode, ManualClock, type Security, type TradeRow, toDisposable } fr
 import { autorun } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
+import { tracedRows } from '../../data/common/trace-marks';
 import { TestAccount, testRules } from '../../rules/common/rules.testing';
 import type { HedgeValues } from './hedge-form';
 import { type HedgeHost, HedgeOrder } from './hedge-order';
@@ -163,6 +164,9 @@ test('both legs are one request, and carry the same terms', async () => {
   });
   const rowsOf = (table: unknown) => (table as { rows: unknown[][] }).rows.length;
   expect([rowsOf(instrstk), rowsOf(ft_instrstk)]).toEqual([2, 1]);
+  // by which the records of both are known when no answer comes
+  const isTraced = (table: unknown) => JSON.stringify(tracedRows(table, 'm7')).includes('m7');
+  expect([instrstk, ft_instrstk].map(isTraced)).toEqual([true, true]);
   expect(JSON.parse(String(hedgeparams))).toMatchObject({
     ...{ status: 0, stkQty: 0.25, stkOrderQty: '2', ftOrderQty: 2, basketDetailQty: 2, ftDetailQty: 1 },
     monitor: {

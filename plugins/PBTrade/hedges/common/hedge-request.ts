@@ -123,6 +123,8 @@ export function createHedgeOrderDataMulti(
   const shares = multiAccount.flatMap(({ data }) => data);
   const lots = futures.map(({ projectid, pricemode, pricetype, price, qty, market, stkcode, bsflag, hedgeFlag }) => ({
     ...{ projectid, combid: 0, pricemode, pricetype, price, qty, market, stkcode, bsflag, hedgeflag: hedgeFlag },
+    // as the shares do, it has the request's number: by that the records of both legs are known where the answer is lost
+    ori_paramvalue: '{}',
   }));
   return (hedgeuuid, remark = '') => {
     const told = { ...common, hedgeuuid, investstrategy: remark, utf2gbk: 'investstrategy' };
