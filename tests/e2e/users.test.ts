@@ -59,7 +59,7 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
   await rights().filter({ hasText: '01' }).click();
   user.spright = ['05'];
   await dialog().getByRole('button', { name: '确定' }).click();
-  await dialog().getByText('其他人刚刚修改过').waitFor();
+  await dialog().getByText('在打开之后已被修改').waitFor();
   await rights().filter({ hasText: '01' }).click();
   await main.waitForTimeout(1100);
   await confirm();

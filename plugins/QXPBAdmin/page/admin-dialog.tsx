@@ -111,7 +111,7 @@ export interface Reading {
 }
 
 /** Whoever saves something whole would undo what a colleague has done since. */
-export const CHANGED_MEANWHILE = '其他人刚刚修改过，本次未保存；已显示最新内容，请核对后重新设置';
+export const CHANGED_MEANWHILE = '内容在打开之后已被修改，本次未保存；已显示最新内容，请核对后重新设置';
 
 const told = (rows: readonly TradeRow[], names: readonly string[]) =>
   JSON.stringify(rows.map((row) => names.map((name) => textOf(row[name]))));

@@ -108,3 +108,19 @@ export function getReqParams({ isModify, row, reqParams, times }: EditedJob): Tr
     },
   };
 }
+
+/** A job as the firm has it, and when it runs. */
+export interface StoredJob {
+  readonly row: TradeRow;
+  readonly times: readonly TradeRow[];
+}
+
+const told = ['taskid', 'taskname', 'taskcontent', 'serverid', 'tasksourceid', 'taskstatus', 'remark'];
+
+/** Whether a job is still as it was opened. It is saved whole: one that a colleague has stopped since would run again. */
+export function isSameJob(...[opened, now]: readonly [StoredJob, StoredJob]): boolean {
+  const [before, after] = [opened, now].map(({ row, times }) =>
+    JSON.stringify([told.map((name) => textOf(row[name])), times.map(settingOf)]),
+  );
+  return before === after;
+}

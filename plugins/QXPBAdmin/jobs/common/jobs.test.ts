@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getReqParams, JobTimes, timeFault, timeKeys } from './cron-job';
+import { getReqParams, isSameJob, JobTimes, timeFault, timeKeys } from './cron-job';
 import { fundFieldsOf, grouptypeOf, removalOf, withFundNames } from './service-groups';
 
 const time = (begintime: string) => ({
@@ -45,6 +45,16 @@ test('a setting that is edited keeps its place, one that is given up changes not
   ]);
   expect([times.index, times.modifyItem(), times.current.begindate]).toEqual([-1, false, '']);
   expect(timeFault({ ...time('090000'), interval: '0' })).toContain('间隔');
+});
+
+test('a job that a colleague has stopped or moved since it was opened is another one; when it last ran says nothing', () => {
+  const opened = { row: { taskid: 3, taskstatus: '1', lastrun: '090000' }, times: [time('090000')] };
+  const isSame = (row: object, times = opened.times) => isSameJob(opened, { row: { ...opened.row, ...row }, times });
+  expect([
+    isSame({ taskid: '3', lastrun: '100000' }),
+    isSame({ taskstatus: '0' }),
+    isSame({}, [time('100000')]),
+  ]).toEqual([...[true, false, false]]);
 });
 
 test('products of service groups', () => {

@@ -8,6 +8,7 @@ import { dictionaries } from '../../page/admin-host';
 import { changeRecord } from '../../page/change-record';
 import { askRows, change } from '../../page/requests';
 import { useRows } from '../../page/use-rows';
+import { isSameJob, type StoredJob } from '../common/cron-job';
 import { CronJobEdit, taskSources } from './cron-job-edit';
 
 const states = '0|停用;1|启用';
@@ -25,6 +26,12 @@ const viewOf = (row: TradeRow): TradeRow => ({
   taskstatus: dictionaries.getDictSubItemName(states, row['taskstatus']),
 });
 
+async function jobNow(taskid: unknown): Promise<StoredJob & { readonly fault: string }> {
+  const [jobs, times] = await Promise.all([askRows(F.CRON_JOB_QUERY), askRows(F.CRON_JOB_TIMES_QUERY, { taskid })]);
+  const row = jobs.rows.find((one) => textOf(one['taskid']) === textOf(taskid));
+  return { row: row ?? {}, times: times.rows, fault: jobs.fault || times.fault || (row ? '' : '该任务已不存在') };
+}
+
 /** What the firm's servers do by themselves. */
 export default function CronJobManager({ isShown }: MenuPageProps) {
   const { rows, isLoading, fault, ask } = useRows(F.CRON_JOB_QUERY);
@@ -34,15 +41,21 @@ export default function CronJobManager({ isShown }: MenuPageProps) {
   }, [isShown, ask]);
 
   async function edit(isModify: boolean): Promise<void> {
-    const row = isModify ? grid.current?.getFocusRow(true)?.row : {};
-    if (!row) return;
-    const times = isModify ? await askRows(F.CRON_JOB_TIMES_QUERY, { taskid: row['taskid'] }) : { rows: [], fault: '' };
-    // saved without them, the job would never run again
-    if (times.fault) return void ShowMessageBox('提示', `未能取得任务的时间设置，暂不能修改：${times.fault}`);
-    const save = async (params: TradeRow) => (await change(F.CRON_JOB_MODIFY, params)).refusal;
+    const chosen = isModify ? grid.current?.getFocusRow(true)?.row : {};
+    if (!chosen) return;
+    const opened = isModify ? await jobNow(chosen['taskid']) : { row: {}, times: [], fault: '' };
+    // saved without its times, the job would never run again
+    if (opened.fault) return void ShowMessageBox('提示', `未能取得任务的最新设置，暂不能修改：${opened.fault}`);
+    const { row, times } = opened;
+    const save = async (params: TradeRow) => {
+      const now = isModify ? await jobNow(row['taskid']) : opened;
+      if (now.fault) return `未保存：${now.fault}`;
+      if (!isSameJob(opened, now)) return '该任务在打开之后已被修改，本次未保存：请取消后重新打开';
+      return (await change(F.CRON_JOB_MODIFY, params)).refusal;
+    };
     await askUntilTaken(
       `${isModify ? '修改' : '增加'}定时任务`,
-      <CronJobEdit {...{ isModify, row, save }} timeListData={times.rows} />,
+      <CronJobEdit {...{ isModify, row, save }} timeListData={times} />,
     );
     await ask();
   }

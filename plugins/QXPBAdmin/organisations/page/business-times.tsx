@@ -112,7 +112,7 @@ async function changedMeanwhile(funcid: string, shown: readonly TradeRow[]): Pro
   const { rows, fault } = await askRows(ADMIN_PAGE_LBM.SYS_BUINESS_QUERY);
   if (fault) return `${fault}，未保存`;
   const now = functionTreeOf(rows).find(({ row }) => textOf(row['funcid']) === funcid)?.children ?? [];
-  return isSameTimes(now, shown) ? '' : '其他人刚刚修改过该功能的时段，本次未保存：请取消后重新设置';
+  return isSameTimes(now, shown) ? '' : '该功能的时段在打开之后已被修改，本次未保存：请取消后重新设置';
 }
 
 interface TimesHandle {

@@ -26,7 +26,7 @@ async function changedMeanwhile(shown: TradeRow): Promise<string> {
   if (fault) return `${fault}，未保存`;
   const now = rows.find(({ roleid }) => textOf(roleid) === textOf(shown['roleid']));
   const isSame = now && told.every((name) => textOf(now[name]) === textOf(shown[name]));
-  return isSame ? '' : '其他人刚刚修改过此角色，本次未保存：请取消后重新打开';
+  return isSame ? '' : '此角色在打开之后已被修改，本次未保存：请取消后重新打开';
 }
 
 /** Of the special rights only these are given by roles. */

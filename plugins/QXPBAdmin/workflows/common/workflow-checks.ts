@@ -40,7 +40,7 @@ export async function saveFault(
     const isSame = JSON.stringify(form) === JSON.stringify(begun);
     return isSame
       ? validateWorkflowForm({ ...checked, workflow })
-      : '其他人刚刚修改过该流程，本次未保存：请取消后重新打开';
+      : '该流程在打开之后已被修改，本次未保存：请取消后重新打开';
   } catch (error) {
     return `未保存：${errorText(error)}`;
   }

@@ -95,7 +95,7 @@ test('who saves a workflow takes nobody away whom a colleague has put there sinc
   const save = (now: () => WorkflowForm) =>
     saveFault({ ...opened(), form }, begun, async () => ({ form: now(), workflow: [] }));
   expect(await save(() => begun)).toBe('');
-  expect(await save(() => opened({ trader: '5,6,7' }).form)).toContain('其他人刚刚修改过');
+  expect(await save(() => opened({ trader: '5,6,7' }).form)).toContain('在打开之后已被修改');
   const fail = () => {
     throw new Error('查询超时');
   };
