@@ -62,12 +62,13 @@ export async function send(page, told, run) {
     window.heard = [];
   });
   await run();
-  const next = page.getByRole('dialog', { name: '分发提醒' });
+  // others handle it next, and he agrees to whom; bonds of the state go out in face values that he has read
+  const more = page.getByRole('dialog', { name: /分发提醒|利率债委托确认/ });
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(50)) {
-    // others handle it next, and he agrees to whom
-    if (await next.count()) await page.keyboard.press('Enter').then(() => pause(1100));
+    if (await more.count()) await page.keyboard.press('Enter').then(() => pause(1100));
     const text = await page.evaluate(messageOf, told);
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
   }
-  return { said: 'silent', text: '' };
+  const asked = await page.locator('dialog[open]').allInnerTexts();
+  return { said: 'silent', text: asked.join(' ').replace(/\s+/g, ' ') };
 }
