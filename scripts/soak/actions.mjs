@@ -66,7 +66,8 @@ export async function send(page, told, run) {
   const more = page.getByRole('dialog', { name: /分发提醒|利率债委托确认/ });
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(50)) {
     if (await more.count()) await page.keyboard.press('Enter').then(() => pause(1100));
-    const text = await page.evaluate(messageOf, told);
+    // who comes next may not be known, and then nothing goes out
+    const text = (await page.evaluate(messageOf, told)) ?? (await page.evaluate(messageOf, '指令未发送'));
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
   }
   const asked = await page.locator('dialog[open]').allInnerTexts();
