@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';
-import { type OrderQuestion, orderConfirm, type SendOrderHost, sendRows } from './send-order';
+import { countWaiting, type OrderQuestion, orderConfirm, type SendOrderHost, sendRows } from './send-order';
 
 const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2', avlcheckflag: '1' };
 const datas = [
@@ -124,6 +124,7 @@ test('rows that may not go out at once follow each other at their pace', async (
   };
   const began = clock.passed();
   const sending = sendRows({ clock, send, pace: 150 }, [row, row, row], () => ({}));
+  expect(countWaiting()).toBe(2);
   for (const count of [1, 2, 3]) {
     await vi.waitFor(() => expect(sentAt).toHaveLength(count));
     clock.advance(150);

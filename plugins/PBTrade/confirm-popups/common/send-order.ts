@@ -115,6 +115,10 @@ export async function orderConfirm(
 
 type Pace = { readonly pace?: undefined } | { readonly pace: number | undefined; readonly clock: Clock };
 
+let waiting = 0;
+/** Rows that go out after others, each at its time: who leaves now leaves them behind. */
+export const countWaiting = (): number => waiting;
+
 /**
  * One request a row, all at once or `pace` milliseconds after each other. Each gets its outcome, whatever becomes of the
  * others.
@@ -125,7 +129,11 @@ export function sendRows(
   requestOf: (row: TradeRow) => InstrOrderRequest,
 ): Promise<RowOutcome[]> {
   const sending = rows.map(async (row, at): Promise<RowOutcome> => {
-    if (host.pace && at) await sleep(host.clock, at * host.pace);
+    if (host.pace && at) {
+      waiting++;
+      await sleep(host.clock, at * host.pace);
+      waiting--;
+    }
     try {
       const [answer] = await host.send(requestOf(row));
       const outcome = outcomeOfRow(row, answer);

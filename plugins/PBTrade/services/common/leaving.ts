@@ -13,6 +13,8 @@ export interface RunningWork {
   readonly pieces: number;
   /** Rows of sheets that are being sent. */
   readonly rows: number;
+  /** Orders that go out one after the other, as pledged bonds that are taken back. */
+  readonly queued: number;
   /** Files of orders, and of tasks. */
   readonly imports: FileWork;
   readonly tasks: FileWork;
@@ -34,12 +36,13 @@ export interface LeaveQuestion {
 /** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
   { closeSystem, isAgreed }: Leaving,
-  { hedges, chases, pieces, rows: sheets, imports, tasks }: RunningWork,
+  { hedges, chases, pieces, rows: sheets, queued, imports, tasks }: RunningWork,
 ): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
     { name: '自动追单', counts: chases ? [`${chases}条`] : [] },
     { name: '期权拆单', counts: pieces ? [`待发送${pieces}笔`] : [] },
+    { name: '批量下单', counts: queued ? [`待发送${queued}笔`] : [] },
     { name: '表格导入', counts: sheets ? [`正在处理${sheets}条`] : [] },
     { name: '文件单扫描', counts: imports.isScanning ? ['自动扫描中'] : [] },
     { name: '委托导入', counts: countsOf(imports) },

@@ -10,6 +10,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { Popup } from '@ob/ui';
+import { countWaiting } from '../../confirm-popups/common/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { endFileOrders, foMonitor, scanControl } from '../../files/page/file-orders';
@@ -72,6 +73,7 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
     ...{
       pieces: splitRunner.taskSize,
       rows: countSending(),
+      queued: countWaiting(),
       imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning },
     },
     tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
