@@ -163,7 +163,11 @@ test('a plan is edited as the firm has it now', async () => {
   await plan.edit();
   expect([plan.isEditing, plan.total]).toEqual([true, 7]);
   planqty = 8;
-  expect([await plan.send('U'), plan.fault, plan.total]).toEqual([false, expect.stringContaining('在打开之后已被修改'), 7]);
+  expect([await plan.send('U'), plan.fault, plan.total]).toEqual([
+    false,
+    expect.stringContaining('在打开之后已被修改'),
+    7,
+  ]);
 });
 
 const bill = {

@@ -177,7 +177,9 @@ export class TradePlan {
   private async changedMeanwhile(): Promise<string> {
     try {
       const [rows = []] = await tablesOf(this.host, PB_LBM.INVESTPLAN_QUERY, { tasksno: this.task['tasksno'] });
-      return JSON.stringify(rows) === JSON.stringify(this.planList) ? '' : '交易计划在打开之后已被修改，请取消后重新编辑';
+      return JSON.stringify(rows) === JSON.stringify(this.planList)
+        ? ''
+        : '交易计划在打开之后已被修改，请取消后重新编辑';
     } catch (error) {
       return (error as Error).message;
     }
