@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getReqParams, isSameJob, JobTimes, timeFault, timeKeys } from './cron-job';
-import { fundFieldsOf, grouptypeOf, removalOf, withFundNames } from './service-groups';
+import { fundFieldsOf, grouptypeOf, isSameNode, removalOf, withFundNames } from './service-groups';
 
 const time = (begintime: string) => ({
   ...{ begindate: '20260101', runmode: '0', begintime, interval: '60', enddate: '20261231' },
@@ -66,4 +66,21 @@ test('products of service groups', () => {
   const offered = (isAdding: boolean) =>
     fundFieldsOf(rows, isAdding)[1]!.getSelectOptions!(options).map(({ value }) => value);
   expect([offered(true), offered(false)]).toEqual([['7'], ['5', '6']]);
+});
+
+test('a node that a colleague has stopped or given another service since it was opened is another one', () => {
+  const [row, services] = [
+    { status: '1', remark: '' },
+    [
+      { servertype: 'A', count: 2 },
+      { servertype: 'B', count: 1 },
+    ],
+  ];
+  const isSame = (part: object, now = services) => isSameNode([row, services], [{ ...row, ...part }, now]);
+  const answers = [
+    isSame({ grouptype: 0 }, services.toReversed()),
+    isSame({ status: '0' }),
+    isSame({}, [services[0]!]),
+  ];
+  expect(answers).toEqual([true, false, false]);
 });

@@ -64,3 +64,16 @@ export function nodeParams(form: TradeRow, chosen: readonly NodeService[]): Trad
   const rows = chosen.map(({ servertype, count }) => ['T', bpnodeid, servergroup, servertype, count, grouptype]);
   return { ...form, srvgrpinfobp: { keys: serviceKeys, rows } };
 }
+
+type RunningNode = readonly [node: TradeRow, services: readonly TradeRow[]];
+
+/** Whether a node is as it was opened, with what runs on it. */
+export function isSameNode(...nodes: readonly [RunningNode, RunningNode]): boolean {
+  const [before, after] = nodes.map(([{ status, remark, grouptype }, running]) =>
+    JSON.stringify([
+      [status, remark, textOf(grouptype) || '0'].map(textOf),
+      running.map(({ servertype, count }) => `${textOf(servertype)}:${textOf(count)}`).sort(),
+    ]),
+  );
+  return before === after;
+}

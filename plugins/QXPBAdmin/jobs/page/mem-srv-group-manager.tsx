@@ -114,14 +114,18 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   }
 
   async function onClkAddOrMoidfyCurNode(isModify: boolean): Promise<void> {
-    const row = nodes.current?.getFocusRow()?.row;
-    if (isModify && !row) return nothingChosen();
+    const chosen = nodes.current?.getFocusRow()?.row;
+    if (isModify && !chosen) return nothingChosen();
+    const now = isModify ? await nodeNow(chosen!) : { rows: [chosen], fault: '' };
+    if (now.fault) return void ShowMessageBox('提示', now.fault);
+    const row = now.rows[0];
     const initial = {
       ...{ action: isModify ? 'U' : 'A', bpnodeid: row?.['bpnode'] ?? '', servergroup: row?.['srvgroup'] ?? '' },
       ...{ status: row?.['status'] ?? '', remark: row?.['remark'] ?? '', grouptype: row?.['grouptype'] ?? '0' },
     };
     const title = `${isModify ? '修改' : '新增'}服务组节点明细`;
-    if (await askUntilTaken(title, <NodeEditor {...{ initial, isModify }} />)) await getData();
+    if (await askUntilTaken(title, <NodeEditor {...{ initial, isModify }} read={() => nodeNow(row!)} />))
+      await getData();
   }
 
   async function onClkDelCurFund(): Promise<void> {
@@ -254,6 +258,13 @@ async function tell(funcid: number, params: TradeRow): Promise<void> {
 function namesOf(rows: readonly TradeRow[]): string {
   const names = rows.map(({ fundid, fundname }) => `${textOf(fundid)} ${textOf(fundname)}`.trim());
   return `${names.slice(0, 5).join('、')}${names.length > 5 ? `等${names.length}个产品` : ''}`;
+}
+
+/** A node as the firm has it: it is saved whole, and the list may be hours old. */
+async function nodeNow({ bpnode, srvgroup }: TradeRow): Promise<Asked> {
+  const all = await askRows(F.SRV_GROUP_NODE_QUERY, { bpnode: 0, srvgroup: 0, fundid: '', grouptype: '' });
+  const rows = all.rows.map(keyed).filter(({ kid }) => kid === keyed({ bpnode, srvgroup })['kid']);
+  return { rows, fault: all.fault || (rows.length ? '' : '该节点已不存在') };
 }
 
 const servicesOf = ({ bpnode: bpnodeid, srvgroup: servergroup }: TradeRow): Promise<Asked> =>

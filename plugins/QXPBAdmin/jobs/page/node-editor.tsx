@@ -6,12 +6,14 @@ import type { FormBox } from '../../forms/common/form-box';
 import { fieldOf } from '../../forms/common/written-field';
 import type { SendingContent } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
-import { askRows, change } from '../../page/requests';
-import { fundStates, groupTypes, nodeParams } from '../common/service-groups';
+import { type Asked, askRows, change } from '../../page/requests';
+import { fundStates, groupTypes, isSameNode, nodeParams } from '../common/service-groups';
 
 export interface NodeEditorProps {
   initial: TradeRow;
   isModify: boolean;
+  /** The node as the firm has it now. */
+  read(): Promise<Asked>;
   ref?: Ref<SendingContent>;
 }
 
@@ -23,10 +25,11 @@ interface Candidate {
 }
 
 /** A node, and the services that run on it. */
-export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
+export function NodeEditor({ initial, isModify, read, ref }: NodeEditorProps) {
   const box = useRef<FormBox>(null);
   const [candidates, setCandidates] = useState<readonly Candidate[]>();
   const [fault, setFault] = useState('');
+  const began = useRef<readonly TradeRow[]>([]);
   const [fields] = useState(() => {
     const fixed = isModify ? { ctrlstyle: 'readonly=true' } : {};
     const number = { ctrltype: '2', paramtype: 'I', allownull: '0', datalen: 6, ...fixed };
@@ -49,6 +52,7 @@ export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
         const missing = all!.fault || running!.fault;
         // saved without what runs on it, the node would lose its services
         if (missing) return setFault(`服务列表加载失败，暂不能保存：${missing}`);
+        began.current = running!.rows;
         const counts = new Map(running!.rows.map((row) => [textOf(row['servertype']), textOf(row['count'])]));
         setCandidates(
           all!.rows.map((row) => {
@@ -65,12 +69,27 @@ export function NodeEditor({ initial, isModify, ref }: NodeEditorProps) {
       },
     );
   }, [initial, isModify]);
+  /** It is saved whole: what a colleague has set since would be set back. */
+  async function changedMeanwhile(): Promise<string> {
+    const { bpnodeid, servergroup } = initial;
+    const [node, running] = await Promise.all([
+      read(),
+      askRows(F.SRV_GROUP_NODE_ENABLED_QUERY, { bpnodeid, servergroup }),
+    ]);
+    const isSame = isSameNode([initial, began.current], [node.rows[0] ?? {}, running.rows]);
+    return node.fault || running.fault || (isSame ? '' : '该节点在打开之后已被修改，请取消后重新打开');
+  }
   useImperativeHandle(ref, () => ({
     async send() {
       const chosen = candidates?.filter(({ isChosen }) => isChosen) ?? [];
       if (!box.current?.formVerify() || !candidates?.length) return false;
       if (!chosen.length && !isModify) {
         ShowMessageBox('提示', '至少选择一行数据');
+        return false;
+      }
+      const stale = isModify ? await changedMeanwhile() : '';
+      if (stale) {
+        setFault(`未保存：${stale}`);
         return false;
       }
       const params = nodeParams({ ...initial, ...box.current.getFormParams() }, chosen);
