@@ -39,7 +39,7 @@ export class FastCancel {
     const { orders, left, isUnderWay } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
     // who cancels everything believes that nothing is left
     if (mode === 'all' && desk.trade.isAwaited)
-      toast({ type: 'warning', content: '刚发出的委托尚未收到应答，不在本次撤单之内，请稍后核对', duration: 8000 });
+      toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
     if (!orders.length) {
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
       toast({ type: 'info', content: isUnderWay ? '撤单处理中，请等待结果' : locked });
