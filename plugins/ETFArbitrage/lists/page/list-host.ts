@@ -1,5 +1,6 @@
 import { api, CacheStore, localRecords, lookAtPrices, systemDict, User } from '@ob/renderer';
 import {
+  DisposableStore,
   type HoldingsHost,
   HoldingValues,
   isHKMarket,
@@ -30,7 +31,13 @@ const { tables } = localRecords;
 
 export const dayHost: DayHost = {
   ...{ tables, clock: systemClock, news: dayNews, uid: () => User.PB_USERINFO.uid },
-  onWritten: (kind, listener) => localRecords.onWritten(kind, listener),
+  onWritten(kind, listener) {
+    const own = new DisposableStore();
+    own.add(localRecords.onWritten(kind, listener));
+    // sums keep what each row came to
+    own.add(CacheStore.onHongKongRate(listener));
+    return own;
+  },
   account: (projectid) => CacheStore.asset(projectid),
   accounts: () => CacheStore.getAllAsset(),
   dict: (name, code) => systemDict.nameOf(name, code),
