@@ -1,6 +1,6 @@
-import type { TradeRow } from '@ob/trade';
+import { TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { resourcesOf, uploadedAt } from './resources';
+import { changed, resourcesOf, uploadedAt } from './resources';
 
 const rows = (count: number) => Array.from({ length: count }, (_, id) => ({ id }));
 
@@ -23,6 +23,18 @@ test.each([
   [{ errorCode: '0', data: { data_list: [], total: 0 } }, 'finished', '数据为空'],
 ])('an answer %j is %s', async (answer, status, errmsg) => {
   expect(await resourcesOf(async () => answer, {})).toEqual({ status, errmsg, data: [] });
+});
+
+test('what went wrong on the way is said, and leaves open whether the change was made', () => {
+  const answers = [
+    { errcode: -7, errmsg: '内容服务未连接' },
+    { errcode: TIMED_OUT, errmsg: '[funcid: 1]' },
+    { code: 5 },
+  ];
+  expect(answers.map((answer) => changed(answer).fault.split('，')[0])).toEqual([
+    ...['内容服务未连接', '没有收到应答', '内容服务没有应答'],
+  ]);
+  expect(answers.map((answer) => changed(answer).errcode)).toEqual([TIMED_OUT, TIMED_OUT, 1]);
 });
 
 test('half past nine has lost its first digit on the way', () => {

@@ -12,21 +12,29 @@ export interface ResourceAnswer {
   readonly data?: unknown;
   /** It never left this machine, and `errmsg` says why. */
   readonly isUnsent?: boolean;
+  /** What became of it on the way there, when the content server itself says nothing. */
+  readonly errcode?: unknown;
   readonly errmsg?: string;
 }
+
+const faultOfWay = (answer: ResourceAnswer | undefined): string =>
+  answer?.errcode === TIMED_OUT ? '' : textOf(answer?.errmsg);
 
 /** Why there is no answer, or ''. */
 export function resourceFault(answer: ResourceAnswer | undefined): string {
   const { errorCode, errorMsg, code, message } = answer ?? {};
   if (answer?.isUnsent) return unsentReason(answer.errmsg) || '请求未发送';
   const isDone = errorCode === undefined ? textOf(code) === '0' : textOf(errorCode) === '0';
-  return isDone ? '' : textOf(errorMsg) || textOf(message) || '内容服务没有应答';
+  return isDone ? '' : textOf(errorMsg) || textOf(message) || faultOfWay(answer) || '内容服务没有应答';
 }
 
 /** The same of a change: what was never answered may have been done. */
 export function changed(answer: ResourceAnswer | undefined): { errcode: number; fault: string } {
   const isAnswered = answer?.errorCode !== undefined || answer?.code !== undefined || answer?.isUnsent;
-  if (!isAnswered) return { errcode: TIMED_OUT, fault: '没有收到应答，结果未知：请先查询核对，再决定是否重试' };
+  if (!isAnswered) {
+    const fault = `${faultOfWay(answer) || '没有收到应答'}，结果未知：请先查询核对，再决定是否重试`;
+    return { errcode: TIMED_OUT, fault };
+  }
   const fault = resourceFault(answer);
   return { errcode: Number(Boolean(fault)), fault };
 }
