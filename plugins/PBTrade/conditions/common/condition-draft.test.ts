@@ -10,16 +10,18 @@ let sent: TradeRow[];
 let answers: LbmAnswer[];
 let isIdle: boolean;
 let isMeant: boolean;
+let told: string[];
 let whileAsked: () => void;
 beforeEach(() => {
   whileAsked = () => {};
-  [sent, answers, isIdle, isMeant] = [[], [], true, true];
+  [sent, answers, told, isIdle, isMeant] = [[], [], [], true, true];
 });
 
 const open = (original?: TradeRow) =>
   new ConditionDraft(
     {
       ...{ ...conditionDesk, clock, accounts: () => ['1001'], nextOperator: () => '', isIdle: () => isIdle },
+      tell: (text) => void told.push(text),
       async meansPrices(rows) {
         whileAsked();
         return isMeant || !beyondLimits({ quote: () => limits }, rows);
@@ -76,17 +78,26 @@ test('the old order stays while the new one is refused, and one that runs again 
   }
 });
 
-test('what nobody answers for is not sent again; the old order goes when it is heard of', async () => {
-  const draft = open(original);
-  let hear = (_answer: LbmAnswer) => {};
-  answers = [{ errcode: TIMED_OUT, errmsg: '未收到应答', later: new Promise((resolve) => (hear = resolve)) }];
-  expect(await draft.send()).toBe(false);
-  expect(await draft.send()).toBe(false);
-  expect(commands()).toEqual([41001]);
-  hear({ errcode: 0 });
-  await clock.advanceAsync(1000);
-  await vi.waitFor(() => expect(commands()).toEqual([41001, 41004]));
-});
+test.each([
+  ['', true, [41001, 41004], []],
+  [', though the form is closed', true, [41001, 41004], []],
+  [' unless it was started meanwhile', false, [41001], [expect.stringContaining('以免两者都触发')]],
+])(
+  'what nobody answers for is not sent again; the old order goes when it is heard of%s',
+  async (how, stays, gone, news) => {
+    const draft = open(original);
+    let hear = (_answer: LbmAnswer) => {};
+    answers = [{ errcode: TIMED_OUT, errmsg: '未收到应答', later: new Promise((resolve) => (hear = resolve)) }];
+    expect(await draft.send()).toBe(false);
+    expect(await draft.send()).toBe(false);
+    expect(commands()).toEqual([41001]);
+    if (how) draft.dispose();
+    isIdle = stays;
+    hear({ errcode: 0 });
+    await clock.advanceAsync(1000);
+    await vi.waitFor(() => expect([commands(), told]).toEqual([gone, news]));
+  },
+);
 
 test('an order that may have gone out stays as it went, whatever the others are to wait for now', async () => {
   const draft = open();

@@ -40,6 +40,8 @@ export interface DraftHost extends ConditionDesk, ConditionSender, ConditionTabl
   isIdle(order: TradeRow): boolean;
   /** The user means their prices, whatever the exchange takes today. */
   meansPrices(rows: readonly ConditionRow[]): Promise<boolean>;
+  /** For who has closed the form. */
+  tell(text: string): void;
 }
 
 const beginning: ConditionTerms = {
@@ -70,6 +72,7 @@ export class ConditionDraft implements Disposable {
   /** Faults are told once the user has wanted to send. */
   private isAsked = false;
   private isReplaced = false;
+  private isClosed = false;
   private following: Disposable | undefined;
 
   /** `original`: an order that takes no part any more, and goes once the new one stands. */
@@ -167,8 +170,10 @@ export class ConditionDraft implements Disposable {
     return isDone;
   }
 
+  /** A change whose answer is still to come is carried through: the old order would stand beside the new one, for anybody to start. */
   dispose(): void {
-    this.following?.dispose();
+    this.isClosed = true;
+    if (!this.original || this.isReplaced) this.following?.dispose();
   }
 
   /** Two of them could fire: the user is told to stop it first. */
@@ -192,14 +197,23 @@ export class ConditionDraft implements Disposable {
     if (![...latest.values()].every(({ state }) => state === 'done')) return false;
     if (!this.original || this.isReplaced) return true;
     this.isReplaced = true;
-    const request = (order: TradeRow) => conditionChange('delete', order, this.host.nextOperator);
-    const [outcome] = await sendConditions(this.host, [this.original], request);
-    if (outcome?.state === 'done') return true;
-    const what = outcome?.state === 'unknown' ? '原条件单是否已删除未知' : '原条件单未能删除';
-    runInAction(() => {
-      this.message = `新条件单已提交；${what}，请在列表中核对：${outcome?.reason ?? ''}`;
-    });
+    const fault = await this.removeOriginal(this.original);
+    if (!fault) return true;
+    const message = `新条件单已提交；${fault}`;
+    if (this.isClosed) this.host.tell(message);
+    runInAction(() => (this.message = message));
     return false;
+  }
+
+  /** Why it is still there, or ''. */
+  private async removeOriginal(original: TradeRow): Promise<string> {
+    // while the answer was awaited somebody may have started it, and deleted the new one
+    if (!this.host.isIdle(original)) return '原条件单的状态已改变，未删除，请在列表中核对，以免两者都触发';
+    const request = (order: TradeRow) => conditionChange('delete', order, this.host.nextOperator);
+    const [outcome] = await sendConditions(this.host, [original], request);
+    if (outcome?.state === 'done') return '';
+    const what = outcome?.state === 'unknown' ? '原条件单是否已删除未知' : '原条件单未能删除';
+    return `${what}，请在列表中核对：${outcome?.reason ?? ''}`;
   }
 
   private check(row: EditedOrder): string {

@@ -26,6 +26,7 @@ import {
 } from '@ob/ui';
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useQuote } from '../../workflow/page/instr-detail';
 import { ConditionDraft, isLimitKind } from '../common/condition-draft';
@@ -54,7 +55,7 @@ const isIdle = ({ kid }: TradeRow) => {
 
 /** With an order the user writes that one anew. */
 export function openConditionEditor(original?: TradeRow): void {
-  const draft = new ConditionDraft({ ...conditionDesk, isIdle, meansPrices }, original);
+  const draft = new ConditionDraft({ ...conditionDesk, isIdle, meansPrices, tell: tellTrouble }, original);
   const popup = Popup.show({
     ...{ title: original ? '修改条件单' : '新建条件单', modal: true, className: 'condition-editor' },
     ...{ buttons: ['提交', '取消'], style: { width: 1180 } },
