@@ -251,7 +251,7 @@ export async function repay(page, { business, accounts, projectid, code, qty }, 
   const typed = (business.found ? row : row.filter({ hasText: code })).first().locator('input').last();
   await typed.fill(String(qty));
   await typed.blur();
-  return confirm(page, { form, isBusy: never, last, told: `${name}：` }, press);
+  return confirm(page, { form, isBusy: never, last, told: `${name}：`, isAlwaysTold: true }, press);
 }
 
 const transferVerdicts = [
@@ -275,7 +275,9 @@ export async function transferMoney(page, { business, projectid, code, qty, uid 
   await choose(page, form.getByLabel('银行账户').first(), `${code}/${projectid}`);
   await form.getByLabel('转账金额').fill(String(qty + centsOf(uid)));
   await form.getByLabel('银行密码').first().fill('123456');
-  return sendMoney(page, form.getByRole('button', { name: '转账', exact: true }), () => press(`${code} ${qty}`));
+  press(`${code} ${qty}`);
+  await form.getByRole('button', { name: '转账', exact: true }).click();
+  return heardOf(page, page.locator('.money-notice b').last());
 }
 
 /** The same from one counter of the account to the other. */
@@ -288,13 +290,12 @@ export async function allocateMoney(page, { business, accounts, projectid, code,
   await until('the balances', async () => /\d/.test(await most.innerText()));
   await form.getByLabel('划转金额').fill(String(qty + centsOf(uid)));
   await form.getByLabel('交易密码').fill('654321');
-  return sendMoney(page, form.getByRole('button', { name: '划转', exact: true }), () => press(`${code} ${qty}`));
+  press(`${code} ${qty}`);
+  await form.getByRole('button', { name: '划转', exact: true }).click();
+  return heardOf(page, form.getByRole('status'));
 }
 
-async function sendMoney(page, button, press) {
-  press();
-  await button.click();
-  const notice = page.locator('.money-notice b').last();
+async function heardOf(page, notice) {
   const look = async () => (await notice.count()) && notice.innerText({ timeout: 1000 });
   const text = await until('what became of it', look, PATIENCE);
   await page.keyboard.press('Escape');
