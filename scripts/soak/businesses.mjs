@@ -29,7 +29,10 @@ const contracts = { menu: '股票期权', open: ['期权交易'], kind: options,
 /** Calls whose day is today. */
 const expiring = ({ securities }, { day }) =>
   securities.all.filter(({ contract }) => contract?.isCall && contract.expires === String(day.today));
-const written = (account, firm) => ['10006005', '10006006', expiring(account, firm)[0].code];
+const written = (account, firm) => {
+  const last = expiring(account, firm).slice(0, 1);
+  return ['10006005', '10006006', ...last.map(({ code }) => code)];
+};
 const exercisable = (account, firm) =>
   expiring(account, firm).flatMap((option) => (account.exercisable(option) > 0 ? [option.code] : []));
 /** What was bought, to be sold again. */
@@ -42,7 +45,7 @@ const bought =
 const futuresOf = ({ securities }) => [securities.all.find(({ code }) => code.startsWith('IF')).code];
 const fund = { ...order, menu: '基金指令', open: ['买卖'] };
 /** Of these funds accounts have what their issuers want for them. */
-const issued = { ...fund, open: ['申赎'], held: /^510/, unit: 100_000, least: 300_000, most: 3 };
+const issued = { ...fund, open: ['申赎'], held: /^510/, unit: 100_000, least: 100_000, most: 3 };
 const bonds = { menu: '固收指令', kind: stock, unit: 10 };
 const pledgedBy = ({ holdings }) =>
   [...holdings.values()].flatMap(({ stkcode, impawn_out_avl }) => (impawn_out_avl > 0 ? [stkcode] : []));
