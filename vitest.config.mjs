@@ -83,6 +83,8 @@ export default defineConfig({
     // what files load and compile is most of their time: they share it, and leave nothing behind in their worker
     isolate: false,
     setupFiles: ['./scripts/own-modules.mjs'],
+    // what one project has compiled the others and the next run have too
+    experimental: { fsModuleCache: true },
     projects: [
       {
         extends: true,

@@ -12,7 +12,8 @@ let seller: Awaited<ReturnType<typeof firm.logIn>>;
 let buyer: typeof seller;
 
 beforeAll(async () => {
-  firm = await openFirm();
+  // thousands of offers take all bonds
+  firm = await openFirm({ projects: 60 });
   [seller, buyer] = [await firm.logIn('100001'), await firm.logIn('100015')];
 });
 afterAll(() => firm.stop());

@@ -10,7 +10,7 @@ import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { isBinaryCall } from '../../base/schema/common/requests';
 import type { Topic } from '../common/exchange/rows';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
-import { startPractice } from './practice';
+import { type PracticeOptions, startPractice } from './practice';
 import { connect } from './test-terminal';
 
 // The practice firm with time held still, and users who order over the wire, for tests of what the firm makes of it.
@@ -20,10 +20,13 @@ const mapValues = (row: TradeRow, change: (value: unknown) => unknown): TradeRow
 
 const FIRST_HOUR = new Date(2024, 0, 5, 10, 0, 0).getTime();
 
-export async function openFirm() {
+/** A small one, unless more is wanted. */
+export async function openFirm(
+  size: Pick<PracticeOptions, 'projects' | 'securities'> = { projects: 60, securities: 1200 },
+) {
   const folder = mkdtempSync(join(tmpdir(), 'practice-'));
   const clock = new ManualClock(FIRST_HOUR);
-  const practice = await startPractice({ folder, clock });
+  const practice = await startPractice({ folder, clock, ...size });
   const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
   const open: (() => void)[] = [];

@@ -7,6 +7,7 @@ import { until } from './terminal';
 
 const [MANAGER, DEALER, DEALT] = [100001, 100009, 1009];
 logInFirst(DEALER, {
+  projects: 60,
   async prepare() {
     await main.getByRole('tab', { name: '指令管理' }).first().click();
   },
