@@ -81,15 +81,15 @@ it('says why the firm does not take a hedge, of which nothing is ordered then', 
   expect(placed()).toEqual([]);
 });
 
-it('never sends a hedge again whose answer is lost', async () => {
+it('a hedge whose answer is lost goes out once, and is known by the records of both legs', async () => {
   await open('蓝筹十只');
   await form().getByText('同时期现').click();
   practice.faults.add({ kind: 'drop', funcid: PB_LBM.HEDGE_INSTR_ORDER });
   await press('开仓下单');
   await confirm();
-  await form().getByText('不要重复下单').waitFor();
   await until('the orders of both legs', () => placed().filter(({ orderqty }) => orderqty > 0).length === 11);
-  expect(placed()).toHaveLength(11);
+  await until('the form to be free', async () => !(await form().innerText()).includes('处理中'));
+  expect([placed().length, await form().getByText('不要重复下单').count()]).toEqual([11, 0]);
 });
 
 it('closes an open hedge with both halves', async () => {
