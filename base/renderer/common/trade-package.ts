@@ -117,6 +117,7 @@ export * from '../../core/common/trade/repo-calc';
 export * from '../../core/common/trade/row';
 export * from '../../core/common/trade/scheme-request';
 export * from '../../core/common/trade/security-kinds';
+export * from '../../core/common/trade/told-securities';
 export * from '../../core/common/trade/trace-texts';
 export * from '../../core/common/trade/trade-days';
 export * from '../../core/common/trade/user-posts';

@@ -1,5 +1,6 @@
 import { processLog } from '../../../core/common/process-log';
 import { isRecord, type TradeRow, textOf } from '../../../core/common/trade/row';
+import { type ToldSecurity, toldSecurities } from '../../../core/common/trade/told-securities';
 import { marketType } from '../../../core/common/vocabulary/codes';
 
 const IPO_SUBSCRIPTION = '0D';
@@ -7,16 +8,17 @@ const exchanges: Readonly<Record<string, string>> = { ss: marketType.sh, sz: mar
 
 /** What the trading window tells the push sides of securities, new issues and baskets. */
 export class Securities {
-  /** By "market:stkcode". */
-  private stocks: Readonly<Record<string, { name?: string; stktype?: string } | undefined>> = {};
+  /** Read when the first record comes: only one of the push sides gets any. */
+  private told: unknown;
+  private stocks: ReadonlyMap<string, ToldSecurity> | undefined;
   private issues: readonly TradeRow[] = [];
   private baskets: readonly TradeRow[] = [];
 
   hear(type: string, payload: unknown): void {
     const values = isRecord(payload) ? payload : {};
     if (type === 'READY') {
-      const cache = isRecord(values['CACHE']) ? values['CACHE'] : {};
-      this.stocks = isRecord(cache['stockInfo']) ? (cache['stockInfo'] as typeof this.stocks) : {};
+      this.told = isRecord(values['CACHE']) ? values['CACHE']['stockInfo'] : undefined;
+      this.stocks = undefined;
     } else if (type === 'CacheBasketInfoChangeNoneDetail') {
       this.baskets = listOf(payload);
       processLog.log('[dataHandler]', type);
@@ -48,7 +50,8 @@ export class Securities {
   }
 
   private stockOf({ market, stkcode }: TradeRow) {
-    return this.stocks[`${market}:${stkcode}`];
+    this.stocks ??= toldSecurities(this.told);
+    return this.stocks.get(`${market}:${stkcode}`);
   }
 }
 

@@ -8,6 +8,7 @@ import {
   StockStatus,
   type StoreEvent,
   type TradeRow,
+  tellSecurities,
   textOf,
   toDataset,
 } from '@ob/trade';
@@ -52,18 +53,15 @@ export class AgentLine implements Disposable {
   /** Until then the push side keeps everything but the load's progress. Said again, it takes the new values. */
   ready(): void {
     const { startTime, login, isT0User, isSimpleTradeUser, assetCount, isLoaded, ...checks } = this.host.session();
-    const stockInfo: TradeRow = {};
-    const inFirstDayList: string[] = [];
-    for (const { market, stkcode, name, stktype, stkstatus } of this.host.securities() as Iterable<Stock & TradeRow>) {
-      const key = `${market}:${stkcode}`;
-      stockInfo[key] = { name, stktype };
-      if (textOf(stkstatus) === StockStatus.firstDay) inFirstDayList.push(key);
-    }
+    const securities = [...this.host.securities()] as (Stock & TradeRow)[];
+    const inFirstDayList = securities
+      .filter(({ stkstatus }) => textOf(stkstatus) === StockStatus.firstDay)
+      .map(({ market, stkcode }) => `${market}:${stkcode}`);
     const payload = {
       START_TIME: startTime,
       LOGIN_INFO: login,
       MAX_CHECK_MSG_RECVTIME: checks.longestSilence || 5,
-      CACHE: { stockInfo, inFirstDayList },
+      CACHE: { stockInfo: tellSecurities(securities), inFirstDayList },
       isT0User,
       isSimpleTradeUser,
       CHECK_MSG_INTERVAL: checks.checkInterval * 1000,

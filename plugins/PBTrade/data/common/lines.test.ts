@@ -1,4 +1,4 @@
-import { Emitter, ManualClock, storeEvent, type TradeRow } from '@ob/trade';
+import { Emitter, ManualClock, storeEvent, type TradeRow, toldSecurities } from '@ob/trade';
 import { expect, it, vi } from 'vitest';
 import { Asset } from './account';
 import { AgentLine } from './agent-line';
@@ -33,9 +33,12 @@ it('asks for pushes that are missing, but not for those of records that are bein
     type: 'READY',
     payload: expect.objectContaining({
       ...{ MAX_CHECK_MSG_RECVTIME: 5, CHECK_MSG_INTERVAL: 3000, ASSETNUM: 2 },
-      CACHE: expect.objectContaining({ stockInfo: { '1:600055': { name: '甲', stktype: '0' } } }),
+      CACHE: { stockInfo: expect.any(String), inFirstDayList: [] },
     }),
   });
+  expect([...toldSecurities(postMessage.mock.lastCall?.[0].payload.CACHE.stockInfo)]).toEqual([
+    ['1:600055', { name: '甲', stktype: '0' }],
+  ]);
 });
 
 it('follows the login load part by part, and tells its end once', () => {
