@@ -37,11 +37,11 @@ const exercisable = (account, firm) =>
   expiring(account, firm).flatMap((option) => (account.exercisable(option) > 0 ? [option.code] : []));
 /** What was bought, to be sold again. */
 const bought =
-  (direction) =>
+  (direction, wanted) =>
   ({ holdings }) =>
-    [...holdings.values()].flatMap((one) =>
-      one.direction === direction && one.sellable > 0 && !one.schemeid ? [one.stkcode] : [],
-    );
+    [...holdings.values()]
+      .filter((one) => one.direction === direction && one.sellable > 0 && !one.schemeid && wanted.test(one.stkcode))
+      .map(({ stkcode }) => stkcode);
 const futuresOf = ({ securities }) => [securities.all.find(({ code }) => code.startsWith('IF')).code];
 const fund = { ...order, menu: '基金指令', open: ['买卖'] };
 /** Of these funds accounts have what their issuers want for them. */
@@ -107,9 +107,9 @@ export const businesses = [
   },
   {
     ...{ name: '期货平仓', menu: '期货指令', open: ['平仓'], kind: futures, side: '卖出', isSale: true },
-    ...{ codes: bought('B'), unit: 1, most: 2, step: 0.2 },
+    ...{ codes: bought('B', /^(IF|T)/), unit: 1, most: 2, step: 0.2 },
   },
-  { ...contracts, name: '期权卖出平仓', codes: bought('0'), send: '卖出平仓', isSale: true },
+  { ...contracts, name: '期权卖出平仓', codes: bought('0', /^1000/), send: '卖出平仓', isSale: true },
   { ...contracts, name: '期权买入开仓', codes: written, send: '买入开仓' },
   { ...contracts, name: '期权卖出开仓', codes: written, send: '卖出开仓', isSale: true },
   { ...contracts, name: '期权行权', open: ['期权行权'], codes: exercisable, last: '行权确认' },

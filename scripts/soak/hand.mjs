@@ -77,9 +77,14 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
   }
   await leaveTo(page, form, business.algorithm);
   await field('num').fill(String(qty));
-  if (business.send) await form().getByRole('button', { name: business.send }).click();
-  else await field('num').press('Enter');
-  return confirm(page, { form, isBusy, last: business.last }, press);
+  for (let tries = 5; ; tries--) {
+    if (business.send) await form().getByRole('button', { name: business.send }).click();
+    else await field('num').press('Enter');
+    const answer = await confirm(page, { form, isBusy, last: business.last }, press);
+    // counters are still being asked
+    if (!tries || answer.said !== 'kept' || !answer.text.includes('请稍候')) return answer;
+    await pause(1500);
+  }
 }
 
 /** To an algorithm, which begins at once, or to none. */
