@@ -20,11 +20,13 @@ const firstOf = {
     ({ path }) => /killed-|soak|sources|\/file-order-thread|files-at-the-firm/.test(path),
   ],
   e2e: [
-    ({ path }) => /\/(session|records|display)\.test/.test(path),
-    ({ path }) => /\/(outage|quotes)\.test/.test(path),
-    ({ text }) => !text.includes('logInFirst('),
+    ({ path }) => /\/(session|records|display|updates|main-window|morning)\.test/.test(path),
+    ({ path }) => /\/outage\.test/.test(path),
+    // a file that lists others says neither
+    ({ text }) => !/logInFirst\(|import\('/.test(text),
     ({ text }) => text.includes('isBackOffice: true'),
-    ({ path }) => /\/(auto-exec|approve|frame|platform-quotes|instr-manage|confirm-order)\.test/.test(path),
+    ({ path }) => /\/(orders|other-orders|queries|quotes|pages|lists|auto-exec|order-page)\.test/.test(path),
+    ({ path }) => /\/(approve|frame|platform-quotes|instr-manage|agreements|etf-arbitrage|reminders)\.test/.test(path),
   ],
 };
 

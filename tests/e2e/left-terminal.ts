@@ -33,11 +33,17 @@ export async function leave(running: Running): Promise<void> {
   process.once('SIGTERM', endWithWorker);
 }
 
-/** Ends the firm, too, whose addresses are free then. */
-export async function takeLeft(isBackOffice: boolean): Promise<Left | undefined> {
+/** With its firm, and its user logged in. */
+export function takeAsItIs(): Running | undefined {
   const left = worker.leftTerminal;
   worker.leftTerminal = undefined;
   process.off('SIGTERM', endWithWorker);
+  return left;
+}
+
+/** Ends the firm, too, whose addresses are free then. */
+export async function takeLeft(isBackOffice: boolean): Promise<Left | undefined> {
+  const left = takeAsItIs();
   if (!left) return;
   if (left.isBackOffice !== isBackOffice) return void (await end(left));
   await end({ practice: left.practice, folder: left.folder });

@@ -4,18 +4,25 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach } from 'vitest';
 import { type Practice, startPractice } from '../../practice/node/practice';
-import { beginAnew, end, type Left, leave, type Running, takeLeft } from './left-terminal';
-import { logIn, type RunningTerminal, root, startTerminal } from './terminal';
+import { beginAnew, end, type Left, leave, type Running, takeAsItIs, takeLeft } from './left-terminal';
+import { logIn, press, type RunningTerminal, root, startTerminal, until } from './terminal';
 
 /** The firm and the main window's page that the running test has. They change when both begin anew. */
 export let practice: Practice;
 export let main: Page;
+/** How many instructions were there when the terminal was prepared. */
+let known = 0;
+/** The instructions since. */
+export const placed = () => [...practice.exchange.instrs.values()].slice(known);
 
 export interface LoggedIn {
   terminal: RunningTerminal;
   /** Ends the terminal, and logs in to another one on what it has left. */
   restart(): Promise<void>;
 }
+
+/** Who is logged in to the terminal that was left, and at which firm: another file knows of none. */
+let standing = '';
 
 interface Beginning {
   quotesEvery?: number;
@@ -34,9 +41,12 @@ interface Beginning {
  * failed both begin anew, so that neither its second try nor the next test stumbles over what it has left. What it looked like is in .run/failed.
  * Half of a start are the terminal's programs: the next file of the same worker has them again, without any settings, and
  * with its own firm at the old one's addresses.
+ * Half of the rest is the login. Where a file has others in its folder run one after the other, each with its tests, those
+ * that name the same user and firm go on in one terminal: each only `prepare`s it.
  */
 export function logInFirst(account: number, { prepare, isBackOffice = false, ...firm }: Beginning = {}): LoggedIn {
   const running = { restart } as LoggedIn;
+  const who = [account, isBackOffice, firm.projects, firm.quotesEvery, firm.securities].join();
   /** What is there of it: a start may end in the middle. */
   let own: Partial<Running> = {};
   let isReady = false;
@@ -63,14 +73,24 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
     own = { isBackOffice, ...(left && { terminal: left.terminal }), folder: mkdtempSync(join(tmpdir(), 'logged-in-')) };
     const places = left?.places;
     own.practice = practice = await startPractice({ securities: 1200, ...firm, folder: own.folder!, places });
+    known = 0;
     await (left ? beginAnew(left.terminal) : begin(mkdtempSync(join(tmpdir(), 'ombrel-'))));
     await enter(prepare);
   }
+  async function goOn(left: Running): Promise<void> {
+    own = left;
+    running.terminal = left.terminal;
+    known = practice.exchange.instrs.size;
+    await tidyUp();
+    if (!isBackOffice) await beginOrder();
+    await prepare?.();
+  }
   /** What was left may be of no use, as when somebody else has taken its firm's address: that is no fault of the test. */
   async function startSomehow(): Promise<void> {
-    const left = await takeLeft(isBackOffice);
-    if (!left) return start();
-    await start(left).catch(async (error) => {
+    const same = who === standing && takeAsItIs();
+    const left = same ? undefined : await takeLeft(isBackOffice);
+    if (!same && !left) return start();
+    await (same ? goOn(same) : start(left)).catch(async (error) => {
       console.warn('The terminal that was left is of no use:', error);
       await stop();
       await start();
@@ -98,8 +118,39 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
     vain.length = 0;
     isReady = true;
   });
-  afterAll(stop);
+  afterAll(async () => {
+    standing = isReady ? who : '';
+    await stop();
+  });
   return running;
+}
+
+/** What was tested before has left faults and dialogs. */
+async function tidyUp(): Promise<void> {
+  practice.faults.clear();
+  while (await main.locator('dialog[open]').count()) await press(main, 'Escape');
+}
+
+/** Leads to the page with which a trader begins, and takes what was typed and ticked there back. */
+async function beginOrder(): Promise<void> {
+  const isTrader = await main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU, User }) => {
+    const isTrader = User.hasMenu(PB_MENU.SINGLE_INST);
+    if (isTrader) void host.router.navigateTo(PB_MENU.SINGLE_INST);
+    return isTrader;
+  })`);
+  if (!isTrader) return;
+  await main.getByRole('tab', { name: '单券指令', selected: true }).waitFor();
+  // its price goes with it
+  await main.locator('.order-form:visible [data-field=stock] input').fill('');
+  const accounts = main.locator('.accounts-panel:visible');
+  await accounts.getByLabel('搜索账户').fill('');
+  const ticked = accounts.locator('.GridRow.checked .check_box');
+  await until('no ticked account', async () => {
+    while (await ticked.count()) await ticked.first().click();
+    await accounts.locator('.TbodyWrap').evaluate((rows) => rows.scrollBy(0, rows.clientHeight / 2));
+    return (await accounts.locator('.count i').textContent()) === '0';
+  });
+  await accounts.locator('.TbodyWrap').evaluate((rows) => rows.scrollTo(0, 0));
 }
 
 /** A page that breaks while everything begins says so at once: what is waited for would never come. */

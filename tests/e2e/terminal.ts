@@ -109,13 +109,16 @@ export async function logIn(terminal: RunningTerminal, account: number): Promise
   await until('the end of the login window', () => login.isClosed(), 60_000);
 }
 
-/** Whoever asks for a file gets this one: the operating system's own window is nobody's to click here. */
+/** Who asks for a file next gets this one: the operating system's own window is nobody's to click here. */
 export async function answerWithFile(page: Page, path: string): Promise<void> {
   await page.evaluate((file) => {
     const { ipc } = (window as unknown as { OB: { ipc: { invoke(...given: unknown[]): Promise<unknown> } } }).OB;
-    const invoke = ipc.invoke.bind(ipc);
-    ipc.invoke = (...given) =>
-      given[1] === 'showOpenDialog' ? Promise.resolve({ canceled: false, filePaths: [file] }) : invoke(...given);
+    const { invoke } = ipc;
+    ipc.invoke = (...given) => {
+      if (given[1] !== 'showOpenDialog') return invoke.apply(ipc, given);
+      ipc.invoke = invoke;
+      return Promise.resolve({ canceled: false, filePaths: [file] });
+    };
   }, path);
 }
 

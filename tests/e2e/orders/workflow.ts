@@ -1,13 +1,13 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // An instruction that others carry out goes to the very person whom the workflow names, or whom the user has chosen.
 
 const [PROJECT, APPROVED] = [1009, 1021];
 const [DEALER, OTHER] = [100009, 100012];
-logInFirst(100001);
+logInFirst(100001, { projects: 60, quotesEvery: 200 });
 
 /** With what plugins import. */
 const run = <T>(code: string) => main.evaluate<T>(`import('@ob/renderer').then(async (ob) => ${code})`);

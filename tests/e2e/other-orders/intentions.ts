@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // What a manager wants done, from his word to the books of the exchange and back.
 

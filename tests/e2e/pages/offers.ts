@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // Shares that are bought and sold elsewhere than among orders: new issues, and a form that the firm describes for offers.
 
-logInFirst(100015, { projects: 24 });
+logInFirst(100001, { projects: 60 });
 
 it('a day without an answer is no empty day; what was subscribed to goes out once', async () => {
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_IPO_Info, text: '系统繁忙', times: 9 });
@@ -26,6 +26,7 @@ it('a day without an answer is no empty day; what was subscribed to goes out onc
   await issues.getByRole('row').filter({ hasText: '730991' }).locator('.check_box').click();
   const accounts = main.getByRole('region', { name: '账户信息' });
   for (const name of ['8810130001', '8810140001']) {
+    await accounts.getByLabel('搜索账户').fill(name);
     await accounts.getByRole('row').filter({ hasText: name }).locator('.check_box').click();
   }
   await subscribe();
@@ -61,6 +62,7 @@ it('a form that is described anew while it is filled in keeps what was typed, an
   await form.getByLabel('证券').waitFor();
   const accounts = main.getByRole('region', { name: '账户信息' });
   for (const name of ['8810130001', '8810140001']) {
+    await accounts.getByLabel('搜索账户').fill(name);
     await accounts.getByRole('row').filter({ hasText: name }).locator('.check_box').click();
   }
   await form.getByLabel('证券').fill('600000');

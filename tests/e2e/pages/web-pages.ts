@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { PB_MENU } from '../../base/core/common/vocabulary/menus';
-import { logInFirst, main } from './logged-in';
-import { until } from './terminal';
+import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
+import { logInFirst, main } from '../logged-in';
+import { until } from '../terminal';
 
 /** The user's first page would take the place of any that was opened before it. */
 const prepare = () => main.getByRole('tab', { name: '单券指令' }).waitFor();
-logInFirst(100001, { projects: 12, prepare });
+logInFirst(100001, { projects: 60, prepare });
 
 /** Opens a menu, and gives the page in it. */
 async function open(menuid: number) {

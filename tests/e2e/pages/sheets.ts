@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { answerWithFile, until } from './terminal';
+import { logInFirst, main, placed } from '../logged-in';
+import { answerWithFile, until } from '../terminal';
 
 // A sheet on its whole way, from the file to the firm's books.
 
@@ -13,7 +13,6 @@ logInFirst(100001, { projects: 60 });
 const dialog = (name: string) => main.getByRole('dialog', { name });
 const agree = () => main.keyboard.press('Enter');
 const rows = () => main.locator('.import-panel:visible .GridRow');
-const placed = () => [...practice.exchange.instrs.values()];
 
 async function choose(path: string): Promise<void> {
   await answerWithFile(main, path);

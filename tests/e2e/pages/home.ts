@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { formatMoneyDefault } from '../../base/core/common/format';
-import { sumOf } from '../../base/overview/common/asset-classes';
-import { changeText, trendOf } from '../../base/overview/common/trend';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { formatMoneyDefault } from '../../../base/core/common/format';
+import { sumOf } from '../../../base/overview/common/asset-classes';
+import { changeText, trendOf } from '../../../base/overview/common/trend';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 logInFirst(100001, { projects: 60 });
 

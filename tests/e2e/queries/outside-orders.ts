@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from 'vitest';
-import { formatDate } from '../../base/core/common/date';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { formatDate } from '../../../base/core/common/date';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // 1008 is with the ATP counter, 1022 with HTS.
 logInFirst(100001, { projects: 60 });

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { formatDate } from '../../base/core/common/date';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { formatDate } from '../../../base/core/common/date';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Orders that are left to an algorithm, by keys alone once the accounts are ticked.
 
@@ -10,6 +10,9 @@ logInFirst(100001, {
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();
+    await main.evaluate(
+      `import('@ob/renderer').then(({ host }) => host.prefs.savePref('pbtradepopup', 'instr', true))`,
+    );
     const boxes = main.locator('.accounts-panel .GridRow .check_box');
     for (const row of [3, 7]) await boxes.nth(row).click();
   },
@@ -19,7 +22,6 @@ const press = async (...keys: string[]) => {
   for (const key of keys) await main.keyboard.press(key);
 };
 const message = () => main.locator('.order-form .tm-form-message').innerText();
-const placed = () => [...practice.exchange.instrs.values()];
 
 /** Up to the field of the algorithm. */
 async function type(stkcode: string, quantity: string): Promise<void> {
@@ -43,7 +45,7 @@ it('the name of no algorithm, or of one that does not trade the security, sends 
 });
 
 it('an algorithm carries out the order of two accounts in slices', async () => {
-  await type('600036', '1000');
+  await type('600041', '1000');
   await main.keyboard.type('QX TWAP');
   await press('Enter', 'Tab', 'Tab');
   // it would begin with the market's day, which may be later than now
@@ -64,14 +66,14 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   expect(placed()).toMatchObject(Array(2).fill({ instrsubtype: 'a', strategy_id: 8002, instrqty: 1000 }));
 
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('委托', { exact: true }).click();
-  const slices = main.locator('.GridRow', { hasText: '600036' });
+  const slices = main.locator('.GridRow', { hasText: '600041' });
   await until('the first slices', async () => (await slices.count()) >= 4);
   expect(placed().every(({ orderqty }) => orderqty < 1000)).toBe(true);
   await until('the whole', () => placed().every(({ orderqty }) => orderqty === 1000), 30_000);
 });
 
 it('an order that is chased automatically tells the firm how', async () => {
-  await type('600036', '700');
+  await type('600041', '700');
   await main.keyboard.type('自动追单');
   await press('Enter', 'Tab');
   await main.keyboard.type('8');
@@ -90,11 +92,11 @@ it('an algorithm rests and goes on when its user says so', async () => {
   const at = (minutes: number) => formatDate('yyyyMMdd-hh:mm:ss', new Date(Date.now() + minutes * 60_000));
   const StkAlgoParam = { strategy_id: '8002', TimeStart: at(0), TimeEnd: at(30) };
   const more = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk: JSON.stringify({ StkAlgoParam }) };
-  const line = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 9000, amount: 0, more };
+  const line = { projectid: 1001, market: '1', stkcode: '600042', bsflag: '0B', qty: 9000, amount: 0, more };
   const [outcome] = practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });
-  const instr = practice.exchange.findInstr(Number(outcome!['instrsno']), '1', '600000')!;
+  const instr = practice.exchange.findInstr(Number(outcome!['instrsno']), '1', '600042')!;
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令', { exact: true }).click();
-  await main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).dblclick();
+  await main.locator('.list-tab:visible [role=row]', { hasText: '600042' }).dblclick();
   const opened = main.getByRole('dialog', { name: '指令委托明细' });
   const agree = async (caption: string, isLast = false) => {
     const question = main.getByRole('dialog', { name: `${caption}确认` });
@@ -111,7 +113,7 @@ it('an algorithm rests and goes on when its user says so', async () => {
 
   // the same from its row, with nothing ticked, and asked only what he still wants to be asked
   const own = (name: string) =>
-    main.locator('.list-tab:visible [role=row]', { hasText: '600000' }).getByRole('button', { name });
+    main.locator('.list-tab:visible [role=row]', { hasText: '600042' }).getByRole('button', { name });
   await own('暂停').click();
   await until('the rest', () => instr.fn_algo_status === '9');
   await own('改参').click();
@@ -130,7 +132,7 @@ it('an algorithm rests and goes on when its user says so', async () => {
 });
 
 it('who closes the terminal is asked once, and what is still chased ends with it', async () => {
-  await type('600036', '900');
+  await type('600041', '900');
   const price = main.getByLabel('委托价格');
   await price.fill((Number(await price.inputValue()) * 0.93).toFixed(2));
   await main.getByLabel('算法', { exact: true }).focus();

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 

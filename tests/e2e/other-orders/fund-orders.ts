@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Funds as a trader orders them, held against the books of the exchange.
 
@@ -23,7 +23,6 @@ const page = () => main.locator('.order-page:visible');
 const quantity = () => page().locator('[data-field=num] input');
 const send = () => page().locator('.order-form button[type=submit]');
 const dialog = (name = '下单确认') => main.getByRole('dialog', { name });
-const placed = () => [...practice.exchange.instrs.values()];
 const held = (stkcode: string) =>
   [...practice.exchange.accounts.get(ACCOUNT)!.holdings.values()]
     .filter((holding) => holding.stkcode === stkcode && !holding.schemeid)

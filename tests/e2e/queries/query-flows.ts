@@ -3,16 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import { formatDate } from '../../base/core/common/date';
-import { add } from '../../base/core/common/decimal';
-import { formatMoneyDefault } from '../../base/core/common/format';
-import type { TradeRow } from '../../base/core/common/trade/row';
-import { DetailQueryType, type DetailRecord } from '../../base/core/common/vocabulary/codes';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { orderDay } from '../../practice/common/confirmations';
-import { detailTypeOf } from '../../practice/common/day-records';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { formatDate } from '../../../base/core/common/date';
+import { add } from '../../../base/core/common/decimal';
+import { formatMoneyDefault } from '../../../base/core/common/format';
+import type { TradeRow } from '../../../base/core/common/trade/row';
+import { DetailQueryType, type DetailRecord } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { orderDay } from '../../../practice/common/confirmations';
+import { detailTypeOf } from '../../../practice/common/day-records';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // Of this user's accounts 1011 has bought funds over the counter: some 400 deliveries in three years.
 logInFirst(100001, { projects: 60 });
@@ -50,7 +50,7 @@ it('asks for an account first, then shows page after page as far as somebody loo
   const { length } = booked();
   expect(length).toBeGreaterThan(300);
   // by keys too
-  await main.locator('[data-plugin=Query] .GridRow').nth(5).click();
+  await main.locator('[data-plugin=Query] .GridRow:visible').nth(5).click();
   await main.keyboard.press('End');
   await until('all of them', async () => (await summary()).includes(`共 ${length} 条`));
   // a form that is sent again unchanged is a refresh: its rows stay when it fails

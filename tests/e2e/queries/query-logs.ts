@@ -4,24 +4,24 @@ import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Locator } from 'playwright-core';
 import { describe, expect, it, onTestFinished } from 'vitest';
-import { shiftDay } from '../../base/core/common/calendar';
-import { formatDate } from '../../base/core/common/date';
-import { add } from '../../base/core/common/decimal';
-import { formatMoneyDefault, formatQty } from '../../base/core/common/format';
-import { contractType, PriceMode } from '../../base/core/common/vocabulary/codes';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { PB_MENU } from '../../base/core/common/vocabulary/menus';
-import { bsFlagConst } from '../../base/core/common/vocabulary/trade-types';
-import { type ActionKind, corporateActions } from '../../practice/common/corporate-actions';
-import { dayText } from '../../practice/common/lending/demands';
-import type { TradeTask } from '../../practice/common/trade-tasks';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { shiftDay } from '../../../base/core/common/calendar';
+import { formatDate } from '../../../base/core/common/date';
+import { add } from '../../../base/core/common/decimal';
+import { formatMoneyDefault, formatQty } from '../../../base/core/common/format';
+import { contractType, PriceMode } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
+import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { type ActionKind, corporateActions } from '../../../practice/common/corporate-actions';
+import { dayText } from '../../../practice/common/lending/demands';
+import type { TradeTask } from '../../../practice/common/trade-tasks';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // What the firm has written down of instructions, trades, accounts and tasks: the screen is held against its books.
 
 logInFirst(100001, {
-  projects: 24,
+  projects: 60,
   prepare() {
     // the second one is on the firm's black list
     for (const stkcode of ['600000', '600013']) {
@@ -167,7 +167,7 @@ it('follows a task by what was traded for it, and says which answer has failed',
   await progress.locator('.GridRow', { hasText: traded(first) }).waitFor();
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMBL_ORGCSP, text: '任务服务忙' });
   await page()
-    .locator('.GridRow', { hasText: String(second.sno) })
+    .locator('.GridRow:visible', { hasText: String(second.sno) })
     .click();
   await progress.getByText(/查询失败：任务服务忙/).waitFor();
   await progress.getByRole('button', { name: '重试' }).click();

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // What the confirmation of an order sends, held against the books of the exchange.
 

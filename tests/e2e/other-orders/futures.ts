@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, placed } from '../logged-in';
+import { until } from '../terminal';
 
 // Futures from the form, the book and the holdings to the exchange: each on the side and of the lots that were meant.
 
@@ -17,7 +17,6 @@ logInFirst(100001, {
 
 const form = () => main.locator('.order-form:visible');
 const dialog = () => main.locator('dialog[open]');
-const placed = () => [...practice.exchange.instrs.values()];
 let before = 0;
 beforeEach(() => {
   before = placed().length;

@@ -1,14 +1,16 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Holdings as their user sees, sells and completes them: what the exchange's books have is what the lists show.
 
 const USER = 100001;
-const [ACCOUNT, SCHEME] = [1300, 13_001];
+const [ACCOUNT, SCHEME] = [1060, 10_601];
 logInFirst(USER, {
+  projects: 60,
   async prepare() {
     await main.getByRole('radiogroup', { name: '今日记录' }).getByText('持仓', { exact: true }).click();
+    await tab('总仓');
   },
 });
 
@@ -31,7 +33,7 @@ async function confirm(button: string): Promise<void> {
 }
 
 it('sells a part of a holding: no more than there is, and in whole units', async () => {
-  await row('600300').locator('.check_box').click();
+  await row('600220').locator('.check_box').click();
   await main.keyboard.press('F9');
   const quantity = dialog().getByLabel('数量');
   await dialog().getByLabel('减持比例').click();
@@ -43,9 +45,9 @@ it('sells a part of a holding: no more than there is, and in whole units', async
   await dialog().getByText('按 300 下达').first().waitFor();
   await dialog().getByText('市价', { exact: true }).click();
   await confirm('减仓');
-  await until('the sale in the books', () => held('600300').stkholdqty === 19_700);
-  await until('the rest in the list', async () => (await row('600300').innerText()).includes('19,700'));
-  expect(newest()).toMatchObject({ projectid: ACCOUNT, stkcode: '600300', bsflag: '0S', instrqty: 300 });
+  await until('the sale in the books', () => held('600220').stkholdqty === 19_700);
+  await until('the rest in the list', async () => (await row('600220').innerText()).includes('19,700'));
+  expect(newest()).toMatchObject({ projectid: ACCOUNT, stkcode: '600220', bsflag: '0S', instrqty: 300 });
 });
 
 it('brings a scheme to its target: buys what it lacks, sells what it has too much', async () => {
@@ -55,10 +57,10 @@ it('brings a scheme to its target: buys what it lacks, sells what it has too muc
   await dialog().getByText('市价', { exact: true }).click();
   await dialog().getByText('已选 2 / 2').waitFor({ state: 'attached' });
   await confirm('补单');
-  const quantities = () => [held('603300', SCHEME).stkholdqty, held('002301', SCHEME).stkholdqty];
+  const quantities = () => [held('603220', SCHEME).stkholdqty, held('002221', SCHEME).stkholdqty];
   await until('the targets', () => quantities().join() === '2500,1000');
   // the account has it all, and the scheme's own wish stays as it was
-  expect([held('603300').stkholdqty, held('603300', SCHEME).targetqty]).toEqual([6500, 2500]);
+  expect([held('603220').stkholdqty, held('603220', SCHEME).targetqty]).toEqual([6500, 2500]);
 
   await row('红利精选').locator('.check_box').click();
   await main.keyboard.press('F8');
@@ -70,8 +72,8 @@ it('brings a scheme to its target: buys what it lacks, sells what it has too muc
 
 it('gives a scheme another name, and ends it: what it held stays with the account', async () => {
   await tab('组合仓');
-  const before = held('603300').stkholdqty;
-  const [scheme, member] = [list().locator('.GridRow').first(), row('600300')];
+  const before = held('603220').stkholdqty;
+  const [scheme, member] = [list().locator('.GridRow').first(), row('600220')];
   if (!(await member.getAttribute('class'))?.includes('checked')) await member.locator('.check_box').click();
   await main.getByRole('button', { name: '重命名' }).click();
   await dialog().getByLabel('修改后名称').fill('稳健一号');
@@ -81,19 +83,19 @@ it('gives a scheme another name, and ends it: what it held stays with the accoun
   await dialog().getByText('删除组合后组合内的持仓将归集到总仓内').waitFor();
   await main.keyboard.press('Enter');
   await until('the end of the scheme', async () => !(await scheme.innerText()).includes('稳健一号'));
-  expect(held('603300').stkholdqty).toBe(before);
+  expect(held('603220').stkholdqty).toBe(before);
 });
 
 it('keeps ticked holdings as a basket, whose name is free once', async () => {
   await tab('总仓');
   const save = async () => {
-    await row('603300').locator('.check_box').click();
+    await row('603220').locator('.check_box').click();
     await main.keyboard.press('F12');
     await dialog().getByLabel('篮子名称').fill('我的持仓');
     await main.keyboard.press('Enter');
     await until('the end of the question', isClosed);
   };
-  const isTicked = async () => (await row('603300').getAttribute('class'))?.includes('checked');
+  const isTicked = async () => (await row('603220').getAttribute('class'))?.includes('checked');
   await save();
   await until('the saved basket', async () => !(await isTicked()));
   await save();
@@ -103,17 +105,17 @@ it('keeps ticked holdings as a basket, whose name is free once', async () => {
 
 it('a double click fills the sale into the order form, for that account alone', async () => {
   await tab('总仓');
-  await row('603300').dblclick();
+  await row('603220').dblclick();
   const form = main.locator('.order-panel');
-  await until('the code', async () => (await form.getByPlaceholder('代码/简称/拼音').inputValue()).includes('603300'));
+  await until('the code', async () => (await form.getByPlaceholder('代码/简称/拼音').inputValue()).includes('603220'));
   expect(await main.getByLabel('账户信息').getByText('已选').first().innerText()).toMatch(/已选\s*1/);
 });
 
 it('shows the trades of today', async () => {
-  const sale = { projectid: ACCOUNT, market: '1', stkcode: '600300', bsflag: '0S', qty: 100, amount: 0, more: {} };
+  const sale = { projectid: ACCOUNT, market: '1', stkcode: '600220', bsflag: '0S', qty: 100, amount: 0, more: {} };
   practice.exchange.place([{ ...sale, pricemode: '1', price: 0 }], { uid: USER, name: '周明远' });
   await main.getByRole('radiogroup', { name: '今日记录' }).getByText('成交', { exact: true }).click();
   await until('the trades', async () => (await list().locator('.list-summary').innerText()).includes('已成'));
-  expect(await row('600300').innerText()).toContain('证券卖出');
+  expect(await row('600220').innerText()).toContain('证券卖出');
   await list().getByText('成交金额', { exact: true }).waitFor();
 });

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Options from the board to the books of the exchange: bought, written against locked shares, closed and exercised.
 
@@ -27,7 +27,6 @@ async function openHoldings(list: '期权持仓' | '标的持仓'): Promise<void
   await tabs().getByText('标的持仓', { exact: true }).waitFor();
   await tabs().getByText(list, { exact: true }).last().click();
 }
-const placed = () => [...practice.exchange.instrs.values()];
 const holding = (stkcode: string, direction: string) =>
   [...practice.exchange.accounts.get(OPTIONS)!.holdings.values()].find(
     (one) => one.stkcode === stkcode && one.direction === direction,

@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // 1012 and 1024 belong to two products and have preferred shares; their seats are 900501 and 900502.
 logInFirst(100001, { projects: 60 });
