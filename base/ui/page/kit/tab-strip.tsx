@@ -51,8 +51,13 @@ export function TabStrip<T extends string | number>(props: TabStripProps<T>) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is to be seen
   useEffect(() => {
-    const chosen = strip.current?.querySelector('[aria-selected=true]');
-    chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (!isOverfull) return;
+    // with the next picture: at once, the whole page would be laid out for it, and then again for what else has changed
+    const picture = requestAnimationFrame(() => {
+      const chosen = strip.current?.querySelector('[aria-selected=true]');
+      chosen?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    });
+    return () => cancelAnimationFrame(picture);
   }, [value, isOverfull]);
 
   function choose(id: T): void {
