@@ -36,7 +36,7 @@ export class Prices {
     };
   }
 
-  last(security: Priced, time: number): number {
+  last(security: Priced, time = this.clock.now()): number {
     const at = this.limitOf(security.code);
     if (at) return toTick(security.close * (1 + (at === 'rise' ? security.limit : -security.limit)), security.tick);
     return priceAt(security, wave(phaseOf(security), time / 1000));

@@ -36,9 +36,17 @@ export function compileMessage(schema: string, name: string): Codec {
   );
   return {
     encode(record) {
-      const writer = Writer.create();
-      write.message(writer, record, name);
-      return writer.finish();
+      const bytes = (path?: string) => {
+        const writer = Writer.create();
+        write.message(writer, record, path);
+        return writer.finish();
+      };
+      try {
+        return bytes();
+      } catch {
+        // where each value stands takes as long to write as all of them: only now is it worth knowing
+        return bytes(name);
+      }
     },
     unknownMembers(record) {
       return tables.flatMap(({ list, columns }) => {
@@ -62,8 +70,10 @@ export function compileMessage(schema: string, name: string): Codec {
 
 // Writing
 
-type WriteMessage = (writer: Writer, record: object, path: string) => void;
-type WriteValue = (writer: Writer, tag: number, value: unknown, path: string) => void;
+/** Names the value in the error, when it doesn't fit. */
+type Path = string | undefined;
+type WriteMessage = (writer: Writer, record: object, path: Path) => void;
+type WriteValue = (writer: Writer, tag: number, value: unknown, path: Path) => void;
 
 /** Boxed, so that a message can hold messages that are compiled after it. */
 interface MessageWriter {
@@ -84,11 +94,12 @@ function writerOf(type: Type, known: Map<Type, MessageWriter>): MessageWriter {
       for (const { name, tag, repeated, write } of fields) {
         const value = values[name];
         if (value === undefined || value === null) continue;
-        if (!repeated) write(out, tag, value, `${path}.${name}`);
-        else if (!Array.isArray(value)) fail(`${path}.${name}`, 'list');
+        const place = path && `${path}.${name}`;
+        if (!repeated) write(out, tag, value, place);
+        else if (!Array.isArray(value)) fail(place, 'list');
         else {
           for (const [index, item] of value.entries()) {
-            if (item !== undefined && item !== null) write(out, tag, item, `${path}.${name}[${index}]`);
+            if (item !== undefined && item !== null) write(out, tag, item, place && `${place}[${index}]`);
           }
         }
       }
@@ -111,21 +122,21 @@ function writeNested(nested: MessageWriter): WriteValue {
   };
 }
 
-function fail(path: string, wanted: string): never {
+function fail(path: Path, wanted: string): never {
   throw new TypeError(`${path}: ${wanted} expected`);
 }
 
 // Screens give numbers as texts and codes as numbers. What means the same is taken, anything else is refused: the
 // protobuf package would write 0 or "" for it.
 
-function toText(value: unknown, path: string): string {
+function toText(value: unknown, path: Path): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   return fail(path, 'text');
 }
 
 /** The number that a value means, or undefined for one that means "not given". */
-function toNumber(value: unknown, path: string): number | undefined {
+function toNumber(value: unknown, path: Path): number | undefined {
   if (typeof value === 'number') return Number.isNaN(value) ? undefined : value;
   if (typeof value === 'boolean') return value ? 1 : 0;
   if (typeof value !== 'string') return fail(path, 'number');

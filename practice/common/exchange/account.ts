@@ -328,8 +328,8 @@ export class Account {
   /** A holding with its value at this moment, or at another price. */
   holdingRow(holding: HoldingRow, at?: number): TradeRow {
     const security = this.securities.get(holding.market, holding.stkcode)!;
-    const last = at ?? this.prices.quote(security).last;
-    const price = at ?? this.worthOf(security);
+    const last = at ?? this.prices.last(security);
+    const price = at ?? valuationOf(security)?.net ?? last;
     const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
@@ -340,15 +340,16 @@ export class Account {
       received: _2,
       earlier: ___,
       earlierfrozen: ____,
-      ...known
+      locked: _3,
+      covering: _4,
+      putback: _5,
+      ...row
     } = holding;
-    const { locked, covering, putback, ...row } = known;
     const t0stkavl = availableOf(holding);
-    const etf_avl = this.deliverable(security, holding);
-    const more = isETFStkType(security.stktype) ? { etf_avl, etf_avl_crossmarket: etf_avl } : {};
+    const etf_avl = isETFStkType(security.stktype) ? this.deliverable(security, holding) : undefined;
     return {
       ...row,
-      ...more,
+      ...(etf_avl !== undefined && { etf_avl, etf_avl_crossmarket: etf_avl }),
       ...(isStockOptionStkType(security.stktype) && this.optionFields(holding, security, t0stkavl)),
       ...(isUnderlying(holding) && shareFields(holding)),
       ...(isOfFutures(security) && lotFields(holding, security, t0stkavl)),
@@ -381,7 +382,7 @@ export class Account {
 
   /** Bonds count as an independent office values them, everything else as it is traded. */
   private worthOf(security: Security): number {
-    return valuationOf(security)?.net ?? this.prices.quote(security).last;
+    return valuationOf(security)?.net ?? this.prices.last(security);
   }
 
   /** What each whole holding is worth, in yuan and cents. */
@@ -409,7 +410,7 @@ export class Account {
       const security = this.securities.get(market, stkcode)!;
       if (schemeid || !isOfFutures(security)) continue;
       const units = mul(stkholdqty, security.multiplier);
-      const risen = mul(sub(this.prices.quote(security).last, costprice), units);
+      const risen = mul(sub(this.prices.last(security), costprice), units);
       sum.margin = money(add(sum.margin, mul(costprice, units, security.margin)));
       sum.gain = money(add(sum.gain, isLong(direction) ? risen : -risen));
     }
