@@ -8,8 +8,8 @@ import { pathToFileURL } from 'node:url';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { gzipSync } from 'node:zlib';
-import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const ROUNDS = 15;
 const modules = [

@@ -3,8 +3,8 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 import { openTerminal, typeLogin, until } from './terminal.mjs';
 
 const CALLS = 200;

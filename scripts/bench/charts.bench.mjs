@@ -2,9 +2,9 @@
 // cross line keeps up with the mouse meanwhile.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const FRAMES = 300;
 

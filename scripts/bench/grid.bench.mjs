@@ -3,9 +3,9 @@
 // adds up its groups, in one over a bar of sums, and in one that nobody sees.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const SECONDS = 10;
 

@@ -3,9 +3,9 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import protobuf from 'protobufjs';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const COUNT = 100_000;
 const ROUNDS = 7;

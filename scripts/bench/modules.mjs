@@ -1,8 +1,11 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import * as esbuild from 'esbuild';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+
+/** As the terminal's own programs are built: `{ ...{ a }, ...{ b } }` runs as `{ a, b }`, which is made a hundred times faster. */
+export const build = (options) => esbuild.build({ minifySyntax: true, ...options });
 
 /** What these modules of the project export, for scripts: they are built into a folder below the project's. */
 export async function importModules(folder, paths) {

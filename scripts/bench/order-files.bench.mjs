@@ -5,9 +5,9 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const FILES = 60;
 const node = join(root, 'plugins/PBTrade/files/node');

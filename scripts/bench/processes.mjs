@@ -32,7 +32,7 @@ export function watchMemory(pid) {
       largest = { size, program: programOf(one) };
     }
   };
-  const timer = setInterval(look, 200);
+  const timer = setInterval(look, 1000);
   return {
     stop() {
       clearInterval(timer);

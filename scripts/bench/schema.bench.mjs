@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import protobuf from 'protobufjs';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const ROWS = 500;
 

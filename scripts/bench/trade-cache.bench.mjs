@@ -3,10 +3,10 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import protobuf from 'protobufjs';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const ORDERS = 10_000;
 const BATCH = 50;

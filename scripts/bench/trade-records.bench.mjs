@@ -3,8 +3,8 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import Database from 'better-sqlite3';
-import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const ROWS = 100_000;
 const BATCH = 1000;

@@ -5,8 +5,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 const ROUNDS = 15;
 const TIMED = `const start = performance.now();

@@ -3,10 +3,10 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { Worker } from 'node:worker_threads';
-import { build } from 'esbuild';
 import WebSocket from 'ws';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
+import { build } from './modules.mjs';
 
 /** Builds programs into the folder's `node`, and modules into one that is given back. */
 export async function buildParts(folder, programs, modules) {

@@ -1,7 +1,7 @@
 // What the soak takes from the practice firm and from the tests of the terminal, built for plain Node.
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
+import { build } from '../bench/modules.mjs';
 import { nodeAliases } from '../packages.mjs';
 import { root } from '../setup.mjs';
 
