@@ -104,11 +104,15 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   await until('what can be pressed', () => send.isEnabled());
   press(`条件单 ${code}`);
   await send.click();
-  const rows = form().locator('[role=row]');
+  const rows = form().locator('.condition-orders tbody');
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(100)) {
     if (!(await form().count())) return { said: 'done', text: '', asked: [] };
     const text = (await rows.allInnerTexts()).join(' ');
-    const said = /结果未知|未收到应答/.test(text) ? 'unknown' : /拒|失败|未发送/.test(text) ? 'refused' : undefined;
+    const said = /结果未知|未收到应答/.test(text)
+      ? 'unknown'
+      : /拒|失败|未发送|未提交/.test(text)
+        ? 'refused'
+        : undefined;
     if (!said) continue;
     await page.keyboard.press('Escape');
     return { said, text: text.replace(/\s+/g, ' '), asked: [] };
