@@ -257,7 +257,7 @@ export class Trader {
     const changeable = this.orders.flatMap((order) => {
       const { said, business } = order;
       const [instr, ...others] = said === 'done' && !business.members && !business.hand ? this.found(order) : [];
-      const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty;
+      const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty && !isRefused(instr);
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
       if (business.algorithm && what !== 'cancel') return [];
@@ -309,6 +309,9 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
 }
 
 const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
+
+/** By who had to pass it on or carry it out. */
+const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '{}').refuseList?.length > 0;
 
 const sameAs = ({ instrs }, { directoperid, projectid, stkid, instrqty }) =>
   [...instrs.values()].filter(
