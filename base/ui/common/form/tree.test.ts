@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { pickBranch, type TreeOption, treeLines } from './tree';
+import { pickBranch, type TreeOption, treeLines, withHeld } from './tree';
 
 const tree: TreeOption[] = [
   {
@@ -45,4 +45,13 @@ it('a branch is ticked with all below it, and only while all of that is', () => 
   // what is disabled is never ticked, and keeps the branch from being whole
   expect(pickBranch(tree, [], 'firm')).toEqual(['bonds', 'b1', 'b2', 's1']);
   expect(pickBranch(tree, ['bonds', 'b1', 'b2', 's1'], 'firm')).toEqual([]);
+});
+
+it('what is held though the tree lacks it is there to be seen, and stays until it is taken away', () => {
+  const held = ['b1', 'gone'];
+  const shown = withHeld(tree, held);
+  expect(treeLines(shown).at(-1)).toMatchObject({ value: 'gone', label: 'gone' });
+  expect(pickBranch(shown, held, 'other')).toEqual(['b1', 'other', 'gone']);
+  expect(pickBranch(shown, held, 'gone')).toEqual(['b1']);
+  expect(withHeld(tree, ['b1', 'firm'])).toBe(tree);
 });

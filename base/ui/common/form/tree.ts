@@ -21,6 +21,16 @@ export function treeLines<T>(options: readonly TreeOption<T>[], query = '', dept
   });
 }
 
+/** With what is held though the tree lacks it, by its own name: nobody keeps or loses what he doesn't see. */
+export function withHeld<T>(options: readonly TreeOption<T>[], held: readonly T[]): readonly TreeOption<T>[] {
+  const known = new Set(treeLines(options).map(({ value }) => value));
+  const others = held.filter((value) => !known.has(value));
+  // they may still be on their way
+  return options.length && others.length
+    ? [...options, ...others.map((value) => ({ value, label: String(value) }))]
+    : options;
+}
+
 /** Ticks a branch with all below it, or takes it away when all of that is ticked. Whoever is above follows. */
 export function pickBranch<T>(options: readonly TreeOption<T>[], selection: readonly T[], picked: T): T[] {
   const branch = treeLines(options).find(({ value }) => value === picked);

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { pickBranch, type TreeOption, treeLines } from '../../common/form/tree';
+import { pickBranch, type TreeOption, treeLines, withHeld } from '../../common/form/tree';
 import { type FieldProps, ListField, type Option } from '../kit/list-field';
 
 interface CommonProps<T> extends FieldProps {
@@ -14,9 +14,13 @@ export type TreeFieldProps<T> = CommonProps<T> &
     | { several: true; value: readonly T[]; onChange(values: NoInfer<T>[]): void }
   );
 
+const none: readonly never[] = [];
+
 /** One or several of a tree, which is found like a list. */
 export function TreeField<T extends string | number>(props: TreeFieldProps<T>) {
-  const { options, several: _, value: __, onChange: ___, ...field } = props;
+  const { options: offered, several: _, value: __, onChange: ___, ...field } = props;
+  const own = props.several ? props.value : none;
+  const options = useMemo(() => withHeld(offered, own), [offered, own]);
   const [text, setText] = useState<string>();
   const lines = useMemo(() => treeLines(options), [options]);
   const shown = useMemo(() => (text?.trim() ? treeLines(options, text) : lines), [options, lines, text]);

@@ -171,7 +171,7 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
             <FormRow label="市场">
               <TreeField
                 several
-                options={withHeld(choices.markets, form.markets)}
+                options={choices.markets}
                 value={form.markets}
                 placeholder="请选择市场"
                 onChange={(markets) => change({ markets })}
@@ -180,7 +180,7 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
             <FormRow label="委托方向">
               <TreeField
                 several
-                options={withHeld(choices.bsflags, form.bsflags)}
+                options={choices.bsflags}
                 value={form.bsflags}
                 placeholder="请选择委托方向"
                 onChange={(bsflags) => change({ bsflags })}
@@ -205,12 +205,6 @@ function WorkflowSetupPopup({ row, isAdd, ref }: { row: TradeRow; isAdd: boolean
     </section>
   );
 }
-
-/** What is held and has no name here is offered by its code: else it would go with the next choice. */
-const withHeld = (options: readonly SelectOption[], held: readonly string[]): SelectOption[] => [
-  ...options,
-  ...held.filter((code) => options.every(({ value }) => value !== code)).map((value) => ({ value, label: value })),
-];
 
 interface NodeProps {
   node: WorkflowNode;
