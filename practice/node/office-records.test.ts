@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
 import { adviceStatus } from '../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { openFirm } from './test-trader';
@@ -17,6 +18,15 @@ test('each bill has a number of its own, though matches are numbered anew each d
   const bills = firm.practice.tradeBills.all();
   expect(new Set(bills.map(({ tradesno }) => tradesno)).size).toBe(bills.length);
   expect(bills.length).toBeGreaterThan(100);
+});
+
+test('a job that was stopped stays so when only its name is changed', async () => {
+  const { CRON_JOB_QUERY: query, CRON_JOB_MODIFY: modify } = ADMIN_PAGE_LBM;
+  const change = (changes: object) =>
+    officer.ask(modify, { action: 'U', taskid: 2, taskname: '账户对账', taskcontent: '2', ...changes });
+  await change({ taskstatus: '0' });
+  await change({ taskname: '对账' });
+  expect(await officer.ask(query, {})).toContainEqual(expect.objectContaining({ taskname: '对账', taskstatus: '0' }));
 });
 
 test('an intention belongs to a request that fits it, and ends with it; traders give none', async () => {

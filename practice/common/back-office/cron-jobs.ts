@@ -7,12 +7,15 @@ interface Job {
   readonly times: readonly TradeRow[];
 }
 
+const RUNS = '1';
+const STOPPED = '0';
+
 const time = (begintime: string, endtime: string, interval = 0): TradeRow => ({
   ...{ begindate: '20260101', enddate: '20991231', runmode: '1', begintime, endtime, interval },
   ...{ actiontype: interval ? '1' : '0', actiondays: '0' },
 });
 const job = (taskid: number, taskname: string, taskcontent: string, remark: string, ...times: TradeRow[]): Job => ({
-  record: { taskid, taskname, taskcontent, remark, serverid: 1, tasksourceid: 100 + taskid, taskstatus: '1' },
+  record: { taskid, taskname, taskcontent, remark, serverid: 1, tasksourceid: 100 + taskid, taskstatus: RUNS },
   times,
 });
 
@@ -47,8 +50,10 @@ export class CronJobs {
     const wrong = times.findIndex(({ begindate, enddate }) => !(Number(begindate) <= Number(enddate)));
     if (wrong >= 0) return `第${wrong + 1}个时间设置的日期有误`;
     const id = known ? Number(taskid) : Math.max(0, ...this.jobs.keys()) + 1;
-    const own = known?.record ?? { taskid: id, serverid: 1, tasksourceid: 100 + id, taskstatus: '1' };
-    this.jobs.set(id, { record: { ...own, taskname, taskcontent, remark }, times });
+    const own: TradeRow = known?.record ?? { taskid: id, serverid: 1, tasksourceid: 100 + id, taskstatus: RUNS };
+    const taskstatus = textOf(params['taskstatus']) || own['taskstatus'];
+    if (taskstatus !== RUNS && taskstatus !== STOPPED) return `任务状态${textOf(taskstatus)}有误`;
+    this.jobs.set(id, { record: { ...own, taskname, taskcontent, remark, taskstatus }, times });
     return '';
   }
 }
