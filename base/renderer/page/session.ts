@@ -85,6 +85,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     readPrivate,
     report: parts.report ?? (() => {}),
     proxy: firmProxy(config, env),
+    isBackOffice: isBackOffice(env),
     contentVersion: env['CONTENT_VERSION'] ?? '',
   });
 

@@ -5,6 +5,7 @@ import {
   applyLoadReport,
   type LoadProgress,
   loadCaption,
+  statusMapping,
   statusText,
 } from '../../../core/common/vocabulary/base-cache';
 import { PB_LBM } from '../../../core/common/vocabulary/function-ids';
@@ -129,6 +130,17 @@ it('tells what failed to load after the login, once all has ended', async () => 
   await login();
   expect(cache.loadingList.failed).toEqual([]);
   expect(((await failed) as string[]).sort()).toEqual(['合规风险证券', '证券停牌信息', '连续竞价时间']);
+});
+
+it.each([
+  [false, ['工作流节点消息', '产品信息']],
+  [true, ['产品信息']],
+])('keeps nobody from his work for want of what only traders read, in the back office: %s', (isBackOffice, failed) => {
+  const { loadingList } = new CacheStore({ ...open().host, isBackOffice });
+  for (const funcid of [PB_LBM.QUERY_WORK_FLOW_ONLINE, PB_LBM.CACHE_FUND]) {
+    loadingList.send(funcid, statusMapping.fail);
+  }
+  expect(loadingList.failed).toEqual(failed);
 });
 
 it.each([

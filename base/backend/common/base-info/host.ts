@@ -40,6 +40,7 @@ export interface FetchedFile {
 export interface BaseInfoHost {
   readonly clock: Clock;
   readonly user: SessionRecord;
+  readonly isBackOffice?: boolean;
   readonly callLBM: CallLbm;
   /** A call that the back end forwards to another system: the parsed body of its answer. */
   callConnector(call: ConnectorCall): Promise<unknown>;

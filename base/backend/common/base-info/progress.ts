@@ -10,6 +10,12 @@ const unlisted = new Map<number, string>([
   [PB_LBM.ORDER_SPLIT_PARAMS_QUERY, '拆单设置'],
 ]);
 
+/** What only the pages of traders read. */
+const forTraders = new Set<number | undefined>([
+  ...[PB_LBM.QUERY_WORK_FLOW_ONLINE, PB_LBM.CONTINUOUS_AUCTION_TIME, PB_LBM.ORDER_SPLIT_PARAMS_QUERY],
+  ...[PB_LBM.QUERY_RISKREITS, PB_LBM.MONITOR_STOCK_QUERY, PB_LBM.ORDER_MONITOR_STOCK_QUERY, PB_LBM.PELLMAR_RISK_QUERY],
+]);
+
 /** Whether a load is shown from its begin to its end, or only told when it fails. */
 export type Shown = boolean | 'failure';
 
@@ -17,13 +23,16 @@ export type Shown = boolean | 'failure';
 export class LoadingList {
   private readonly failures = new Map<string, LoadReport>();
 
-  constructor(private readonly show: (report: LoadReport) => void) {}
+  constructor(
+    private readonly show: (report: LoadReport) => void,
+    private readonly isBackOffice = false,
+  ) {}
 
-  /** What could not be loaded, by the names that the user knows. */
+  /** What could not be loaded, by the names that the user knows. The back office misses nothing that is for traders. */
   get failed(): string[] {
-    return [...this.failures.values()].map(
-      (report) => unlisted.get(Number(report.funcid)) ?? loadCaption(entryOf(report)),
-    );
+    return [...this.failures.values()]
+      .filter(({ funcid }) => !(this.isBackOffice && forTraders.has(funcid)))
+      .map((report) => unlisted.get(Number(report.funcid)) ?? loadCaption(entryOf(report)));
   }
 
   send(funcid: number, status: statusMapping, market?: string, isShown: Shown = true): void {

@@ -39,7 +39,7 @@ export class SecurityLoads extends BaseCache {
 
   constructor(protected readonly host: BaseInfoHost) {
     super();
-    this.loadingList = new LoadingList((report) => host.showLoading(report));
+    this.loadingList = new LoadingList((report) => host.showLoading(report), host.isBackOffice);
   }
 
   /** The table that the content server has for a kind of data; nothing when the back end must be asked. */

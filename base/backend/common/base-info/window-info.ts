@@ -28,7 +28,8 @@ import type { BaseInfoHost } from './host';
 import { RowRecord } from './records';
 import { type BaseDatabase, isWriteNotice, SecuritiesBase, type SecurityKind } from './securities-base';
 
-export interface WindowInfoHost extends Pick<BaseInfoHost, 'readPrivate' | 'report' | 'serverTime' | 'refreshMenu'> {
+export interface WindowInfoHost
+  extends Pick<BaseInfoHost, 'readPrivate' | 'report' | 'serverTime' | 'refreshMenu' | 'isBackOffice'> {
   readonly clock: Clock;
   readonly ipc: Ipc;
   readonly mirror?: Client<UtilityProcedures>;
@@ -68,6 +69,7 @@ export function createWindowInfo(
   const cache = owned.add(
     new CacheStore({
       ...{ clock, user, mirror, readPrivate: host.readPrivate, report: host.report, serverTime: host.serverTime },
+      isBackOffice: host.isBackOffice ?? false,
       callLBM: (funcid, params, options) => api.callLBMAsync(funcid, params, { ...options, isQuery: true }),
       callConnector: (call) => api.callConnectorAsync(call),
       fetchFile(url, md5) {
