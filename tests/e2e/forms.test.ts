@@ -84,7 +84,8 @@ describe('fields', () => {
     await paste('100.00');
     expect(await num.inputValue()).toBe('100');
     await paste('100.50');
-    expect(await num.inputValue()).toBe('100');
+    // the number before must not go out in its place
+    expect([await num.inputValue(), await num.getAttribute('aria-invalid')]).toEqual(['', 'true']);
     expect(await page.getByRole('alert').textContent()).toContain('不是整数');
   });
 

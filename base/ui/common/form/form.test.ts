@@ -108,6 +108,40 @@ it('a refusal stands until the user changes something, and a crash is never take
   expect([broken.isSubmitting, broken.errorMsg]).toEqual([false, '操作中断，结果未知，请先核对再重试']);
 });
 
+it('who types the next one before the answer keeps his place, and hears of the last one until he sends again', async () => {
+  let answer = (_fault: string) => {};
+  const form = orderForm({
+    onSubmit: async (form) => form.invalidate(await new Promise<string>((resolve) => (answer = resolve))),
+  });
+  const focused: unknown[] = [];
+  form.onFocus(({ name }) => focused.push(name));
+  form.set(good);
+  const first = form.submit();
+  form.$('num').edit('2');
+  answer('可用资金不足');
+  expect([await first, focused]).toEqual([false, []]);
+  form.$('num').edit('200');
+  expect(form.errorMsg).toBe('上一笔：可用资金不足');
+  expect(form.retell('可用资金不足', '已下达')).toBe(true);
+  expect(form.errorMsg).toBe('上一笔：已下达');
+  const next = form.submit();
+  expect(form.errorMsg).toBe('');
+  answer('');
+  expect([await next, focused]).toEqual([true, []]);
+});
+
+it('a field that shows something else than it holds is sent by no second Enter either, but by one behind its mending', async () => {
+  let sent = 0;
+  const form = orderForm({ onSubmit: () => void sent++ });
+  form.set(good);
+  let isHalf = true;
+  // as a control on the screen: what the form says is wrong looks wrong there, too
+  form.onSettle((unfinished) => isHalf && !form.$('price').error && unfinished('price'));
+  for (const _ of [1, 2, 3]) expect(await form.submit()).toBe(false);
+  isHalf = false;
+  expect([await form.submit(), sent]).toEqual([true, 1]);
+});
+
 it('observers run once for changes made together, and may change other fields', () => {
   const runs: string[] = [];
   const form = orderForm({

@@ -50,16 +50,23 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   progress = '';
   /** A key came meanwhile that meant something else, and sent nothing. */
   private isMissed = false;
+  /** The user has changed something since it was sent. */
+  private isTypedOn = false;
+  /** He had when its answer came: what was said isn't said of what stands there now, and stays while he types. */
+  private isOfLast = false;
+  /** Fields that held something else than what was typed into them when it was sent the last time. */
+  private unfinished: readonly string[] = [];
   private begunWith: object = {};
   private readonly focusing = new Emitter<FocusWish>();
   private readonly settling = new Emitter<(unfinished: string) => void>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
-    makeObservable<this, 'members' | 'isMissed'>(this, {
+    makeObservable<this, 'members' | 'isMissed' | 'isOfLast'>(this, {
       members: observableRef,
       message: observableRef,
       progress: observableRef,
       isMissed: observableRef,
+      isOfLast: observableRef,
       hasSubmited: observableRef,
       isSubmitting: observableRef,
       values: computed,
@@ -72,6 +79,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       init: action,
       reset: action,
       invalidate: action,
+      retell: action,
       report: action,
       miss: action,
       hush: action,
@@ -110,7 +118,12 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** The one message to show: what was said of the whole form, else of the first wrong field. */
   get errorMsg(): string {
-    return this.message || (Object.values<string | undefined>(this.errors)[0] ?? '');
+    return this.said || (Object.values<string | undefined>(this.errors)[0] ?? '');
+  }
+
+  /** What was said of the whole form. Who has gone on to the next one hears that it is about the last. */
+  get said(): string {
+    return this.message && this.isOfLast ? `上一笔：${this.message}` : this.message;
   }
 
   /** Nothing is wrong, but the user has to know it. */
@@ -126,7 +139,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** Fields that come at run time, behind the others. One of the same name takes the place and the value of the old. */
   add(...specs: readonly SpecOf<V, Form<V, O>>[]): void {
     const members = new Map(this.members);
-    const options = { validateOnInit: this.spec.validateOnInit ?? false, onEdit: () => this.forgive() };
+    const options = { validateOnInit: this.spec.validateOnInit ?? false, onEdit: () => this.typed() };
     for (const spec of specs) {
       const known = members.get(spec.name);
       const field = new Field(this as Form<V, O>, spec as never, options);
@@ -148,7 +161,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** Begins anew with these values; the others with those that they began with. */
   init(values: Partial<V> = {}): void {
     for (const field of this.fields) field.reset(values[field.name as keyof V]);
-    this.hasSubmited = false;
+    this.hasSubmited = this.isOfLast = false;
     this.forgive();
   }
 
@@ -159,6 +172,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** What was said of the values, which stay, isn't shown any more. */
   hush(): void {
+    this.isOfLast = false;
     this.message = '';
     for (const field of this.fields) field.hush();
   }
@@ -166,7 +180,14 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   /** Shows what somebody else found wrong, until the user changes something. */
   invalidate(message: string, name?: keyof V & string): void {
     if (name !== undefined && this.has(name)) this.$(name).invalidate(message);
-    else this.message = message;
+    else Object.assign(this, { message, isOfLast: false });
+  }
+
+  /** What was said of the whole form turned out otherwise. Nothing is said where it no longer stands there. */
+  retell(before: string, message: string): boolean {
+    if (this.message !== before) return false;
+    this.message = message;
+    return true;
   }
 
   /**
@@ -179,7 +200,12 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       return false;
     }
     const unfinished: string[] = [];
+    // what was said of them the last time isn't what is wrong with them now
+    runInAction(() => {
+      for (const name of this.unfinished) this.members.get(name)?.invalidate(undefined);
+    });
     this.settling.fire((name) => unfinished.push(name));
+    this.unfinished = unfinished;
     this.begin();
     for (const name of unfinished) {
       const field = this.members.get(name);
@@ -192,7 +218,9 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       this.invalidate('操作中断，结果未知，请先核对再重试');
       throw error;
     } finally {
-      runInAction(() => Object.assign(this, { isSubmitting: false, progress: '' }));
+      runInAction(() => {
+        Object.assign(this, { isSubmitting: false, progress: '', isOfLast: this.isTypedOn && this.message !== '' });
+      });
     }
     if (!this.errorMsg) return true;
     this.goOn();
@@ -215,11 +243,14 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     this.focusing.fire({ name, isAnswer: false });
   }
 
-  /** The same when an answer has come: who works somewhere else by then stays there, and types on. */
-  goOn(name?: keyof V & string): void {
-    // he has typed something else by now, and still means it
-    if (this.isMissed) return;
+  /**
+   * The same when an answer has come: who works somewhere else by then stays there, and types on. Answers whether nothing
+   * else has been typed since it was sent.
+   */
+  goOn(name?: keyof V & string): boolean {
+    if (this.isMissed || this.isTypedOn) return false;
     this.focusing.fire({ name, isAnswer: true });
+    return true;
   }
 
   // for the form on the screen
@@ -237,7 +268,7 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       this.isSubmitting = true;
       this.hasSubmited = true;
       this.message = '';
-      this.isMissed = false;
+      this.isMissed = this.isTypedOn = this.isOfLast = false;
       for (const field of this.fields) {
         field.invalidate(undefined);
         field.settle();
@@ -246,9 +277,14 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
     });
   }
 
+  private typed(): void {
+    if (this.isSubmitting) this.isTypedOn = true;
+    this.forgive();
+  }
+
   /** What was said of the whole form was said of other values. A key that sent nothing is told when the answer is there. */
   private forgive(): void {
-    this.message = '';
+    if (!this.isOfLast) this.message = '';
     if (!this.isSubmitting) this.isMissed = false;
   }
 }

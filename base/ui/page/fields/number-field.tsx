@@ -37,12 +37,21 @@ export interface NumberFieldProps
   unit?: ReactNode;
 }
 
-/** A number with separators between the thousands. */
+/**
+ * A number with separators between the thousands. A text from elsewhere that is none empties it: who goes on without
+ * looking must not go on with the number before.
+ */
 export function NumberField(props: NumberFieldProps) {
   const { value, onChange, decimals, minus, step, min, max, stepButtons, unit, className, ...field } = props;
   const input = useRef<HTMLInputElement>(null);
   // what isn't a number yet or not any more: "12.", "-", the letters of a Chinese word
   const [draft, setDraft] = useState<{ text: string; of: string }>();
+  // it took nothing, and says so for as long as it is empty
+  const [isRefused, setRefused] = useState(false);
+  useEffect(() => {
+    if (value !== '') setRefused(false);
+  }, [value]);
+  const isWrong = isRefused && value === '';
   const caret = useRef<number>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
@@ -52,10 +61,17 @@ export function NumberField(props: NumberFieldProps) {
   /** Takes the text, with the caret behind so many of its figures. */
   const take = (plain: string, figures: number) => {
     forget();
+    setRefused(false);
     const number = plain.replace(/\.$|^-$/, '');
     setDraft(number === plain ? undefined : { text: groupedNumber(plain), of: number });
     caret.current = figures;
     if (number !== value) onChange(number);
+  };
+  const reject = (reason: string) => {
+    refuse(`${reason}，未填入`);
+    setDraft(undefined);
+    setRefused(true);
+    if (value !== '') onChange('');
   };
   useLayoutEffect(() => {
     if (caret.current === undefined) return;
@@ -75,9 +91,9 @@ export function NumberField(props: NumberFieldProps) {
     }
     event.preventDefault();
     const read = pastedNumber(event.data, rules);
-    if ('fault' in read) return refuse(`${read.fault}，未填入`);
+    if ('fault' in read) return reject(read.fault);
     const whole = typedNumber(before + read.value + after, rules);
-    if (whole === undefined) refuse(`${before}${event.data.trim()}${after} 不是有效数字，未填入`);
+    if (whole === undefined) reject(`${before}${event.data.trim()}${after} 不是有效数字`);
     else take(whole, figuresOf(before) + read.value.length);
   };
   const latestInsert = useRef(insert);
@@ -109,6 +125,8 @@ export function NumberField(props: NumberFieldProps) {
       event.preventDefault();
       go(direction);
     }
+    // it is meant to be empty
+    if (event.key === 'Backspace' || event.key === 'Delete') setRefused(false);
     // a separator can't be deleted: the figure behind it is meant
     const { selectionStart: at, selectionEnd: end } = event.currentTarget;
     if (at === null || at !== end) return;
@@ -138,14 +156,17 @@ export function NumberField(props: NumberFieldProps) {
         {...field}
         ref={input}
         className={classes('tm-number', className)}
-        invalid={field.invalid || (max !== undefined && larger(value, max))}
+        placeholder={isWrong ? '请重新输入' : field.placeholder}
+        invalid={field.invalid || isWrong || (max !== undefined && larger(value, max))}
         value={shown}
         onChange={change}
         onKeyDown={press}
         onCompositionEnd={(event) => {
-          const plain = typedNumber(event.currentTarget.value, rules);
+          const text = event.currentTarget.value;
+          const plain = typedNumber(text, rules);
           setDraft(undefined);
           if (plain !== undefined) take(plain, Number.POSITIVE_INFINITY);
+          else reject(`${text} 不是有效数字`);
         }}
         onBlur={(event) => {
           setDraft(undefined);

@@ -102,7 +102,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       })}
       {children && <div className="actions">{children}</div>}
       <p className="tm-form-message" role="alert">
-        {oneMessage ? form.errorMsg : form.message}
+        {oneMessage ? form.errorMsg : form.said}
         {form.news && <span className="news">{form.news}</span>}
       </p>
     </form>

@@ -7,6 +7,7 @@ import {
   FileImportControl,
   FormRow,
   Icon,
+  NumberField,
   Popup,
   type Security,
   Select,
@@ -151,7 +152,6 @@ const ETFFeeRateEditor = observer(function ETFFeeRateEditor({ isReadOnly }: { is
   );
 });
 
-const typed = { min: /^\d*(\.\d{0,2})?$/, rate: /^\d*(\.\d{0,4})?$/ };
 const fields = [
   ['min', '最低费用'],
   ['rate', '费率'],
@@ -165,14 +165,13 @@ function FundRow({ fund, isReadOnly }: { fund: NamedFund; isReadOnly: boolean })
       <td>{name}</td>
       {fields.map(([field, label]) => (
         <td key={field}>
-          <TextField
+          <NumberField
             aria-label={`${stkcode}${label}`}
+            decimals={decimals[field]}
             value={fund[field]}
             disabled={isReadOnly}
             invalid={!isAmount(fund[field], decimals[field])}
-            onChange={({ target: { value } }) => {
-              if (typed[field].test(value)) etfFeeRateStore.change(kid, { [field]: value });
-            }}
+            onChange={(value) => etfFeeRateStore.change(kid, { [field]: value })}
           />
         </td>
       ))}

@@ -334,8 +334,9 @@ export class FastOrder extends OrderModel {
   }
 
   protected override goOn(): void {
+    // a price that is typed by now is the next one's, and its figures aren't to be written over
+    if (!this.form.goOn('price')) return;
     this.repricedBy = '';
-    this.form.goOn('price');
     runInAction(() => this.filled++);
   }
 

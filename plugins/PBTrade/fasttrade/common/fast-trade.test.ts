@@ -128,6 +128,21 @@ describe('a key and Enter', () => {
     expect(trade.isAwaited).toBe(false);
   });
 
+  test('leave the price alone that is typed before the answer: no figure of it is marked to be written over', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    let answer = (_outcomes: Awaited<ReturnType<SendOrder>>) => {};
+    send.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    trade.enter();
+    await settle();
+    trade.now.typePrice('10.1');
+    const { filled } = trade.now;
+    answer([{ row: {}, state: 'done', reason: '' }]);
+    await settle();
+    expect([trade.now.filled, trade.now.isRepriced, trade.now.form.values.price]).toEqual([filled, true, '10.1']);
+  });
+
   test('are one order, however often Enter comes; a key for the side begins the next one', async () => {
     const { trade } = open();
     await pick(trade);

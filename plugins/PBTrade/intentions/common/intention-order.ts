@@ -151,6 +151,7 @@ const isSame = (one: TradeRow, other: TradeRow, fields: readonly string[]) =>
 export class IntentionOrderStore extends OrderModel {
   /** The intention that the form is for, as it is now. */
   selectedInstr: TradeRow | undefined = undefined;
+  private numSent: unknown = '';
   /** The book beside the form is shown. */
   showFlag = true;
   private asked = 0;
@@ -281,13 +282,15 @@ export class IntentionOrderStore extends OrderModel {
     const revoked = this.checkState();
     if (revoked) return form.invalidate(revoked);
     const fault = this.checkPrice();
+    this.numSent = form.values.num;
     if (fault) form.invalidate(fault, 'price');
     else await super.place();
   }
 
   /** How much comes next is for the trader to say: the same again would be more than the manager wants. */
   protected override goOn(): void {
-    this.form.set({ num: '' });
+    // another one that was typed meanwhile is the next order's
+    if (this.form.values.num === this.numSent) this.form.set({ num: '' });
     this.form.goOn('num');
   }
 

@@ -89,7 +89,7 @@ export class StockOptionSplitOrderSettings {
 }
 
 function numberIn(text: string, { min, max }: { min: number; max: number }): number {
-  return Math.min(max, Math.max(min, Number(text.replace(/\D/g, ''))));
+  return Math.min(max, Math.max(min, Number(text.normalize('NFKC').replace(/\..*/s, '').replace(/\D/g, ''))));
 }
 
 export interface SplitOrder {

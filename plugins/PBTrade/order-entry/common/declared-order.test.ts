@@ -90,6 +90,17 @@ test('what is asked is what is sent', async () => {
   ]);
 });
 
+test('what is typed while the security is looked up is no declaration yet', async () => {
+  let answer = (_facts: TradeRow) => {};
+  const { order, ask } = open(undefined, { factsOf: () => new Promise((resolve) => (answer = resolve)) });
+  order.choose(typed);
+  const sending = order.form.submit();
+  order.form.$('num').edit('50');
+  answer({ unit: 10 });
+  expect([await sending, ask.mock.calls.length]).toEqual([false, 0]);
+  expect(order.form.errorMsg).toContain('内容已修改，未申报');
+});
+
 test('without what has to be known of its security nothing is declared: the user is told, and who tries again asks again', async () => {
   const factsOf = vi.fn(async (): Promise<TradeRow> => ({ unit: 10 }));
   for (const _ of [1, 2]) factsOf.mockRejectedValueOnce(new Error('busy'));

@@ -229,7 +229,11 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   }
 
   protected async place(): Promise<void> {
+    const pressed = this.chosen;
     if (!(await this.hasFacts())) return this.form.invalidate('证券交易信息读取失败，未申报，请重试', 'stock');
+    // what stands there by now may be half of the next one
+    if (!isSame(pressed, this.chosen))
+      return this.form.invalidate('读取证券交易信息期间内容已修改，未申报，请重新提交');
     const { form, host, business, bsflag } = this;
     let { value } = this;
     const values = form.values;

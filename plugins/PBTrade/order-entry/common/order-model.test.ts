@@ -437,6 +437,18 @@ describe('sending', () => {
     await model.form.submit();
     expect([send.mock.calls.length, model.form.values.num]).toEqual([2, '200']);
   });
+
+  test('an answer takes no ticks from the order of another security that is typed by now', async () => {
+    const model = open();
+    fill(model);
+    untick.mockClear();
+    send.mockImplementation(async ({ datas = [] }) => {
+      model.form.set({ stock: other });
+      return datas.map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: '可用不足' }));
+    });
+    await model.form.submit();
+    expect([send.mock.calls.length, untick.mock.calls]).toEqual([1, []]);
+  });
 });
 
 describe('a quick key', () => {
@@ -462,6 +474,28 @@ describe('a quick key', () => {
     tell(quoteOf(star, { saleprice1: 10.1 }));
     await model.quickOrder(key);
     expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
+  });
+
+  test('that is pressed again after a part was refused orders what is left, and the next time the whole again', async () => {
+    const model = open();
+    model.form.set({ stock: bank, fundMode: fundMode.apportion });
+    tell(quoteOf(bank));
+    untick.mockImplementationOnce((keys: string[]) => {
+      accounts = accounts.filter(({ asset }) => !keys.includes(String(asset.projectid)));
+      ticked.fire();
+    });
+    send.mockImplementationOnce(async ({ datas = [] }) =>
+      datas.map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: at ? '可用不足' : '' })),
+    );
+    const buy = { ...key, opType: 'Buy', floatRateValue: 0, num: 1000 };
+    for (const price of [10, 10.1, 10.2, 10.3]) {
+      tell(quoteOf(bank, { saleprice1: price }));
+      await model.quickOrder(buy);
+      // the second one bounces
+      if (price > 10) clock.advance(1000);
+    }
+    const ordered = send.mock.calls.map(([{ datas = [] }]) => datas.map(({ qty }) => qty));
+    expect(ordered).toEqual([[500, 500], [500], [1000]]);
   });
 
   test('that bounces before the answer isn’t told as another order, as one of the other side is', async () => {

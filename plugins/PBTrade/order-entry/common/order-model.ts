@@ -52,6 +52,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
   private quickKey: { readonly key: string; readonly until: number } | undefined;
   /** The quick key whose order is on its way. */
   private quickSent = '';
+  /** What the last order left of a quantity that accounts share. */
+  private restOfShared = '';
+  /** The same of a quick key's order, for as long as the form stands as that has left it. */
+  private quickRest: { readonly key: string; readonly of: object; readonly num: string } | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
     super(business, host);
@@ -260,11 +264,15 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { form, quote, host } = this;
     if (this.business.isRequest || form.$('priceMode').value === ANY_PRICE) return false;
     // its price may have moved since the same key came, which is no other order
-    const key = JSON.stringify([wanted, this.stock?.market, this.stock?.stkcode, this.projectids]);
+    const press = JSON.stringify([wanted, this.stockKey]);
+    const key = press + this.projectids.join();
     if (form.isSubmitting) {
       if (key !== this.quickSent) form.miss();
       return false;
     }
+    // pressed again after a refusal it means what is left, not the whole once more
+    const rest =
+      this.quickRest?.key === press && compareShallow(this.unpriced, this.quickRest.of) && this.quickRest.num;
     const isSame = this.quickKey?.key === key && host.clock.passed() < this.quickKey.until;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
@@ -278,7 +286,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       return false;
     }
     runInAction(() => {
-      form.set({ opType: this.sideFor(opType), numType, num: String(num || '') });
+      form.set({ opType: this.sideFor(opType), numType, num: rest || String(num || '') });
       this.takePrice(floatedPrice(quote!, price, floatRateValue, this.decimals));
     });
     if (form.$('numType').value !== numType) {
@@ -288,7 +296,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { sent } = this;
     this.quickSent = key;
     const isDone = await form.submit().finally(() => (this.quickSent = ''));
-    if (this.sent !== sent) this.quickKey = { key, until: host.clock.passed() + SAME_PRESS };
+    if (this.sent !== sent) {
+      // accounts that were served have lost their ticks by now
+      this.quickKey = { key: press + this.projectids.join(), until: host.clock.passed() + SAME_PRESS };
+      this.quickRest = this.restOfShared ? { key: press, of: this.unpriced, num: this.restOfShared } : undefined;
+    }
     return isDone;
   }
 
@@ -312,8 +324,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   /** The form is in order: asks the rules, and hands over what it comes to. */
   protected async place(): Promise<void> {
-    const { form, host, value, business } = this;
+    const { form, host, value, business, stockKey, projectids, bsflag } = this;
     let values = this.chosen;
+    this.restOfShared = '';
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
@@ -329,7 +342,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
     const market = this.stock?.market ?? '';
-    if (host.vaildNextFlow && !(await host.vaildNextFlow(this.projectids, this.bsflag, market))) return;
+    if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, bsflag, market))) return;
     host.pressed?.(form.values.opType);
     let isSent = true;
     try {
@@ -339,14 +352,17 @@ export class OrderModel extends PricedOrder implements BookTarget {
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = this.faultOf(outcomes);
       if (fault) {
-        // whoever presses again means those that did not go out
+        // whoever presses again means those that did not go out; another order is for all that are ticked
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
-        if (!business.accountField && !business.marksSent) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+        const isThere = stockKey === this.stockKey && form.values.opType === values.opType;
+        if (isThere && !business.accountField && !business.marksSent)
+          host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         const rest = add(0, ...outcomes.flatMap((one) => (gone.includes(one) ? [] : numberOf(one.row['qty']) || 0)));
         // the others share what is left, not the whole once more; who has typed another order by now keeps it
         if (this.isShared && gone.length && rest && compareShallow(this.chosen, values)) {
           form.set({ num: String(rest) });
           values = { ...values, num: String(rest) };
+          this.restOfShared = String(rest);
         }
         this.tellFaults(outcomes);
       }
@@ -396,6 +412,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   protected override get refused(): object {
     return { ...this.chosen, accounts: String(this.projectids) };
+  }
+
+  private get unpriced(): object {
+    return { ...this.refused, price: '' };
   }
 
   protected override get chosen(): OrderValues {

@@ -319,9 +319,8 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     form.invalidate(told);
     this.doubts?.dispose();
     this.doubts = untilKnown(host.clock, outcomes, (known) => {
-      if (form.message !== told) return;
-      told = this.faultOf(known);
-      form.invalidate(told);
+      const now = this.faultOf(known);
+      if (form.retell(told, now)) told = now;
     });
   }
 

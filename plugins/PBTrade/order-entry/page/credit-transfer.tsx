@@ -10,7 +10,7 @@ import {
   textOf,
   untilKnown,
 } from '@ob/trade';
-import { Button, filterDecimal, Popup, Select, TextField } from '@ob/ui';
+import { Button, NumberField, Popup, Select } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
@@ -138,15 +138,11 @@ const Holdings = observer(function Holdings({ transfer, rows, title, isTyped }: 
               <td className="data yellow1">{formatQty(row[F.FN_STKHOLDQTY])}</td>
               {isTyped && (
                 <td className="data">
-                  <TextField
+                  <NumberField
                     aria-label={`划转数量 ${textOf(row[F.FN_STKCODE])}`}
-                    inputMode="numeric"
                     placeholder={`可划转${availableOf(row)}`}
                     value={transfer.typed.get(keyOf(row)) ?? ''}
-                    onChange={({ target }) => {
-                      const { value } = filterDecimal(target.value, transfer.typed.get(keyOf(row)) ?? '');
-                      runInAction(() => transfer.typed.set(keyOf(row), value.replace(/\..*/, '')));
-                    }}
+                    onChange={(text) => runInAction(() => transfer.typed.set(keyOf(row), text))}
                   />
                 </td>
               )}

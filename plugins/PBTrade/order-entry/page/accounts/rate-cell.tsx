@@ -1,4 +1,4 @@
-import { filterDecimal } from '@ob/ui';
+import { filterDecimal, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { TradeAccounts } from './trade-accounts';
 
@@ -12,7 +12,12 @@ export const RateCell = observer(function RateCell({ accounts, id }: { accounts:
       inputMode="decimal"
       placeholder="均分"
       value={rate}
-      onChange={(event) => accounts.setRate(id, filterDecimal(event.target.value, rate).value)}
+      onChange={(event) => {
+        const { value, fault } = filterDecimal(event.target.value, rate);
+        if (fault) void toast({ type: 'warning', content: `${fault}，未填入` });
+        // the one before must not divide the order in its place
+        accounts.setRate(id, fault ? '' : value);
+      }}
     />
   );
 });
