@@ -142,6 +142,15 @@ it('a field that shows something else than it holds is sent by no second Enter e
   expect([await form.submit(), sent]).toEqual([true, 1]);
 });
 
+it('a number beyond its limits is told once, and again when it is another one', async () => {
+  const form = orderForm();
+  form.set(good);
+  form.onSettle((unfinished) => unfinished('price', true));
+  const answers = [await form.submit(), await form.submit()];
+  form.$('price').edit('11');
+  expect([...answers, await form.submit(), await form.submit()]).toEqual([false, true, false, true]);
+});
+
 it('observers run once for changes made together, and may change other fields', () => {
   const runs: string[] = [];
   const form = orderForm({

@@ -32,6 +32,9 @@ export interface FocusWish {
   readonly isAnswer: boolean;
 }
 
+/** Names a field that holds something else than what was typed into it, or a number that is beyond its limits. */
+export type Unfinished = (name: string, isBeyond?: boolean) => void;
+
 export interface FormObserver<V extends object, O = V> {
   of: readonly (keyof V & string)[];
   run(form: Form<V, O>): void;
@@ -54,11 +57,11 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   private isTypedOn = false;
   /** He had when its answer came: what was said isn't said of what stands there now, and stays while he types. */
   private isOfLast = false;
-  /** Fields that held something else than what was typed into them when it was sent the last time. */
-  private unfinished: readonly string[] = [];
+  /** Fields that kept it from being sent the last time, with what they held. */
+  private unfinished: ReadonlyMap<string, unknown> = new Map();
   private begunWith: object = {};
   private readonly focusing = new Emitter<FocusWish>();
-  private readonly settling = new Emitter<(unfinished: string) => void>();
+  private readonly settling = new Emitter<Unfinished>();
 
   constructor(private readonly spec: FormSpec<V, O>) {
     makeObservable<this, 'members' | 'isMissed' | 'isOfLast'>(this, {
@@ -199,21 +202,26 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       if (!compareShallow(this.meant, this.begunWith)) this.miss();
       return false;
     }
-    const unfinished: string[] = [];
+    const unfinished = new Map<string, unknown>();
+    const { unfinished: before } = this;
     // what was said of them the last time isn't what is wrong with them now
     runInAction(() => {
-      for (const name of this.unfinished) this.members.get(name)?.invalidate(undefined);
+      for (const name of before.keys()) this.members.get(name)?.invalidate(undefined);
     });
-    this.settling.fire((name) => unfinished.push(name));
+    this.settling.fire((name, isBeyond) => {
+      const value = this.members.get(name)?.value;
+      // who sends a number beyond its limits again has read that it is: the rules have the last word
+      if (!isBeyond || !before.has(name) || before.get(name) !== value) unfinished.set(name, value);
+    });
     this.unfinished = unfinished;
     this.begin();
-    for (const name of unfinished) {
+    for (const name of unfinished.keys()) {
       const field = this.members.get(name);
       // a check says it better
       if (!field?.fault) field?.invalidate(`${field.label}有误或超出范围，请更正`);
     }
     try {
-      if (this.isValid && !unfinished.length) await this.spec.onSubmit?.(this);
+      if (this.isValid && !unfinished.size) await this.spec.onSubmit?.(this);
     } catch (error) {
       this.invalidate('操作中断，结果未知，请先核对再重试');
       throw error;

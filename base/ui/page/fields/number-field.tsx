@@ -52,6 +52,7 @@ export function NumberField(props: NumberFieldProps) {
     if (value !== '') setRefused(false);
   }, [value]);
   const isWrong = isRefused && value === '';
+  const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
@@ -157,7 +158,8 @@ export function NumberField(props: NumberFieldProps) {
         ref={input}
         className={classes('tm-number', className)}
         placeholder={isWrong ? '请重新输入' : field.placeholder}
-        invalid={field.invalid || isWrong || (max !== undefined && larger(value, max))}
+        invalid={field.invalid || isWrong || isBeyond}
+        data-beyond={isBeyond || undefined}
         value={shown}
         onChange={change}
         onKeyDown={press}

@@ -44,7 +44,10 @@ export function StockField<T extends Security>(props: StockFieldProps<T>) {
 
   // set from outside, or taken away
   useEffect(() => {
-    if (value !== undefined) setTyped(undefined);
+    if (value === undefined) return;
+    setTyped(undefined);
+    // a search that is still on its way was for the one before
+    setWanted(undefined);
   }, [value]);
 
   const take = (stock: T | undefined) => {

@@ -61,7 +61,8 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       flushSync(() => leaveList(root.current));
       for (const cell of cells()) {
         const field = fieldOf(cell);
-        if (!field.error && !field.disabled && cell.querySelector('[aria-invalid="true"]')) unfinished(field.name);
+        if (field.error || field.disabled || !cell.querySelector('[aria-invalid="true"]')) continue;
+        unfinished(field.name, !cell.querySelector('[aria-invalid="true"]:not([data-beyond])'));
       }
     });
     return () => {

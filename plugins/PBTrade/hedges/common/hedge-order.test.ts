@@ -215,3 +215,13 @@ test('a scheme that gets another name while the form is open is offered by that'
   end();
   expect(offered).toEqual(['9 - 期现一号', '9 - 稳健一号']);
 });
+
+test('what is typed while the next one in line is looked up is no part of the hedge', async () => {
+  const { hedge } = await filled();
+  hedge['host'].vaildNextFlow = async () => {
+    hedge.order.form.set({ num: '20' });
+    return true;
+  };
+  await hedge.order.form.submit();
+  expect([send.mock.calls.length, hedge.order.form.errorMsg]).toEqual([0, expect.stringContaining('内容已修改')]);
+});

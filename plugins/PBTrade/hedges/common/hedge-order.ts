@@ -18,7 +18,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { computed, makeObservable, reaction, runInAction } from 'mobx';
+import { compareShallow, computed, makeObservable, reaction, runInAction } from 'mobx';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
@@ -59,6 +59,7 @@ export interface LegAccount {
   readonly schemename: string;
 }
 
+export const CHANGED = '提交期间内容已修改，请重新提交';
 const nobody: LegAccount = { projectid: '', schemeid: '0', schemename: '' };
 
 export class HedgeOrder implements Disposable {
@@ -81,9 +82,14 @@ export class HedgeOrder implements Disposable {
       },
     };
     const funds = () => this.funds;
-    const vaildNextFlow = async () =>
-      this.isTried || host.vaildNextFlow([this.stockAccount.projectid, this.futuresAccount.projectid]);
+    let pressed = {};
+    const vaildNextFlow = async () => {
+      pressed = this.filledIn;
+      return this.isTried || host.vaildNextFlow([this.stockAccount.projectid, this.futuresAccount.projectid]);
+    };
     const send: SendOrder = async (_rows, { tips }) => {
+      // both legs are read from the form: what stands there by now may be half of the next one
+      if (!compareShallow(pressed, this.filledIn)) return [{ row: {}, state: 'refused', reason: CHANGED }];
       // holdings, money and prices have moved while the user was asked who is to handle it
       const fault = hedgeFault(this, host);
       if (fault) return [{ row: {}, state: 'refused', reason: fault.text }];
@@ -112,6 +118,12 @@ export class HedgeOrder implements Disposable {
 
   get values(): HedgeValues {
     return this.order.form.values as HedgeValues;
+  }
+
+  /** What the user made of the form: not the price, where that moves by itself. */
+  get filledIn(): object {
+    const { values } = this;
+    return values.priceMode === PriceMode.LIMIT_PRICE ? values : { ...values, price: '' };
   }
 
   /** Checks the form as if it were sent, and shows how it would be ordered. Nothing leaves. */

@@ -11,6 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { compareShallow } from 'mobx';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -21,7 +22,7 @@ import { signedForReits } from '../../disclosures/page/disclosures';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { hedgeTermsOf } from '../common/hedge-form';
-import type { HedgeOrder } from '../common/hedge-order';
+import { CHANGED, type HedgeOrder } from '../common/hedge-order';
 import { createHedgeOrderDataMulti, type HedgeRows } from '../common/hedge-request';
 import { orderHedge } from '../common/hedge-sending';
 import { getHedgeModeBasisTips } from '../common/hedge-texts';
@@ -40,7 +41,9 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const leg = rows.futures[0]!;
   const unfit = chaseFault(hedge);
   if (unfit) return [{ row: leg, state: 'refused', reason: unfit }];
+  const pressed = hedge.filledIn;
   if (!(await signedForReits(rows.stocks, 'hedge'))) return keep([leg], '未签署风险揭示书');
+  if (!compareShallow(pressed, hedge.filledIn)) return [{ row: leg, state: 'refused', reason: CHANGED }];
   // as the form is now: what it says while the question is open belongs to the next one
   const now = serverClock.now();
   const requestOf = createHedgeOrderDataMulti(hedge, orderRulesRegistry.minstr, rows, { now, chase: chaseOf(hedge) });

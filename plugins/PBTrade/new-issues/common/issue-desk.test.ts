@@ -37,7 +37,7 @@ test.each<[IssueKind, string, string | undefined, string]>([
   ['ipo', '730001', '0', '沪深代码新股申购需为500股或其整数倍。'],
   ['ipo', '730001', undefined, ''],
   // too much isn't taken, and letters are none
-  ['ipo', '730001', '9500', ''],
+  ['ipo', '730001', '9500', '请输入需要申购的数量。'],
   ['ipo', '730001', '1,5x00', ''],
   ['ipo_bond', '754001', '15', '申购数量需为10张整数倍，请输入正确的证券数量'],
   ['ipo_bond', '754001', '20', ''],
@@ -48,6 +48,15 @@ test.each<[IssueKind, string, string | undefined, string]>([
   tick(code);
   if (typed !== undefined) desk.changeQty(`${code}SS`, typed);
   expect(desk.tip).toBe(tip);
+});
+
+test('a key beyond the most does nothing, and a number from elsewhere leaves no old one in its place', () => {
+  const { desk } = open('ipo', []);
+  desk.changeQty('730001SS', '9000');
+  desk.changeQty('730001SS', '90000');
+  expect(desk.qtyOf('730001SS')).toBe('9000');
+  desk.changeQty('730001SS', '50000');
+  expect(desk.qtyOf('730001SS')).toBe('');
 });
 
 test('accounts without any quota stay out, unless Beijing has an issue; unknown quotas keep nobody back', () => {

@@ -98,8 +98,11 @@ export class IssueDesk {
   changeQty(kid: unknown, text: string): void {
     const digits = text.replace(/\D/g, '');
     const most = textOf(this.issue(kid)['applyqtymax']);
-    if (most && numberOf(digits) > numberOf(most)) return;
-    this.typed.set(textOf(kid), digits);
+    const isTooMuch = most !== '' && numberOf(digits) > numberOf(most);
+    const before = this.qtyOf(kid);
+    // one more key does nothing; of a number from elsewhere the one before mustn't take the place
+    if (isTooMuch && before && digits.startsWith(before)) return;
+    this.typed.set(textOf(kid), isTooMuch ? '' : digits);
   }
 
   private issue(kid: unknown): TradeRow {

@@ -322,12 +322,14 @@ export class UniversalTradeStore {
 
   private sent(outcomes: readonly RowOutcome[], fields: readonly DescribedField[], value: TradeRow): void {
     const { form, host } = this;
-    if (!untickServed(host.accounts, outcomes)) return;
+    // another order that is chosen by now is for all that are ticked
+    const isThere = this.bsflag === value['bsflag'] && this.chosen?.stkcode === value['stkcode'];
+    if (!untickServed(isThere ? host.accounts : { untick() {} }, outcomes)) return;
     // what was typed meanwhile is meant for the next one
     const isAsSent = compareShallow({ ...form.values }, { ...form.values, ...pick(value, fields) });
     if (isAsSent) for (const { name } of fields) if (form.has(name)) form.$(name).reset('');
     // a form of a button alone would go out again with the next press
-    if (!fields.length) form.set({ stock: '' });
+    if (!fields.length && isThere) form.set({ stock: '' });
     form.goOn('stock');
   }
 }

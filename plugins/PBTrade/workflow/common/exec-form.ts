@@ -233,14 +233,18 @@ export class InstrExecForm {
   }
 
   setInstrValue(field: string, value: string): void {
-    if (field === F.FN_INSTRPRICE && Number(value) >= this.most) return;
-    this.typed = { ...this.typed, [field]: value };
+    const before = this.typed[field];
+    const isTooMuch = field === F.FN_INSTRPRICE && Number(value) >= this.most;
+    // one more key does nothing; of a price from elsewhere the one before mustn't take the place
+    if (isTooMuch && before && value.startsWith(before)) return;
+    this.typed = { ...this.typed, [field]: isTooMuch ? '' : value };
     this.finding = undefined;
   }
 
   /** Prices as they are sent: rates are typed in percent. */
   termsOf(row: TradeRow): ExecTerms {
-    const price = Number(this.valueOf(row, F.FN_INSTRPRICE));
+    // none is no rate of 0
+    const price = Number(this.valueOf(row, F.FN_INSTRPRICE) || Number.NaN);
     const other = otherSideOf(row).flatMap((field) => {
       const value = this.otherSide(row, field).trim();
       return field.names.map((name) => [name, value] as const);
