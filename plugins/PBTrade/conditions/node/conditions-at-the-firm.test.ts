@@ -1,4 +1,4 @@
-import { IMPORT_STATE, ImportRows, ManualClock, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { IMPORT_STATE, ImportRows, ManualClock, PB_LBM, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { conditionImport } from '../common/condition-import';
@@ -37,6 +37,9 @@ async function open() {
     },
     manageConditionOrder: (order: TradeRow) => window.requests.manageConditionOrder(order),
   };
+  window.cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
+    for (const row of rows) window.requests.conditionArrived(row);
+  });
   const { data } = await window.line.api.callLBMAsync(PB_LBM.QUERY_CONDITION_ORDER_DATA, {});
   window.cache.receive({ topic: 'strategy.info', data: data.flat() });
   return { ...window, desk };
@@ -134,16 +137,17 @@ test('the order and the trade that follow are known as those of a condition', as
   );
 });
 
-test('an answer that does not come leaves an order unknown, and it is not sent again', async () => {
-  const { desk } = await open();
+test('an order whose answer does not come is told by its record, and is not sent again', async () => {
+  const { cache, desk } = await open();
   const rows = new ImportRows(conditionImport(desk));
   rows.read(sheetOf([buying(600_070, 'LAST(600070SS)<=0.01')]));
   firm.practice.faults.add({ kind: 'lose', funcid: PB_LBM.MANAGE_CONDITION_ORDER });
   const sending = rows.send([]);
-  await vi.waitFor(() => expect(own().filter(({ stkid }) => stkid === '600070SS')).toHaveLength(1), 5000);
+  const known = () => [...cache.getConditionOrder().values()].filter(({ stkid }) => stkid === '600070SS');
+  await vi.waitFor(() => expect(known()).toHaveLength(1), 5000);
   clock.advance(4000);
   await sending;
-  expect(rows.rows[0]).toMatchObject({ [IMPORT_STATE]: 'unknown' });
+  expect(rows.rows[0]).toMatchObject({ [IMPORT_STATE]: 'done' });
   await rows.send([]);
   expect(own().filter(({ stkid }) => stkid === '600070SS')).toHaveLength(1);
 });

@@ -66,6 +66,7 @@ beforeEach(() => {
         { ofcode: '510051', chaneltype: '2' },
         { ofcode: '510052', chaneltype: '1' },
       ],
+      today: () => '20260610',
     },
     ...{ userId: () => 7, machine: () => ({ ip: '10.0.0.1', mac: '02' }), anyFlag: { bsflag: '@', market: '@' } },
     nextOperator: (...asked: unknown[]) => `9${asked.join('')}`.replace(/\D/g, ''),
@@ -283,6 +284,25 @@ describe('without an answer', () => {
     giveUp();
     await new Promise(setImmediate);
     expect([answers.map(({ errcode }) => errcode), notices.length]).toEqual([[0], 1]);
+  });
+
+  test('the record of a condition order tells what became of it, and one more like it stands for no other', async () => {
+    const answers: LbmAnswer[] = [];
+    const place = () => {
+      const strategy_info = { strategy_sno: 0, stkid: '600000SS', strategy_name: '' };
+      void service.manageConditionOrder({ cmd: 41001, strategy_info }).then((told) => void answers.push(told));
+      return Object(calls.at(-1)!.params['strategy_info'])['strategy_name'] as string;
+    };
+    const [first, second, third] = [place(), place(), place()];
+    service.conditionArrived({ kid: '7', strategy_name: first });
+    await clock.advanceAsync(3000);
+    expect(answers.map(({ errcode }) => errcode)).toEqual([0, TIMED_OUT, TIMED_OUT]);
+    const later: unknown[] = [];
+    for (const told of answers) void told.later?.then(({ errcode }) => later.push(errcode));
+    service.conditionArrived({ kid: '8', strategy_name: '' });
+    service.conditionArrived({ kid: '9', strategy_name: second });
+    await new Promise(setImmediate);
+    expect([later, new Set([first, second, third]).size]).toEqual([[0], 3]);
   });
 
   test('a failure names the instructions that are meant', () => {

@@ -296,17 +296,24 @@ export class TradeRequestService extends TradeQueries {
     for (const order of list) void this.manageConditionOrder(order).then((answer) => tell(callback, answer));
   }
 
-  /** One condition order: fifty are on their way at once. */
+  /**
+   * One condition order: fifty are on their way at once. The firm keeps with a new one what it was named, and so its record
+   * tells what became of the request when no answer does.
+   */
   manageConditionOrder(order: TradeRow): Promise<LbmAnswer> {
+    const { strategy_info: info } = order;
+    const isNamed = isRecord(info) && !numberOf(info['strategy_sno']) && !info['strategy_name'];
+    const msgID = isNamed ? newMessageId() : undefined;
+    const request = isNamed ? { ...order, strategy_info: { ...info, strategy_name: msgID } } : order;
     const notice = (answer: LbmAnswer) => this.sendMsgToNotice([order], answer);
-    const options = { givesUpAfter: CONDITION_ORDER_LIMIT, late: notice };
+    const options = { givesUpAfter: CONDITION_ORDER_LIMIT, late: notice, ...(msgID && { msgID, instrs: 1 }) };
     const send = () =>
       new Promise<LbmAnswer>((resolve) => {
         const hear = (answer: LbmAnswer) => {
           notice(answer);
           resolve(answer);
         };
-        void this.ask(PB_LBM.MANAGE_CONDITION_ORDER, order, hear, options);
+        void this.ask(PB_LBM.MANAGE_CONDITION_ORDER, request, hear, options);
       });
     return this.conditionOrders.queue(send);
   }

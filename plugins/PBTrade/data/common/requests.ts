@@ -10,6 +10,7 @@ import {
   processLog,
   TIMED_OUT,
   type TradeRow,
+  textOf,
   unsentReason,
 } from '@ob/trade';
 import { TraceMarks, TraceStage } from './trace-marks';
@@ -58,7 +59,7 @@ export interface AskOptions {
   readonly isQuery?: boolean;
   /** Of a request that is traced from its beginning. */
   readonly msgID?: string | undefined;
-  /** How many instructions it places. Their records carry `msgID`. */
+  /** How many instructions or condition orders it places. Their records carry `msgID`. */
   readonly instrs?: number;
   readonly late?: (answer: LbmAnswer) => void;
   readonly stream?: DisposableStore;
@@ -70,12 +71,17 @@ export interface AskOptions {
  */
 export class Requests {
   readonly trace: TraceMarks;
-  /** Requests that place instructions and have no answer, by the id that their rows carry. They hear what the records show. */
+  /** Requests that place instructions or condition orders and have no answer, by the id that their rows carry. They hear what the records show. */
   private readonly unanswered = new Map<string, (kid: unknown) => void>();
 
   constructor(protected readonly host: RequestHost) {
     this.trace = new TraceMarks(host.clock);
     this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.(kid));
+  }
+
+  /** A record of a condition order has come. */
+  conditionArrived({ strategy_name, kid }: TradeRow): void {
+    if (this.unanswered.size) this.unanswered.get(textOf(strategy_name))?.(kid);
   }
 
   /**

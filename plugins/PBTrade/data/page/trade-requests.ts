@@ -47,3 +47,6 @@ if (host.loginInfo.getTradeLoginId()) loadAgreements();
 tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
   for (const row of rows) tradeRequestService.trace.mark(TraceStage.pushed, row);
 });
+tradeCacheStore.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
+  for (const row of rows) tradeRequestService.conditionArrived(row);
+});
