@@ -1,3 +1,4 @@
+import { firmToday } from '@ob/renderer';
 import {
   contractCellClass,
   contractColumns,
@@ -79,7 +80,7 @@ export function contractPage(): ListPage {
   const stkcode = stock?.stkcode ?? '';
   const load = async (): Promise<readonly TradeRow[]> => {
     if (!account) return [];
-    const rows = await creditCounterOf(account)!.contracts(ask, account, { type: kind, stkcode });
+    const rows = await creditCounterOf(account)!.contracts(ask, account, { type: kind, stkcode, today: firmToday() });
     return rows.map((row) => ({
       ...row,
       stkname: tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.name ?? row['stkname'],

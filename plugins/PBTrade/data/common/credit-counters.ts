@@ -30,8 +30,15 @@ import {
 export type CreditAccount = Account & TradeRow;
 
 export interface CreditCounter {
-  /** Both kinds of contract, or one; of one security, or all. It throws when the counter doesn't say. */
-  contracts(ask: Ask, account: CreditAccount, wish: { type?: string; stkcode?: string }): Promise<TradeRow[]>;
+  /**
+   * Both kinds of contract, or one; of one security, or all. It throws when the counter doesn't say. `today`: the firm's day,
+   * by which some are overdue.
+   */
+  contracts(
+    ask: Ask,
+    account: CreditAccount,
+    wish: { type?: string; stkcode?: string; today: string },
+  ): Promise<TradeRow[]>;
   /** The whole debt, and the money for it. */
   debt(ask: Ask, account: CreditAccount): Promise<{ owed: number; available: number }>;
   /** Borrowed securities that have to come back. */
@@ -80,9 +87,9 @@ export const HTS_DEBT = 611021;
 export const HTS_OWED = 611022;
 
 const htsCounter: CreditCounter = {
-  async contracts(ask, account, { type, stkcode }) {
+  async contracts(ask, account, { type, stkcode, today }) {
     const rows = await question(ask, account, { businessid: 611020 });
-    const contracts = rows.map((row) => htsContract(row, account, today()));
+    const contracts = rows.map((row) => htsContract(row, account, Number(today)));
     return contracts.filter(
       (row) => (!type || row['contract_type'] === type) && (!stkcode || row['stkcode'] === stkcode),
     );
@@ -100,8 +107,6 @@ const htsCounter: CreditCounter = {
     }));
   },
 };
-
-const today = () => Number(new Date().toLocaleDateString('sv').replaceAll('-', ''));
 
 const counters: Readonly<Record<string, CreditCounter>> = { [ATP]: atp, [hts]: htsCounter };
 

@@ -13,6 +13,8 @@ let asked: { funcid: number; params: TradeRow; options: Options }[];
 let answers: (LbmAnswer | undefined)[];
 let queries: TradeQueries;
 let clock: ManualClock;
+/** The firm's, and the one that its ETFs were told for. */
+let [today, told] = ['', ''];
 const updateStock = vi.fn();
 const account = (row: TradeRow) => new Asset({ busiflag: '3', fundacctstatus: '0', ...row }) as Account;
 
@@ -25,6 +27,7 @@ const bad: LbmAnswer = { errno: -1, errmsg: '不行' };
 
 beforeEach(() => {
   [asked, answers] = [[], []];
+  [today, told] = ['20260610', '20260610'];
   clock = new ManualClock(1000);
   const host = {
     clock,
@@ -44,9 +47,10 @@ beforeEach(() => {
         account({ custid: '2', fundacct: 'b', fundacctstatus: '1' }),
       ],
       getETFBaseInfo: () => [
-        { ofcode: '510051', chaneltype: '2' },
-        { ofcode: '510052', chaneltype: '1' },
+        { ofcode: '510051', chaneltype: '2', tradingday: told },
+        { ofcode: '510052', chaneltype: '1', tradingday: told },
       ],
+      today: () => today,
       updateStock,
     },
   };
@@ -124,14 +128,21 @@ test('the constituents of an ETF are asked for once they are there', async () =>
   expect(asked[1]?.params).toMatchObject({ chaneltype: '1', ofcode: '510052' });
 });
 
-test('the constituents of an ETF are those of the day, and an answer that failed is none', async () => {
+test("the constituents of an ETF are those of the firm's day, and an answer that failed is none", async () => {
   const etf = { market: '1', stkcode: '510050' };
   const part = (stkcode: string) => good([{ stkcode, amount: '300' }]);
-  answers = [bad, part('600000'), part('600001')];
-  await expect(queries.queryETFDetail(etf)).rejects.toThrow('ETF成分加载失败');
-  expect(await queries.queryETFDetail(etf)).toMatchObject([{ stkcode: '600000' }]);
+  answers = [bad, part('600000'), part('600001'), part('600002')];
+  const parts = async () => (await queries.queryETFDetail(etf)).map(({ stkcode }) => stkcode);
+  await expect(parts()).rejects.toThrow('ETF成分加载失败');
+  expect(await parts()).toEqual(['600000']);
+  // whatever this computer's clock says
   clock.advance(24 * 3600 * 1000);
-  expect(await queries.queryETFDetail(etf)).toMatchObject([{ stkcode: '600001' }]);
+  expect(await parts()).toEqual(['600000']);
+  today = '20260611';
+  expect(await parts()).toEqual(['600001']);
+  // it was midnight, and the firm hadn't begun with the day
+  told = today;
+  expect(await parts()).toEqual(['600002']);
 });
 
 test('a broker of futures is told once from what machine is traded', () => {

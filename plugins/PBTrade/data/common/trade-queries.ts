@@ -13,7 +13,6 @@ import {
   errorOf,
   PBDicts as F,
   formatDataset,
-  formatDate,
   getDatasetValue,
   getRowValue,
   type LbmAnswer,
@@ -160,10 +159,12 @@ export class TradeQueries extends Requests {
     const { market, stkcode } = etf;
     const records = this.host.cache.getETFBaseInfo(market, stkcode);
     const chaneltype = textOf(etf.chaneltype) || channelOf(records);
-    const key = `${formatDate('yyyyMMdd', new Date(this.host.clock.now()))}:${market}:${stkcode}:${chaneltype}`;
+    const base = records.find((record) => textOf(record['chaneltype']) === chaneltype) ?? records[0];
+    // who asks before the firm has begun with its day hears of the one before
+    const day = [this.host.cache.today(), textOf(base?.['tradingday'])].join('-');
+    const key = `${day}:${market}:${stkcode}:${chaneltype}`;
     const known = this.etfDetails.get(key);
     if (known) return known;
-    const base = records.find((record) => textOf(record['chaneltype']) === chaneltype) ?? records[0];
     const params = { market, ofcode: base?.['ofcode'], chaneltype };
     const answer = await this.answerTo(PB_LBM.QUERY_ETF_DETAIL_INFO_SIMPLE, params);
     const error = errorOf(answer);

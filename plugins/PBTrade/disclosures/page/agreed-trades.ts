@@ -1,5 +1,5 @@
-import { askToSign, requestSign, User, WorkflowStore } from '@ob/renderer';
-import { formatDate, oper_type, sign_main_type, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { askToSign, firmToday, requestSign, User, WorkflowStore } from '@ob/renderer';
+import { oper_type, sign_main_type, type TradeRow, textOf } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mainCardOf } from '../../rules/common/seats';
@@ -81,7 +81,7 @@ async function signBlockTradeShareAgreement(trade: AgreedTrade, agree_id: string
     ORDER_QTY: textOf(trade.num),
     OP_SEAT: textOf(trade.targetSeat),
     CONTR_NO: textOf(trade.contractNo),
-    CURR_DATE: formatDate('yyyyMMdd', new Date(systemClock.now())),
+    CURR_DATE: firmToday(),
     MENU_ID: String(trade.menuid),
   };
   const signer = { sign_main_type: sign_main_type.custid, sign_main_id: textOf(account['custid']), agree_id };

@@ -1,4 +1,4 @@
-import { askToSign, CacheStore, host, sensorsStat } from '@ob/renderer';
+import { askToSign, CacheStore, host, sensorsStat, serverClock } from '@ob/renderer';
 import {
   formatDate,
   processLog,
@@ -18,7 +18,7 @@ const signer = () => ({
   sign_main_type: sign_main_type.userid,
   sign_main_id: textOf(host.loginInfo.getTradeLoginId()),
 });
-const now = () => formatDate('yyyyMMdd hh:mm:ss', new Date());
+const now = () => formatDate('yyyyMMdd hh:mm:ss', serverClock.now());
 
 export interface ReitsQuestion {
   readonly stocks: readonly TradeRow[];

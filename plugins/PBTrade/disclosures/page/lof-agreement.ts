@@ -1,4 +1,4 @@
-import { askToSign, host, requestSign } from '@ob/renderer';
+import { askToSign, host, requestSign, serverClock } from '@ob/renderer';
 import {
   bsFlagConst,
   PBDicts as F,
@@ -68,7 +68,7 @@ function signatureOf(row: TradeRow, agreement: TradeRow, userid: string): TradeR
     reserve: JSON.stringify({
       ext_content: {
         ...{ [F.FN_PROJECTID]: projectid, [F.FN_STKCODE]: stkcode, [F.FN_BSFLAG]: bsflag, agree_version, calcQty },
-        ...{ signTime: formatDate('yyyyMMdd hh:mm:ss', new Date()), userid, menuid },
+        ...{ signTime: formatDate('yyyyMMdd hh:mm:ss', serverClock.now()), userid, menuid },
       },
     }),
   };

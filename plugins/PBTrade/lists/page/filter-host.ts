@@ -1,4 +1,4 @@
-import { CacheStore, systemDict, User, WorkflowStore } from '@ob/renderer';
+import { CacheStore, serverClock, systemDict, User, WorkflowStore } from '@ob/renderer';
 import { type CatalogPlace, filterFundsOf, hasTradeRight, textOf } from '@ob/trade';
 import { storedChoices } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -13,7 +13,7 @@ export function setAdviceNumber(number: unknown): void {
 
 const filterHost: FilterHost = {
   uid: () => User.PB_USERINFO.uid,
-  now: () => new Date(),
+  now: () => serverClock.now(),
   accounts: () => tradeCacheStore.getAsset(),
   ownAccounts(businessType) {
     const may = new Set(User.PB_CANTRADEPID.map(textOf));
