@@ -136,3 +136,14 @@ it('tells of a site that says nothing long before it is given up, and not of one
     1,
   ]);
 });
+
+it('asks at once whether the site is still there when the machine has slept', () => {
+  const silences: boolean[] = [];
+  transport.onSilence((isSilent) => silences.push(isSilent));
+  open();
+  sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  clock.advance(4000);
+  clock.sleep(3_600_000);
+  clock.advance(4000);
+  expect(silences).toEqual([true]);
+});

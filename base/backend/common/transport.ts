@@ -1,4 +1,4 @@
-import { type Clock, sleep } from '../../core/common/clock';
+import { type Clock, onWaking, sleep } from '../../core/common/clock';
 import { parseExactly } from '../../core/common/json';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
@@ -147,6 +147,8 @@ export class Transport {
     this.missed = 0;
     this.heartbeat?.dispose();
     this.heartbeat = this.host.clock.every(HEARTBEAT_MS, () => this.beat());
+    // the site may have let go of a machine that slept: until it was asked, records of hours ago look like today's last
+    this.listening.add(onWaking(this.host.clock, () => this.ping()));
     this.beat();
     this.connects.fire(this.opened > 1 || this.isRestart ? 'reconnected' : 'connected');
   }

@@ -68,19 +68,37 @@ export function sleep(clock: Clock, ms: number): Promise<void> {
   });
 }
 
+const LOOK = 1000;
+/** More than a busy program is late. */
+const ASLEEP = 10_000;
+
+/**
+ * Says that the machine has slept, within a second of its waking. Lines look as alive then as they did before, and what they
+ * have told last as new. A clock that was set forward looks the same.
+ */
+export function onWaking(clock: Pick<Clock, 'passed' | 'every'>, woke: () => void): Disposable {
+  let last = clock.passed();
+  return clock.every(LOOK, () => {
+    const before = last;
+    last = clock.passed();
+    if (last - before > LOOK + ASLEEP) woke();
+  });
+}
+
 /** A clock that stands still until a test moves it. Timers due on the way run in the order of their time. */
 export class ManualClock implements Clock {
   private timers: { at: number; every?: number; run: () => void }[] = [];
   private time = 0;
+  private slept = 0;
 
   constructor(private began = 0) {}
 
   now(): number {
-    return this.began + this.time;
+    return this.began + this.passed();
   }
 
   passed(): number {
-    return this.time;
+    return this.time + this.slept;
   }
 
   counted(): number {
@@ -89,7 +107,12 @@ export class ManualClock implements Clock {
 
   /** As a user does who corrects the computer's time: no time passes, and no timer hears of it. */
   setNow(now: number): void {
-    this.began = now - this.time;
+    this.began = now - this.passed();
+  }
+
+  /** As a machine does whose lid is closed: timers go on afterwards from where they stood. */
+  sleep(ms: number): void {
+    this.slept += ms;
   }
 
   after(ms: number, run: () => void): Disposable {

@@ -61,8 +61,8 @@ test('pieces go out when they are due, each once, and the whole is told at its e
   place('d', 200, 1000);
   runner.runnerEnd('已退出');
   place('e', 200, 1000);
-  (clock as unknown as { time: number }).time += 3_600_000;
-  clock.advance(0);
+  clock.sleep(3_600_000);
+  clock.advance(1000);
   await new Promise((resolve) => setImmediate(resolve));
   expect([told['d'], told['e']]).toEqual(Array(2).fill(['done 50', 'kept 50', 'kept 50', 'kept 50']));
 });

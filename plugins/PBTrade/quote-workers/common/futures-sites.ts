@@ -7,6 +7,7 @@ import {
   isRecord,
   type LinkHost,
   type OpenSocket,
+  onWaking,
   processLog,
   SiteLink,
   type StationConfig,
@@ -50,6 +51,7 @@ export class FuturesSites implements Disposable {
   readonly onMessage = this.messages.event;
   readonly onStateChange = this.states.event;
   private readonly links: LinkHost;
+  private waking: Disposable | undefined;
 
   constructor(private readonly host: FuturesSitesHost) {
     this.links = {
@@ -80,6 +82,7 @@ export class FuturesSites implements Disposable {
       return { name: NAME, isManulSelect, link };
     });
     this.connect();
+    this.waking = onWaking(this.host.clock, () => this.reconnect());
     this.tell();
   }
 
@@ -101,6 +104,7 @@ export class FuturesSites implements Disposable {
   }
 
   dispose(): void {
+    this.waking?.dispose();
     for (const { link } of this.group) link.dispose();
     this.group = [];
     this.activeIndex = -1;

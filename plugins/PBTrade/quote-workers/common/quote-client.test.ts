@@ -107,6 +107,18 @@ it('goes on with a site that stood by, without a word of it', async () => {
   expect(servers.lines).toHaveLength(2);
 });
 
+it('says that all prices are old when the machine has slept, and asks for them anew', async () => {
+  const { ask, line, clock } = await client();
+  const { told } = ask(RT, { subscribe: true });
+  line().answer(line().take()[0]!, quoteOf(1000));
+  clock.sleep(3_600_000);
+  await clock.advanceAsync(1000);
+  expect(seen(told)).toEqual([1000, 'old']);
+  await clock.advanceAsync(10_000);
+  line().answer(line().take()[0]!, quoteOf(1100));
+  expect(seen(told)).toEqual([1100]);
+});
+
 it('keeps a line that answers, and leaves one that has gone silent', async () => {
   const { clock, servers, settings, events, line } = await client();
   settings.set({ hearbeatInterval: 5000 });

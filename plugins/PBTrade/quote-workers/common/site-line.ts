@@ -1,5 +1,5 @@
 import { BlockReader, ConnectStatus } from '@ob/quotes';
-import { type Clock, DisposableStore, Emitter, type OpenSocket, processLog, type Socket } from '@ob/trade';
+import { type Clock, DisposableStore, Emitter, type OpenSocket, onWaking, processLog, type Socket } from '@ob/trade';
 
 export type Status = (typeof ConnectStatus)[keyof typeof ConnectStatus];
 
@@ -43,6 +43,8 @@ export abstract class SiteLine {
         if (this.status !== ConnectStatus.CONNECTED) this.close('超时');
       }),
     );
+    // heartbeats would find out long after users have taken its last prices for new
+    this.attempt.add(onWaking(clock, () => this.close('电脑曾休眠')));
     const socket = openSocket(this.url);
     this.socket = socket;
     this.attempt.add(socket.onOpen(() => this.opened()));
