@@ -63,8 +63,12 @@ test('a record that others have changed since it was opened is not saved over th
     expect([await edit.form.submit(), sent]).toEqual([false, []]);
     expect(edit.form.errorMsg).toContain('已被修改');
   }
-  edit.latest = async () => ({ ...task, tradeqty: '100' });
-  expect([await edit.form.submit(), sent.length]).toEqual([true, 1]);
+  edit.latest = async () => {
+    // what is typed until the answer comes isn't what was sent
+    edit.form.set({ remark: '尽' });
+    return { ...task, tradeqty: '100' };
+  };
+  expect([await edit.form.submit(), sent]).toMatchObject([true, [{ remark: '尽快' }]]);
 });
 
 test('who sends a new record again after a silence is asked by the way out, and here only when it is another one', async () => {

@@ -75,11 +75,14 @@ export class RecordEdit<V extends object> {
       fields: fields.map((field) => ({ ...field, value: begin(field.name, field.value) })) as typeof fields,
       ...(observers && { observers }),
       onSubmit: async (form) => {
+        // what is typed while the record is looked at may be half a number
+        const { changes } = this;
+        const { values } = form;
         const fault = raw && (await this.changeOf(raw));
         if (fault) return form.invalidate(fault);
-        const { errcode, errmsg, isUnknown } = await spec.save(this.changes, form.values);
+        const { errcode, errmsg, isUnknown } = await spec.save(changes, values);
         this.isDoubtful ||= isUnknown && !raw;
-        if (isUnknown) this.unanswered = JSON.stringify(form.values);
+        if (isUnknown) this.unanswered = JSON.stringify(values);
         if (errcode) form.invalidate(errmsg);
       },
     });

@@ -70,6 +70,8 @@ test.each([
 test('what was checked is what is sent, whatever is typed before the agreement is there', async () => {
   signing = Promise.resolve().then(() => store.formData.set({ amt: '5000000000' }));
   expect(await press(byMoney)).toMatchObject([{ amt: 50_000 }]);
+  // and that stays: it is the next one's
+  expect(store.formData.values.amt).toBe('5000000000');
 });
 
 test.each([

@@ -183,9 +183,13 @@ export class LimitUpTradeStore {
 
   /** Sends the strategy. One that may stand isn't sent again by the same press: how much has to be said anew. */
   async doOrder(): Promise<void> {
-    const request = limitUpRequest(this.checked, this.host);
+    const { checked: sent, formData } = this;
+    const request = limitUpRequest(sent, this.host);
     const [outcome] = outcomesIn([request], await this.host.manageConditionOrder(request)) as [RowOutcome];
-    if (outcome.state !== 'refused') this.formData.set({ amt: '', avl_percent: '' });
+    // another amount that was typed meanwhile is the next one's
+    const { amt, avl_percent } = formData.values;
+    const isAsSent = amt === sent.amt && avl_percent === sent.avl_percent;
+    if (outcome.state !== 'refused' && isAsSent) formData.set({ amt: '', avl_percent: '' });
     this.tell(outcome);
     if (outcome.state !== 'unknown') return;
     void inTheEnd(outcome).then((later) => {

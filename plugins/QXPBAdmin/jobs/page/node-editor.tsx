@@ -87,12 +87,14 @@ export function NodeEditor({ initial, isModify, read, ref }: NodeEditorProps) {
         ShowMessageBox('提示', '至少选择一行数据');
         return false;
       }
+      // as it was checked: what is typed from now on wasn't
+      const given = box.current.getFormParams();
       const stale = isModify ? await changedMeanwhile() : '';
       if (stale) {
         setFault(`未保存：${stale}`);
         return false;
       }
-      const params = nodeParams({ ...initial, ...box.current.getFormParams() }, chosen);
+      const params = nodeParams({ ...initial, ...given }, chosen);
       const { refusal } = await change(F.SRV_GROUP_NODE_CRUD, params);
       setFault(refusal);
       return !refusal;
