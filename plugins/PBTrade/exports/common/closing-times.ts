@@ -10,6 +10,8 @@ export class ClosingTimes {
   /** Whether one has come since the last question. */
   take(now: Date): boolean {
     const [day, minute] = [formatDate('yyyyMMdd', now), formatDate('hhmm', now)];
+    // after this computer's clock is set forward the server's time is wrong, too, until the firm has told it anew
+    for (const time of this.come) if (time > `${day}${minute}`) this.come.delete(time);
     const due = this.times
       .map(({ hh, mm }) => `${hh.padStart(2, '0')}${mm.padStart(2, '0')}`)
       .filter((time) => time <= minute && !this.come.has(`${day}${time}`));
