@@ -49,3 +49,22 @@ it('goes on with what it knows when the firm does not answer', async () => {
   })).query();
   expect(server.timeDiff).toBe(5000);
 });
+
+it('asks until the firm answers when the clock was set forward while there was no line', async () => {
+  const clock = new ManualClock(morning);
+  const server = new ServerClock(clock);
+  let hasLine = true;
+  const time = new ServerTime(clock, server, async () => {
+    const now = new Date(morning + clock.counted());
+    const row = { phydate: Number(formatDate('yyyyMMdd', now)), systime: Number(formatDate('hhmmss', now)) };
+    return { req: null, jdata: null, data: hasLine ? [row] : [], funcid: 0, errcode: hasLine ? 0 : -1, errmsg: '' };
+  });
+  await time.query();
+  hasLine = false;
+  // a stopwatch takes it for a sleep
+  clock.sleep(24 * 60 * MINUTE);
+  await clock.advanceAsync(5000);
+  hasLine = true;
+  await clock.advanceAsync(15_000);
+  expect(Math.abs(server.now().getTime() - morning - clock.counted())).toBeLessThan(1000);
+});

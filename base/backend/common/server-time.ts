@@ -10,11 +10,15 @@ import type { CallLbm } from './base-info/host';
 const LOOK = 1000;
 /** More than timers are late. */
 const JUMP = 3000;
+/** Until who got no answer asks again. */
+const AGAIN = 15_000;
 
 /** Asks the firm what time it is: when its user wants to know, and as soon as this computer's clock was set. */
 export class ServerTime implements Disposable {
   private looking: Disposable | undefined;
   private last = { now: 0, passed: 0 };
+  /** When the firm was asked last, as long as it hasn't answered. */
+  private askedAt: number | undefined;
 
   constructor(
     private readonly clock: Clock,
@@ -31,12 +35,15 @@ export class ServerTime implements Disposable {
       this.last = this.read();
       this.looking = this.clock.every(LOOK, () => this.look());
     }
+    const askedAt = this.clock.passed();
+    this.askedAt = askedAt;
     const { errcode, errmsg, data } = await this.callLBM(PB_LBM.SYS_STATUS);
     const [row] = data;
     const { phydate, systime } = isRecord(row) ? row : {};
     const time = parseDate(`${textOf(phydate)}${textOf(systime).padStart(6, '0')}`);
     if (errcode || !time) return processLog.warn('[serverTime] 未取得服务器时间', errcode, errmsg, phydate, systime);
     this.server.tell(time.getTime());
+    if (this.askedAt === askedAt) this.askedAt = undefined;
   }
 
   dispose(): void {
@@ -53,8 +60,10 @@ export class ServerTime implements Disposable {
     const before = this.last;
     this.last = this.read();
     const [now, passed] = [this.last.now - before.now, this.last.passed - before.passed];
-    if (passed < LOOK + JUMP && Math.abs(now - passed) < JUMP) return;
-    processLog.info('[serverTime] the clock was set, or the computer slept', now, passed);
+    const isSteady = passed < LOOK + JUMP && Math.abs(now - passed) < JUMP;
+    // there may be no line yet after a sleep, just when the clock is set right
+    if (isSteady && (this.askedAt === undefined || this.last.passed - this.askedAt < AGAIN)) return;
+    if (!isSteady) processLog.info('[serverTime] the clock was set, or the computer slept', now, passed);
     void this.query();
   }
 }
