@@ -24,9 +24,9 @@ const firstOf = {
     ({ path }) => /\/outage\.test/.test(path),
     // a file that lists others says neither
     ({ text }) => !/logInFirst\(|import\('/.test(text),
-    ({ text }) => text.includes('isBackOffice: true'),
-    ({ path }) => /\/(orders|other-orders|queries|quotes|pages|lists|auto-exec|order-page)\.test/.test(path),
-    ({ path }) => /\/(approve|frame|platform-quotes|instr-manage|agreements|etf-arbitrage|reminders)\.test/.test(path),
+    ({ path }) => /\/(office|operators)\.test/.test(path),
+    ({ path }) => /\/(settings|bonds|orders|other-orders|queries|quotes|pages|by-itself)\.test/.test(path),
+    ({ path }) => /\/(credit|lists|instr-manage|day-trader|approve|etf-arbitrage|reminders)\.test/.test(path),
   ],
 };
 

@@ -4,3 +4,4 @@ import { describe } from 'vitest';
 
 describe('cancel instructions', async () => void (await import('./lists/cancel-instructions')));
 describe('holdings', async () => void (await import('./lists/holdings')));
+describe('limits', async () => void (await import('./lists/limits')));

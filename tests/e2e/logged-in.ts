@@ -125,10 +125,17 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
   return running;
 }
 
-/** What was tested before has left faults and dialogs. */
-async function tidyUp(): Promise<void> {
+/** Takes back what was done to the firm, and closes what is open as its user would: failures stay until he has seen them. */
+export async function tidyUp(): Promise<void> {
   practice.faults.clear();
   while (await main.locator('dialog[open]').count()) await press(main, 'Escape');
+  const close = main.locator('.tm-message').getByLabel('关闭');
+  // others go by themselves
+  while (await close.count())
+    await close
+      .first()
+      .click({ timeout: 1000 })
+      .catch(() => undefined);
 }
 
 /** Leads to the page with which a trader begins, and takes what was typed and ticked there back. */
@@ -145,12 +152,26 @@ async function beginOrder(): Promise<void> {
   const accounts = main.locator('.accounts-panel:visible');
   await accounts.getByLabel('搜索账户').fill('');
   const ticked = accounts.locator('.GridRow.checked .check_box');
+  /** One that is drawn below the edge can't be clicked yet. */
+  const untick = () =>
+    ticked
+      .first()
+      .click({ timeout: 500 })
+      .then(
+        () => true,
+        () => false,
+      );
+  let step = 0;
   await until('no ticked account', async () => {
-    while (await ticked.count()) await ticked.first().click();
-    await accounts.locator('.TbodyWrap').evaluate((rows) => rows.scrollBy(0, rows.clientHeight / 2));
-    return (await accounts.locator('.count i').textContent()) === '0';
+    if ((await accounts.locator('.count i').textContent()) === '0') return true;
+    // the list draws those that are seen, a moment after its wheel has turned
+    await accounts.locator('.TbodyWrap').hover();
+    await main.mouse.wheel(0, step++ % 40 ? 250 : -1e6);
+    await main.evaluate('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))');
+    for (let isGone = true; isGone && (await ticked.count()); ) isGone = await untick();
+    return false;
   });
-  await accounts.locator('.TbodyWrap').evaluate((rows) => rows.scrollTo(0, 0));
+  if (step) await main.mouse.wheel(0, -1e6);
 }
 
 /** A page that breaks while everything begins says so at once: what is waited for would never come. */

@@ -7,3 +7,4 @@ describe('other boards', async () => void (await import('./pages/other-boards'))
 describe('web pages', async () => void (await import('./pages/web-pages')));
 describe('offers', async () => void (await import('./pages/offers')));
 describe('sheets', async () => void (await import('./pages/sheets')));
+describe('condition orders', async () => void (await import('./pages/condition-orders')));

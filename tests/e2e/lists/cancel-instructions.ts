@@ -107,9 +107,11 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await makeUp.getByLabel('交易数量').press('Tab');
   await makeUp.getByText('结束后才能确认').waitFor();
   await makeUp.getByText('结束后才能确认').waitFor({ state: 'detached' });
+  // it is told for two seconds
+  const told = main.getByText('补单：成功 1 条').waitFor();
   for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
   await main.keyboard.up('Enter');
-  await main.getByText('补单：成功 1 条').waitFor();
+  await told;
   const made = [...practice.exchange.instrs.values()].slice(before);
   expect(made).toMatchObject([{ instrqty: 300, pricemode: '2', projectid: 1001 }]);
   // the firm had taken it, and the exchange doesn't

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Quotes of the fixed-income platforms are answered while they change. The firm's books say which one it was.
 
@@ -20,7 +20,6 @@ const quotes = () => main.locator('section[aria-label="平台行情"]:visible');
 const rows = () => quotes().locator('.list-tab:not([hidden]) .GridRow');
 const question = (name: string) => main.getByRole('dialog', { name });
 const platform = (name: string) => main.locator('.order-tabs').getByText(name, { exact: true }).click();
-const placed = () => [...practice.exchange.instrs.values()];
 
 /** What the question says beside a caption. */
 const told = (name: string, caption: string) =>
@@ -36,10 +35,7 @@ async function confirm(name: string): Promise<void> {
 it('of 2,000 quotes that change meanwhile the clicked one is answered, with the figures of its question', async () => {
   await platform('上海固收平台');
   await until('the quotes', async () => (await rows().count()) > 5);
-  // newest first: it lives for another twenty seconds
-  const texts = await rows().allInnerTexts();
-  const offered = texts.findIndex((text) => practiceSale(text.split('\n')[0]!));
-  await rows().nth(offered).dblclick();
+  await openSale();
   await answerBuying();
   const [bond, price, number] = await Promise.all(
     ['代码/名称', '价格', '订单编号'].map((caption) => told('点击成交确认', caption)),
@@ -63,10 +59,7 @@ async function answerBuying(): Promise<void> {
 
 it('an answer can’t be left while it is on its way, and a refusal that comes after all patience is told', async () => {
   await platform('上海固收平台');
-  const texts = await rows().allInnerTexts();
-  await rows()
-    .nth(texts.findIndex((text) => practiceSale(text.split('\n')[0]!)))
-    .dblclick();
+  await openSale();
   await answerBuying();
   const button = question('点击成交确认').getByRole('button', { name: '确认' });
   await until('the trial', () => button.isEnabled());
@@ -82,12 +75,25 @@ it('an answer can’t be left while it is on its way, and a refusal that comes a
   expect(placed().length).toBe(before);
 });
 
-/** Others both buy and sell this bond now, and the firm has it on no black list. */
-const practiceSale = (code: string) =>
-  !code.endsWith('13') &&
-  practice.exchange.agreedTrades.offers
-    .all('click')
-    .some((sides) => sides.length === 2 && sides[0]!.security.code === code);
+/** Opens the newest quote of a bond that others both buy and sell, and that the firm has on no black list. */
+async function openSale(): Promise<void> {
+  const offers = () => practice.exchange.agreedTrades.offers.all('click');
+  /** What the list has kept from when it was last seen is gone. */
+  const isStill = (text: string) =>
+    offers().some(([one, other]) => other && text.startsWith(one!.security.code) && text.includes(timeText(one!.time)));
+  await until('the question of a sale', async () => {
+    const found = (await rows().allInnerTexts()).find((text) => !/^\d{4}13/.test(text) && isStill(text));
+    if (!found) return false;
+    const row = rows().filter({ hasText: found.slice(0, 6) });
+    // others come before it all the time
+    await row.dblclick({ timeout: 2000 }).catch(() => undefined);
+    return question('点击成交确认').isVisible();
+  });
+}
+const timeText = (time: number) =>
+  String(time)
+    .padStart(6, '0')
+    .replace(/(..)(..)(..)/, '$1:$2:$3');
 
 it('in Shenzhen a declaration is found by its number and bond, and confirmed', async () => {
   await platform('深圳固收平台');

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { ADMIN_PAGE } from '../../base/core/common/vocabulary/menus';
-import { logInFirst, main, practice } from './logged-in';
+import { ADMIN_PAGE } from '../../../base/core/common/vocabulary/menus';
+import { logInFirst, main, practice } from '../logged-in';
 
-const app = logInFirst(80012, { projects: 24, isBackOffice: true });
+const app = logInFirst(80012, { projects: 60, isBackOffice: true });
 
 const open = async (menuid: number) => {
   await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${menuid}))`);

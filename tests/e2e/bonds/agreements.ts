@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { formatMoneyDefault } from '../../../base/core/common/format';
+import { costOf, daysLater } from '../../../practice/common/agreements/interest';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Contracts with a partner, from both sides.
 
@@ -10,6 +12,7 @@ const rows = () => lists().locator('.list-tab:not([hidden]) .GridRow');
 
 logInFirst(100001, {
   projects: 60,
+  quotesEvery: 200,
   async prepare() {
     await main.getByText('固收指令', { exact: true }).first().click();
     await until('the page', () => main.locator('.order-tabs').isVisible());
@@ -57,7 +60,11 @@ describe('who declares', () => {
     await row.dblclick();
     await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
     await form().getByRole('button', { name: /申报/ }).last().click();
-    await until('the question', () => main.getByRole('dialog').getByText('270,340.27 元').isVisible());
+    // a weekend costs its days
+    const today = practice.exchange.moment().date;
+    const { total } = costOf({ amount: 270_000, rate: 0.023, begun: today, due: daysLater(today, 20) });
+    const cost = main.getByRole('dialog').getByText(`${formatMoneyDefault(total, 2)} 元`);
+    await until('the question', () => cost.isVisible());
     const [known, running] = [practice.exchange.instrs.size, contracts().length];
     for (let at = 0; at < 20; at++) await main.keyboard.down('Enter');
     await main.keyboard.up('Enter');

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // What trades by itself: orders that wait for a price, from the hands of their user to their trade, and strategies.
 
@@ -14,7 +14,7 @@ const desk = () => main.locator('.condition-desk');
 const rows = () => desk().locator('.GridRow');
 
 it('an order is written by keys, fires and shows its trade; those of yesterday stay until their user says what becomes of them', async () => {
-  await main.getByText('条件单', { exact: true }).first().click();
+  await main.getByRole('tab', { name: '条件单', exact: true }).click();
   const unfinished = main.getByRole('dialog', { name: '未完成条件单' });
   await unfinished.waitFor();
   // who closes it has decided nothing
@@ -69,7 +69,7 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
 });
 
 it('a strategy that buys at the upper limit is signed for, waits there for its turn, and shows what it has become', async () => {
-  await main.getByText('打板交易', { exact: true }).first().click();
+  await main.getByRole('tab', { name: '打板交易', exact: true }).click();
   const form = main.locator('.own-panel:visible .order-form');
   await form.getByLabel('产品/账户', { exact: true }).focus();
   await main.keyboard.type('8810010001');

@@ -1,11 +1,11 @@
 import { PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
-const running = logInFirst(100008, { projects: 60, quotesEvery: 200, prepare: begin });
+const running = logInFirst(100008, { projects: 60, quotesEvery: 100, prepare: begin });
 const STOCK = '600207';
 
 async function begin(): Promise<void> {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { PriceMode } from '../../base/core/common/vocabulary/codes';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { PriceMode } from '../../../base/core/common/vocabulary/codes';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // What the back office asks of traders, from its form to their instructions and back.
 
@@ -20,7 +20,7 @@ const rowOf = (list: string, name: string) => part(list).getByRole('row').filter
 const press = (name: string, button = '确定') => dialog(name).getByRole('button', { name: button }).last().click();
 
 logInFirst(80012, {
-  ...{ projects: 24, isBackOffice: true },
+  ...{ projects: 60, isBackOffice: true },
   prepare: () =>
     until('the requests', async () => {
       await open(TRADE_DATA);

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
-import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
-import { tradingMenus } from '../../practice/common/seed-menus';
-import { logInFirst, main, practice } from './logged-in';
-import { logIn, press, startTerminal } from './terminal';
+import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
+import { ADMIN_PAGE, PB_MENU } from '../../../base/core/common/vocabulary/menus';
+import { tradingMenus } from '../../../practice/common/seed-menus';
+import { logInFirst, main, practice } from '../logged-in';
+import { logIn, press, startTerminal } from '../terminal';
 
 logInFirst(80012, { projects: 60, isBackOffice: true });
 

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
-import { order, placed, tick } from './type-orders';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
+import { order, tick } from '../type-orders';
 
 // Books of the second quote level, from the firm's servers to the window of a day trader.
 

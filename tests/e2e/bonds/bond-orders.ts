@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { toDataset } from '../../base/core/common/dataset';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { connectApi } from '../../practice/node/test-api';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { toDataset } from '../../../base/core/common/dataset';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { connectApi } from '../../../practice/node/test-api';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // A day with bonds, as the firm's books have it: bought, pledged, borrowed on and taken back; sold on a platform and in
 // a block; put back to who issued them.
@@ -25,7 +25,6 @@ logInFirst(100001, {
 const page = () => main.locator('.order-page:visible');
 const quantity = () => page().locator('[data-field=num] input');
 const dialog = (name = '下单确认') => main.getByRole('dialog', { name });
-const placed = () => [...practice.exchange.instrs.values()];
 const holdingOf = (code: string) =>
   [...practice.exchange.accounts.get(ACCOUNT)!.holdings.values()].find(
     ({ stkcode, schemeid }) => stkcode === code && !schemeid,

@@ -1,24 +1,25 @@
 import { beforeEach, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Securities at a limit: nobody sells there, or nobody buys. An order that follows the empty side has the last price, and
 // not the other end of the day.
 
-const ACCOUNT = 1296;
+const ACCOUNT = 1056;
 logInFirst(100001, {
-  quotesEvery: 200,
+  projects: 60,
   async prepare() {
-    await main.getByLabel('证券代码').waitFor();
-    await main.getByLabel('搜索账户').fill(`88${ACCOUNT}0001`);
-    const row = main.locator('.accounts-panel .GridRow');
+    await main.locator('.order-form:visible').waitFor();
+    const accounts = main.locator('.accounts-panel:visible');
+    await accounts.getByLabel('搜索账户').fill(`88${ACCOUNT}0001`);
+    const row = accounts.locator('.GridRow');
     await until('the account', async () => (await row.count()) === 1);
     await row.locator('.check_box').click();
   },
 });
 beforeEach(() => practice.faults.clear());
 
-const form = () => main.locator('.order-form');
+const form = () => main.locator('.order-form:visible');
 async function choose(label: string, option: string): Promise<void> {
   await form().getByLabel(label, { exact: true }).click();
   await main.getByRole('option', { name: option, exact: true }).click();

@@ -1,13 +1,13 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { ADMIN_MENU } from '../../base/core/common/vocabulary/menus';
-import { SYS_PARAMS as P } from '../../base/core/common/vocabulary/sys-params';
-import { logInFirst, main, practice } from './logged-in';
-import { press } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { ADMIN_MENU } from '../../../base/core/common/vocabulary/menus';
+import { SYS_PARAMS as P } from '../../../base/core/common/vocabulary/sys-params';
+import { logInFirst, main, practice } from '../logged-in';
+import { press } from '../terminal';
 
 // What operators keep besides tasks and bills, and the parameters of the system, from their screens to the firm's books.
 
-logInFirst(80012, { projects: 24, isBackOffice: true });
+logInFirst(80012, { projects: 60, isBackOffice: true });
 beforeEach(() => practice.faults.clear());
 
 const open = (menuid: number) =>

@@ -1,12 +1,12 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // Another program drops orders into a folder that the user has chosen.
 
-const running = logInFirst(100014, { projects: 12 });
+const running = logInFirst(100014, { projects: 60 });
 
 async function choose(label: string, folder: string): Promise<void> {
   await main.locator('.menu-page:visible').getByRole('button', { name: label }).click();

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
-import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // A user places, approves and carries out what he places for one product, and has that go by itself.
 

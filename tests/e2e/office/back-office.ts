@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Screen } from '../../practice/common/back-office/screens';
-import { logInFirst, main, practice } from './logged-in';
-import { press } from './terminal';
+import type { Screen } from '../../../practice/common/back-office/screens';
+import { logInFirst, main, practice } from '../logged-in';
+import { press } from '../terminal';
 
 const app = logInFirst(80012, { projects: 60, isBackOffice: true });
 
