@@ -32,6 +32,8 @@ export interface NumberFieldProps
   /** Where the steps end. What is typed beyond stays: a number is never changed behind the user's back. */
   min?: Numeric;
   max?: Numeric;
+  /** What a text from elsewhere leaves that is no such number, where nothing means something: a value that is refused. */
+  refusedAs?: string;
   /** Buttons for the steps. */
   stepButtons?: boolean;
   unit?: ReactNode;
@@ -42,7 +44,8 @@ export interface NumberFieldProps
  * looking must not go on with the number before.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { value, onChange, decimals, minus, step, min, max, stepButtons, unit, className, ...field } = props;
+  const { value, onChange, decimals, minus, step, min, max, refusedAs = '', stepButtons, unit, ...more } = props;
+  const { className, ...field } = more;
   const input = useRef<HTMLInputElement>(null);
   // what isn't a number yet or not any more: "12.", "-", the letters of a Chinese word
   const [draft, setDraft] = useState<{ text: string; of: string }>();
@@ -72,7 +75,7 @@ export function NumberField(props: NumberFieldProps) {
     refuse(`${reason}，未填入`);
     setDraft(undefined);
     setRefused(true);
-    if (value !== '') onChange('');
+    if (value !== refusedAs) onChange(refusedAs);
   };
   useLayoutEffect(() => {
     if (caret.current === undefined) return;

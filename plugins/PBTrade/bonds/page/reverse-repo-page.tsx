@@ -143,6 +143,7 @@ const ReverseRepoSettingsForm = observer(function ReverseRepoSettingsForm() {
           <FormRow label="价格保护" hint="委托价格不低于此价，可不填">
             <NumberField
               aria-label="价格保护"
+              refusedAs="0"
               decimals={3}
               unit="%"
               value={values.price_protect}
