@@ -60,6 +60,16 @@ it('asks for each order at its time, then reports the entry as finished', () => 
   expect(sent[3]?.[2]).toMatchObject({ autoflag: true });
 });
 
+it('begins to count anew when the machine has slept', () => {
+  add('a', 5, 1);
+  clock.advance(4000);
+  clock.sleep(600_000);
+  clock.advance(7000);
+  expect(told()).toEqual([]);
+  clock.advance(1000);
+  expect(told()).toEqual([[612, 'add', 'a']]);
+});
+
 it('asks again for orders that never left, and for no other while one has no answer', () => {
   answer = () => undefined;
   add('a', 5, 2);

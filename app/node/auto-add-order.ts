@@ -1,4 +1,4 @@
-import type { Clock } from '../../base/core/common/clock';
+import { type Clock, onWaking } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
 import { safeJSONParse } from '../../base/core/common/json';
 import { type Disposable, DisposableStore } from '../../base/core/common/lifecycle';
@@ -42,6 +42,8 @@ export interface AddOrderRequests {
 
 /** Seconds from the last order until an entry counts as finished, once that was sent. */
 const lastWait = 3;
+/** Seconds until prices are live again after a sleep. */
+const livePrices = 3;
 
 /**
  * The clock of the automatic add-orders (追单). It counts in the main process, so that it goes on while the trading
@@ -51,6 +53,7 @@ const lastWait = 3;
 export class AutoAddOrder implements Disposable {
   private readonly entries = new Map<string, Counted>();
   private timer: Disposable | undefined;
+  private waking: Disposable | undefined;
   private paused = false;
 
   constructor(
@@ -65,6 +68,10 @@ export class AutoAddOrder implements Disposable {
   init(): void {
     if (this.timer) return;
     processLog.info('[AutoAddOrder] init');
+    // what comes due as the machine wakes would go out at prices from before it slept
+    this.waking = onWaking(this.clock, () => {
+      for (const entry of this.entries.values()) entry.timeout = -livePrices;
+    });
     this.timer = this.clock.every(1000, () => this.tick());
   }
 
@@ -118,6 +125,7 @@ export class AutoAddOrder implements Disposable {
   }
 
   dispose(): void {
+    this.waking?.dispose();
     this.timer?.dispose();
     this.timer = undefined;
   }
