@@ -200,7 +200,9 @@ const bill = {
 
 test('a bill that nobody has touched loses no figure, no unknown code and no empty time', async () => {
   const { host, sent } = taskDesk();
-  expect(await billEdit(host, bill).form.submit()).toBe(true);
+  const { form } = billEdit(host, bill);
+  expect(form.$('tradesource').props).toMatchObject({ options: expect.arrayContaining([{ value: '9', label: '9' }]) });
+  expect(await form.submit()).toBe(true);
   const { market: _, stkcode: __, stkname: ___, modifyoperid: ____, ...told } = bill;
   const { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg, ...common } = told;
   const param_dzjy = { ordertime, matchtime, utterrate, premiumrate, rivalname, rivalbrokerid, rivalbrokderorg };

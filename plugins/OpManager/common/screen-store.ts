@@ -72,7 +72,10 @@ export class RecordEdit<V extends object> {
       return raw && field ? (field.read ? field.read(stored) : textOf(stored)) : value;
     };
     this.form = new Form<V>({
-      fields: fields.map((field) => ({ ...field, value: begin(field.name, field.value) })) as typeof fields,
+      fields: fields.map((field) => {
+        const value = begin(field.name, field.value);
+        return { ...field, value, ...(raw && field.kind === 'select' && { props: withCode(field, value) }) };
+      }) as typeof fields,
       ...(observers && { observers }),
       onSubmit: async (form) => {
         // what is typed while the record is looked at may be half a number
@@ -121,6 +124,17 @@ export class RecordEdit<V extends object> {
     );
   }
 }
+
+/** A code that isn't offered is there to be seen while it is chosen: an empty field would say that the record has none. */
+const withCode =
+  <V extends object>({ name, props }: SpecOf<V, Form<V>>, code: unknown) =>
+  (form: Form<V>): object => {
+    const own: { options?: readonly { value: string; label: string }[] } =
+      typeof props === 'function' ? props(form) : (props ?? {});
+    const { options = [] } = own;
+    const isMissing = code && form.$(name).value === code && options.every(({ value }) => value !== code);
+    return isMissing ? { ...own, options: [...options, { value: code, label: code }] } : own;
+  };
 
 /** What a record is about is sent with it, too. Forms have it in fields of their own. */
 const subject = ['market', 'stkcode', 'projectid'];

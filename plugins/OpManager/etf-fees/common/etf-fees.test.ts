@@ -61,25 +61,29 @@ test('fees of one organisation are never saved for another, and a search changes
   });
   const first = store.updateOrg('1001');
   const second = store.updateOrg('1002');
-  waiting.get('1002')!(answerOf([fees, [{ feeid: '1', ...line('510002') }]]));
+  // the exchange's own rate has more decimals than are typed here
+  const known = [line('510002'), line('510004', '5', '0.00341')];
+  waiting.get('1002')!(answerOf([fees, known.map((row) => ({ feeid: '1', ...row }))]));
   waiting.get('1001')!(answerOf([fees, [{ feeid: '1', ...line('510001') }]]));
   await Promise.all([first, second]);
-  expect(store.rows.map(({ stkcode }) => stkcode)).toEqual(['510002']);
+  expect(store.rows.map(({ stkcode }) => stkcode)).toEqual(['510002', '510004']);
 
   store.search('510002');
   store.remove('1:510002');
   expect(store.add('1', '510003')).toBe(true);
   expect(store.add('1', '510003')).toBe(false);
   store.search('');
-  expect(store.shown.map(({ stkcode }) => stkcode)).toEqual(['510003']);
+  expect(store.shown.map(({ stkcode }) => stkcode)).toEqual(['510003', '510004']);
   expect(await store.save()).toBe('请填写510003的最低费用和费率');
   store.change('1:510003', { min: '0', rate: '0.1' });
   expect(await store.save()).toBe('后台忙');
-  expect(sent).toEqual([
-    { orgid: '1002', feeid: '1', version: 3, etf_list: [{ market: '1', stkcode: '510003', min: 0, rate: 0.1 }] },
-  ]);
+  const etf_list = [
+    { market: '1', stkcode: '510003', min: 0, rate: 0.1 },
+    { market: '1', stkcode: '510004', min: 5, rate: 0.00341 },
+  ];
+  expect(sent).toEqual([{ orgid: '1002', feeid: '1', version: 3, etf_list }]);
   // what was refused is still there
-  expect(store.rows).toMatchObject([{ stkcode: '510003', rate: '0.1' }]);
+  expect(store.rows).toMatchObject([{ stkcode: '510003', rate: '0.1' }, { stkcode: '510004' }]);
 });
 
 test.each([
