@@ -125,17 +125,19 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
   return running;
 }
 
-/** Takes back what was done to the firm, and closes what is open as its user would: failures stay until he has seen them. */
+/** Takes back what was done to the firm, and closes what is open as its user would. */
 export async function tidyUp(): Promise<void> {
   practice.faults.clear();
   while (await main.locator('dialog[open]').count()) await press(main, 'Escape');
+  await closeMessages();
+}
+
+/** Failures stay until their user has seen them, and all others for as long as his mouse is there. */
+export async function closeMessages(): Promise<void> {
   const close = main.locator('.tm-message').getByLabel('关闭');
-  // others go by themselves
-  while (await close.count())
-    await close
-      .first()
-      .click({ timeout: 1000 })
-      .catch(() => undefined);
+  const press = () => close.first().click({ timeout: 1000 });
+  // some go by themselves meanwhile
+  while (await close.count()) await press().catch(() => undefined);
 }
 
 /** Leads to the page with which a trader begins, and takes what was typed and ticked there back. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
+import { logInFirst, main, practice, tidyUp } from './logged-in';
 import { until } from './terminal';
 
 // The line is lost before the user's last key: nothing that he was told is unsent reaches the firm when it is back.
@@ -10,16 +10,22 @@ logInFirst(USER, {
   quotesEvery: 200,
   async prepare() {
     await main.getByLabel('证券代码').waitFor();
+    known = [];
   },
 });
 beforeEach(async () => {
-  practice.faults.clear();
+  await tidyUp();
   // what wasn't sent stays in hand
   for (const box of await main.locator('.list-tab:visible .GridRow.checked .check_box').all()) await box.click();
 });
 
+/** What the firm had after the step before, and what this one has placed there itself. */
+let known: string[] = [];
+let own = 0;
+
 /** Waits at the exchange: the market doesn't come to its price. */
 function place(stkcode: string): number {
+  own++;
   const { securities, prices } = practice.exchange['host'];
   const price = prices.quote(securities.get('1', stkcode)!).lowest;
   const line = {
@@ -85,7 +91,6 @@ const steps: Record<string, () => Promise<void>> = {
     await dialog('担保品划转').getByRole('button', { name: '划转' }).focus();
   },
   async 期权拆单() {
-    await main.keyboard.press('Escape');
     await main.getByText('股票期权', { exact: true }).first().click();
     await main.locator('[aria-label=搜索账户]:visible').fill('8810530001');
     const account = main.locator('.accounts-panel:visible .GridRow');
@@ -107,14 +112,24 @@ const told = (name: string) => {
   return main.getByText(new RegExp(`${name}：.*未发送 \\d 条（`));
 };
 
+/** Each instruction, its state and how often it was ordered. */
+const books = () => {
+  const orders = [...practice.exchange.orders.values()].map(({ instrsno }) => instrsno);
+  return [...practice.exchange.instrs.values()].map(
+    ({ instrsno, instrstkstatus }) =>
+      `${instrsno} ${instrstkstatus} ${orders.filter((number) => number === instrsno).length}`,
+  );
+};
+/** What was told unsent doesn't come later, either. */
+function expectNoMore(): void {
+  expect(books().slice(0, known.length)).toEqual(known);
+  expect(books()).toHaveLength(known.length + own);
+}
+
 it.each(Object.entries(steps))('%s', async (name, prepare) => {
-  const books = () => {
-    const { instrs, orders } = practice.exchange;
-    return [...instrs.values()]
-      .map(({ instrsno, instrstkstatus }) => `${instrsno} ${instrstkstatus}`)
-      .concat(`${orders.size}`);
-  };
+  own = 0;
   await prepare();
+  expectNoMore();
   const before = books();
   practice.faults.add({ kind: 'drop', ms: 600_000 });
   const light = main.locator('.connection [role=status]');
@@ -123,13 +138,19 @@ it.each(Object.entries(steps))('%s', async (name, prepare) => {
   await told(name).waitFor({ timeout: 25_000 });
   practice.faults.clear();
   await until('the line', async () => !(await light.innerText()).includes('连接中断'), 30_000);
-  await main.waitForTimeout(2000);
   expect(books()).toEqual(before);
-  if (name !== '补单') return;
-  await main.getByRole('button', { name }).click();
-  await until('the trial', () => dialog('补单确认').getByRole('button', { name: /^补单/ }).isEnabled());
-  await main.keyboard.press('Enter');
-  await main.getByText('补单：成功 1 条').waitFor();
-  // the last entry counts the orders
-  expect(books().length - before.length).toBe(1);
+  if (name === '补单') {
+    await main.getByRole('button', { name }).click();
+    await until('the trial', () => dialog('补单确认').getByRole('button', { name: /^补单/ }).isEnabled());
+    await main.keyboard.press('Enter');
+    await main.getByText('补单：成功 1 条').waitFor();
+    expect(books()).toHaveLength(before.length + 1);
+  }
+  known = books();
+});
+
+it('nothing of it goes out once the line has stood for a while', async () => {
+  own = 0;
+  await main.waitForTimeout(2000);
+  expectNoMore();
 });

@@ -8,6 +8,7 @@ import { until } from './terminal';
 // Live quotes, from the firm's servers to a subscriber in the main window.
 
 logInFirst(100001, {
+  projects: 60,
   quotesEvery: 100,
   async prepare() {
     await main.locator('.bar-item.active').waitFor();
