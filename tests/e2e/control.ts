@@ -48,7 +48,8 @@ export async function control(address: string, isSeen = false): Promise<Browser>
       if (method === 'Fetch.enable') command(sessionId, 'Network.enable');
       if (method === 'Page.captureScreenshot') showAll();
       socket.send(JSON.stringify(message));
-      if (method !== 'Page.enable' || isSeen || views.has(sessionId)) return;
+      // after each click it comes again, when a view or picture may have had all painted
+      if (method !== 'Page.enable' || isSeen || views.has(sessionId) || hidden.has(sessionId)) return;
       hidden.add(sessionId);
       command(sessionId, 'Page.addScriptToEvaluateOnNewDocument', { source: hide, runImmediately: true });
     },

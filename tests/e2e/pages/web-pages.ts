@@ -56,6 +56,8 @@ it('gives nothing to a page that goes on to another site, opens windows, leaves 
   const reports = await open(PB_MENU.RESEARCH_REPORT_NEWS);
   await reports.getByText('导出清单').click();
   await main.locator('.ob-export-popup').getByText('取消').click();
+  // unpainted, its window would lose clicks to views that have gone
+  expect(await main.evaluate('document.adoptedStyleSheets.length')).toBe(0);
 });
 
 it('tells the web terminal once where to go, each time that it is shown', async () => {
