@@ -18,14 +18,16 @@ export const actions = {
 /** Does it with one instruction of the list below the form, which shows only the first of many. */
 export async function actOn(page, { key, button, asks, told }, menu, { instrsno: number, stkcode }, press) {
   await openMenu(page, menu);
-  // some open with another list
+  // some open with another list, and funds have a shorter name for it
   const lists = page.getByRole('radiogroup', { name: '今日记录' }).filter({ visible: true });
-  await lists.getByText('今日指令', { exact: true }).click({ timeout: 15_000 });
+  await lists.getByText(/^(今日)?指令$/).click({ timeout: 15_000 });
   const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
   if (await search.count()) await search.fill(stkcode);
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
-  for (const ticked of await page.locator('.list-tab:visible .GridRow.checked .check_box').all()) await ticked.click();
+  // one takes those below it along
+  const ticked = page.locator('.list-tab:visible .GridRow.checked .check_box');
+  while (await ticked.count()) await ticked.first().click({ timeout: 15_000 });
   await box.click({ timeout: 15_000 });
   await page.evaluate(() => {
     window.heard = [];

@@ -6,6 +6,13 @@ import { pause, typeOrder, until } from './hand.mjs';
 /** Of what he gave up: the last ones are kept. */
 const PICTURES = 20;
 
+/** What went wrong, and at what on the screen. */
+function faultOf(error) {
+  const text = String(error?.message ?? error);
+  const [, place] = /- waiting for (.*?)(?:\x1b|$)/m.exec(text) ?? [];
+  return `${text.split('\n')[0]}${place ? ` At ${place}` : ''}`;
+}
+
 const pick = (luck, all) => all[Math.floor(luck() * all.length)];
 
 export class Trader {
@@ -115,7 +122,7 @@ export class Trader {
     try {
       await this.#getReady();
     } catch (error) {
-      this.tell(`isn't back yet: ${String(error?.message ?? error).split('\n')[0]}`);
+      this.tell(`isn't back yet: ${faultOf(error)}`);
       if (!tries) throw error;
       await pause(2000);
       await this.#comeBack(tries - 1);
@@ -129,7 +136,7 @@ export class Trader {
         await this.doNext();
         this.steps++;
       } catch (error) {
-        this.tell(`gave up: ${String(error?.message ?? error).split('\n')[0]}`);
+        this.tell(`gave up: ${faultOf(error)}`);
         await this.#leave();
       }
       await pause(200 + this.luck() * 800);
@@ -233,7 +240,7 @@ export class Trader {
       const took = order.isPressed ? ` in ${((Date.now() - order.at) / 1000).toFixed(1)} s` : '';
       this.tell(`${what}: ${said}${took}${text && ` "${text}"`}${asked.length ? ` after ${asked}` : ''}`);
     } catch (error) {
-      this.tell(`${what}: ${order.isPressed ? 'pressed, ' : ''}${String(error?.message ?? error).split('\n')[0]}`);
+      this.tell(`${what}: ${order.isPressed ? 'pressed, ' : ''}${faultOf(error)}`);
       await this.#leave();
     }
     if (!order.isPressed) this.orders.push({ ...order, said: 'kept', at: Date.now() });
@@ -261,6 +268,8 @@ export class Trader {
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
       if (business.algorithm && what !== 'cancel') return [];
+      // their list has no button for it
+      if (business.menu === '期货指令' && what === 'makeUp') return [];
       return isOpen && !others.length && isWhole ? [{ instr, business }] : [];
     });
     const { instr, business } = changeable.at(-1) ?? {};
