@@ -54,4 +54,6 @@ it('what is held though the tree lacks it is there to be seen, and stays until i
   expect(pickBranch(shown, held, 'other')).toEqual(['b1', 'other', 'gone']);
   expect(pickBranch(shown, held, 'gone')).toEqual(['b1']);
   expect(withHeld(tree, ['b1', 'firm'])).toBe(tree);
+  // also where nothing is offered
+  expect(withHeld([], ['gone'])).toEqual([{ value: 'gone', label: 'gone' }]);
 });

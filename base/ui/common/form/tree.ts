@@ -25,10 +25,7 @@ export function treeLines<T>(options: readonly TreeOption<T>[], query = '', dept
 export function withHeld<T>(options: readonly TreeOption<T>[], held: readonly T[]): readonly TreeOption<T>[] {
   const known = new Set(treeLines(options).map(({ value }) => value));
   const others = held.filter((value) => !known.has(value));
-  // they may still be on their way
-  return options.length && others.length
-    ? [...options, ...others.map((value) => ({ value, label: String(value) }))]
-    : options;
+  return others.length ? [...options, ...others.map((value) => ({ value, label: String(value) }))] : options;
 }
 
 /** Ticks a branch with all below it, or takes it away when all of that is ticked. Whoever is above follows. */
