@@ -26,6 +26,16 @@ export function showColumn({ style }: HTMLElement, { left, width, isCovered }: S
   style.clipPath = isCovered ? 'inset(50%)' : '';
 }
 
+const placed = new WeakMap<Element, number>();
+/** Nobody notices that rows have moved, and stops his finger, faster than this. */
+const NOTICING = 500;
+
+/** The row with this button has come to its place a moment before the press, which may have been meant for another one. */
+export function isOnMovedRow({ currentTarget, timeStamp }: { currentTarget: Element; timeStamp: number }): boolean {
+  const at = placed.get(currentTarget.closest('.GridRow') ?? currentTarget);
+  return at !== undefined && timeStamp - at < NOTICING;
+}
+
 /**
  * One row on screen. Its elements are used again for other rows, and only what differs is written. What the row's
  * functions read of observable state is followed: a change draws the row again.
@@ -106,6 +116,7 @@ export class RowView {
   }
 
   show(entry: Entry, position: number, top: number, isPositional: boolean): void {
+    if (top !== this.top || entry.id !== this.entry?.id) placed.set(this.host, performance.now());
     if (top !== this.top) this.host.style.transform = `translateY(${top}px)`;
     this.top = top;
     const isMoved = isPositional && position !== this.position;

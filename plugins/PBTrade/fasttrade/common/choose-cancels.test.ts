@@ -1,5 +1,6 @@
+import { ManualClock } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { chooseCancels } from './choose-cancels';
+import { chooseCancels, MeantOrder } from './choose-cancels';
 
 /** Two orders of one instruction, and one of another. */
 const rows = [
@@ -23,4 +24,22 @@ test.each([null, 'a1'])('the key that comes again before the answer takes back n
   const open = { rows, selected, isLocked: () => false, isSent: (kid: string) => kid === 'a1' };
   expect(chooseCancels(open, 'one', false)).toMatchObject({ orders: [], isUnderWay: true });
   expect(chooseCancels(open, 'all', false).orders).toHaveLength(2);
+});
+
+test('a key that comes a moment after its order was matched was meant for no other', () => {
+  const clock = new ManualClock();
+  const meant = new MeantOrder(clock);
+  const open = new Set(['a', 'b']);
+  const look = (next: string) => {
+    meant.look(next, (kid) => open.has(kid));
+    return meant.isJustGone;
+  };
+  expect(look('a')).toBe(false);
+  open.delete('a');
+  expect(look('a')).toBe(true);
+  clock.advance(400);
+  expect(look('b')).toBe(true);
+  clock.advance(100);
+  // the list may not have heard of it
+  expect([look('b'), look('a')]).toEqual([false, false]);
 });

@@ -1,4 +1,4 @@
-import { PBDicts as F, orderedAt, type TradeRow, textOf } from '@ob/trade';
+import { type Clock, PBDicts as F, orderedAt, type TradeRow, textOf } from '@ob/trade';
 
 // Which orders a cancel key is for. What the trader has locked stays.
 
@@ -53,4 +53,29 @@ export function chooseCancels(
   if (isUnderWay(row)) return { orders: [], left: 0, isUnderWay: true };
   const batch = byBatch && textOf(row[F.T0_BATCH_SNO]);
   return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch && !isUnderWay(one)) : [row]);
+}
+
+/** Nobody notices that an order has gone, and decides on another one, faster than this. */
+const NOTICING = 500;
+
+/** Knows a key that was meant for an order which was matched while its user's finger was on its way. */
+export class MeantOrder {
+  private kid = '';
+  private goneAt = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly clock: Pick<Clock, 'counted'>) {}
+
+  /**
+   * With each push, before the list has followed it. `next`: whose turn it was there. `isOpen`: or gone because its user
+   * wanted that.
+   */
+  look(next: string | undefined, isOpen: (kid: string) => boolean): void {
+    if (next === undefined || next === this.kid || isOpen(next)) return;
+    this.kid = next;
+    this.goneAt = this.clock.counted();
+  }
+
+  get isJustGone(): boolean {
+    return this.clock.counted() - this.goneAt < NOTICING;
+  }
 }

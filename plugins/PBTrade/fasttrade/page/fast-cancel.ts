@@ -2,7 +2,7 @@ import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
-import { chooseCancels, inOrder } from '../common/choose-cancels';
+import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
 
@@ -15,6 +15,9 @@ export class FastCancel {
   readonly ticks = new GridSelected();
   /** Cancels that are under way. */
   private readonly sent = new Set<string>();
+  /** All that were cancelled here. */
+  private readonly own = new Set<string>();
+  private readonly meant = new MeantOrder(systemClock);
   private readonly last = { one: Number.NEGATIVE_INFINITY, all: Number.NEGATIVE_INFINITY };
 
   constructor(private readonly desk: FastDesk) {}
@@ -28,10 +31,24 @@ export class FastCancel {
     return inOrder(rows, this.ticks.sortIndex.index);
   }
 
+  /** Orders have changed. */
+  look(): void {
+    const { ticks } = this;
+    const next = ticks.focus ?? ticks.sortIndex.index.find((kid) => !ticks.isTicked(kid));
+    this.meant.look(next, (kid) => {
+      const order = tradeCacheStore.getOrder(kid);
+      return this.own.has(kid) || (order !== undefined && isOpen(order));
+    });
+  }
+
   async cancel(mode: 'one' | 'all'): Promise<void> {
     const now = systemClock.passed();
     if (now - this.last[mode] < SAME_PRESS) return;
     this.last[mode] = now;
+    if (mode === 'one' && this.meant.isJustGone) {
+      toast({ type: 'warning', content: '要撤的委托刚刚成交或已结束，未撤其他委托' });
+      return;
+    }
     const { ticks, desk, rows } = this;
     const { reorder } = desk.trade;
     const isSent = (kid: string) => this.sent.has(kid);
@@ -52,7 +69,10 @@ export class FastCancel {
     );
     if (mode === 'one') reorder.begin(kids);
     else reorder.reset();
-    for (const kid of kids) this.sent.add(kid);
+    for (const kid of kids) {
+      this.sent.add(kid);
+      this.own.add(kid);
+    }
     try {
       const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
       const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

@@ -55,9 +55,12 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
     return () => watching.dispose();
   }, [trade, isShown]);
   useEffect(() => {
-    const listening = tradeCacheStore.on(storeEvent.CalcOrderChange, () => trade.reorder.look());
+    const listening = tradeCacheStore.on(storeEvent.CalcOrderChange, () => {
+      trade.reorder.look();
+      cancels.look();
+    });
     return () => listening.dispose();
-  }, [trade]);
+  }, [trade, cancels]);
   const isAlone = settings.isOn('hidden_other_menu');
   useOtherMenus(isAlone, screen.menu);
 

@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Icon, isStrayClick, startOperation, ToolTip } from '@ob/ui';
+import { Icon, isOnMovedRow, isStrayClick, startOperation, ToolTip } from '@ob/ui';
 import { type MouseEvent, memo } from 'react';
 import { instructionsOf } from '../../data/page/use-instructions';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -36,8 +36,8 @@ interface Operation {
   caption(rows: readonly TradeRow[]): string;
   /** Whether it would do anything now. */
   fits(rows: readonly TradeRow[], list: Actions): boolean;
-  /** As the list has it. */
-  run(rows: readonly TradeRow[], list: Actions): Promise<unknown>;
+  /** As the list has it. `isAsked`: also who wants no question sees first what it is about. */
+  run(rows: readonly TradeRow[], list: Actions, isAsked: boolean): Promise<unknown>;
 }
 
 /** Of bonds, on several others. */
@@ -57,17 +57,23 @@ const isCancellable = (rows: readonly TradeRow[], list: Actions) => {
 };
 
 const operations = {
-  pass: { caption: passCaption, fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.PASS) },
-  reject: { caption: () => '拒绝', fits: isWaiting, run: (rows) => answerWithConfirm(rows, ApproveResult.REJECT) },
+  pass: {
+    ...{ caption: passCaption, fits: isWaiting },
+    run: (rows, _list, isAsked) => answerWithConfirm(rows, ApproveResult.PASS, isAsked),
+  },
+  reject: {
+    ...{ caption: () => '拒绝', fits: isWaiting },
+    run: (rows, _list, isAsked) => answerWithConfirm(rows, ApproveResult.REJECT, isAsked),
+  },
   stop: {
     caption: () => '暂停',
     fits: (rows) => algoOperationOf(rows) === 'stop',
-    run: (rows, list) => operateAlgorithm(rows, 'stop', cancellingIn(list)),
+    run: (rows, list, isAsked) => operateAlgorithm(rows, 'stop', cancellingIn(list), isAsked),
   },
   restart: {
     caption: () => '重启',
     fits: (rows) => algoOperationOf(rows) === 'restart',
-    run: (rows, list) => operateAlgorithm(rows, 'restart', cancellingIn(list)),
+    run: (rows, list, isAsked) => operateAlgorithm(rows, 'restart', cancellingIn(list), isAsked),
   },
   edit: { caption: () => '改参', fits: canEditAlgorithm, run: async (rows) => editAlgorithm(rows) },
   pledged: {
@@ -83,7 +89,7 @@ const operations = {
   cancel: {
     caption: () => '撤单',
     fits: (rows, list) => isPlacing() && isCancellable(rows, list),
-    run: async (rows, list) => actionIn(list, cancelInstructions).run([...rows]),
+    run: async (rows, list, isAsked) => actionIn(list, cancelInstructions).run([...rows], undefined, isAsked),
   },
 } satisfies Record<string, Operation>;
 type OperationName = keyof typeof operations;
@@ -131,7 +137,7 @@ const OperationCell = memo(function OperationCell({ kids, offered, fault, list }
         const press = (event: MouseEvent) =>
           !isStrayClick(event) &&
           startOperation('[InstrOperCell]', `[今日指令-${caption(rows())}]`, event.currentTarget) &&
-          void run(rows(), list);
+          void run(rows(), list, isOnMovedRow(event));
         return (
           <button key={name} type="button" tabIndex={-1} onClick={press}>
             {caption(rows())}

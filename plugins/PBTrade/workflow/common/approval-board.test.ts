@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { ApprovalBoard } from './approval-board';
 import { countsByKind } from './approval-kinds';
@@ -12,7 +12,8 @@ const row = (kid: string, over: TradeRow = {}): TradeRow => ({
   hand: 'waiting',
   ...over,
 });
-const boardOf = (isTicked = true) => new ApprovalBoard(({ hand }) => hand as never, isTicked);
+const clock = new ManualClock();
+const boardOf = (isTicked = true) => new ApprovalBoard(({ hand }) => hand as never, isTicked, clock);
 const kids = (rows: readonly TradeRow[]) => rows.map(({ kid }) => kid);
 const every = () => true;
 
@@ -38,6 +39,23 @@ test('ticks go with an instruction, and records that are loaded anew leave them 
   expect(kids(board.chosen(every))).toEqual(['c']);
   board.take([row('c', { hand: undefined })]);
   expect([kids(board.chosen(every)), board.ticks.st.get('c')]).toEqual([[], undefined]);
+});
+
+test('of what is ticked only that has been seen which stood in the list before the user for a moment', () => {
+  const board = boardOf();
+  const seen = () => kids(board.chosen(every).filter((one) => board.isSeen(one)));
+  board.look('st');
+  board.take([row('a'), row('block', { bsflag: '1I' })]);
+  clock.advance(1000);
+  board.take([row('late')]);
+  expect([seen(), kids(board.chosen(every))]).toEqual([['a'], ['a', 'late', 'block']]);
+  clock.advance(1000);
+  expect(seen()).toEqual(['a', 'late']);
+  // while he is elsewhere
+  board.look(undefined);
+  board.take([row('later')]);
+  clock.advance(1000);
+  expect(seen()).toEqual(['a', 'late']);
 });
 
 test('both legs of a hedge are ticked or none', () => {

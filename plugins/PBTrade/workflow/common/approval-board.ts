@@ -1,4 +1,5 @@
 import {
+  type Clock,
   type Disposable,
   DisposableStore,
   Emitter,
@@ -10,6 +11,7 @@ import {
 } from '@ob/trade';
 import { type ApprovalKind, approvalKindOf, kindsInOrder } from './approval-kinds';
 import type { Hand, HandOf } from './hands';
+import { InSight } from './in-sight';
 
 interface Known {
   readonly hand: Hand;
@@ -30,6 +32,9 @@ export class ApprovalBoard implements Disposable {
   private readonly known = new Map<string, Known>();
   /** Those of them that wait: on a busy day few do, and they are looked through with each push. */
   private readonly waiting = new Map<string, Known>();
+  private readonly sight: InSight;
+  /** The list that the user has before him. */
+  private looked: ApprovalKind | undefined;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
   private readonly owned = new DisposableStore();
@@ -37,7 +42,9 @@ export class ApprovalBoard implements Disposable {
   constructor(
     private readonly handOf: HandOf,
     public isTicked: boolean,
+    clock: Pick<Clock, 'counted'>,
   ) {
+    this.sight = new InSight(clock);
     const ticks = kindsInOrder.map((kind) => [kind, new GridSelected()] as const);
     this.ticks = Object.fromEntries(ticks) as Record<ApprovalKind, GridSelected>;
     for (const [, own] of ticks) this.owned.add(own.onTicks((kids) => this.follow(own, kids)));
@@ -45,6 +52,21 @@ export class ApprovalBoard implements Disposable {
 
   dispose(): void {
     this.owned.dispose();
+  }
+
+  /** The user looks at the list of these, or at none. */
+  look(kind: ApprovalKind | undefined): void {
+    this.looked = kind;
+    for (const one of this.waiting.values()) this.see(one);
+  }
+
+  /** It has stood before the user as it is now, for long enough to be read. */
+  isSeen(row: TradeRow): boolean {
+    return this.sight.isSeen(row);
+  }
+
+  private see({ kind, row }: Known): void {
+    if (kind === this.looked) this.sight.see(row);
   }
 
   /** All records. What was known keeps its tick. */
@@ -109,13 +131,16 @@ export class ApprovalBoard implements Disposable {
 
   private know(kid: string, one: Known): void {
     this.known.set(kid, one);
-    if (one.hand === 'waiting') this.waiting.set(kid, one);
+    if (one.hand !== 'waiting') return;
+    this.waiting.set(kid, one);
+    this.see(one);
   }
 
   private forget(kid: string): void {
     const { hand, kind } = this.known.get(kid)!;
     this.known.delete(kid);
     this.waiting.delete(kid);
+    this.sight.lose(kid);
     (this.counts[hand] as Record<ApprovalKind, number>)[kind]--;
     if (hand === 'waiting') this.ticks[kind].removeRows([kid]);
   }

@@ -13,6 +13,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { InSight } from './in-sight';
 
 /** What a user has to do with an instruction of somebody else: it waits for him, or he has passed or refused it. */
 export type Hand = 'waiting' | 'passed' | 'refused';
@@ -71,7 +72,11 @@ export class HandTally {
   private hands = new Map<string, Hand>();
   counts: HandCounts = { waiting: 0, passed: 0, refused: 0 };
 
-  constructor(private readonly handOf: HandOf) {}
+  constructor(
+    private readonly handOf: HandOf,
+    /** Of what waits. */
+    private readonly sight: Pick<InSight, 'see' | 'lose'>,
+  ) {}
 
   reset(all: Iterable<TradeRow>): void {
     this.hands = new Map();
@@ -84,6 +89,8 @@ export class HandTally {
     for (const row of changed) {
       const kid = textOf(row[F.FN_KID]);
       const [before, now] = [this.hands.get(kid), this.handOf(row)];
+      if (now === 'waiting') this.sight.see(row);
+      else this.sight.lose(kid);
       if (before === now) continue;
       if (before) counts[before]--;
       if (now) counts[now]++;

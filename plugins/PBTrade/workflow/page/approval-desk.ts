@@ -1,5 +1,5 @@
 import { host, User } from '@ob/renderer';
-import { storeEvent, type TradeRow } from '@ob/trade';
+import { storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { useLayoutEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
@@ -18,7 +18,7 @@ export const approvalDesk = perUser(
     const catalogOf = (hand: Hand) => createCatalog({ tabIndex: `instr.approve.${hand}` });
     return {
       handOf,
-      board: new ApprovalBoard(handOf, isTickedByDefault()),
+      board: new ApprovalBoard(handOf, isTickedByDefault(), systemClock),
       /** All lists of a hand are filtered alike: what is filtered out is out of an answer, wherever it stands. */
       catalogs: { waiting: catalogOf('waiting'), passed: catalogOf('passed'), refused: catalogOf('refused') },
       opened: new Set<ApprovalKind>(),

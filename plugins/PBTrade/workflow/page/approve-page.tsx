@@ -2,13 +2,13 @@ import { host, Panel, useShortcuts } from '@ob/renderer';
 import { ApproveResult, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, ListPanel, listPages, newList, startOperation, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf } from '../../data/page/user';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { SamePress } from '../../rules/common/same-press';
-import { type ApprovalKind, approvalKindOf, approvalKinds, kindsInOrder } from '../common/approval-kinds';
+import { type ApprovalKind, approvalKinds, kindsInOrder } from '../common/approval-kinds';
 import { approvalList } from '../common/approval-lists';
 import type { Answer } from '../common/approve';
 import type { Hand } from '../common/hands';
@@ -16,6 +16,7 @@ import { approvalDesk, isTickedByDefault, tickByDefault, useBoard, useBoardRecor
 import { answerWithConfirm } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
 import { Distribution } from './distribution';
+import { useInHand } from './in-hand';
 import { InstrDetail } from './instr-detail';
 import type { PostPageProps } from './instr-manage-page';
 import { withDetails } from './instr-popup';
@@ -51,6 +52,9 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
     host.prefs.savePart(LAST, ['lastTabName'], hand);
     host.prefs.savePart(LAST, ['lastInstrType'], kind);
   }, [hand, kind, seen]);
+  useLayoutEffect(() => {
+    board.look(isShown && hand === 'waiting' ? kind : undefined);
+  }, [board, isShown, hand, kind]);
   const goToRows = useEffectEvent(() =>
     rows.current?.querySelector<HTMLElement>('section:not([hidden]) > .list-panel .TbodyWrap')?.focus(),
   );
@@ -62,6 +66,7 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
   const chosen = focused[key];
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(textOf(chosen['kid'])) ?? chosen);
+  const inHand = useInHand(handOf, row);
   return (
     <div className="instr-manage">
       <header>
@@ -90,7 +95,7 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
       <aside>
         <Veil stale={pageOf(hand, kind).note}>
           {row ? (
-            <InstrDetail row={row} isWaiting={handOf(row) === 'waiting'} />
+            <InstrDetail row={row} inHand={handOf(row) === 'waiting' ? inHand : undefined} />
           ) : (
             <section className="instr-detail none">选中一条指令，查看其详情</section>
           )}
@@ -136,7 +141,7 @@ const SAME = 3000;
 
 /** Answers all that is ticked. */
 function Answers() {
-  const { board, catalogs, opened } = useBoard();
+  const { board, catalogs } = useBoard();
   const [presses] = useState(() => new SamePress(systemClock, SAME));
   const [isTicked, setTicked] = useState(isTickedByDefault);
   const isRunning = useRef(false);
@@ -150,9 +155,10 @@ function Answers() {
     if (!rows.length || presses.isAgain(`${wanted} ${rows.map(({ kid }) => kid).join()}`)) return;
     isRunning.current = true;
     try {
-      // nobody passes unasked what stands in lists that he has never opened
-      const isUnseen = rows.some((row) => !opened.has(approvalKindOf(row)));
-      const done = await answerWithConfirm(rows, wanted, isUnseen);
+      // nobody passes unasked what stands in lists that he doesn't look at, or has come a moment ago: the question names it first
+      const seen = new Set(rows.filter((row) => board.isSeen(row)));
+      const unseenFirst = [...rows.filter((row) => !seen.has(row)), ...seen];
+      const done = await answerWithConfirm(unseenFirst, wanted, seen.size < rows.length);
       if (done?.length) board.untick(done);
       else presses.forget();
     } finally {

@@ -17,7 +17,7 @@ import {
 } from '@ob/trade';
 import { Button, ListPanel, ListTabs, newList, PriceLevels } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useMemo, useState } from 'react';
+import { type ComponentProps, useEffect, useMemo, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useBasket } from '../../data/page/use-instructions';
 import { todayMatches } from '../../lists/common/today-matches';
@@ -31,8 +31,10 @@ import { ExecForm } from './exec-form';
 import { useQuote } from './instr-detail';
 import { ordersOf } from './instr-popup';
 
+type ExecDeskProps = Pick<ComponentProps<typeof ExecForm>, 'row' | 'inHand' | 'isWaiting'>;
+
 /** One instruction in a dealer's hands: his terms, the market, and what has become of it. */
-export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: TradeRow; isWaiting: boolean }) {
+export const ExecDesk = observer(function ExecDesk({ row, inHand, isWaiting }: ExecDeskProps) {
   const [form] = useState(() => new InstrExecForm());
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
@@ -48,7 +50,7 @@ export const ExecDesk = observer(function ExecDesk({ row, isWaiting }: { row: Tr
   };
   return (
     <>
-      <ExecForm {...{ form, row, quote, isWaiting }} />
+      <ExecForm {...{ form, row, inHand, quote, isWaiting }} />
       <section className="exec-book" aria-label="五档行情">
         <p>{fault || (quote?.isOld && '行情已停止更新') || `均价 ${numberOf(quote?.avgprice) || '-'}`}</p>
         <PriceLevels

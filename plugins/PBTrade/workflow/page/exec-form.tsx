@@ -17,7 +17,7 @@ import {
 import { Button, classes, confirm, NumberField } from '@ob/ui';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
@@ -34,6 +34,7 @@ import {
   sideOf,
 } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import type { InHand } from '../common/in-sight';
 import { repoRateWarning } from '../common/repo-rate-warning';
 import { askedText } from '../common/what-is-asked';
 import { answerWithConfirm, executeOf } from './approve-instructions';
@@ -46,6 +47,7 @@ import './exec-form.css';
  */
 const ONE_PRESS = 1000;
 let pressedAt = Number.NEGATIVE_INFINITY;
+const JUST_CHANGED = '未执行：指令刚刚更换或变更，请核对后再执行';
 
 const parts = [1, 2, 3, 4];
 /** Decimals of a rate in percent. */
@@ -58,14 +60,17 @@ const bondOf = (row: TradeRow) =>
 interface ExecFormProps {
   form: InstrExecForm;
   row: TradeRow;
+  inHand: InHand;
   quote: CachedQuote | undefined;
   isWaiting: boolean;
 }
 
 /** What a dealer carries out, at his own price, whole or in parts. Hedges are carried out whole, by their terms. */
-export const ExecForm = observer(function ExecForm({ form, row: given, quote, isWaiting }: ExecFormProps) {
+export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
+  const { form, row: given, inHand, quote, isWaiting } = props;
   const [row = given] = useInstructions([textOf(given[F.FN_KID])]);
   useEffect(() => form.look(row), [form, row]);
+  useLayoutEffect(() => inHand.take(row));
   useEffect(() => void hkPriceSteps.load(), []);
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const security = tradeCacheStore.stock(market, stkcode);
@@ -82,6 +87,7 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
   /** `at`: when it was pressed. A busy page hears of a press later than that. */
   async function exec(at: number): Promise<void> {
     if (form.isBusy || at - pressedAt < ONE_PRESS) return;
+    if (inHand.isNew(at)) return form.tell({ field: '', text: JUST_CHANGED });
     pressedAt = at;
     if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
     // as the dealer sees it now: records change in place, also while he answers questions
@@ -167,7 +173,10 @@ export const ExecForm = observer(function ExecForm({ form, row: given, quote, is
         >
           {isHedge(row) ? '执行整个期现单' : askedText(row)}
         </Button>
-        <Button disabled={!isWaiting} onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
+        <Button
+          disabled={!isWaiting}
+          onClick={({ timeStamp }) => void answerWithConfirm([row], ApproveResult.REJECT, inHand.isNew(timeStamp))}
+        >
           拒绝
         </Button>
       </footer>

@@ -1,5 +1,13 @@
 import { firmClock, host, useShortcuts } from '@ob/renderer';
-import { ApproveResult, getInstrKeyID, type ListAction, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import {
+  ApproveResult,
+  getInstrKeyID,
+  type ListAction,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
@@ -9,12 +17,14 @@ import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
+import { InSight } from '../common/in-sight';
 import { instructionsToExecute } from '../common/others-instructions';
 import { ReadMarks } from '../common/read-marks';
 import { answerWithConfirm } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
 import { BasketDesk, ExecDesk } from './exec-desk';
 import { ExecSwitchButton } from './exec-switch';
+import { useInHand } from './in-hand';
 import { InstrDetail } from './instr-detail';
 import { withDetails } from './instr-popup';
 import './instr-manage.css';
@@ -22,18 +32,22 @@ import './instr-manage.css';
 const { CalcInstrChange, LoadingProgress } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
 
+const sight = perUser(() => new InSight(systemClock));
+/** What its manager has changed, or wants back, since a moment is another thing than was meant. */
+const isUnseen = (rows: readonly TradeRow[]) => rows.some((row) => !sight().isSeen(row));
+
 const actionsFor = (): readonly ListAction[] => [
   {
     ...{ id: 'passInstr', action: 'pass-instr', caption: '执行', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-执行]'],
     key: () => shortcutOf('instr_approval_pass'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked || isUnseen(rows)),
   },
   {
     ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
     key: () => shortcutOf('instr_exec'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked),
+    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked || isUnseen(rows)),
   },
 ];
 
@@ -74,6 +88,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
   };
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
+  const inHand = useInHand(handOf, row);
   const isWaiting = (one: TradeRow) => handOf(one) === 'waiting';
   return (
     <div className="instr-manage">
@@ -106,14 +121,10 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
         <ListPanel key={hand} {...{ page, toolbar }} tools={<SyncButton />} onFocus={focus} hasCurrent />
       </section>
       <Veil stale={page.note}>
-        {row ? (
-          <InstrDetail row={row} isWaiting={false} />
-        ) : (
-          <section className="instr-detail none">选中一条指令，查看其详情</section>
-        )}
+        {row ? <InstrDetail row={row} /> : <section className="instr-detail none">选中一条指令，查看其详情</section>}
       </Veil>
       <section className="exec-desk" aria-label="执行">
-        {row && <ExecDesk key={textOf(row['kid'])} row={row} isWaiting={isWaiting(row)} />}
+        {row && <ExecDesk key={textOf(row['kid'])} {...{ row, inHand }} isWaiting={isWaiting(row)} />}
         {!row && basket && <BasketDesk key={basket} id={basket} isWaiting={isWaiting} />}
         {!row && !basket && (
           <p className="none">选中一条指令，在此{hand === 'waiting' ? '填写价格与算法后执行' : '查看其价格与算法'}</p>
@@ -125,7 +136,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
 
 /** While the page is seen. */
 function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
-  const tally = useMemo(() => new HandTally(handOf), [handOf]);
+  const tally = useMemo(() => new HandTally(handOf, sight()), [handOf]);
   const [counts, setCounts] = useState(tally.counts);
   useEffect(() => {
     if (!isShown) return;

@@ -17,14 +17,17 @@ import {
   toFixed,
 } from '@ob/trade';
 import { Button, formatWithDatatype } from '@ob/ui';
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { useInstructions } from '../../data/page/use-instructions';
 import { rowHost } from '../../lists/page/list-host';
 import { heldQty } from '../../rules/common/holdings';
 import { detailColumns } from '../common/approval-columns';
 import { approvalKindOf } from '../common/approval-kinds';
 import { kindLook } from '../common/approval-lists';
+import type { Answer } from '../common/approve';
 import { execFieldsOf } from '../common/exec-types';
+import type { InHand } from '../common/in-sight';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { ExchangedBonds } from './exchanged-bonds';
 import { FlowLog } from './flow-log';
@@ -40,8 +43,8 @@ function ofBusiness(row: TradeRow): [label: string, value: string][] {
   return facts.map(({ label, value }) => [label, value || '--']);
 }
 
-/** What has to be known of one instruction before it is answered. */
-export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: boolean }) {
+/** What has to be known of one instruction before it is answered. `inHand`: where it can be, here. */
+export function InstrDetail({ row, inHand }: { row: TradeRow; inHand?: InHand | undefined }) {
   const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
   const { quote, fault } = useQuote(market, stkcode);
   const account = tradeCacheStore.asset(row[F.FN_PROJECTID]);
@@ -95,20 +98,24 @@ export function InstrDetail({ row, isWaiting }: { row: TradeRow; isWaiting: bool
         <h3>流程</h3>
         <FlowLog row={row} />
       </div>
-      {isWaiting && <OneOnly row={row} />}
+      {inHand && <OneOnly {...{ row, inHand }} />}
     </section>
   );
 }
 
 /** Answers this instruction alone, or the hedge it belongs to. */
-function OneOnly({ row }: { row: TradeRow }) {
+function OneOnly({ row, inHand }: { row: TradeRow; inHand: InHand }) {
+  useInstructions([textOf(row[F.FN_KID])]);
+  useLayoutEffect(() => inHand.take(row));
+  const answer = (wanted: Answer) => (press: { timeStamp: number }) =>
+    void answerWithConfirm([row], wanted, inHand.isNew(press.timeStamp));
   return (
     <footer>
       <span>{isHedge(row) ? '整个期现单' : '仅本条'}</span>
-      <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.PASS)}>
+      <Button size="s" onClick={answer(ApproveResult.PASS)}>
         {passCaption([row])}
       </Button>
-      <Button size="s" onClick={() => void answerWithConfirm([row], ApproveResult.REJECT)}>
+      <Button size="s" onClick={answer(ApproveResult.REJECT)}>
         拒绝
       </Button>
     </footer>

@@ -1,7 +1,15 @@
 import { host, User } from '@ob/renderer';
-import { ApproveResult, type ListDescription, PBDicts, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import {
+  ApproveResult,
+  type ListDescription,
+  PBDicts,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { Button, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
-import { useEffect, useMemo } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useInstructions } from '../../data/page/use-instructions';
@@ -9,7 +17,9 @@ import { todayOrders } from '../../lists/common/today-orders';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, listHost, rowHost } from '../../lists/page/list-host';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import type { Answer } from '../common/approve';
 import { planCancel } from '../common/cancel';
+import { InSight } from '../common/in-sight';
 import { answerWithConfirm, passCaption } from './approve-instructions';
 import { DesignatedContracts } from './designated-contracts';
 import { ExchangedBonds } from './exchanged-bonds';
@@ -72,6 +82,16 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
 function Answers({ list, kids }: { list: ListDescription; kids: readonly string[] }) {
   const members = useInstructions(kids);
   const isWaiting = common.calcApproveData({ datas: members }).filterData.length > 0;
+  const [sight] = useState(() => new InSight(systemClock));
+  useLayoutEffect(() => {
+    for (const row of members) sight.see(row);
+  });
+  const answer = (wanted: Answer) =>
+    void answerWithConfirm(
+      members,
+      wanted,
+      members.some((row) => !sight.isSeen(row)),
+    );
   const { stopped, cancelled } = planCancel(common, members);
   const operation = algoOperationOf(members);
   const mayCancel = User.posts().isFirstPoint;
@@ -79,10 +99,10 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
     <span className="answers">
       {isWaiting && (
         <>
-          <Button size="s" kind="main" onClick={() => void answerWithConfirm(members, ApproveResult.PASS)}>
+          <Button size="s" kind="main" onClick={() => answer(ApproveResult.PASS)}>
             {passCaption(members)}
           </Button>
-          <Button size="s" onClick={() => void answerWithConfirm(members, ApproveResult.REJECT)}>
+          <Button size="s" onClick={() => answer(ApproveResult.REJECT)}>
             拒绝
           </Button>
         </>

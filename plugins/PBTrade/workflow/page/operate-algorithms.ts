@@ -70,6 +70,7 @@ export async function operateAlgorithm(
   rows: readonly TradeRow[],
   operation: AlgoOperation,
   cancelling?: PopupKey,
+  isAsked = false,
 ): Promise<void> {
   const caption = algoOperationCaptions[operation];
   const config = Config.pageConf[((cancelling && questions[cancelling]) ?? standard)[operation]];
@@ -80,7 +81,7 @@ export async function operateAlgorithm(
       operation === 'stop' ? algoManager.stopAlogo(whole) : algoManager.restartAlogo(whole),
     );
   };
-  if (config.settingHandler.getVal(config.popupKey)?.noLongerRemind) return operate();
+  if (!isAsked && config.settingHandler.getVal(config.popupKey)?.noLongerRemind) return operate();
   await openConfirmation({
     ...{ config, title: `${caption}确认`, rows, placed: { label: caption } },
     async confirmed() {

@@ -1,0 +1,64 @@
+import type { Clock, TradeRow } from '@ob/trade';
+import { PBDicts as F, textOf } from '@ob/trade';
+import { isStillAsked } from './what-is-asked';
+
+// Instructions come, change and go by themselves while somebody's finger is on its way to a key. What he does is meant for
+// what stood there when he decided, and nobody reads and decides faster than this.
+
+export const READING = 500;
+
+type Watch = Pick<Clock, 'counted'>;
+
+/** Since when each instruction has stood before the user as it is now. */
+export class InSight {
+  private readonly known = new Map<string, { readonly shown: TradeRow; readonly since: number }>();
+
+  constructor(private readonly clock: Watch) {}
+
+  see(row: TradeRow): void {
+    const kid = textOf(row[F.FN_KID]);
+    const before = this.known.get(kid);
+    // records change in place
+    if (!before || !isStillAsked(before.shown, row))
+      this.known.set(kid, { shown: { ...row }, since: this.clock.counted() });
+  }
+
+  lose(kid: string): void {
+    this.known.delete(kid);
+  }
+
+  isSeen(row: TradeRow): boolean {
+    const one = this.known.get(textOf(row[F.FN_KID]));
+    return one !== undefined && this.clock.counted() - one.since >= READING && isStillAsked(one.shown, row);
+  }
+}
+
+/** The one instruction that a page's buttons are about. When somebody else takes it, the next one takes its place. */
+export class InHand {
+  private shown: TradeRow | undefined;
+  private changed = Number.NEGATIVE_INFINITY;
+
+  constructor(
+    private readonly clock: Watch,
+    /** It can still be answered, as the firm has it now. */
+    private readonly waits: (kid: string) => boolean,
+  ) {}
+
+  /** It is drawn, or none is. Which one that is, is the user's choice as long as the one before still waits. */
+  take(row: TradeRow | undefined): void {
+    const { shown } = this;
+    const kid = textOf(row?.[F.FN_KID]);
+    if (!row) this.shown = undefined;
+    if (!row) return;
+    const before = textOf(shown?.[F.FN_KID]);
+    const isSame = kid === before;
+    if (shown && (isSame ? !isStillAsked(shown, row) : !this.waits(before))) this.changed = this.clock.counted();
+    else if (isSame) return;
+    this.shown = this.waits(kid) ? { ...row } : undefined;
+  }
+
+  /** `at`: when a button was pressed, as events have it. It may have been meant for what stood there before. */
+  isNew(at: number): boolean {
+    return at - this.changed < READING;
+  }
+}
