@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest';
-import { formatDate } from '../../base/core/common/date';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { formatDate } from '../../../base/core/common/date';
+import { closeMessages, logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // What belongs to the terminal itself: its calendar, and how it looks.
 
 const login = logInFirst(100001, {
-  projects: 12,
+  projects: 60,
   // what comes with the day's records is no news
-  prepare: () => main.getByText('今天还没有指令').waitFor(),
+  prepare: () => main.getByText('今天还没有指令').or(main.locator('.list-tab:visible .GridRow')).first().waitFor(),
 });
 const card = () => main.locator('[data-card^=calendar]');
 const written = (eventid: number) =>
@@ -56,6 +56,7 @@ it('an order that was refused while the line was down is told when it is back, i
   await until('a line that can be read', readable);
   await setSize('100');
   await main.setViewportSize({ width: 1366, height: 768 });
+  await closeMessages();
   await failure.getByLabel('查看提醒').click();
   await main.getByText('委托价格超出涨跌幅限制').last().waitFor();
   await press(main, 'Escape');

@@ -1,12 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { unzip } from '../../base/core/node/archive';
-import { logInFirst, main, practice } from './logged-in';
+import { unzip } from '../../../base/core/node/archive';
+import { logInFirst, main, practice } from '../logged-in';
 
 // Files that the user has for other programs: those that the terminal keeps up to date, and those that the firm makes.
 
-const running = logInFirst(100001, { projects: 24 });
+const running = logInFirst(100001, { projects: 60 });
 
 async function chooseFolder(name: string): Promise<string> {
   const folder = join(running.terminal.userData, name);

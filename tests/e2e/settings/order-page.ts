@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
-import { ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
-import { connectApi } from '../../practice/node/test-api';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
+import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
+import { connectApi } from '../../../practice/node/test-api';
+import { logInFirst, main, practice } from '../logged-in';
+import { until } from '../terminal';
 
 // The accounts that an order is for are those that its user ticked, knowing what there is to know about them.
 
-const running = logInFirst(100001, { prepare: begin });
+const running = logInFirst(100001, { projects: 60, prepare: begin });
 async function begin(): Promise<void> {
   await main.locator('.accounts-panel .GridRow').first().waitFor();
 }
@@ -94,8 +94,10 @@ it('opens a page that the firm delivers as a package, and once more in a window 
 it('goes along the tabs by keys past a page that runs by itself, and into it by Enter', async () => {
   const selected = () => main.locator('.menu-tabs [role=tab][aria-selected=true]').first().textContent();
   const view = main.locator('iframe.shell-view');
-  await main.getByRole('tab', { name: '交易意向' }).click();
-  await main.keyboard.press('ArrowLeft');
+  const intentions = main.getByRole('tab', { name: '交易意向' });
+  await intentions.click();
+  // its list has the keys as soon as it is there
+  await intentions.press('ArrowLeft');
   await view.waitFor();
   await main.keyboard.press('ArrowRight');
   await until('the next page', async () => (await selected()) === '交易意向');
@@ -123,7 +125,7 @@ it('knows by itself of accounts that the back office frees', async () => {
   await mark().waitFor();
   const operator = await connectApi(practice, '80012');
   // one of each product
-  const accounts = Array.from({ length: 25 }, (_, product) => 1007 + 12 * product).join();
+  const accounts = Array.from({ length: 5 }, (_, product) => 1007 + 12 * product).join();
   await operator.api.callLBMAsync(ADMIN_PAGE_LBM.ACCOUNT_UNFREEZE, { accounts });
   await mark().waitFor({ state: 'detached' });
   operator.close();

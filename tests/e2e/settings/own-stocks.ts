@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
 
 // What a trader has of a security beside its charts: his own list, and orders at a price that he sees.
 
