@@ -73,6 +73,13 @@ describe('fields', () => {
     await field('数量0').focus();
     await press('ArrowUp', 'ArrowDown', 'ArrowDown');
     expect(await field('数量0').inputValue()).toBe('1,100');
+    // nobody who types a fraction means ten times as many
+    await press('Control+a');
+    await page.keyboard.type('1200.5');
+    expect(await field('数量0').inputValue()).toBe('1,200');
+    await press('Control+a');
+    await page.keyboard.type('300');
+    expect(await field('数量0').inputValue()).toBe('300');
   });
 
   it('a pasted number is taken whole, or refused aloud', async () => {

@@ -57,6 +57,8 @@ export function NumberField(props: NumberFieldProps) {
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
+  // what stood there when a point was typed that whole numbers don't have
+  const pointedAt = useRef<string>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
   const shown = draft?.of === value ? draft.text : groupedNumber(value);
@@ -90,7 +92,13 @@ export function NumberField(props: NumberFieldProps) {
     const before = text.slice(0, selectionStart ?? 0);
     const after = text.slice(selectionEnd ?? 0);
     if (event.inputType === 'insertText') {
-      if (typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
+      const isAtEnd = selectionStart === text.length;
+      // the figures behind it aren't the number's: 100.5 would become 1005
+      const isFraction =
+        isAtEnd && text !== '' && (pointedAt.current === text || (!decimals && /^[.。．]$/.test(event.data)));
+      pointedAt.current = isFraction ? text : undefined;
+      if (isFraction) refuse('只能填写整数，小数未填入');
+      if (isFraction || typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
       return;
     }
     event.preventDefault();
@@ -175,6 +183,7 @@ export function NumberField(props: NumberFieldProps) {
         }}
         onBlur={(event) => {
           setDraft(undefined);
+          pointedAt.current = undefined;
           forget();
           field.onBlur?.(event);
         }}
