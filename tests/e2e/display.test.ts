@@ -75,11 +75,15 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     ['openbox', '1366x768'],
     ['fluxbox', '1366x768'],
     ['fluxbox', '1920x1080'],
-  ])('the main window is in sight after the login: %s, %s', async (manager, size) => {
+  ])('the login window is in sight, and after it the main window: %s, %s', async (manager, size) => {
     const screen = await openScreen(manager, size);
-    ends.push(screen.close);
-    const terminal = await startTerminal({ env: screen.env });
+    const userData = mkdtempSync(join(tmpdir(), 'docked-'));
+    ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
+    // the last one may have been larger
+    writeFileSync(join(userData, 'shell-1.json'), JSON.stringify({ screen: { width: 1920, height: 1080 } }));
+    const terminal = await startTerminal({ env: screen.env, userData });
     ends.push(terminal.stop);
+    await staysInSight(await terminal.page('login'));
     const main = await terminal.page('main');
     const browser = await main.context().newCDPSession(main);
     const isAway = async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState === 'minimized';
@@ -91,16 +95,6 @@ describe.skipIf(!isThere)('whoever manages the windows', () => {
     if (size === '1920x1080') expect([width, height]).toEqual([1440, 900]);
     // all but the bars of the system
     else await until('a full screen', () => main.evaluate(() => innerWidth === 1366 && innerHeight > 700));
-  });
-
-  it('the login window is in sight on a smaller screen than the last one', async () => {
-    const screen = await openScreen('fluxbox', '1366x768');
-    const userData = mkdtempSync(join(tmpdir(), 'docked-'));
-    ends.push(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }), screen.close);
-    writeFileSync(join(userData, 'shell-1.json'), JSON.stringify({ screen: { width: 1920, height: 1080 } }));
-    const terminal = await startTerminal({ env: screen.env, userData });
-    ends.push(terminal.stop);
-    await staysInSight(await terminal.page('login'));
   });
 
   it('the main window opens as large as its user left it', async () => {

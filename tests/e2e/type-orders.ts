@@ -1,12 +1,11 @@
 import type { Locator } from 'playwright-core';
-import { main, practice } from './logged-in';
+import { main, placed } from './logged-in';
 import { until } from './terminal';
 
 // Orders of the page for single securities, typed as a trader does.
 
 const dialog = () => main.getByRole('dialog', { name: '下单确认' });
 export const submit = () => main.locator('.order-form button[type=submit]');
-export const placed = () => [...practice.exchange.instrs.values()];
 
 /** Also where an earlier try has left it otherwise. */
 export async function tick(account: string, isWanted = true): Promise<void> {

@@ -1,13 +1,17 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
-import { order, tick } from './type-orders';
+import { logInFirst, main, practice } from '../logged-in';
+import { press, until } from '../terminal';
+import { order, tick } from '../type-orders';
 
 // Borrowed, sold short, bought back, and the rest kept for longer: the lender's books are held against the screen.
 
 logInFirst(100001, {
-  ...{ quotesEvery: 200, projects: 36 },
+  quotesEvery: 200,
   async prepare() {
+    const { credit } = practice.exchange;
+    const lend = credit.lend.bind(credit);
+    // what is borrowed on a weekend begins on Monday: not here, where it is sold at once
+    credit.lend = (project, terms, today) => lend(project, { ...terms, begin: Math.min(terms.begin, today) }, today);
     await main.getByLabel('证券代码').waitFor();
   },
 });
@@ -36,6 +40,8 @@ const contract = () =>
   main.locator('.GridRow:visible', { hasText: CODE, hasNotText: '待处理' }).filter({ hasText: '梅坞银行3号/信用二号' });
 async function showContracts(): Promise<void> {
   await main.getByText('合约明细', { exact: true }).click();
+  // it stands below those that end sooner
+  await main.locator('input[placeholder="代码/名称/拼音"]:visible').last().fill(CODE);
   await contract().waitFor();
 }
 
@@ -72,6 +78,7 @@ it('borrows what is offered, sells some of it short, gives that back and keeps t
   await until('the sale', () => loan()?.unsold === 2000);
 
   await main.getByRole('tab', { name: '融券还券' }).click();
+  await main.locator('.order-form:visible').getByText('不指定', { exact: true }).click();
   await main.locator('[data-field=cashType]:visible input').click();
   await main.getByRole('option', { name: '专项头寸' }).click();
   await order(CODE, '1000', 1.05);
@@ -93,4 +100,6 @@ it('borrows what is offered, sells some of it short, gives that back and keeps t
   await main.getByText('提交申请1条成功').waitFor();
   await until('the end to move', () => loan()!.end > before);
   expect(loan()).toMatchObject({ back: 1000, days: 35, rate: 0.0725 });
+  await press(main, 'Escape');
+  await main.getByRole('button', { name: '返回下单' }).click();
 });

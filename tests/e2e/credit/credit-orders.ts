@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { logInFirst, main, practice } from './logged-in';
-import { until } from './terminal';
-import { order, placed, submit, tick } from './type-orders';
+import { logInFirst, main, placed, practice } from '../logged-in';
+import { until } from '../terminal';
+import { order, submit, tick } from '../type-orders';
 
 // Orders on credit and for Hong Kong, typed as a trader does, and held against the books of the exchange.
 
