@@ -261,7 +261,8 @@ export class CheckConnectorSubStatus implements Disposable {
     let end = () => {};
     const ended = new Promise<void>((resolve) => {
       end = () => {
-        this.part = undefined;
+        // its answer may come after its end, when the next one is under way
+        if (this.part?.ended === ended) this.part = undefined;
         resolve();
       };
     });
@@ -272,7 +273,7 @@ export class CheckConnectorSubStatus implements Disposable {
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
     if (errcode) return end();
     part.isAnswered = true;
-    const limit = clock.after(PART_LIMIT, () => this.part === part && end());
+    const limit = clock.after(PART_LIMIT, end);
     await ended;
     limit.dispose();
   }
