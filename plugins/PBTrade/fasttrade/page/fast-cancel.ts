@@ -69,10 +69,10 @@ export class FastCancel {
     );
     if (mode === 'one') reorder.begin(kids);
     else reorder.reset();
-    for (const kid of kids) {
-      this.sent.add(kid);
-      this.own.add(kid);
-    }
+    for (const kid of kids) this.sent.add(kid);
+    // the firm takes back whole instructions
+    const gone = [...instrs.keys()].flatMap((kid) => tradeCacheStore.ordersOf(kid));
+    for (const order of gone) this.own.add(textOf(order[F.FN_KID]));
     try {
       const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
       const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

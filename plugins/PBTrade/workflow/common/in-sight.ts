@@ -1,6 +1,6 @@
 import type { Clock, TradeRow } from '@ob/trade';
 import { PBDicts as F, textOf } from '@ob/trade';
-import { isStillAsked } from './what-is-asked';
+import { askedOf, isStillAsked } from './what-is-asked';
 
 // Instructions come, change and go by themselves while somebody's finger is on its way to a key. What he does is meant for
 // what stood there when he decided, and nobody reads and decides faster than this.
@@ -18,9 +18,8 @@ export class InSight {
   see(row: TradeRow): void {
     const kid = textOf(row[F.FN_KID]);
     const before = this.known.get(kid);
-    // records change in place
     if (!before || !isStillAsked(before.shown, row))
-      this.known.set(kid, { shown: { ...row }, since: this.clock.counted() });
+      this.known.set(kid, { shown: askedOf(row), since: this.clock.counted() });
   }
 
   lose(kid: string): void {

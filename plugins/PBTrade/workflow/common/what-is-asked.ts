@@ -52,3 +52,11 @@ export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {})
   );
   return isAlike && figuresOf(shown).every(isSame);
 }
+
+const heldAgainst = [
+  ...[F.FN_EX_CURRENT_INSTROPERTYPE, F.FN_PRICEMODE],
+  ...[F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT],
+] as const;
+
+/** What `isStillAsked` needs of a record, which changes in place. Thousands of whole records take long to copy. */
+export const askedOf = (row: TradeRow): TradeRow => Object.fromEntries(heldAgainst.map((name) => [name, row[name]]));
