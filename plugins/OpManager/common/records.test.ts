@@ -158,9 +158,9 @@ test('a new record that nobody has answered for may be there already, a changed 
 
 test('a plan is edited as the firm has it now', async () => {
   const { host } = taskDesk();
-  let planqty = 5;
+  let [planqty, matchqty] = [5, 0];
   const entry = { plantype: '1', planname: '2024年', groupname: '202401' };
-  const ask = async () => ({ ...answer, results: [[{ ...entry, planqty }]] });
+  const ask = async () => ({ ...answer, results: [[{ ...entry, planqty, matchqty: ++matchqty }]] });
   const plan = new TradePlan({ ...host, ask } as TaskHost, { begindate: 20240105, deadline: 20240110, tradeqty: 9 });
   await plan.load();
   planqty = 7;
@@ -172,6 +172,9 @@ test('a plan is edited as the firm has it now', async () => {
     expect.stringContaining('在打开之后已被修改'),
     7,
   ]);
+  // what is traded meanwhile is no change of the plan, and who only looks at it is shown the other one
+  plan.read();
+  expect([await plan.send('D'), plan.total, await plan.send('D')]).toEqual([false, 8, true]);
 });
 
 const bill = {

@@ -134,8 +134,7 @@ const isNumber = ({ type, field }: LimitField) => type === 'input' && field !== 
 
 export function limitsEdit(host: LimitsHost, nodes: readonly Choice[], row?: TradeRow): RecordEdit<Limits> {
   const orgs = row ? [{ value: textOf(row['orgid']), label: textOf(row['orgName']) }] : organisationChoices(host);
-  const denied = (value: unknown) => splitList(value);
-  const known = denied(row?.['syscall_deny_list']);
+  const known = splitList(row?.['syscall_deny_list']);
   const choices = (option: string | undefined): readonly Choice[] =>
     option === 'nodeData' ? [{ value: '', label: '不绑定' }, ...nodes] : (options[option ?? ''] ?? []);
   const fieldOf = (limit: LimitField): SpecOf<Limits, Form<Limits>> => {
@@ -146,7 +145,7 @@ export function limitsEdit(host: LimitsHost, nodes: readonly Choice[], row?: Tra
     if (type === 'DownSelect') {
       const all = [...new Set([...calls, ...known])].map((value) => ({ value, label: value }));
       return {
-        ...{ ...shared, value: denied(defaultValue), kind: 'choices', props: { options: all } },
+        ...{ ...shared, value: splitList(defaultValue), kind: 'choices', props: { options: all } },
         ...(disableString && { disabled: (form) => form.$(disableString).value !== '1' }),
       };
     }
@@ -168,7 +167,7 @@ export function limitsEdit(host: LimitsHost, nodes: readonly Choice[], row?: Tra
     record: Object.fromEntries(
       limitFields.map(({ field, type }) => [
         field,
-        type === 'DownSelect' ? { read: denied, write: (value) => (value as readonly string[]).join() } : {},
+        type === 'DownSelect' ? { read: splitList, write: (value) => (value as readonly string[]).join() } : {},
       ]),
     ),
     save: (changes, { orgid }) => saveArgs(host, textOf(orgid), changes, row),

@@ -69,6 +69,14 @@ export function filled(groups: readonly PlanGroup[], plan: readonly TradeRow[], 
   }));
 }
 
+/** What is saved of a plan. What else the firm tells with it, as how much is traded by now, may change at any time. */
+const saidIn = (plan: readonly TradeRow[], type: PlanType): string =>
+  JSON.stringify(
+    plan
+      .filter(({ plantype }) => textOf(plantype) === type)
+      .map(({ planname, groupname, planqty }) => [planname, groupname, planqty].map(textOf)),
+  );
+
 /** What the plan has to add up to. */
 export const plannedOf = (task: TradeRow): number =>
   numberOf(task[{ 1: 'bidtradeqty', 2: 'blocktradeqty' }[textOf(task['tasktradetype'])] ?? 'tradeqty']) || 0;
@@ -163,6 +171,8 @@ export class TradePlan {
     this.change({ isBusy: true, fault: '' });
     const other = await this.changedMeanwhile();
     if (other) {
+      // what is typed stays; who only looks sees what there is now
+      if (!this.isEditing) await this.load();
       this.change({ isBusy: false, fault: `未提交：${other}` });
       return false;
     }
@@ -177,9 +187,8 @@ export class TradePlan {
   private async changedMeanwhile(): Promise<string> {
     try {
       const [rows = []] = await tablesOf(this.host, PB_LBM.INVESTPLAN_QUERY, { tasksno: this.task['tasksno'] });
-      return JSON.stringify(rows) === JSON.stringify(this.planList)
-        ? ''
-        : '交易计划在打开之后已被修改，请取消后重新编辑';
+      if (saidIn(rows, this.type) === saidIn(this.planList, this.type)) return '';
+      return `交易计划在打开之后已被修改，请${this.isEditing ? '取消后重新编辑' : '核对后再操作'}`;
     } catch (error) {
       return (error as Error).message;
     }

@@ -116,7 +116,10 @@ export default function MemSrvGroupManager({ isShown }: MenuPageProps) {
   async function onClkAddOrMoidfyCurNode(isModify: boolean): Promise<void> {
     const chosen = nodes.current?.getFocusRow()?.row;
     if (isModify && !chosen) return nothingChosen();
+    // a second click meanwhile would open it twice
+    setLoading(true);
     const now = isModify ? await nodeNow(chosen!) : { rows: [chosen], fault: '' };
+    setLoading(false);
     if (now.fault) return void ShowMessageBox('提示', now.fault);
     const row = now.rows[0];
     const initial = {

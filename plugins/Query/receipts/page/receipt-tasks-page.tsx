@@ -16,11 +16,10 @@ async function call(request: ReceiptRequest): Promise<TradeRow> {
   if (request.method !== 'POST') return ask();
   const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, () =>
     ask().then(
-      (told) => ({
-        errcode: textOf(told['errorCode']) ? Number(told['errorCode']) : TIMED_OUT,
-        told,
-        fault: undefined,
-      }),
+      (told) => {
+        const code = textOf(told['errorCode']);
+        return { errcode: code ? Number(code !== '0') : TIMED_OUT, told, fault: undefined };
+      },
       (fault: Error) => ({ errcode: Number(fault.cause) || TIMED_OUT, told: {}, fault }),
     ),
   );
