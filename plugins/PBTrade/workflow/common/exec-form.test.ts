@@ -69,6 +69,7 @@ test('a rate is typed in percent and sent as a fraction, however often', () => {
 test.each([
   // and no old one in the place of one that it can't have
   ['a share', share, Number.NaN],
+  ['a share at any price', { ...share, pricemode: '4' }, 0],
   ['nickel', { ...share, market: 'F', bsflag: '1U' }, 125_000],
 ])('%s has a price that it can have', (_, row: TradeRow, told) => {
   const form = new InstrExecForm();

@@ -243,8 +243,9 @@ export class InstrExecForm {
 
   /** Prices as they are sent: rates are typed in percent. */
   termsOf(row: TradeRow): ExecTerms {
-    // none is no rate of 0
-    const price = Number(this.valueOf(row, F.FN_INSTRPRICE) || Number.NaN);
+    // none is no rate of 0: only where any price will do it is sent so
+    const none = textOf(row[F.FN_PRICEMODE]) === PriceMode.ANY_PRICE ? 0 : Number.NaN;
+    const price = Number(this.valueOf(row, F.FN_INSTRPRICE) || none);
     const other = otherSideOf(row).flatMap((field) => {
       const value = this.otherSide(row, field).trim();
       return field.names.map((name) => [name, value] as const);
