@@ -194,6 +194,8 @@ it('passes by its new key, and without a question, once the user has set it so',
   await main.keyboard.press('Escape');
   const instr = place('600008');
   await row('600008').locator('.check_box').click();
+  // he is asked all the same about what has just come, and may not have been seen
+  await main.waitForTimeout(600);
   await main.keyboard.press('F2');
   await until('the order', () => instr.orderqty === 300);
   expect(await main.getByRole('dialog').count()).toBe(0);
