@@ -12,6 +12,7 @@ import { contractType, PriceMode } from '../../../base/core/common/vocabulary/co
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { PB_MENU } from '../../../base/core/common/vocabulary/menus';
 import { bsFlagConst } from '../../../base/core/common/vocabulary/trade-types';
+import { openDay } from '../../../practice/common/agreements/interest';
 import { type ActionKind, corporateActions } from '../../../practice/common/corporate-actions';
 import { dayText } from '../../../practice/common/lending/demands';
 import type { TradeTask } from '../../../practice/common/trade-tasks';
@@ -88,8 +89,9 @@ it('tells the steps of instructions, and says whether there are none or nobody c
 it('tells what the risk rules forbade, and begins again with what was looked for', async () => {
   const form = await goTo('DATAQUERY_LOG', 'query.log.risk');
   await choose(form, '8810010001');
-  // before half past nine today's log is that of the day before
-  const isEarly = new Date().getHours() * 100 + new Date().getMinutes() < 930;
+  // before half past nine of a trade day today's log is that of the day before
+  const { date } = practice.exchange.moment();
+  const isEarly = openDay(date) === date && new Date().getHours() * 100 + new Date().getMinutes() < 930;
   await form.getByLabel('风控结果').click();
   await main.getByRole('option', { name: '禁止' }).click();
   await ask(form);
@@ -138,7 +140,7 @@ it('finds what was asked of the lender of securities', async () => {
   )) as { custid: string };
   const asked = practice.exchange.lender.demand({
     ...{ clientId: custid, demandCode: '600040', demandNum: '300', orderChannel: 'OBL' },
-    beginDate: dayText(practice.exchange.moment().date),
+    beginDate: dayText(openDay(practice.exchange.moment().date)),
     demandDurationList: [{ durationType: '7', durationNum: 7, rate: 0.09 }],
   });
   expect(asked).toEqual(expect.any(Number));

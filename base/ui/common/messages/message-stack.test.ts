@@ -24,6 +24,13 @@ test('messages go when their time is over, errors later, and nothing goes while 
   expect(seen()).toEqual(['error', 'stays']);
   clock.advance(1);
   expect(seen()).toEqual(['stays']);
+  // who closes what he reads has read it, and the next one goes again
+  const read = show('read');
+  stack.hold(true);
+  stack.close(read);
+  show('info');
+  clock.advance(3000);
+  expect(seen()).toEqual(['stays']);
 });
 
 test('a message makes room for the next of its kind, and one that is shown is not shown again', () => {

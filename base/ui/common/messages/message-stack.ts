@@ -62,10 +62,13 @@ export class MessageStack<Look = object> {
     this.shown = this.shown.filter((other) => other !== found);
     found.onClose?.();
     this.tell(found, 'hide');
+    // whoever has closed what he was reading never leaves it
+    if (this.isHeld) this.hold(false);
   }
 
   /** Nothing goes while somebody reads; what is left then has its whole time again. */
   hold(isHeld: boolean): void {
+    if (isHeld === this.isHeld) return;
     this.isHeld = isHeld;
     for (const message of this.shown) this.start(message);
   }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useEffect, useReducer } from 'react';
+import { type CSSProperties, type PointerEvent, type ReactNode, useEffect, useReducer } from 'react';
 import { createRoot } from 'react-dom/client';
 import { systemClock } from '../../../core/common/clock';
 import { type Message, type MessageKind, type MessageOptions, MessageStack } from '../../common/messages/message-stack';
@@ -58,7 +58,8 @@ function MessageList() {
       kind={message.kind}
       {...message.look}
       onClose={() => messages.close(message)}
-      onPointerEnter={() => messages.hold(true)}
+      // one that comes under a pointer at rest isn't being read, and lies over what its user wants to click next
+      onPointerMove={({ movementX, movementY }) => (movementX || movementY) && messages.hold(true)}
       onPointerLeave={() => messages.hold(false)}
     />
   ));
@@ -67,7 +68,7 @@ function MessageList() {
 interface MessageBlockProps extends MessageLook {
   kind: MessageKind;
   onClose(): void;
-  onPointerEnter?(): void;
+  onPointerMove?(event: PointerEvent): void;
   onPointerLeave?(): void;
 }
 
