@@ -130,6 +130,11 @@ export class Field<T = unknown, F = never> {
     this.told = message;
   }
 
+  /** Somebody else found something wrong with it, whatever its own checks say. */
+  get isRefused(): boolean {
+    return Boolean(this.told);
+  }
+
   get output(): unknown {
     return this.spec.output ? this.spec.output(this.current) : this.current;
   }

@@ -126,6 +126,9 @@ it('who types the next one before the answer keeps his place, and hears of the l
   expect(form.errorMsg).toBe('上一笔：已下达');
   const next = form.submit();
   expect(form.errorMsg).toBe('');
+  // that it isn't finished is no refusal of the one before
+  form.$('num').edit('');
+  form.$('num').leave();
   answer('');
   expect([await next, focused]).toEqual([true, []]);
 });

@@ -230,7 +230,9 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
         Object.assign(this, { isSubmitting: false, progress: '', isOfLast: this.isTypedOn && this.message !== '' });
       });
     }
-    if (!this.errorMsg) return true;
+    // who has typed on may have left half of the next one: that is no refusal of this one
+    const isRefused = this.isTypedOn ? this.message || this.fields.some((field) => field.isRefused) : this.errorMsg;
+    if (!isRefused) return true;
     this.goOn();
     this.spec.onError?.(this);
     return false;

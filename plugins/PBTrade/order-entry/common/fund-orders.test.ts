@@ -127,6 +127,17 @@ test('an algorithm that the account may not use keeps the order back; who was le
   expect(send).toHaveBeenCalledTimes(1);
 });
 
+test('who chooses the next security meanwhile is still asked who gets the order in the market of this one', async () => {
+  const model = open(fundTrade);
+  const vaildNextFlow = vi.fn(async () => false);
+  Object.assign(model.host, { vaildNextFlow });
+  model.form.set({ stock: etf, num: '100' });
+  model.typePrice('1.4');
+  refusal.mockImplementationOnce(async () => void model.form.set({ stock: { ...etf, market: 'next' } }));
+  await model.form.submit();
+  expect(vaildNextFlow).toHaveBeenCalledWith([account.projectid], model.bsflag, etf.market);
+});
+
 test.each([
   ['bought', cardFundTrade, { stock: etf, price: '1.4', num: '100' }, fundTradeRequest],
   ['asked of its issuer', cardFundRequest, { stock: inShanghai, num: '5000' }, fundIssueRequest],

@@ -325,6 +325,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The form is in order: asks the rules, and hands over what it comes to. */
   protected async place(): Promise<void> {
     const { form, host, value, business, stockKey, projectids, bsflag } = this;
+    const market = this.stock?.market ?? '';
     let values = this.chosen;
     this.restOfShared = '';
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
@@ -341,7 +342,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
     if (barred !== undefined) return barred ? this.refuse(barred, 'algorithm') : undefined;
-    const market = this.stock?.market ?? '';
     if (host.vaildNextFlow && !(await host.vaildNextFlow(projectids, bsflag, market))) return;
     host.pressed?.(form.values.opType);
     let isSent = true;

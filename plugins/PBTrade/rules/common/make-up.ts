@@ -60,10 +60,8 @@ const isCancellation = (order: TradeRow) => textOf(order[F.FN_CACELFLAG]) === 'T
 /** How much has come of an instruction. Its orders may tell of a match before its own record does, or alone when a push is missing. */
 function matchedOf(cache: Orders, instr: TradeRow): number {
   const orders = cache.ordersOf(instr[F.FN_KID]).filter((order) => !isCancellation(order));
-  const [own, ofOrders] = [[instr], orders].map((rows) =>
-    add(0, ...rows.map((row) => numberOf(row[F.FN_MATCHQTY]) || 0)),
-  );
-  return Math.max(own!, ofOrders!);
+  const matched = (rows: readonly TradeRow[]) => add(0, ...rows.map((row) => numberOf(row[F.FN_MATCHQTY]) || 0));
+  return Math.max(matched([instr]), matched(orders));
 }
 
 /** What an instruction lacks, as an order row. A purchase comes in whole units. */
