@@ -2,7 +2,6 @@ import { OriParamValue } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { instrRequests } from './instr-requests';
 import { makeUpRow } from './make-up';
-import type { RulesCache } from './order-form';
 import { outsideRequests, tabRequests } from './order-request';
 
 const row = {
