@@ -128,7 +128,13 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
 /** Takes back what was done to the firm, and closes what is open as its user would. */
 export async function tidyUp(): Promise<void> {
   practice.faults.clear();
-  while (await main.locator('dialog[open]').count()) await press(main, 'Escape');
+  const open = main.locator('dialog[open]');
+  // a terminal in which one stays is begun anew
+  await until('the end of all questions', async () => {
+    if (!(await open.count())) return true;
+    await press(main, 'Escape');
+    return false;
+  });
   await closeMessages();
 }
 
@@ -137,7 +143,11 @@ export async function closeMessages(): Promise<void> {
   const close = main.locator('.tm-message').getByLabel('关闭');
   const press = () => close.first().click({ timeout: 1000 });
   // some go by themselves meanwhile
-  while (await close.count()) await press().catch(() => undefined);
+  await until('the end of all messages', async () => {
+    if (!(await close.count())) return true;
+    await press().catch(() => undefined);
+    return false;
+  });
 }
 
 /** Leads to the page with which a trader begins, and takes what was typed and ticked there back. */
