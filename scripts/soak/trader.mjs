@@ -309,6 +309,8 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
       one.directoperid === uid &&
       one.projectid === projectid &&
       !one.hedgeuuid &&
+      // what is done with a contract of before names its security, too
+      !/[1-9]/.test(one.ori_matchsno ?? '') &&
       (business.members
         ? one.bastketname === code && one.instrqty === units * 100
         : one.stkcode === code && (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
