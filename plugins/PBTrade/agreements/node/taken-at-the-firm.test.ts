@@ -1,5 +1,6 @@
-import { PB_LBM, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { add, PB_LBM, sub, type TradeRow, textOf, toDisposable } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { interestOf } from '../../../../practice/common/agreements/interest';
 import { DeclaredOrder, type DeclaredQuestion } from '../../order-entry/common/declared-order';
 import { type AgreementType, isContractOf } from '../common/contracts';
 import { type AgreementDesk, repoForms } from '../common/first-declarations';
@@ -50,7 +51,16 @@ function formFor(type: AgreementType) {
 }
 
 const money = ['stkcode', 'matchqty', 'matchprice', 'matchamt', 'bb_days', 'total_ticketprice', 'clearamt'];
-const figures = (row: TradeRow | undefined) => row && Object.fromEntries(money.map((name) => [name, row[name]]));
+/** `days`: how long its money would be used from another day on, which a weekend at either end makes longer or shorter. */
+function figures(row: TradeRow | undefined, days = row?.['cashholdingdays']) {
+  if (!row) return;
+  const [amount, rate] = [Number(row['matchamt']), Number(row['matchprice'])];
+  const other = sub(interestOf(amount, rate, Number(days)), interestOf(amount, rate, Number(row['cashholdingdays'])));
+  return {
+    ...Object.fromEntries(money.map((name) => [name, row[name]])),
+    clearamt: add(row['clearamt'] as number, other),
+  };
+}
 
 async function running(type: AgreementType, bonds: number): Promise<TradeRow> {
   for (const row of contracts()) {
@@ -76,8 +86,8 @@ test.each<readonly [AgreementType, bonds: number]>([
     const known = new Set(contracts().map(({ kid }) => kid));
     await order.form.submit();
     expect(order.form.errorMsg).toBe('');
-    const made = () => figures(contracts().find(({ kid }) => !known.has(kid)));
-    await vi.waitFor(() => expect(made()).toEqual(figures(contract)), 8000);
+    const made = () => contracts().find(({ kid }) => !known.has(kid));
+    await vi.waitFor(() => expect(figures(made())).toEqual(figures(contract, made()?.['cashholdingdays'])), 8000);
     if (type === 'sz_bond_lending') return;
     const instr = [...window.cache.getInstr().values()].at(-1)!;
     const again = formFor(type).order;
