@@ -10,7 +10,7 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 /** Who needs no database yet has no wish to `compile` it, and waits for `compiling()` later. */
 export function setup({ browser = true, screen = false, compile = true } = {}) {
   installPackages();
-  if (compile && !existsSync(database)) run('npm', compileDatabase, noDatabase);
+  if (compile && !existsSync(database)) run('npm', compileDatabase, noDatabase, compilerEnv);
   if (browser) installBrowser();
   if (screen) installScreen();
 }
@@ -25,13 +25,17 @@ function installPackages() {
 /** The one package that may have to be compiled, which takes most of a minute on one core. */
 const database = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
 const compileDatabase = ['rebuild', 'better-sqlite3', '--loglevel=error'];
+/** On all cores, and as far optimised as SQLite's makers do it: more takes a quarter longer, and nobody notices. */
+const compilerEnv = { JOBS: 'max', CFLAGS: '-O2', CXXFLAGS: '-O2', ...process.env };
 const noDatabase = '编译本地数据库失败，程序未启动。请检查网络和编译环境后重试。';
 
 /** The same beside other work, once in a process, however often Vitest reads its settings. */
 export function compiling() {
   if (existsSync(database)) return Promise.resolve();
   globalThis.databaseCompiler ??= new Promise((resolve) => {
-    const compiler = spawn('npm', compileDatabase, { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+    const compiler = spawn('npm', compileDatabase, {
+      ...{ cwd: root, env: compilerEnv, stdio: ['ignore', 'ignore', 'inherit'] },
+    });
     compiler.on('error', () => fail(noDatabase));
     compiler.on('close', (status) => (status ? fail(noDatabase) : resolve()));
   });
@@ -82,8 +86,8 @@ function install(packages, failed) {
   apt('-qq', '-y', '--no-install-recommends', 'install', ...packages);
 }
 
-function run(command, args, failed) {
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+function run(command, args, failed, environment = process.env) {
+  const env = { ...environment, DEBIAN_FRONTEND: 'noninteractive' };
   const done = spawnSync(command, args, { cwd: root, env, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8' });
   if (done.status !== 0) fail(`${done.stdout ?? ''}\n${failed}`);
 }

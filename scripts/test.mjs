@@ -1,6 +1,7 @@
 // npm test: checks, then all tests. `npm test -- PATTERN` runs the test files whose path holds the pattern.
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join, relative } from 'node:path';
 import { compiling, root, setup } from './setup.mjs';
 
@@ -17,7 +18,9 @@ if (patterns.length) {
   await build();
   runs.push(await run('tests', ['--retry=0', ...patterns]));
 } else {
-  const units = run('unit', ['--project=common', '--project=unit'], true);
+  // many of them wait for real time, sockets or the database's compiler
+  const workers = Math.ceil(availableParallelism() * 1.25);
+  const units = run('unit', ['--project=common', '--project=unit', `--maxWorkers=${workers}`], true);
   [checked] = await Promise.all([check(), build()]);
   runs.push(await units);
   await compiling();
