@@ -81,6 +81,11 @@ it('leaves what a colleague has taken while he was reading, and says who has it'
   const [standard, ...others] = practice.workflows.of(APPROVED);
   const colleague = { uid: 100011, name: '温如玉' };
   practice.changeWorkflow({ ...standard!, mode: '2', nodes: [[MANAGER], [APPROVER, colleague.uid], [DEALER]] });
+  // who has it is known by the way that it goes
+  const isKnown = `Promise.all([import('@ob/renderer'), import('@ob/trade')]).then(([{ WorkflowStore }, { WorkflowMode }]) =>
+    WorkflowStore.allWorkflowData.some(({ projectid, sno, mode }) =>
+      Number(projectid) === ${APPROVED} && Number(sno) === ${standard!.sno} && mode === WorkflowMode.disperse))`;
+  await until('the new workflow', () => main.evaluate(isKnown));
   const question = main.getByRole('dialog', { name: '指令审批' });
   const notice = main.getByRole('dialog').filter({ hasText: '温如玉(100011)' });
   for (const codes of [['600060'], ['600061', '600062', '600063']]) {

@@ -201,6 +201,7 @@ describe('classes of securities', () => {
     await press(main, 'Enter');
     await edited.getByText('已选代码(501)').waitFor();
     await edited.getByLabel('已选代码搜索').fill('600101');
+    await edited.getByText('已选代码(1)').waitFor();
     await edited.getByRole('button', { name: '删除' }).click();
     await confirm('编辑证券列表');
     await until('the change', async () => members('<b>重仓</b>') === 500 && !(await edited.isVisible()));
