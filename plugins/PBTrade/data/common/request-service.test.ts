@@ -295,11 +295,16 @@ describe('without an answer', () => {
     };
     const [first, second, third] = [place(), place(), place()];
     service.conditionArrived({ kid: '7', strategy_name: first });
+    // the firm has called it invalid: it doesn't stand
+    for (const strategy_status of ['1', '9']) {
+      service.conditionArrived({ kid: '6', strategy_name: third, strategy_status });
+    }
     await clock.advanceAsync(3000);
     expect(answers.map(({ errcode }) => errcode)).toEqual([0, TIMED_OUT, TIMED_OUT]);
     const later: unknown[] = [];
     for (const told of answers) void told.later?.then(({ errcode }) => later.push(errcode));
     service.conditionArrived({ kid: '8', strategy_name: '' });
+    service.conditionArrived({ kid: '6', strategy_name: third, strategy_status: '9' });
     service.conditionArrived({ kid: '9', strategy_name: second });
     await new Promise(setImmediate);
     expect([later, new Set([first, second, third]).size]).toEqual([[0], 3]);

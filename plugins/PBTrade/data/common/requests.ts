@@ -2,6 +2,7 @@ import {
   ANSWER_LIMIT,
   type Callback,
   type Clock,
+  CoProgressStatus,
   type DisposableStore,
   errorOf,
   type LbmAnswer,
@@ -72,16 +73,17 @@ export interface AskOptions {
 export class Requests {
   readonly trace: TraceMarks;
   /** Requests that place instructions or condition orders and have no answer, by the id that their rows carry. They hear what the records show. */
-  private readonly unanswered = new Map<string, (kid: unknown) => void>();
+  private readonly unanswered = new Map<string, (kid: unknown, stands?: boolean) => void>();
 
   constructor(protected readonly host: RequestHost) {
     this.trace = new TraceMarks(host.clock);
     this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.(kid));
   }
 
-  /** A record of a condition order has come. */
-  conditionArrived({ strategy_name, kid }: TradeRow): void {
-    if (this.unanswered.size) this.unanswered.get(textOf(strategy_name))?.(kid);
+  /** A record of a condition order has come. One that the firm calls invalid doesn't stand, though it has a record. */
+  conditionArrived({ strategy_name, strategy_status, kid }: TradeRow): void {
+    if (!this.unanswered.size) return;
+    this.unanswered.get(textOf(strategy_name))?.(kid, textOf(strategy_status) !== CoProgressStatus.invalid);
   }
 
   /**
@@ -121,8 +123,9 @@ export class Requests {
       tell({ funcid, errcode: TIMED_OUT, errmsg: isQuery ? UNANSWERED : UNKNOWN, later });
     };
     if (msgID && instrs) {
-      this.unanswered.set(msgID, (kid) => {
-        shown.add(kid);
+      this.unanswered.set(msgID, (kid, stands = true) => {
+        if (stands) shown.add(kid);
+        else shown.delete(kid);
         if (isDoubtful) settleByRecords();
       });
     }
