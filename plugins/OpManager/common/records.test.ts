@@ -1,5 +1,5 @@
 import { TIMED_OUT, type TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { billEdit } from '../bills/common/bill-edit';
 import { billFields, billText } from '../bills/common/bill-fields';
 import { agentEdit, type FormHost } from '../intentions/common/agent-form';
@@ -160,7 +160,10 @@ test('a plan is edited as the firm has it now', async () => {
   const { host } = taskDesk();
   let [planqty, matchqty] = [5, 0];
   const entry = { plantype: '1', planname: '2024年', groupname: '202401' };
-  const ask = async () => ({ ...answer, results: [[{ ...entry, planqty, matchqty: ++matchqty }]] });
+  const ask = vi.fn(async (..._: unknown[]) => ({
+    ...answer,
+    results: [[{ ...entry, planqty, matchqty: ++matchqty }]],
+  }));
   const plan = new TradePlan({ ...host, ask } as TaskHost, { begindate: 20240105, deadline: 20240110, tradeqty: 9 });
   await plan.load();
   planqty = 7;
@@ -175,6 +178,12 @@ test('a plan is edited as the firm has it now', async () => {
   // what is traded meanwhile is no change of the plan, and who only looks at it is shown the other one
   plan.read();
   expect([await plan.send('D'), plan.total, await plan.send('D')]).toEqual([false, 8, true]);
+  // whoever looks at the weeks before the months are gone doesn't delete the weeks
+  const deleted = plan.send('D');
+  plan.choose('2');
+  await deleted;
+  expect(ask).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ cmd: 'D', plantype: '1' }), false);
+  expect(ask).not.toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ plantype: '2' }), false);
 });
 
 const bill = {

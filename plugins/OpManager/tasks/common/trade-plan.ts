@@ -156,6 +156,8 @@ export class TradePlan {
 
   /** Answers whether the firm has it. */
   async send(cmd: 'U' | 'D'): Promise<boolean> {
+    // the other plan may be looked at before this one is on its way
+    const { type: plantype, planList } = this;
     const most = plannedOf(this.task);
     const isTooMuch = cmd === 'U' && this.total > most;
     const fault = isTooMuch ? `计划数量合计不能超过任务数量${formatQty(most)}` : '';
@@ -169,14 +171,14 @@ export class TradePlan {
       })),
     );
     this.change({ isBusy: true, fault: '' });
-    const other = await this.changedMeanwhile();
+    const other = await this.changedMeanwhile(planList, plantype);
     if (other) {
       // what is typed stays; who only looks sees what there is now
       if (!this.isEditing) await this.load();
       this.change({ isBusy: false, fault: `未提交：${other}` });
       return false;
     }
-    const params = { cmd, tasksno: this.task['tasksno'], plantype: this.type, investplans };
+    const params = { cmd, tasksno: this.task['tasksno'], plantype, investplans };
     const { errcode, errmsg } = await this.host.ask(PB_LBM.INVESTPLAN_MANAGER, params, false);
     if (!errcode) await this.load();
     this.change({ isBusy: false, fault: errcode ? errmsg : '' });
@@ -184,10 +186,10 @@ export class TradePlan {
   }
 
   /** What a colleague has planned since it was asked for would be gone. */
-  private async changedMeanwhile(): Promise<string> {
+  private async changedMeanwhile(known: readonly TradeRow[], type: PlanType): Promise<string> {
     try {
       const [rows = []] = await tablesOf(this.host, PB_LBM.INVESTPLAN_QUERY, { tasksno: this.task['tasksno'] });
-      if (saidIn(rows, this.type) === saidIn(this.planList, this.type)) return '';
+      if (saidIn(rows, type) === saidIn(known, type)) return '';
       return `交易计划在打开之后已被修改，请${this.isEditing ? '取消后重新编辑' : '核对后再操作'}`;
     } catch (error) {
       return (error as Error).message;
