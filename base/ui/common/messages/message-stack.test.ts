@@ -13,20 +13,22 @@ const seen = () => stack.messages.map(({ look }) => look);
 
 test('messages go when their time is over, errors later, and nothing goes while somebody reads', () => {
   show('info');
-  show('error', { kind: 'error' });
+  const error = show('error', { kind: 'error' });
   show('stays', { duration: 0 });
   clock.advance(3000);
   expect(seen()).toEqual(['error', 'stays']);
-  stack.hold(true);
+  stack.hold(error);
+  // others may be over meanwhile, as what was under way
+  stack.close(show('loading', { duration: 0 }));
   clock.advance(60_000);
-  stack.hold(false);
+  stack.hold(undefined);
   clock.advance(5999);
   expect(seen()).toEqual(['error', 'stays']);
   clock.advance(1);
   expect(seen()).toEqual(['stays']);
   // who closes what he reads has read it, and the next one goes again
   const read = show('read');
-  stack.hold(true);
+  stack.hold(read);
   stack.close(read);
   show('info');
   clock.advance(3000);

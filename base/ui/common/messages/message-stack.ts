@@ -29,7 +29,8 @@ interface Shown<Look> extends Message<Look> {
 export class MessageStack<Look = object> {
   private shown: readonly Shown<Look>[] = [];
   private lastId = 0;
-  private isHeld = false;
+  /** The one that somebody reads. */
+  private read: Message<Look> | undefined;
   private readonly changed = new Emitter<{ owner: string; change: 'show' | 'hide'; count: number }>();
   readonly onChange = this.changed.event;
 
@@ -63,20 +64,20 @@ export class MessageStack<Look = object> {
     found.onClose?.();
     this.tell(found, 'hide');
     // whoever has closed what he was reading never leaves it
-    if (this.isHeld) this.hold(false);
+    if (found === this.read) this.hold(undefined);
   }
 
-  /** Nothing goes while somebody reads; what is left then has its whole time again. */
-  hold(isHeld: boolean): void {
-    if (isHeld === this.isHeld) return;
-    this.isHeld = isHeld;
+  /** Nothing goes while somebody reads one; what is left then has its whole time again. */
+  hold(read: Message<Look> | undefined): void {
+    if (read === this.read) return;
+    this.read = read;
     for (const message of this.shown) this.start(message);
   }
 
   private start(message: Shown<Look>): void {
     const { kind, duration = kind === 'error' ? 6000 : 3000 } = message;
     message.timer?.dispose();
-    message.timer = duration && !this.isHeld ? this.clock.after(duration, () => this.close(message)) : undefined;
+    message.timer = duration && !this.read ? this.clock.after(duration, () => this.close(message)) : undefined;
   }
 
   private tell({ owner = '' }: Message<Look>, change: 'show' | 'hide'): void {

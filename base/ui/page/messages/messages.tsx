@@ -59,8 +59,8 @@ function MessageList() {
       {...message.look}
       onClose={() => messages.close(message)}
       // one that comes under a pointer at rest isn't being read, and lies over what its user wants to click next
-      onPointerMove={({ movementX, movementY }) => (movementX || movementY) && messages.hold(true)}
-      onPointerLeave={() => messages.hold(false)}
+      onPointerMove={({ movementX, movementY }) => (movementX || movementY) && messages.hold(message)}
+      onPointerLeave={() => messages.hold(undefined)}
     />
   ));
 }
