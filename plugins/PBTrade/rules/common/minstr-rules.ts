@@ -24,7 +24,6 @@ import {
   textOf,
 } from '@ob/trade';
 import { amountOf, type BasketInput, BasketQuantities, flagOf, type Overflow, sideOf } from './basket-quantities';
-import { tradedToday } from './holdings';
 import { defaultInstrParams, type InstrOrderRequest } from './instr-requests';
 import type { AlgoSelection, OrderRow, RulesCache } from './order-form';
 import { orderQtyRemark, rateRemark } from './order-remarks';
@@ -109,7 +108,7 @@ export class BasketRules {
       const held = quantities.heldIn(row) ?? {};
       const underWay = this.underWay.get(partOf(row)) ?? nothingUnderWay;
       const { bought, sold: leaving } = underWay;
-      const untold = untoldIn(tradedToday(this.host.cache, row), underWay);
+      const untold = untoldIn(this.host.cache, row, underWay);
       // what was sold to the last share may have no record any more
       const has = Math.max(0, add(quantities.heldQty(row), untold));
       const wished = sub(amountOf(row, F.FN_INSTRQTY), has);
@@ -129,7 +128,7 @@ export class BasketRules {
       if (!isOther || quantities.heldIn(held) !== held || !this.isSold(held)) continue;
       // what waits to be sold, or was sold just now, may still be counted as available
       const underWay = this.underWay.get(partOf(held)) ?? nothingUnderWay;
-      const untold = untoldIn(tradedToday(this.host.cache, held), underWay);
+      const untold = untoldIn(this.host.cache, held, underWay);
       const left = sub(add(amountOf(held, F.FN_STKHOLDQTY), untold), underWay.sold);
       const available = Math.min(amountOf(held, F.FN_T0STKAVL), left);
       if (available > 0) added.push(this.saleOf(held, available));

@@ -11,7 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { heldQty, tradedToday } from './holdings';
+import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow } from './order-form';
 import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
@@ -87,7 +87,7 @@ function rebalanced(
   const { projectid } = asset;
   const of = { projectid, market: input.market ?? '', stkcode: input.stkcode ?? '' };
   // what was sold to the last share may have no record any more
-  const held = Math.max(0, heldQty(form.cache, of) + untoldIn(tradedToday(form.cache, of), underWay));
+  const held = Math.max(0, heldQty(form.cache, of) + untoldIn(form.cache, of, underWay));
   const target = wantedOf(form, asset, sides[buying]!, num).qty;
   const isBuy = target >= held;
   const opType = isBuy ? buying : opTypeConst.Sale;

@@ -71,7 +71,10 @@ export function underWayBy(
  * What was bought and is missing in the record of a holding, less what was sold and still stands there: its push is late. The
  * record says how much of the day's trades is in it.
  */
-export function untoldIn({ buyqty, saleqty }: TradeRow, { came, went }: UnderWay): number {
+export function untoldIn(cache: Pick<RulesCache, 'holdingsOf'>, row: TradeRow, { came, went }: UnderWay): number {
+  // baskets ask for thousands, of which few were traded today
+  if (!came && !went) return 0;
+  const { buyqty, saleqty } = tradedToday(cache, row);
   const missing = (matched: number, told: unknown) => Math.max(0, sub(matched, numberOf(told) || 0));
   return sub(missing(came, buyqty), missing(went, saleqty));
 }
@@ -88,8 +91,5 @@ export function holdingsToTarget(
 ): TradeRow[] {
   const open = fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
   const underWay = open.length ? underWayBy(cache, partOf) : undefined;
-  return open.filter((row) => {
-    const known = underWay?.get(partOf(row));
-    return !known || !untoldIn(tradedToday(cache, row), known);
-  });
+  return open.filter((row) => !untoldIn(cache, row, underWay?.get(partOf(row)) ?? nothingUnderWay));
 }
