@@ -1,28 +1,21 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { numberOf, type TradeRow } from '../../base/core/common/trade/row';
 import { ADMIN_LBM, ADMIN_PAGE_LBM } from '../../base/core/common/vocabulary/admin-function-ids';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from './practice';
+import { practice, startPracticeFirst } from './practice.testing';
 import { connectApi } from './test-api';
 
-const folder = mkdtempSync(join(tmpdir(), 'back-office-'));
-let practice: Practice;
 let admin: Awaited<ReturnType<typeof connectApi>>;
 let manager: typeof admin;
 
+startPracticeFirst({ projects: 24, securities: 1200 });
 beforeAll(async () => {
-  practice = await startPractice({ folder, projects: 24, securities: 1200 });
   admin = await connectApi(practice, '80012');
   manager = await connectApi(practice, '100001');
 });
-afterAll(async () => {
+afterAll(() => {
   admin.close();
   manager.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const whole = { tryUpOneDataset: false };

@@ -1,7 +1,4 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readBaseInfoFiles, readFileTable } from '../../base/backend/common/base-info/files';
@@ -9,25 +6,20 @@ import { CONTENT_FILES, type StationFile } from '../../base/backend/common/conte
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { type Answer, getDatasetValue, toDataset } from '../../base/core/common/dataset';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
-import { type Practice, startPractice } from './practice';
+import { practice, startPracticeFirst } from './practice.testing';
 import { connect, type TestTerminal } from './test-terminal';
 
-let folder: string;
-let practice: Practice;
 let terminal: TestTerminal;
 
+startPracticeFirst();
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'base-info-'));
-  practice = await startPractice({ folder });
   const configs = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, configs.login_public_key);
   terminal = await connect(`ws://127.0.0.1:${practice.sites.northCentre[0]!.PORT}/msg`);
   await terminal.login({ ucode: '100001', pwd: secret(PRACTICE_PASSWORD), mac: secret('m'), hdd: secret('h') });
 });
-afterAll(async () => {
+afterAll(() => {
   terminal.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const rows = async (funcid: number, params?: object, set = 0) =>

@@ -1,25 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { LbmAnswer } from '../../base/backend/common/calls';
 import { toDataset } from '../../base/core/common/dataset';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { type Practice, startPractice } from './practice';
+import { practice, startPracticeFirst } from './practice.testing';
 import { connectApi } from './test-api';
 
-const folder = mkdtempSync(join(tmpdir(), 'file-texts-'));
-let practice: Practice;
 let line: Awaited<ReturnType<typeof connectApi>>;
+startPracticeFirst({ projects: 12 });
 beforeAll(async () => {
-  practice = await startPractice({ folder, projects: 12 });
   line = await connectApi(practice);
 });
-afterAll(async () => {
+afterAll(() => {
   line.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const header =

@@ -1,23 +1,19 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { request } from 'node:http';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { LOGIN_CENTRE_PATH, LoginErrno, readLoginAnswer } from '../../base/backend/common/login-answer';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
-import { type Practice, startPractice } from './practice';
+import { folder, practice, startPracticeFirst } from './practice.testing';
 import { connect, type TestTerminal } from './test-terminal';
 
-let practice: Practice;
-let folder: string;
 let key: string;
 let open: TestTerminal[] = [];
 
+startPracticeFirst();
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'practice-'));
-  practice = await startPractice({ folder });
   const configs = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   expect(configs.station_config[0]?.stations).toEqual(practice.sites);
   key = configs.login_public_key;
@@ -26,10 +22,6 @@ afterEach(() => {
   practice.faults.clear();
   for (const terminal of open) terminal.close();
   open = [];
-});
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const secret = (text: string) => encryptLoginSecret(text, key);

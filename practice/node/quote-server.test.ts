@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Socket } from '../../base/core/common/socket';
 import { openSocket } from '../../base/core/node/socket';
@@ -15,16 +12,13 @@ import {
 import { QuoteCommand as C, quoteMessages, ZIPPED } from '../../base/schema/common/quote/commands';
 import type { CodeListRes, RTRes } from '../../base/schema/common/quote/records';
 import { quoteCodec } from '../../base/schema/node/quote/quote-codec';
-import { type Practice, startPractice } from './practice';
+import { practice, startPracticeFirst } from './practice.testing';
 
-let folder: string;
-let practice: Practice;
 let line: Socket;
 const blocks: Uint8Array[] = [];
 
+startPracticeFirst({ quotesEvery: 50 });
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'quotes-'));
-  practice = await startPractice({ folder, quotesEvery: 50 });
   const { HOST, PORT } = practice.quoteSites[0]!;
   line = openSocket(`${HOST}:${PORT}`);
   const reader = new BlockReader();
@@ -32,10 +26,8 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => line.onOpen(resolve));
   line.send(encodeHandshake({}));
 });
-afterAll(async () => {
+afterAll(() => {
   line.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 /** The next blocks of a command. */

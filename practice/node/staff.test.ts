@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { LoginErrno, readLoginAnswer } from '../../base/backend/common/login-answer';
@@ -12,27 +9,22 @@ import { ADMIN_PAGE, PB_MENU } from '../../base/core/common/vocabulary/menus';
 import { rowsToObjects } from '../../base/schema/common/convert';
 import { projectIds } from '../common/seed-projects';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
-import { type Practice, startPractice } from './practice';
+import { practice, startPracticeFirst } from './practice.testing';
 import { connect, type TestTerminal } from './test-terminal';
 
 // What the back office changes is what logins, menus and calls are answered from.
 
-let practice: Practice;
-let folder: string;
 let key: string;
 let admin: TestTerminal;
 const open: TestTerminal[] = [];
 
+startPracticeFirst({ projects: 24, securities: 1200 });
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'staff-'));
-  practice = await startPractice({ folder, projects: 24, securities: 1200 });
   key = ((await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile).login_public_key;
   admin = (await logIn('80012')).terminal;
 });
-afterAll(async () => {
+afterAll(() => {
   for (const terminal of open) terminal.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const secret = (text: string) => encryptLoginSecret(text, key);

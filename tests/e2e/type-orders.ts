@@ -2,9 +2,17 @@ import type { Locator } from 'playwright-core';
 import { main, placed } from './logged-in';
 import { until } from './terminal';
 
-// Orders of the page for single securities, typed as a trader does.
+// Orders of the page for single securities, typed as a trader does. Those of other pages are agreed to alike.
 
-const dialog = () => main.getByRole('dialog', { name: '下单确认' });
+/** Agrees to an order as soon as that is possible, until the firm has it. */
+export async function confirm(title = '下单确认', button = '确定'): Promise<void> {
+  const before = placed().length;
+  const yes = main.getByRole('dialog', { name: title }).getByRole('button', { name: button });
+  await until('the trial', () => yes.isEnabled());
+  await main.keyboard.press('Enter');
+  await until('the instruction', () => placed().length > before);
+}
+
 export const submit = () => main.locator('.order-form button[type=submit]');
 
 /** Also where an earlier try has left it otherwise. */
@@ -18,7 +26,6 @@ export async function tick(account: string, isWanted = true): Promise<void> {
 
 /** From the code to the last Enter of the confirmation. The price is so far from the market's that it is matched at once. */
 export async function order(stkcode: string, quantity: string, better: number): Promise<void> {
-  const before = placed().length;
   await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
   await main.getByLabel('证券代码').focus();
   await main.keyboard.press('ControlOrMeta+A');
@@ -36,8 +43,5 @@ export async function order(stkcode: string, quantity: string, better: number): 
   await enter('the quantity', main.locator('[data-field=num] input'));
   await main.keyboard.type(quantity);
   await main.keyboard.press('Enter');
-  await dialog().waitFor();
-  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
+  await confirm();
 }

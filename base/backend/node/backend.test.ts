@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { randomOf } from '../../../practice/common/random';
-import { type Practice, startPractice } from '../../../practice/node/practice';
+import { folder, practice, startPracticeFirst } from '../../../practice/node/practice.testing';
 import { openTestWindow, type TestWindow } from '../../../practice/node/test-window';
 import { sleep, systemClock } from '../../core/common/clock';
 import { toDataset } from '../../core/common/dataset';
@@ -15,21 +12,16 @@ import { NOT_SENT } from '../common/calls';
 const quiet = () => {};
 installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
 
-let practice: Practice;
-let folder: string;
 let page: TestWindow;
 let backend: Backend;
 
+startPracticeFirst({ projects: 12 });
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'backend-'));
-  practice = await startPractice({ folder, projects: 12 });
   page = await openTestWindow(practice, folder);
   backend = page.backend;
 });
-afterAll(async () => {
+afterAll(() => {
   page.dispose();
-  await practice.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 const askSettings = () => {

@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { PRACTICE_PASSWORD, SEED_USERS } from '../../../practice/common/seed-users';
-import { type Practice, startPractice } from '../../../practice/node/practice';
+import { folder, practice, startPracticeFirst } from '../../../practice/node/practice.testing';
 import { openTestWindow, type TestWindow } from '../../../practice/node/test-window';
 import { systemClock } from '../../core/common/clock';
 import { installProcessLog } from '../../core/common/process-log';
@@ -17,19 +14,10 @@ import { LoginFlow } from '../common/login-flow';
 const quiet = () => {};
 installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
 
-let practice: Practice;
-let folder: string;
 let page: TestWindow;
 let flow: LoginFlow;
 
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'login-flow-'));
-  practice = await startPractice({ folder });
-});
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true, force: true });
-});
+startPracticeFirst();
 beforeEach(async () => {
   page = await openTestWindow(practice, folder);
   const { api, messages, pool, pushSides } = page.backend;

@@ -1,9 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { PRACTICE_PASSWORD } from '../../../practice/common/seed-users';
-import { type Practice, startPractice } from '../../../practice/node/practice';
+import { folder, practice, startPracticeFirst } from '../../../practice/node/practice.testing';
 import { runReceiveProcess } from '../../../receive-process/common/receive-process';
 import { testBus } from '../../../shared/common/bus.testing';
 import type { Port } from '../../../shell/common/types';
@@ -21,18 +19,12 @@ import { runBackendWorker } from '../common/backend-worker';
 
 for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 
-const folder = mkdtempSync(join(tmpdir(), 'backend-'));
-let practice: Practice;
 let key: string;
 
+startPracticeFirst();
 beforeAll(async () => {
-  practice = await startPractice({ folder });
   const configs = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   key = configs.login_public_key;
-});
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 type FromSide = { buffer?: PushItem[] } & Partial<TransportReport>;

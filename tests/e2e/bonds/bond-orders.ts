@@ -4,6 +4,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { connectApi } from '../../../practice/node/test-api';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
+import { confirm } from '../type-orders';
 
 // A day with bonds, as the firm's books have it: bought, pledged, borrowed on and taken back; sold on a platform and in
 // a block; put back to who issued them.
@@ -40,11 +41,8 @@ async function order(tab: string, stkcode: string, typed: string, isPriced = tru
 }
 
 async function send(): Promise<void> {
-  const before = placed().length;
   await quantity().press('Enter');
-  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
+  await confirm();
 }
 
 it('a face value is typed, and bonds go out', async () => {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
+import { confirm } from '../type-orders';
 
 // Quotes of the fixed-income platforms are answered while they change. The firm's books say which one it was.
 
@@ -25,13 +26,6 @@ const platform = (name: string) => main.locator('.order-tabs').getByText(name, {
 const told = (name: string, caption: string) =>
   question(name).locator('dl > div', { hasText: caption }).locator('dd').innerText();
 
-async function confirm(name: string): Promise<void> {
-  const before = placed().length;
-  await until('the trial', () => question(name).getByRole('button', { name: '确认' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
-}
-
 it('of 2,000 quotes that change meanwhile the clicked one is answered, with the figures of its question', async () => {
   await platform('上海固收平台');
   await until('the quotes', async () => (await rows().count()) > 5);
@@ -42,7 +36,7 @@ it('of 2,000 quotes that change meanwhile the clicked one is answered, with the 
   );
   const shown = await rows().first().innerText();
   await until('other quotes', async () => (await rows().first().innerText()) !== shown);
-  await confirm('点击成交确认');
+  await confirm('点击成交确认', '确认');
   expect(placed().at(-1)).toMatchObject({
     ...{ projectid: ACCOUNT, bsflag: 'FB', instrqty: 10, instrprice: Number(price) },
     ...{ stkcode: bond!.slice(0, 6), contractno: number },
@@ -107,7 +101,7 @@ it('in Shenzhen a declaration is found by its number and bond, and confirmed', a
   await quotes().getByRole('button', { name: '查询' }).click();
   await until('the declaration', async () => (await rows().count()) === 1);
   await rows().dblclick();
-  await confirm('协商成交确认');
+  await confirm('协商成交确认', '确认');
   expect(placed().at(-1)).toMatchObject({ projectid: ACCOUNT, bsflag: 'BP', stkcode: '148002', instrqty: 1000 });
   await until('that it is gone', async () => (await rows().count()) === 0);
 });

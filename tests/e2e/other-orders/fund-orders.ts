@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
+import { confirm } from '../type-orders';
 
 // Funds as a trader orders them, held against the books of the exchange.
 
@@ -42,13 +43,6 @@ async function fill(stkcode: string, num: string, isPriced = true): Promise<void
   const price = page().getByLabel('委托价格');
   if (isPriced) await until('a price', async () => Number(await price.inputValue()) > 0);
   await quantity().fill(num);
-}
-
-async function confirm(): Promise<void> {
-  const before = placed().length;
-  await until('the trial', () => dialog().getByRole('button', { name: '确定' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
 }
 
 it('who buys a REIT signs for it first, and a key that is held down neither signs nor sends', async () => {

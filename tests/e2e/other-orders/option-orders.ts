@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { logInFirst, main, placed, practice } from '../logged-in';
 import { until } from '../terminal';
+import { confirm } from '../type-orders';
 
 // Options from the board to the books of the exchange: bought, written against locked shares, closed and exercised.
 
@@ -38,12 +39,8 @@ const fund = () =>
   )!;
 
 async function agree(title: string): Promise<void> {
-  const dialog = main.getByRole('dialog', { name: title });
-  const before = placed().length;
-  await until('the trial', () => dialog.getByRole('button', { name: '确定' }).isEnabled());
-  await main.keyboard.press('Enter');
-  await until('the instruction', () => placed().length > before);
-  await dialog.waitFor({ state: 'detached' });
+  await confirm(title);
+  await main.getByRole('dialog', { name: title }).waitFor({ state: 'detached' });
 }
 
 /** So much better for the others that it is met at once, and not so far from the market's that the user is asked. */

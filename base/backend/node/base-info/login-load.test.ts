@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { PRACTICE_PASSWORD } from '../../../../practice/common/seed-users';
-import { type Practice, startPractice } from '../../../../practice/node/practice';
+import { practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
 import { connect, type TestTerminal } from '../../../../practice/node/test-terminal';
 import { systemClock } from '../../../core/common/clock';
 import { type Answer, errorOf, formatDataset } from '../../../core/common/dataset';
@@ -22,14 +19,11 @@ import { fetchFile } from './file-thread';
 
 vi.setConfig({ testTimeout: 30_000 });
 
-let folder: string;
-let practice: Practice;
 let terminal: TestTerminal;
 let answer: Answer;
 
+startPracticeFirst();
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'login-load-'));
-  practice = await startPractice({ folder });
   const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
   terminal = await connect(`ws://127.0.0.1:${practice.sites.northCentre[0]!.PORT}/msg`);
@@ -40,10 +34,8 @@ beforeAll(async () => {
     hdd: secret('h'),
   });
 });
-afterAll(async () => {
+afterAll(() => {
   terminal.close();
-  await practice.stop();
-  rmSync(folder, { recursive: true });
 });
 
 function open() {

@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import {
   numTypeConst,
   PriceMode,
@@ -11,7 +8,7 @@ import {
   type TradeRow,
   userPostsOf,
 } from '@ob/trade';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
 import { stockRows } from '../../../../base/backend/common/base-info/rows';
 import { CheckConnectorSubStatus } from '../../../../base/backend/common/connector-sub';
@@ -21,7 +18,7 @@ import { isStock, stockTable } from '../../../../practice/common/base-info/secur
 import type { Topic } from '../../../../practice/common/exchange/rows';
 import { Securities } from '../../../../practice/common/securities';
 import { projectIds, seedProjects } from '../../../../practice/common/seed-projects';
-import { type Practice, startPractice } from '../../../../practice/node/practice';
+import { folder, practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
 import { openTestWindow } from '../../../../practice/node/test-window';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import type { OrderInput } from '../../rules/common/order-form';
@@ -38,22 +35,15 @@ import type { PushedRows } from '../common/trade-records';
 const quiet = () => {};
 installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
 
-let folder: string;
-let practice: Practice;
 let stock: (market: string, code: string) => Stock | undefined;
 const projects = seedProjects();
 
+startPracticeFirst();
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'records-'));
-  practice = await startPractice({ folder });
   const { keys, rows } = stockTable(new Securities(Date.now()).of((one) => isStock(one) && one.market < '2'));
   const stocks = recordsOf(StockRecord, stockRows({ columns: keys, rows: rows as unknown[][] }));
   const byKey = new Map(stocks.map((one) => [`${one.market}:${one.stkcode}`, one]));
   stock = (market, code) => byKey.get(`${market}:${code}`);
-});
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true, force: true });
 });
 
 /** A page that has just begun, with a user who logs in. */

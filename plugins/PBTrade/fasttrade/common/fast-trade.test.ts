@@ -114,7 +114,8 @@ beforeEach(() => {
 });
 
 describe('a key and Enter', () => {
-  test('are an order on its way until it is answered: who cancels all meanwhile is told', async () => {
+  // nor is a figure of that price marked to be written over
+  test('are an order on its way until it is answered: who cancels all meanwhile is told, and a price typed meanwhile stays', async () => {
     const { trade } = open();
     await pick(trade);
     quotes.fire(quoteOf());
@@ -123,23 +124,11 @@ describe('a key and Enter', () => {
     trade.enter();
     await settle();
     expect(trade.isAwaited).toBe(true);
-    answer([{ row: {}, state: 'done', reason: '' }]);
-    await settle();
-    expect(trade.isAwaited).toBe(false);
-  });
-
-  test('leave the price alone that is typed before the answer: no figure of it is marked to be written over', async () => {
-    const { trade } = open();
-    await pick(trade);
-    quotes.fire(quoteOf());
-    let answer = (_outcomes: Awaited<ReturnType<SendOrder>>) => {};
-    send.mockReturnValue(new Promise((resolve) => (answer = resolve)));
-    trade.enter();
-    await settle();
     trade.now.typePrice('10.1');
     const { filled } = trade.now;
     answer([{ row: {}, state: 'done', reason: '' }]);
     await settle();
+    expect(trade.isAwaited).toBe(false);
     expect([trade.now.filled, trade.now.isRepriced, trade.now.form.values.price]).toEqual([filled, true, '10.1']);
   });
 

@@ -1,10 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Level2BookSnapshot } from '@ob/trade';
 import { type Clock, ManualClock, type OpenSocket, type Port, type TradeRow } from '@ob/trade';
 import { level2Codec, openSocket, pack, signLogin } from '@ob/workers';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import type { Fault } from '../../../../practice/common/faults';
 import { level2Account } from '../../../../practice/common/level2-accounts';
 import { Prices } from '../../../../practice/common/prices';
@@ -13,7 +10,7 @@ import { Listing } from '../../../../practice/common/quotes/listing';
 import { MarketData } from '../../../../practice/common/quotes/market-data';
 import { Securities } from '../../../../practice/common/securities';
 import { openAmaFeed } from '../../../../practice/node/ama-feed.entry';
-import { type Practice, startPractice } from '../../../../practice/node/practice';
+import { practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
 import { clientSeqs } from '../../quote-workers/common/topics';
 import { AmaSource } from '../common/ama/feed';
 import { type Level2WorkerHost, runLevel2Worker, level2Topics as T } from '../common/level2-worker';
@@ -21,17 +18,8 @@ import { PlusFeed } from '../common/plus/feed';
 
 const begin = new Date(2027, 0, 4, 10).getTime();
 const time = new ManualClock(begin);
-let folder: string;
-let practice: Practice;
 
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'level2-'));
-  practice = await startPractice({ folder, clock: time, projects: 12 });
-});
-afterAll(async () => {
-  await practice.stop();
-  rmSync(folder, { recursive: true });
-});
+startPracticeFirst({ clock: time, projects: 12 });
 
 /** Of a computer whose time is so far ahead. */
 const clockWith = (ahead: () => number): Clock => ({
