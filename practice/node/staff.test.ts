@@ -140,6 +140,10 @@ test('rights on accounts are what a user can load and trade', async () => {
   const order = { projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', pricemode: '2', price: 10 };
   const placed = await terminal.callBinary(30002, { instrstkpack_list: [{ ...order, instrqty: 100 }] });
   expect(placed).toMatchObject({ errmsg: '没有该资产单元的交易权限' });
+  const [waiting] = rows(await terminal.call(PB_LBM.QUERY_CONDITION_ORDER_DATA));
+  const start = { cmd: 41002, strategy_info: { strategy_sno: waiting?.['strategy_sno'] } };
+  const started = await terminal.call(PB_LBM.MANAGE_CONDITION_ORDER, start);
+  expect([waiting?.['projectid'], started]).toMatchObject([1001, { errmsg: '没有该资产单元的交易权限' }]);
   const accounts = rows(await terminal.call(PB_LBM.ALL_RIGHT_ASSET));
   expect(accounts.find(({ projectid }) => projectid === 1001)).toMatchObject({ traderight: '02' });
 });

@@ -5,7 +5,7 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { projectIds } from '../../common/seed-projects';
 import { type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
-import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, orders, traderOf, trades, type UserCall } from './trade';
+import { isShut, letter, NO_PASSWORD, NO_RIGHT, NOT_FIRST, orders, traderOf, type UserCall } from './trade';
 
 // Orders that the firm keeps until a price is reached.
 
@@ -24,7 +24,7 @@ export const conditionHandlers: Handlers = {
     if (!change) return refuse(-1, `不支持的条件单操作：${command}`);
     const strategy_sno = numberOf(info.strategy_sno);
     const order = firm.conditions.get(strategy_sno);
-    if (order && !trades(session, order.projectid)) return refuse(-1, NO_RIGHT);
+    if (order && !orders(session, order.projectid)) return refuse(-1, NO_RIGHT);
     const errmsg = firm.conditions[change](strategy_sno);
     return errmsg ? refuse(-1, errmsg) : { errmsg: done[change], sets: [[{ strategy_sno }]] };
   },

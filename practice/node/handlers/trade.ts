@@ -54,8 +54,9 @@ export const tradeHandlers: Handlers = {
   [PB_LBM.OB_STRATEGY_MODIFY]({ params, session }, { exchange }) {
     const numbers = recordsIn(params.HedgeParam_Stk_list).map(({ instrsno }) => numberOf(instrsno));
     const legs = [...exchange.instrs.values()].filter(({ instrsno }) => numbers.includes(instrsno));
-    if (legs.some(({ projectid }) => !trades(session, projectid))) return refuse(-1, NO_RIGHT);
     const isCancelled = letter(params.cancelinstrflag) === '1';
+    const isAllowed = isCancelled ? orders : trades;
+    if (legs.some(({ projectid }) => !isAllowed(session, projectid))) return refuse(-1, NO_RIGHT);
     const { errmsg } = exchange.changeHedge(numbers, textOf(params.hedgeparams), isCancelled);
     return errmsg ? refuse(-1, errmsg) : {};
   },
