@@ -83,8 +83,11 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
   const focus = (next: TradeRow | undefined, members: readonly TradeRow[]) => {
     setChosen(next);
     setBasket(members[0] ? getInstrKeyID(members[0]) : '');
-    // what is looked at is new no more
-    if (next && marks().read(next['kid']) && page.rows.get(textOf(next['kid']))) page.rows.push([next]);
+    const kid = textOf(next?.['kid']);
+    const record = tradeCacheStore.getInstr(kid);
+    // what is looked at is new no more. One that is about to leave the list would come back for good
+    if (next && marks().read(next['kid']) && record && handOf(record) === hand && page.rows.get(kid))
+      page.rows.push([next]);
   };
   // the record as it is now: lists keep theirs in place
   const row = chosen && (tradeCacheStore.getInstr(String(chosen['kid'])) ?? chosen);
