@@ -51,6 +51,16 @@ it('picks one, all, or all that was found, and never what is disabled', () => {
   expect(values(selectedChoices(options, [{ value: 'gone', label: '' }, b]))).toEqual(['b']);
 });
 
+it('who ticks the only one he knows has not ticked all, where that means others too', () => {
+  const [a] = options as [Choice];
+  const everybody = { ...all, isOwn: true };
+  const pick = (picked: Choice, selection: Choice[]) =>
+    values(pickChoice(picked, { options: [a], shown: [everybody, a], selection, all: everybody }));
+  expect(pick(a, [everybody])).toEqual(['a']);
+  expect(pick(a, [a])).toEqual([]);
+  expect(pick(everybody, [a])).toEqual([]);
+});
+
 it('the list is as wide as its widest option really is', () => {
   const measure = (text: string) => text.length * 6.1;
   expect(

@@ -7,6 +7,12 @@ export interface Choice {
   disabled?: boolean;
 }
 
+/** Stands for every option. */
+export interface AllChoice extends Choice {
+  /** A value of its own: it means those, too, who aren't offered, and excludes the options as they exclude it. */
+  isOwn?: boolean;
+}
+
 /** First while something is searched for: picks all that was found. */
 export const searchAll: Choice = { label: '全部搜索结果', value: Number.NEGATIVE_INFINITY };
 
@@ -53,10 +59,10 @@ export function multipleChoices<T extends Choice>(
 export function selectedChoices<T extends Choice>(
   options: readonly T[],
   selection: readonly Choice[],
-  all?: Choice,
+  all?: AllChoice,
 ): readonly T[] {
   const values = new Set(selection.map(({ value }) => value));
-  return all && values.has(all.value) ? options : options.filter(({ value }) => values.has(value));
+  return all && !all.isOwn && values.has(all.value) ? options : options.filter(({ value }) => values.has(value));
 }
 
 /**
@@ -67,6 +73,7 @@ export function pickChoice<T extends Choice>(
   picked: Choice,
   { options, shown, selection, all }: PickState<T>,
 ): readonly T[] {
+  if (all?.isOwn && picked.value === all.value) return [];
   const selected = selectedChoices(options, selection, all);
   const held = new Set(selected.map(({ value }) => value));
   const isGroup = picked.value === searchAll.value || picked.value === all?.value;
@@ -86,7 +93,7 @@ export interface PickState<T extends Choice> {
   /** What matches the search. */
   shown: readonly Choice[];
   selection: readonly Choice[];
-  all?: Choice;
+  all?: AllChoice;
 }
 
 /** What a tag says. */

@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { measureTextWidth } from '../../../core/page/text-width';
 import {
+  type AllChoice,
   type Choice,
   type ChoiceFilter,
   filterChoices,
@@ -77,9 +78,9 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
 export interface MultipleComboboxProps<T extends Choice> extends ComboboxProps<T> {
   /** The chosen options, or the `all` option for all of them. */
   value: readonly Choice[];
-  onSelect(options: readonly T[]): void;
-  /** Stands for every option. */
-  all?: Choice;
+  /** `isAll` where `all` is a value of its own, and was picked: no option is chosen then. */
+  onSelect(options: readonly T[], isAll: boolean): void;
+  all?: AllChoice;
   onOpenChange?(isOpen: boolean): void;
   clearable?: boolean;
   /** What the field says of the selection, in other words than its own. */
@@ -101,7 +102,9 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
   const rows = useMemo(() => shown.map(rowOf), [shown]);
   const selected = useMemo(() => selectedChoices(options, value, all), [options, value, all]);
   const held = useMemo(() => new Set(selected.map((option) => option.value)), [selected]);
-  const isWhole = selected.length > 0 && selected.length === options.length;
+  const isWhole = all?.isOwn
+    ? value.some((one) => one.value === all.value)
+    : selected.length > 0 && selected.length === options.length;
   const isChosen = (option: Option<Choice['value']>) =>
     option.value === searchAll.value
       ? shown.every((one) => one === searchAll || one.disabled || held.has(one.value))
@@ -110,7 +113,7 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
         : held.has(option.value);
   const counted = isWhole && all ? String(all.label) : selected.length > 1 ? `已选 ${selected.length} 项` : '';
   const clear = clearable && selected.length > 0 && !field.disabled && !field.readOnly && (
-    <button type="button" className="clear" tabIndex={-1} aria-label="清空" onClick={() => onSelect([])}>
+    <button type="button" className="clear" tabIndex={-1} aria-label="清空" onClick={() => onSelect([], false)}>
       ×
     </button>
   );
@@ -133,7 +136,9 @@ export function MultipleCombobox<T extends Choice>(props: MultipleComboboxProps<
         onText={setText}
         onPick={({ value: picked }) => {
           const choice = shown.find((one) => one.value === picked);
-          if (choice) onSelect(pickChoice(choice, { options, shown, selection: value, all }));
+          if (!choice) return;
+          const isAll = all?.isOwn === true && picked === all.value && !isWhole;
+          onSelect(pickChoice(choice, { options, shown, selection: value, all }), isAll);
         }}
         onCancel={() => setText(undefined)}
         onLeave={() => setText(undefined)}

@@ -155,7 +155,7 @@ function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
     return <NumberField {...{ ...field, unit, onChange }} placeholder="" value={selectedOption.value} decimals={0} />;
   }
   if (param_id === PERSONS) {
-    const all = { value: FOR_ALL, label: '全部' };
+    const all = { value: FOR_ALL, label: '全部', isOwn: true };
     const chosen = selectedOption.value.split(',');
     const users = withUnknown(dictList, chosen);
     return (
@@ -163,10 +163,7 @@ function ParameterField({ parameter, orgid, onChange }: ParameterFieldProps) {
         {...{ ...field, all, options: users }}
         value={selectedOption.value === FOR_ALL ? [all] : users.filter(({ value }) => chosen.includes(value))}
         summary={selectedOption.label || undefined}
-        // who ticks everybody means those, too, who come later
-        onSelect={(picked) =>
-          onChange(picked.length === users.length ? FOR_ALL : picked.map(({ value }) => value).join(','))
-        }
+        onSelect={(picked, isAll) => onChange(isAll ? FOR_ALL : picked.map(({ value }) => value).join(','))}
       />
     );
   }

@@ -66,22 +66,19 @@ function NeverAgain({ onChange }: { onChange(isOn: boolean): void }) {
   );
 }
 
+const all = { value: FOR_ALL, label: '全部产品', isOwn: true };
+
 /** Which products a rule counts for: all of them, or some. */
 export function ProductScope({ value, onChange, disabled }: ProductScopeProps) {
   const chosen = splitList(value);
-  const options = withUnknown([{ value: FOR_ALL, label: '全部产品' }, ...ruleTables.products], chosen);
+  const options = withUnknown(ruleTables.products, chosen);
   return (
     <MultipleCombobox
-      options={options}
-      value={options.filter((one) => chosen.includes(one.value))}
+      {...{ options, all }}
+      value={value === FOR_ALL ? [all] : options.filter((one) => chosen.includes(one.value))}
       summary={productsText(value) || undefined}
       {...{ disabled, placeholder: '请选择产品' }}
-      onSelect={(picked) => {
-        const values = picked.map((one) => one.value);
-        // what was chosen last goes before what it excludes
-        const isAll = values.includes(FOR_ALL) && value !== FOR_ALL;
-        onChange(isAll ? FOR_ALL : values.filter((one) => one !== FOR_ALL).join(','));
-      }}
+      onSelect={(picked, isAll) => onChange(isAll ? FOR_ALL : picked.map((one) => one.value).join(','))}
     />
   );
 }

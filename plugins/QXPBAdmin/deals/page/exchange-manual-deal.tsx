@@ -170,6 +170,8 @@ async function askFor(kind: 'deal' | 'confirm'): Promise<void> {
   await deals.queryTableData();
 }
 
+const allFunds = { value: ALL_FUNDS, label: '全部', isOwn: true };
+
 const FilterInput = observer(function FilterInput() {
   const { filter } = deals;
   const { type, value } = filter;
@@ -185,12 +187,9 @@ const FilterInput = observer(function FilterInput() {
       <MultipleCombobox
         aria-label="产品"
         options={funds}
-        all={{ value: ALL_FUNDS, label: '全部' }}
-        value={value === ALL_FUNDS ? funds : funds.filter((fund) => value.split(',').includes(fund.value))}
-        onSelect={(chosen) => {
-          const isAll = chosen.length === funds.length || !chosen.length;
-          set(isAll ? ALL_FUNDS : chosen.map((fund) => fund.value).join(','));
-        }}
+        all={allFunds}
+        value={value === ALL_FUNDS ? [allFunds] : funds.filter((fund) => value.split(',').includes(fund.value))}
+        onSelect={(chosen) => set(chosen.map((fund) => fund.value).join(',') || ALL_FUNDS)}
       />
     );
   }
