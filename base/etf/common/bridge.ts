@@ -88,8 +88,8 @@ export interface EtfBasketOrder extends TradeRow, Pressed {
   readonly profit_sno: string;
   /** In creation units. */
   readonly count: string;
-  /** What the account has already is left out of `rows`. */
-  readonly isUseInventory?: boolean;
+  /** `rows` go by what the account has: only what it lacks is bought, only what is free is sold. */
+  readonly isByHoldings?: boolean;
   readonly rows: readonly EtfBasketRow[];
 }
 

@@ -39,7 +39,7 @@ export function basketOrderOf(wish: BasketWish): { order: EtfBasketOrder } | { f
     order: {
       ...{ projectid: panel.projectid, side, kind, market: etf.market, ofcode: etf.ofcode, etfcode: etf.etfcode0 },
       ...{ profit_sno: profitSno, count: panel.settings.count, chaneltype: etf.chaneltype },
-      isUseInventory: panel.settings.isUseInventory,
+      isByHoldings: isByHoldings(side, panel),
       // as it is shown
       rows: traded.map((row) => ({
         ...{ market: row.market, stkcode: row.stkcode, stkname: row.stkname, qty: row[qty], price: row[price] },
@@ -47,6 +47,9 @@ export function basketOrderOf(wish: BasketWish): { order: EtfBasketOrder } | { f
     },
   };
 }
+
+const isByHoldings = (side: Side, { settings }: EtfPanel): boolean =>
+  side === 'buy' ? settings.isUseInventory : settings.isSellByAvailableCount;
 
 function faultOf({ side, kind, rows, isPriceFresh, heldFault }: BasketWish, panel: EtfPanel, etf: EtfInfo): string {
   if (!panel.projectid) return '请选择交易账户';
@@ -57,9 +60,7 @@ function faultOf({ side, kind, rows, isPriceFresh, heldFault }: BasketWish, pane
   }
   if (!rows.length) return '成分券尚未加载';
   if (!isPriceFresh) return '成分券行情不是最新，暂不能买卖篮子';
-  const { isUseInventory, isSellByAvailableCount } = panel.settings;
-  if (heldFault && (side === 'buy' ? isUseInventory : isSellByAvailableCount))
-    return '成分券持仓未知，暂不能按持仓买卖';
+  if (heldFault && isByHoldings(side, panel)) return '成分券持仓未知，暂不能按持仓买卖';
   const [price, qty] = side === 'buy' ? (['buyPrice', 'buyAmount'] as const) : (['sellPrice', 'sellAmount'] as const);
   const unpriced = rows.filter((row) => row[qty] > 0 && !(row[price] > 0));
   const names = unpriced.slice(0, 3).map(({ stkname }) => stkname);

@@ -86,7 +86,7 @@ export function basketFault(cache: Pick<RulesCache, 'stock'>, { rows }: EtfBaske
  * only he knows whether he means it.
  */
 export function underWayNote(instrs: Iterable<TradeRow>, order: EtfBasketOrder): string {
-  if (order.side !== 'buy' || !order.isUseInventory) return '';
+  if (order.side !== 'buy' || !order.isByHoldings) return '';
   const keyOf = ({ market, stkcode }: TradeRow) => `${textOf(market)}:${textOf(stkcode)}`;
   const wanted = new Set(order.rows.map(keyOf));
   const open = new Set<string>();

@@ -25,7 +25,7 @@ export class ArbitrageWishes {
   private readonly presses = new Map<string, SamePress>();
   private asked = false;
   /** Orders that nobody has answered yet. The page's button can be pressed again long before. */
-  private readonly unanswered = new Set<string>();
+  private readonly unanswered = new Set<TradeRow>();
 
   constructor(private readonly host: WishesHost) {}
 
@@ -47,8 +47,8 @@ export class ArbitrageWishes {
     if (age > STALE)
       return this.refuse(viewId, press, `交易窗口繁忙，${Math.round(age / 1000)}秒前的操作未执行，请重新下单`);
     if (this.asked) return this.refuse(viewId, press, '交易窗口中还有未确认的下单，请先处理后再操作');
-    const order = `${viewId}:${kind}:${whatIsOrdered(wanted)}`;
-    if (this.unanswered.has(order))
+    const order = { ...wanted, kind };
+    if ([...this.unanswered].some((one) => isSameOrder(one, order)))
       return this.refuse(viewId, press, '上一笔相同的下单尚未收到应答，未重复下单，请先核对今日指令');
     let isMine = true;
     this.asked = true;
@@ -98,14 +98,25 @@ export class ArbitrageWishes {
 /** Nothing went out, for a reason that the user can read. */
 export class Refusal extends Error {}
 
-/** Whoever presses again because nothing happens means the same order, whatever the market has made of its prices. */
-function whatIsOrdered({ projectid, market, stkcode, etfcode, bsflag, side, num, count }: TradeRow): string {
-  return [projectid, market, stkcode, etfcode, bsflag, side, num, count].map(textOf).join();
+const orderFields = ['kind', 'projectid', 'market', 'stkcode', 'etfcode', 'bsflag', 'side', 'num', 'count'] as const;
+const sharesOf = ({ rows }: TradeRow): readonly TradeRow[] => (Array.isArray(rows) ? rows : []);
+
+/**
+ * Whoever presses again because nothing happens means the same order, whatever has become of its prices, and of its
+ * quantities by what was traded meanwhile. Of a basket he may order one part after the other.
+ */
+function isSameOrder(one: TradeRow, other: TradeRow): boolean {
+  if (orderFields.some((field) => textOf(one[field]) !== textOf(other[field]))) return false;
+  const [shares, others] = [sharesOf(one), sharesOf(other)];
+  const isIn = ({ market, stkcode }: TradeRow) =>
+    others.some((share) => share['market'] === market && share['stkcode'] === stkcode);
+  return shares.length === 0 || others.length === 0 || shares.some(isIn);
 }
 
 /** What a press is about, without what moves by itself: two clicks of one hand may have a profit or a price between them. */
 function whatIsWanted(wish: TradeRow): string {
-  const { profit_sno: _, raiseLimitPrice: __, downLimitPrice: ___, noLongerRemind: ____, rows, ...wanted } = wish;
-  const shares = Array.isArray(rows) ? rows.map(({ market, stkcode, qty }: TradeRow) => [market, stkcode, qty]) : [];
-  return JSON.stringify([wanted, shares]);
+  const { profit_sno: _, raiseLimitPrice: __, downLimitPrice: ___, noLongerRemind: ____, ...wanted } = wish;
+  // what goes by holdings changes with every trade
+  const shares = wish['isByHoldings'] ? [] : sharesOf(wish);
+  return JSON.stringify([{ ...wanted, rows: 0 }, shares.map(({ market, stkcode, qty }) => [market, stkcode, qty])]);
 }

@@ -116,6 +116,31 @@ test('who presses again because no answer comes orders nothing more, at whatever
   expect(sent).toBe(2);
 });
 
+test('a basket is the same one while its trades come, and its other part isn’t', async () => {
+  const part = (codes: string, qty = 100) => ({
+    ...{ projectid: 1001, etfcode: '510300', side: 'buy', count: '1', isByHoldings: true },
+    rows: [...codes].map((stkcode) => ({ market: '1', stkcode, qty })),
+  });
+  // two presses of one hand, with a trade between them
+  await press(part('ab'), undefined, 'basket');
+  await press(part('b', 50), undefined, 'basket');
+  expect([sent, told.at(-1)]).toEqual([1, [1, '与刚才的操作相同，未重复下单']]);
+  clock.advance(3000);
+  let answer = (_outcomes: RowOutcome[]) => {};
+  const slow = wishes.take(1, 'basket', part('ab'), (left) => {
+    left();
+    return new Promise((resolve) => (answer = resolve));
+  });
+  clock.advance(3000);
+  await press(part('b', 50), undefined, 'basket');
+  expect([sent, told.at(-1)]).toEqual([1, [1, expect.stringMatching(/^上一笔相同的下单尚未收到应答/)]]);
+  clock.advance(3000);
+  await press(part('cd'), undefined, 'basket');
+  expect(sent).toBe(2);
+  answer([outcome('done')]);
+  await slow;
+});
+
 test('a fault before anything went out is told in its own words, another one sends to the records', async () => {
   const fail = (error: Error) => wishes.take(1, 'stock', wish, () => Promise.reject(error));
   await fail(new Refusal('请选择交易账户'));
@@ -192,10 +217,10 @@ test.each([
 test('who buys only what the account lacks is told of what is still being bought', () => {
   const instr = { projectid: '1001', market: '1', stkcode: '600000', bsflag: '0B', instrqty: 200, matchqty: 100 };
   const note = (change: TradeRow = {}, own: Partial<EtfBasketOrder> = {}) =>
-    underWayNote([{ ...instr, ...change }], { ...basket, isUseInventory: true, ...own });
+    underWayNote([{ ...instr, ...change }], { ...basket, isByHoldings: true, ...own });
   expect(note()).toMatch(/^其中1只证券尚有未成交的买入指令/);
   const others = [{ projectid: '1002' }, { stkcode: '600001' }, { bsflag: '0S' }, { matchqty: 200 }];
-  expect([...others.map((change) => note(change)), note({}, { isUseInventory: false })].join('')).toBe('');
+  expect([...others.map((change) => note(change)), note({}, { isByHoldings: false })].join('')).toBe('');
 });
 
 test('instructions are those of the records, each once, and those that aren’t there yet are counted', () => {
