@@ -61,6 +61,10 @@ test('what others have declared of preferred shares is confirmed as it stands, a
   const confirmed = { projectid: 1012, market: '9', stkcode: '826001', bsflag: '9I', instrqty: 500, price: 101.5 };
   const declared = { targetseat: '010001', contractno: '8801' };
   const again = { ...confirmed, projectid: 1024 };
+  // who takes his answer back has taken nothing from anybody
+  expect(await seller.order(confirmed, declared)).toBe('');
+  firm.practice.exchange.cancelOrder(Number(lastOrder(1012)['ordersno']));
+  firm.clock.advance(1000);
   expect([
     await seller.order({ ...confirmed, price: 101 }, declared),
     await seller.order({ ...confirmed, instrqty: 400 }, declared),
@@ -114,6 +118,24 @@ test('a dealer fills in the other side when he orders what somebody else has pla
   expect(await dealer.ask(PB_LBM.BATCH_ORDER, { orderbp, contractno: '6', targetseat: '010001' })).toHaveLength(1);
   firm.clock.advance(1000);
   expect(lastOrder(1009)).toMatchObject({ targetseat: '010001', contractno: '6', matchqty: 1000 });
+
+  // one that the other side refuses is the dealer's again, who finds another partner
+  expect(await seller.order(line)).toBe('');
+  const { instrsno: second, awaitlist } = firm.rowsOf('instr', 1009).at(-1)!;
+  const anew = { ...row, instrsno: second };
+  const declare = (targetseat: string) =>
+    dealer.ask(PB_LBM.BATCH_ORDER, {
+      ...{ orderbp: toDataset(Object.keys(anew), [Object.values(anew)]), contractno: '7', targetseat },
+    });
+  const money = firm.rowsOf('asset', 1009)[0]!['t0insassetavl'];
+  expect(await declare('010002')).toHaveLength(1);
+  expect(firm.rowsOf('instr', 1009).at(-1)).toMatchObject({ awaitlist: [] });
+  firm.clock.advance(1000);
+  expect(firm.rowsOf('instr', 1009).at(-1)).toMatchObject({ awaitlist, orderqty: 0, remark: '对方已拒绝：远山资产' });
+  expect(firm.rowsOf('asset', 1009)[0]!['t0insassetavl']).toBe(money);
+  expect(await declare('010001')).toHaveLength(1);
+  firm.clock.advance(1000);
+  expect(lastOrder(1009)).toMatchObject({ targetseat: '010001', matchqty: 1000 });
 });
 
 test('pricing declarations meet at the same price, as far as the smaller one goes', async () => {
@@ -256,6 +278,13 @@ test('of 2,000 offers that change, the one that was clicked is answered, or none
       { fixincome_type: 'FI3', contractno: saleordersno },
     );
   const still = now.has(clicked['saleordersno']) ? clicked : late;
+  const left = async () => (await list()).find((row) => row['saleordersno'] === still['saleordersno'])?.['saleqty'];
+  const offered = await left();
+  expect(await answer(still)).toBe('');
+  expect(await left()).toBe(String(Number(offered) - 10));
+  firm.practice.exchange.cancelOrder(Number(lastOrder(BUYER)['ordersno']));
+  firm.clock.advance(500);
+  expect(await left()).toBe(offered);
   expect(await answer(still)).toBe('');
   firm.clock.advance(500);
   expect(lastOrder(BUYER)).toMatchObject({

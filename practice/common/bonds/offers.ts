@@ -66,6 +66,11 @@ export class Offers {
     this.taken.set(id, (this.taken.get(id) ?? 0) + Math.min(left, qty));
   }
 
+  /** Who had answered it has thought again. */
+  giveBack({ id }: Offer, qty: number): void {
+    this.taken.set(id, Math.max(0, (this.taken.get(id) ?? 0) - qty));
+  }
+
   private countOf(board: Board): number {
     return Math.min(this.count, boards[board].most, this.bondsOf(board).length);
   }

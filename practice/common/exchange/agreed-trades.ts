@@ -151,9 +151,8 @@ export class AgreedTrades {
   work(): void {
     this.releases.work();
     const waiting = new Set(this.floor.agreed());
-    for (const known of [this.answered, this.steps]) {
-      for (const order of known.keys()) if (!waiting.has(order)) known.delete(order);
-    }
+    for (const [order, offer] of this.answered) if (!waiting.has(order)) this.free(order, offer);
+    for (const order of this.steps.keys()) if (!waiting.has(order)) this.steps.delete(order);
     // who has answered an offer comes before whoever else would take it
     for (const [order, offer] of [...this.answered]) this.conclude(order, offer);
     for (const order of waiting) if (this.floor.isWaiting(order)) this.meet(order, waiting);
@@ -173,6 +172,13 @@ export class AgreedTrades {
     const steps = (this.steps.get(order) ?? 0) + 1;
     this.steps.set(order, steps);
     if (outsider && steps >= ANSWER_STEPS) this.answerFor(outsider, order);
+  }
+
+  /** Whoever takes his answer back leaves the offer to others, and may answer it again. */
+  private free(order: OrderRow, offer: Answerable): void {
+    this.answered.delete(order);
+    if (howOf(order) === 'confirm') this.confirmed.delete(offer.id);
+    else if (!offer.order) this.offers.giveBack(offer, order.orderqty);
   }
 
   private conclude(order: OrderRow, offer: Answerable): void {

@@ -165,10 +165,13 @@ export class Floor {
     if (isGood) this.fulfil(order, order.orderprice, sub(order.orderqty, order.matchqty));
   }
 
-  /** It comes back to who sent it, who is told why. */
+  /** It comes back to who sent it, who is told why and may send it again. */
   reject(order: OrderRow, remark: string): void {
     const instr = this.books.instrs.get(order.instrkid as string)!;
     this.withdraw(order);
+    instr.awaitlist = (instr.translocation_list as TradeRow[])
+      .filter(({ location }) => location === instr.transfer_location)
+      .map(({ location: _, stkid: __, ...user }) => user);
     Object.assign(order, { orderstatus: orderStatus.wasteOrder, remark });
     Object.assign(instr, { lastorderflag: last_order_flag_const.wasteOrder, remark });
     this.books.changed('order', order.projectid, order);
