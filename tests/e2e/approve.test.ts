@@ -76,6 +76,33 @@ it('refuses with a reason, and what he lets be keeps its tick', async () => {
   await row('600030').waitFor();
 });
 
+it('who wants no question gets none while more keeps coming, and passes only what he can have read', async () => {
+  await tab('待审批').click();
+  const ask = (isAsked: boolean) =>
+    main.evaluate(
+      `import('@ob/renderer').then(({ host }) => host.prefs.savePart('pbtradepopup', ['instr_approv', 'noLongerRemind'], ${!isAsked}))`,
+    );
+  await ask(false);
+  onTestFinished(() => ask(true) as Promise<void>);
+  const known = place('600070');
+  await row('600070').waitFor();
+  await main.waitForTimeout(600);
+  // as fast as nobody reads
+  const pressed = main.evaluate(async () => {
+    const isThere = () => document.querySelector('.instr-manage')?.textContent?.includes('600071');
+    while (!isThere()) await new Promise(requestAnimationFrame);
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'F10', bubbles: true }));
+  });
+  const late = place('600071');
+  await pressed;
+  await main.getByText('通过：成功 1 条').waitFor();
+  expect([known, late].map((instr) => isWith(instr, APPROVER))).toEqual([false, true]);
+  await main.waitForTimeout(600);
+  await main.keyboard.press('F10');
+  await until('the late one', () => !isWith(late, APPROVER));
+  expect(await main.getByRole('dialog').count()).toBe(0);
+});
+
 it('leaves what a colleague has taken while he was reading, and says who has it', async () => {
   await tab('待审批').click();
   const [standard, ...others] = practice.workflows.of(APPROVED);

@@ -7,6 +7,7 @@ import { approverHandsOf } from './hands';
 const ME = 7;
 const row = (kid: string, over: TradeRow = {}): TradeRow => ({
   kid,
+  instrsno: kid,
   market: '1',
   bsflag: '0B',
   hand: 'waiting',
@@ -41,21 +42,35 @@ test('ticks go with an instruction, and records that are loaded anew leave them 
   expect([kids(board.chosen(every)), board.ticks.st.get('c')]).toEqual([[], undefined]);
 });
 
-test('of what is ticked only that has been seen which stood in the list before the user for a moment', () => {
+test('who wants no question passes what he has read; what has just come waits, and what he never looked at is asked about', () => {
   const board = boardOf();
-  const seen = () => kids(board.chosen(every).filter((one) => board.isSeen(one)));
+  const pressed = (isAsked = false) => {
+    const meant = board.meant(board.chosen(every), isAsked);
+    return [kids(meant.rows), meant.isAsked];
+  };
   board.look('st');
-  board.take([row('a'), row('block', { bsflag: '1I' })]);
+  board.take([row('a'), row('b')]);
+  expect(pressed()).toEqual([['a', 'b'], true]);
   clock.advance(1000);
-  board.take([row('late')]);
-  expect([seen(), kids(board.chosen(every))]).toEqual([['a'], ['a', 'late', 'block']]);
+  // the last two are accounts of one instruction
+  board.take([row('late'), row('block', { bsflag: '1I' }), row('c', { instrsno: 'b' })]);
+  expect(pressed()).toEqual([['a'], false]);
+  expect(pressed(true)).toEqual([['late', 'c', 'block', 'a', 'b'], true]);
   clock.advance(1000);
-  expect(seen()).toEqual(['a', 'late']);
+  expect(pressed()).toEqual([['block', 'a', 'b', 'late', 'c'], true]);
+  // passing by isn't looking
+  board.look('bt');
+  board.look('st');
+  clock.advance(1000);
+  expect(pressed()).toEqual([['block', 'a', 'b', 'late', 'c'], true]);
+  board.look('bt');
+  clock.advance(1000);
+  expect(pressed()).toEqual([['a', 'b', 'late', 'c', 'block'], false]);
   // while he is elsewhere
   board.look(undefined);
   board.take([row('later')]);
   clock.advance(1000);
-  expect(seen()).toEqual(['a', 'late']);
+  expect(pressed()).toEqual([['later', 'a', 'b', 'late', 'c', 'block'], true]);
 });
 
 test('both legs of a hedge are ticked or none', () => {

@@ -11,7 +11,7 @@ import {
 } from '@ob/trade';
 import { type ApprovalKind, approvalKindOf, kindsInOrder } from './approval-kinds';
 import type { Hand, HandOf } from './hands';
-import { InSight } from './in-sight';
+import { InSight, meantBy } from './in-sight';
 
 interface Known {
   readonly hand: Hand;
@@ -32,7 +32,10 @@ export class ApprovalBoard implements Disposable {
   private readonly known = new Map<string, Known>();
   /** Those of them that wait: on a busy day few do, and they are looked through with each push. */
   private readonly waiting = new Map<string, Known>();
+  /** In the list before the user. */
   private readonly sight: InSight;
+  /** In any. */
+  private readonly there: InSight;
   /** The list that the user has before him. */
   private looked: ApprovalKind | undefined;
   private readonly changed = new Emitter<void>();
@@ -45,6 +48,7 @@ export class ApprovalBoard implements Disposable {
     clock: Pick<Clock, 'counted'>,
   ) {
     this.sight = new InSight(clock);
+    this.there = new InSight(clock);
     const ticks = kindsInOrder.map((kind) => [kind, new GridSelected()] as const);
     this.ticks = Object.fromEntries(ticks) as Record<ApprovalKind, GridSelected>;
     for (const [, own] of ticks) this.owned.add(own.onTicks((kids) => this.follow(own, kids)));
@@ -56,16 +60,21 @@ export class ApprovalBoard implements Disposable {
 
   /** The user looks at the list of these, or at none. */
   look(kind: ApprovalKind | undefined): void {
+    // who goes along the tabs has read nothing on his way
+    for (const [kid, one] of this.waiting)
+      if (one.kind === this.looked && kind !== this.looked && !this.sight.isSeen(one.row)) this.sight.lose(kid);
     this.looked = kind;
     for (const one of this.waiting.values()) this.see(one);
   }
 
-  /** It has stood before the user as it is now, for long enough to be read. */
-  isSeen(row: TradeRow): boolean {
-    return this.sight.isSeen(row);
+  /** What of these an answer is for. `isAsked`: the user wants to be. */
+  meant(rows: readonly TradeRow[], isAsked: boolean): ReturnType<typeof meantBy> {
+    const isSeen = (row: TradeRow) => this.sight.isSeen(row);
+    return meantBy(rows, isAsked, { isSeen, isNew: (row) => !this.there.isSeen(row) });
   }
 
   private see({ kind, row }: Known): void {
+    this.there.see(row);
     if (kind === this.looked) this.sight.see(row);
   }
 
@@ -141,6 +150,7 @@ export class ApprovalBoard implements Disposable {
     this.known.delete(kid);
     this.waiting.delete(kid);
     this.sight.lose(kid);
+    this.there.lose(kid);
     (this.counts[hand] as Record<ApprovalKind, number>)[kind]--;
     if (hand === 'waiting') this.ticks[kind].removeRows([kid]);
   }

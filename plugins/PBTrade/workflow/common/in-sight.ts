@@ -1,5 +1,5 @@
 import type { Clock, TradeRow } from '@ob/trade';
-import { PBDicts as F, textOf } from '@ob/trade';
+import { PBDicts as F, getInstrKeyID, isHedge, textOf } from '@ob/trade';
 import { askedOf, isStillAsked } from './what-is-asked';
 
 // Instructions come, change and go by themselves while somebody's finger is on its way to a key. What he does is meant for
@@ -30,6 +30,32 @@ export class InSight {
     const one = this.known.get(textOf(row[F.FN_KID]));
     return one !== undefined && this.clock.counted() - one.since >= READING && isStillAsked(one.shown, row);
   }
+}
+
+interface Sight {
+  /** He has had the time to read it as it is now. */
+  isSeen(row: TradeRow): boolean;
+  /** It has come, or changed, a moment ago. */
+  isNew(row: TradeRow): boolean;
+}
+
+const wholeOf = (row: TradeRow) => (isHedge(row) ? textOf(row[F.FN_HEDGEUUID]) : getInstrKeyID(row));
+
+/**
+ * What of the ticked rows a press is for. Where more come all the time, who wants no question isn't asked at each press: what
+ * is new waits for the next one, with all of its instruction. What stands where he hasn't looked is asked about, and so are
+ * new ones when there is nothing else. A question names only some, so what he doesn't know comes first.
+ */
+export function meantBy(
+  rows: readonly TradeRow[],
+  isAsked: boolean,
+  { isSeen, isNew }: Sight,
+): { readonly rows: readonly TradeRow[]; readonly isAsked: boolean } {
+  const fresh = new Set(rows.filter(isNew).map(wholeOf));
+  const old = rows.filter((row) => !fresh.has(wholeOf(row)));
+  if (!isAsked && old.length && old.every(isSeen)) return { rows: old, isAsked };
+  const seen = new Set(rows.filter(isSeen));
+  return { rows: [...rows.filter((row) => !seen.has(row)), ...seen], isAsked: isAsked || seen.size < rows.length };
 }
 
 /** The one instruction that a page's buttons are about. When somebody else takes it, the next one takes its place. */

@@ -120,6 +120,12 @@ const silentHost: ApproveHost = {
     question.doubtful ? host.ask(question) : Promise.resolve({ opType: question.wanted, remark: '' }),
 };
 
+/** The user wants to be. */
+export function isAskedAbout(wanted: Answer): boolean {
+  const { popupKey, settingHandler } = Config.pageConf[wanted === ApproveResult.PASS ? 'instr_approv' : 'instr_reject'];
+  return !settingHandler.getVal(popupKey)?.noLongerRemind;
+}
+
 /**
  * Asks about the rows, unless the user wants no question, and does what he says to them. Gives those that are answered.
  * `isAsked`: he has to see them first all the same.
@@ -129,8 +135,7 @@ export async function answerWithConfirm(
   wanted: Answer,
   isAsked = false,
 ): Promise<readonly TradeRow[] | undefined> {
-  const { popupKey, settingHandler } = Config.pageConf[wanted === ApproveResult.PASS ? 'instr_approv' : 'instr_reject'];
-  const asking = isAsked || !settingHandler.getVal(popupKey)?.noLongerRemind ? host : silentHost;
+  const asking = isAsked || isAskedAbout(wanted) ? host : silentHost;
   // as they are now: pushes change the records before the answers are told
   const [passed, type] = [passCaption(datas), isApprover(datas) ? 'instr_approve' : 'instr_exec'] as const;
   const answering = {

@@ -13,7 +13,7 @@ import { approvalList } from '../common/approval-lists';
 import type { Answer } from '../common/approve';
 import type { Hand } from '../common/hands';
 import { approvalDesk, isTickedByDefault, tickByDefault, useBoard, useBoardRecords } from './approval-desk';
-import { answerWithConfirm } from './approve-instructions';
+import { answerWithConfirm, isAskedAbout } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
 import { Distribution } from './distribution';
 import { useInHand } from './in-hand';
@@ -151,14 +151,11 @@ function Answers() {
 
   async function answer(wanted: Answer, caption: string): Promise<void> {
     if (isRunning.current || !startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
-    const rows = ticked();
-    if (!rows.length || presses.isAgain(`${wanted} ${rows.map(({ kid }) => kid).join()}`)) return;
+    const meant = board.meant(ticked(), isAskedAbout(wanted));
+    if (!meant.rows.length || presses.isAgain(`${wanted} ${meant.rows.map(({ kid }) => kid).join()}`)) return;
     isRunning.current = true;
     try {
-      // nobody passes unasked what stands in lists that he doesn't look at, or has come a moment ago: the question names it first
-      const seen = new Set(rows.filter((row) => board.isSeen(row)));
-      const unseenFirst = [...rows.filter((row) => !seen.has(row)), ...seen];
-      const done = await answerWithConfirm(unseenFirst, wanted, seen.size < rows.length);
+      const done = await answerWithConfirm(meant.rows, wanted, meant.isAsked);
       if (done?.length) board.untick(done);
       else presses.forget();
     } finally {

@@ -16,11 +16,12 @@ import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
+import type { Answer } from '../common/approve';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
-import { InSight } from '../common/in-sight';
+import { InSight, meantBy } from '../common/in-sight';
 import { instructionsToExecute } from '../common/others-instructions';
 import { ReadMarks } from '../common/read-marks';
-import { answerWithConfirm } from './approve-instructions';
+import { answerWithConfirm, isAskedAbout } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
 import { BasketDesk, ExecDesk } from './exec-desk';
 import { ExecSwitchButton } from './exec-switch';
@@ -34,20 +35,24 @@ const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChan
 
 const sight = perUser(() => new InSight(systemClock));
 /** What its manager has changed, or wants back, since a moment is another thing than was meant. */
-const isUnseen = (rows: readonly TradeRow[]) => rows.some((row) => !sight().isSeen(row));
+function answer(ticked: readonly TradeRow[], wanted: Answer) {
+  const isSeen = (row: TradeRow) => sight().isSeen(row);
+  const { rows, isAsked } = meantBy(ticked, isAskedAbout(wanted), { isSeen, isNew: (row) => !isSeen(row) });
+  return answerWithConfirm(rows, wanted, isAsked);
+}
 
 const actionsFor = (): readonly ListAction[] => [
   {
     ...{ id: 'passInstr', action: 'pass-instr', caption: '执行', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-执行]'],
     key: () => shortcutOf('instr_approval_pass'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.PASS, isUnticked || isUnseen(rows)),
+    run: (rows) => answer(rows, ApproveResult.PASS),
   },
   {
     ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
     key: () => shortcutOf('instr_exec'),
-    run: (rows, _source, isUnticked) => answerWithConfirm(rows, ApproveResult.REJECT, isUnticked || isUnseen(rows)),
+    run: (rows) => answer(rows, ApproveResult.REJECT),
   },
 ];
 
