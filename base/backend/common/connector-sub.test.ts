@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../core/common/clock';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
-import type { LbmResult } from './calls';
+import { type LbmResult, TIMED_OUT } from './calls';
 import { CheckConnectorSubStatus } from './connector-sub';
 import { MSG_EVENTS } from './msg-events';
 import { MsgManager } from './msg-manager';
@@ -204,6 +204,25 @@ it("takes the end of some accounts' records for no more than that, whatever is a
   status.lineChanged(true);
   await status.load();
   expect(heard).toHaveLength(6);
+});
+
+it('a load of some accounts that was given up and is served late ends no load of all', async () => {
+  const { clock, messages, status, confirm } = open([0, TIMED_OUT]);
+  const ended = (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+  };
+  status.login(modes);
+  await confirm();
+  ended(1001, 1002, 1003);
+  await status.loadProjects(['1001', '1002']);
+  void status.load();
+  await clock.advanceAsync(1000);
+  ended(1001, 1002);
+  expect(status.records).toBe('loading');
+  // the third was taken from him meanwhile
+  ended(1001, 1004);
+  expect(status.records).toBe('complete');
 });
 
 it('has all looked at anew that the firm may have changed while there was no line', async () => {

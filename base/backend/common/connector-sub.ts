@@ -2,7 +2,7 @@ import { type Clock, sleep } from '../../core/common/clock';
 import { type Answer, formatDataset, getDatasetValue, hasDataSet, toDataset } from '../../core/common/dataset';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import { isRecord } from '../../core/common/trade/row';
+import { isRecord, recordsIn, textOf } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
 import { RECORDS_COMPLETE } from './envelope';
@@ -73,11 +73,12 @@ export class CheckConnectorSubStatus implements Disposable {
   private loading: Promise<void> | undefined;
   /** The last question for missed pushes, until the firm has said that they are sent. */
   private missing: unknown;
-  /**
-   * A load of some accounts. The firm says that a load has ended, and not which: the end of one would be taken for that of all
-   * records, so that loads follow one another.
-   */
+  /** A load of some accounts. Its end could be taken for that of all records, so that loads follow one another. */
   private part: { isAnswered: boolean; end(): void; readonly ended: Promise<void> } | undefined;
+  /** The accounts that were ever loaded by themselves: one that nobody waits for any more may still be served. */
+  private readonly apart = new Set<string>();
+  /** So many had the last load of all, since the login. */
+  private all = 0;
   private readonly owned = new DisposableStore();
   private current: RecordsState = 'loading';
   private readonly changed = new Emitter<RecordsState>();
@@ -104,12 +105,21 @@ export class CheckConnectorSubStatus implements Disposable {
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
         if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
+        const rows = isRecord(message['data']) ? recordsIn(message['data']['data']) : [];
+        const accounts = rows.map(({ projectid }) => textOf(projectid));
         if (this.part) return this.part.end();
+        if (this.isPart(accounts)) return;
+        this.all = accounts.length;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
         this.tellCurrent();
         this.tellTold(this.asked.shift());
       }),
     );
+  }
+
+  /** The firm says that a load has ended, and not which, but names its accounts. */
+  private isPart(accounts: readonly string[]): boolean {
+    return accounts.length > 0 && accounts.length < this.all && accounts.every((one) => this.apart.has(one));
   }
 
   /** Until they are complete, what the window has of them may be old, or only a part. */
@@ -126,6 +136,7 @@ export class CheckConnectorSubStatus implements Disposable {
   login(modes: SubscriptionModes): void {
     this.modes = modes;
     this.hasLoggedIn = false;
+    this.all = 0;
     this.setRecords('loading', true);
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
@@ -268,6 +279,7 @@ export class CheckConnectorSubStatus implements Disposable {
     });
     const part = { isAnswered: false, end, ended };
     this.part = part;
+    for (const one of projects) this.apart.add(textOf(one));
     const { api, clock } = this.host;
     const asked = { reportsno, ...this.modes };
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });

@@ -221,7 +221,7 @@ export interface AgentMessage {
   payload?: unknown;
 }
 
-/** From the push side, among the saved rows: all records of a load have been handed over. */
+/** From the push side, among the saved rows: all records of a load have been handed over. Its rows are the accounts that it was of. */
 export const RECORDS_COMPLETE = 'records.complete';
 
 /**

@@ -107,6 +107,8 @@ export class PBAgent {
   private lacksLoad = false;
   /** The login load has begun, and not come to its end. */
   private isLoading = false;
+  /** The accounts that the firm has reported on since a load ended. */
+  private readonly reported = new Set<string>();
   private isConnected = false;
 
   constructor(private readonly host: AgentHost) {
@@ -159,6 +161,7 @@ export class PBAgent {
   /** The line is there, or back. What was pushed meanwhile is asked for at once. */
   connected(): void {
     this.isConnected = true;
+    this.reported.clear();
     // what was on its way of the load is lost, and has no numbers to ask by; nor does a window that has not said READY
     const hasLoadOnly = this.loadedPoll !== undefined && !this.isReady;
     if (this.lacksLoad || this.isLoading || hasLoadOnly) this.host.channel.postMessage({ type: 'LOAD_AGAIN' });
@@ -264,13 +267,17 @@ export class PBAgent {
 
   /** Products report one by one; the last report is the load's own end, and counts once. */
   private receiveProgress(message: TopicMessage): void {
-    this.isLoading = message.data?.[0]?.['remark'] !== LOADING_FINISHED;
+    const rows = message.data ?? [];
+    this.isLoading = rows[0]?.['remark'] !== LOADING_FINISHED;
+    for (const { projectid } of rows) if (projectid) this.reported.add(textOf(projectid));
     if (this.isLoading) return this.host.handler.send(message);
-    if (this.isLoaded) return this.complete();
-    this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message));
+    const accounts = [...this.reported];
+    this.reported.clear();
+    if (this.isLoaded) return this.complete(accounts);
+    this.loadedPoll ??= this.host.clock.every(LOADED_POLL_MS, () => this.finishLoading(message, accounts));
   }
 
-  private finishLoading(message: TopicMessage): void {
+  private finishLoading(message: TopicMessage, accounts: readonly string[]): void {
     // who keeps no records never says that he is ready for them
     if ((!this.isReady && this.host.holdsUntilLoaded) || this.isLoaded) return;
     this.loadedPoll?.dispose();
@@ -280,12 +287,12 @@ export class PBAgent {
     if (notice && !this.lacksLoad) this.pass(notice);
     this.lacksLoad = false;
     this.host.handler.send(message);
-    this.complete();
+    this.complete(accounts);
   }
 
   /** Told of each load, and behind its records: the load's own last report goes before them, and only once. */
-  private complete(): void {
-    this.host.handler.send({ topic: RECORDS_COMPLETE, data: [] });
+  private complete(accounts: readonly string[]): void {
+    this.host.handler.send({ topic: RECORDS_COMPLETE, data: accounts.map((projectid) => ({ projectid })) });
     // what was lost during the load
     this.gaps.report();
   }

@@ -28,7 +28,7 @@ async function running(options?: Parameters<typeof testSide>[0]) {
 
 it('holds the login load until the window is there, then sends it in its order', async () => {
   const side = testSide();
-  side.push({ topic: 'loading.finished', data: [{ remark: '1/2' }] });
+  side.push({ topic: 'loading.finished', data: [{ remark: '1/2', projectid: 1001 }] });
   side.push(order(1, { mpoint: '1' }));
   side.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
   side.push(order(2));
@@ -40,6 +40,9 @@ it('holds the login load until the window is there, then sends it in its order',
   side.clock.advance(500);
   expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2']);
   expect(side.items().filter(({ payload }) => payload.topic === 'loading.finished')).toHaveLength(2);
+  // each load names its own accounts
+  const ends = side.items().filter(({ payload }) => payload.topic === 'records.complete');
+  expect(ends.map(({ payload }) => payload.data)).toMatchObject([{ data: [{ projectid: '1001' }] }, { data: [] }]);
   expect(side.rows('notice')[0]).toMatchObject({
     notice_remark: '上次登录时间:[20240105 09:30:15].上次登录IP地址:[::1].上次登录MAC地址:[undefined]',
     NOTICESUBTYPE: 'll',
