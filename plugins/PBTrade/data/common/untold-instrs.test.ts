@@ -35,14 +35,22 @@ test('what was sent counts until a record takes its place, it is refused, or the
   expect(codes()).toEqual([]);
 });
 
-test('the firm is asked for what is missing once when an answer fails, and once when none can come any more', () => {
+test('the firm is asked for what is missing once when an answer fails, and once when none can come any more, until it tells', () => {
   const untold = new UntoldInstrs();
-  const asks = () => {
+  const asks = (seconds: number, isTold = true) => {
     const asked: number[] = [];
-    for (let at = 0; at <= 3600; at += 5) if (untold.wantsCheck(1000 * at)) asked.push(at);
+    for (const end = now + seconds; now < end; now += 5) {
+      if (!untold.wantsCheck(1000 * now)) continue;
+      asked.push(now);
+      if (isTold) untold.completeUntil(1000 * now);
+    }
     return asked;
   };
-  expect(asks()).toEqual([]);
+  let now = 0;
+  expect(asks(3600)).toEqual([]);
+  now = 0;
   untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
-  expect(asks()).toEqual([10, 70]);
+  // records are being loaded
+  expect(asks(30, false)).toEqual([10, 25]);
+  expect(asks(3600)).toEqual([40, 70]);
 });

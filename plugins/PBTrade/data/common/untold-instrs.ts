@@ -23,6 +23,9 @@ interface Sent {
 /** A push that is so much later than the answer is missing. In ms. */
 const LATE = 10_000;
 
+/** So long after a check the records are told, or it couldn't be made. In ms. */
+const AGAIN = 15_000;
+
 /** What names a security of an account, in requests as in records. */
 const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
@@ -79,14 +82,15 @@ export class UntoldInstrs {
   /**
    * Whether the firm should be asked now for missing pushes, rather than with the next check, which is up to an hour away with
    * hundreds of accounts: once when the answer doesn't come, as the records may tell what became of it, and once when
-   * nothing more can come of it.
+   * nothing more can come of it. While records are loaded, or the line is gone, nobody can ask: then again, until they are told.
    */
   wantsCheck(now: number): boolean {
-    const due = [...this.sent.values()].flatMap(({ sentAt, closedAt }) =>
-      [sentAt + ANSWER_LIMIT, closedAt + LATE].filter((at) => at <= now && at > this.checkedAt),
+    const asked = now - this.checkedAt < AGAIN ? this.checkedAt : Number.NEGATIVE_INFINITY;
+    const isDue = [...this.sent.values()].some(({ sentAt, closedAt }) =>
+      [sentAt + ANSWER_LIMIT, closedAt + LATE].some((at) => at <= now && at > Math.max(asked, this.until)),
     );
-    if (due.length) this.checkedAt = now;
-    return due.length > 0;
+    if (isDue) this.checkedAt = now;
+    return isDue;
   }
 
   /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
