@@ -145,13 +145,19 @@ it('a field that shows something else than it holds is sent by no second Enter e
   expect([await form.submit(), sent]).toEqual([true, 1]);
 });
 
-it('a number beyond its limits is told once, and again when it is another one', async () => {
+it('a number beyond its limits is told once, and again when it is another one; a key that bounces has read nothing', async () => {
   const form = orderForm();
   form.set(good);
-  form.onSettle((unfinished) => unfinished('price', true));
-  const answers = [await form.submit(), await form.submit()];
+  let at = 1000;
+  form.onSettle((unfinished) => unfinished('price', at));
+  const submitAt = async (times: readonly number[]) => {
+    const answers: boolean[] = [];
+    for (at of times) answers.push(await form.submit());
+    return answers;
+  };
+  expect(await submitAt([1000, 1080, 1500])).toEqual([false, false, true]);
   form.$('price').edit('11');
-  expect([...answers, await form.submit(), await form.submit()]).toEqual([false, true, false, true]);
+  expect(await submitAt([3000, 4000])).toEqual([false, true]);
 });
 
 it('observers run once for changes made together, and may change other fields', () => {

@@ -32,8 +32,11 @@ export interface FocusWish {
   readonly isAnswer: boolean;
 }
 
-/** Names a field that holds something else than what was typed into it, or a number that is beyond its limits. */
-export type Unfinished = (name: string, isBeyond?: boolean) => void;
+/** Names a field that holds something else than what was typed into it, or a number that is beyond its limits at this time. */
+export type Unfinished = (name: string, beyondAt?: number) => void;
+
+/** Whoever sends a number again sooner has not read that it is beyond its limits: his key has bounced. In ms. */
+const READING = 500;
 
 export interface FormObserver<V extends object, O = V> {
   of: readonly (keyof V & string)[];
@@ -57,8 +60,8 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
   private isTypedOn = false;
   /** He had when its answer came: what was said isn't said of what stands there now, and stays while he types. */
   private isOfLast = false;
-  /** Fields that kept it from being sent the last time, with what they held. */
-  private unfinished: ReadonlyMap<string, unknown> = new Map();
+  /** Fields that kept it from being sent the last time, with what they held, and since when that is beyond its limits. */
+  private unfinished: ReadonlyMap<string, { readonly value: unknown; readonly at: number | undefined }> = new Map();
   private begunWith: object = {};
   private readonly focusing = new Emitter<FocusWish>();
   private readonly settling = new Emitter<Unfinished>();
@@ -202,16 +205,18 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
       if (!compareShallow(this.meant, this.begunWith)) this.miss();
       return false;
     }
-    const unfinished = new Map<string, unknown>();
+    const unfinished = new Map<string, { value: unknown; at: number | undefined }>();
     const { unfinished: before } = this;
     // what was said of them the last time isn't what is wrong with them now
     runInAction(() => {
       for (const name of before.keys()) this.members.get(name)?.invalidate(undefined);
     });
-    this.settling.fire((name, isBeyond) => {
+    this.settling.fire((name, beyondAt) => {
       const value = this.members.get(name)?.value;
+      const told = before.get(name);
+      const at = (told && told.value === value ? told.at : undefined) ?? beyondAt;
       // who sends a number beyond its limits again has read that it is: the rules have the last word
-      if (!isBeyond || !before.has(name) || before.get(name) !== value) unfinished.set(name, value);
+      if (beyondAt === undefined || beyondAt - at! < READING) unfinished.set(name, { value, at });
     });
     this.unfinished = unfinished;
     this.begin();

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react';
 import { flushSync } from 'react-dom';
+import { systemClock } from '../../../core/common/clock';
 import type { Form } from '../../common/form/form';
 import { Button, type ButtonProps } from '../kit/button';
 import { classes } from '../kit/classes';
@@ -62,7 +63,8 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       for (const cell of cells()) {
         const field = fieldOf(cell);
         if (field.error || field.disabled || !cell.querySelector('[aria-invalid="true"]')) continue;
-        unfinished(field.name, !cell.querySelector('[aria-invalid="true"]:not([data-beyond])'));
+        const isBeyond = !cell.querySelector('[aria-invalid="true"]:not([data-beyond])');
+        unfinished(field.name, isBeyond ? systemClock.counted() : undefined);
       }
     });
     return () => {

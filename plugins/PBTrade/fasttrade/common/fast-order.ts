@@ -53,6 +53,8 @@ const { RZMR, ZQMR } = bsFlagConst;
 
 /** A price from a quote is looked at again when it has stood so long. */
 const OLD = 60_000;
+/** Sooner nobody has read another one. In ms. */
+const READING = 500;
 
 /** What a counter says, by the kind of order. */
 type Counted = Readonly<Record<string, number>>;
@@ -72,6 +74,8 @@ export class FastOrder extends OrderModel {
   private asked = 0;
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
+  /** When an order was held back because that was old. */
+  private heldAt = Number.NEGATIVE_INFINITY;
   /** The firm is to order as much as it can, */
   private wantsAll = false;
   /** The security whose price the trader has set, while no order went out at it. */
@@ -322,8 +326,13 @@ export class FastOrder extends OrderModel {
     if (this.quoteFault && !this.isPricedByUser) {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }
+    const now = this.host.clock.passed();
     if (this.isPriceOld) {
       this.refillPrice();
+      this.heldAt = now;
+    }
+    // a key that bounces comes before anybody has read the new one
+    if (now - this.heldAt < READING && !this.isPricedByUser) {
       return form.invalidate('价格不是最新，已按最新行情更新，请再按回车下单');
     }
     if (!this.isAllIn) return super.place();

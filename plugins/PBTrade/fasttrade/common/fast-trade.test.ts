@@ -281,6 +281,7 @@ describe('a key and Enter', () => {
       trade.enter();
       await settle();
       expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('再按回车')]);
+      clock.advance(500);
       trade.enter();
       await settle();
       expect(sent()).toEqual([['0B', 10.5, 9500]]);
@@ -343,10 +344,15 @@ describe('a key and Enter', () => {
     clock.advance(60_000);
     clock.setNow(0);
     quotes.fire(quoteOf({ saleprice1: 10.2 }));
-    trade.enter();
-    await settle();
-    expect([sent(), trade.now.form.values.price]).toEqual([[], '10.20']);
-    expect(trade.now.form.errorMsg).toContain('再按回车');
+    // the second is a key that bounces
+    for (const ms of [0, 100]) {
+      clock.advance(ms);
+      trade.enter();
+      await settle();
+      expect([sent(), trade.now.form.values.price]).toEqual([[], '10.20']);
+      expect(trade.now.form.errorMsg).toContain('再按回车');
+    }
+    clock.advance(400);
     trade.enter();
     await settle();
     expect(sent()).toEqual([['0B', 10.2, 9700]]);
@@ -356,9 +362,14 @@ describe('a key and Enter', () => {
     const { trade } = open();
     await trade.choose(bank);
     quotes.fire(quoteOf());
-    trade.enter();
-    await settle();
-    expect(sent()).toEqual([]);
+    // the second is a key that bounces
+    for (const ms of [0, 100]) {
+      clock.advance(ms);
+      trade.enter();
+      await settle();
+      expect(sent()).toEqual([]);
+    }
+    clock.advance(120);
     trade.enter();
     await settle();
     expect(sent()).toHaveLength(1);
