@@ -296,6 +296,40 @@ describe('fields', () => {
     expect(await brokers.inputValue()).toBe('');
   });
 
+  it('a quantity is what was typed, or none', async () => {
+    const quantity = page.getByLabel('数量0');
+    const type = async (text: string) => {
+      await quantity.selectText();
+      await page.keyboard.type(text);
+      const shown = await quantity.inputValue();
+      // leaves the field as it is, and comes back to it
+      await page.keyboard.press('Tab');
+      return shown;
+    };
+    for (const [typed, shown] of [
+      ['1000', '1,000'],
+      ['.5', ''],
+      ['-5', ''],
+      ['１ ０００', '1,000'],
+      ['。5', ''],
+      ['100.5', '100'],
+    ]) {
+      expect([typed, await type(typed!)]).toEqual([typed, shown]);
+    }
+    // a part that is replaced is no other number either
+    await quantity.focus();
+    await quantity.evaluate((field: HTMLInputElement) => field.setSelectionRange(1, 3));
+    await page.keyboard.type('.5');
+    expect(await quantity.inputValue()).toBe('100');
+
+    await quantity.fill('');
+    await quantity.press('.');
+    await page.getByRole('alert').getByText('只能填写整数').waitFor();
+    await page.waitForTimeout(1100);
+    await page.keyboard.type('300');
+    expect(await quantity.inputValue()).toBe('300');
+  });
+
   it('a bond tells about itself while its code has the focus', async () => {
     await page.getByLabel('债券', { exact: true }).focus();
     await page.keyboard.type('600519');

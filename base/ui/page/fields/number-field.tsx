@@ -57,8 +57,8 @@ export function NumberField(props: NumberFieldProps) {
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
-  // what stood there when a point was typed that whole numbers don't have
-  const pointedAt = useRef<string>(undefined);
+  // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
+  const broken = useRef<{ text: string; reason: string; at: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
   const shown = draft?.of === value ? draft.text : groupedNumber(value);
@@ -74,7 +74,7 @@ export function NumberField(props: NumberFieldProps) {
     if (number !== value) onChange(number);
   };
   const reject = (reason: string) => {
-    refuse(`${reason}，未填入`);
+    refuse(reason);
     setDraft(undefined);
     setRefused(true);
     if (value !== refusedAs) onChange(refusedAs);
@@ -92,20 +92,22 @@ export function NumberField(props: NumberFieldProps) {
     const before = text.slice(0, selectionStart ?? 0);
     const after = text.slice(selectionEnd ?? 0);
     if (event.inputType === 'insertText') {
-      const isAtEnd = selectionStart === text.length;
-      // the figures behind it aren't the number's: 100.5 would become 1005
-      const isFraction =
-        isAtEnd && text !== '' && (pointedAt.current === text || (!decimals && /^[.。．]$/.test(event.data)));
-      pointedAt.current = isFraction ? text : undefined;
-      if (isFraction) refuse('只能填写整数，小数未填入');
-      if (isFraction || typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
+      const last = broken.current;
+      // an empty field takes the next number once its user has seen that this one is none
+      const isRest = last?.text === text && after === '' && (text !== '' || event.timeStamp - last.at < PAUSE);
+      const reason = isRest ? last.reason : after === '' ? misfit(before, event.data, rules) : '';
+      broken.current = reason ? { text: before && text, reason, at: event.timeStamp } : undefined;
+      // the figures behind it aren't the number's: 100.5 would become 1005, and .5 would be 5
+      if (reason && before) refuse(reason);
+      else if (reason) reject(reason);
+      if (reason || typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
       return;
     }
     event.preventDefault();
     const read = pastedNumber(event.data, rules);
-    if ('fault' in read) return reject(read.fault);
+    if ('fault' in read) return reject(`${read.fault}，未填入`);
     const whole = typedNumber(before + read.value + after, rules);
-    if (whole === undefined) reject(`${before}${event.data.trim()}${after} 不是有效数字`);
+    if (whole === undefined) reject(`${before}${event.data.trim()}${after} 不是有效数字，未填入`);
     else take(whole, figuresOf(before) + read.value.length);
   };
   const latestInsert = useRef(insert);
@@ -138,7 +140,10 @@ export function NumberField(props: NumberFieldProps) {
       go(direction);
     }
     // it is meant to be empty
-    if (event.key === 'Backspace' || event.key === 'Delete') setRefused(false);
+    if (event.key === 'Backspace' || event.key === 'Delete') {
+      setRefused(false);
+      broken.current = undefined;
+    }
     // a separator can't be deleted: the figure behind it is meant
     const { selectionStart: at, selectionEnd: end } = event.currentTarget;
     if (at === null || at !== end) return;
@@ -179,11 +184,14 @@ export function NumberField(props: NumberFieldProps) {
           const plain = typedNumber(text, rules);
           setDraft(undefined);
           if (plain !== undefined) take(plain, Number.POSITIVE_INFINITY);
-          else reject(`${text} 不是有效数字`);
+          else {
+            reject(`${text} 不是有效数字，未填入`);
+            broken.current = { text: '', reason: '请重新输入', at: event.timeStamp };
+          }
         }}
         onBlur={(event) => {
           setDraft(undefined);
-          pointedAt.current = undefined;
+          broken.current = undefined;
           forget();
           field.onBlur?.(event);
         }}
@@ -231,6 +239,15 @@ export function IntegerInput({ value, defaultValue = '', onChange, ...field }: I
       }}
     />
   );
+}
+
+/** In ms: what is typed sooner belongs to the number before. */
+const PAUSE = 1000;
+
+/** Why a number that whoever types has in mind isn't one for this field. */
+function misfit(before: string, key: string, { decimals, minus }: NumberRules): string {
+  if (!decimals && /^[.。．]$/.test(key)) return '只能填写整数，小数未填入';
+  return !before && !minus && /^[-−－]$/.test(key) ? '不能为负数，未填入' : '';
 }
 
 function figuresOf(text: string): number {

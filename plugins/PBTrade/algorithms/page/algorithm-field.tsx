@@ -1,5 +1,5 @@
 import { isRecord, PriceMode, textOf } from '@ob/trade';
-import { Button, FormRow, filterInteger, Icon, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
+import { Button, FormRow, Icon, NumberField, type Option, Select, TextField, TimeField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { SelectType } from '../../rules/common/algorithm-checks';
@@ -152,15 +152,11 @@ export function AlgoOffsetField({ label, value, onChange }: Omit<ParamBoxProps, 
           {dir === '1' ? '+' : '-'}
         </Button>
       ))}
-      <TextField
+      <NumberField
         aria-label={label}
         maxLength={4}
-        value={offset.value}
-        onChange={({ target }) => {
-          // 1.5 isn't 15
-          const { value, fault } = filterInteger(target.value.replace(/^0+(?=\d)/, ''), textOf(offset.value));
-          onChange({ ...offset, value: fault ? '' : value });
-        }}
+        value={textOf(offset.value)}
+        onChange={(text) => onChange({ ...offset, value: text })}
       />
       <Select
         aria-label={`${label}单位`}

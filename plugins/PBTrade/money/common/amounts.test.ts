@@ -15,7 +15,8 @@ test.each([
   ['1.000,50', ''],
   ['100万', ''],
   ['1e5', ''],
-  ['.', ''],
+  ['.', '0.'],
+  ['.5', '0.5'],
 ])('%s is taken for %s', (typed, amount) => expect(changeAmount(typed)).toBe(amount));
 
 test.each([
