@@ -10,7 +10,11 @@ const PATIENCE = 2000;
 const WAITING = 'awaiting-outcomes';
 
 export function followOutcomes(action: string, count: number, outcomes: Promise<unknown>): void {
-  const content = `${action}：正在等待 ${count} 条的应答…`;
+  tellWhile(`${action}：正在等待 ${count} 条的应答…`, outcomes);
+}
+
+/** The same for what is asked before anything is sent. */
+export function tellWhile(content: string, running: Promise<unknown>): void {
   const own = `${WAITING}-${systemClock.now()}`;
   const waiting = systemClock.after(PATIENCE, () =>
     MessageApi.show({ type: 'info', content, autoClose: false, className: own }),
@@ -19,8 +23,8 @@ export function followOutcomes(action: string, count: number, outcomes: Promise<
     waiting.dispose();
     MessageApi.destroy(own);
   };
-  // who sent them hears of a fault
-  outcomes.then(end, end);
+  // who began it hears of a fault
+  running.then(end, end);
 }
 
 /**

@@ -36,7 +36,7 @@ export {
 export { ShowList, type ShowListProps } from '../../lists/page/show-list';
 export { startOperation } from '../../lists/page/start-operation';
 export { failedStatus } from '../../lists/page/status-cell';
-export { followOutcomes, tellOutcomes } from '../../outcomes/page/tell-outcomes';
+export { followOutcomes, tellOutcomes, tellWhile } from '../../outcomes/page/tell-outcomes';
 export { formatAmountWithUnit, unitName } from '../common/amounts';
 export { filterDecimal, filterInteger, filterPercent } from '../common/number-filters';
 export * from './display';

@@ -111,7 +111,11 @@ it('a trade there is taken back once the other side wants that too', async () =>
   await until('the trade', () => traded.matchqty === 1000);
   const row = main.locator('.bond-lists .GridRow:visible', { hasText: String(traded.stkcode) });
   await row.locator('.check_box').click();
+  // who has to wait for what is checked first is told why
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_FIXEDINCOME_PRICE_UNIT, ms: 3000 });
   await main.getByRole('button', { name: '交易解除' }).click();
+  await main.getByText('交易解除：正在查询证券交易信息').waitFor();
+  expect(await question('交易解除确认').count()).toBe(0);
   await until('the question', () => question('交易解除确认').getByRole('button', { name: '确定' }).isEnabled());
   // its number is what is typed first
   await main.keyboard.type('8899');

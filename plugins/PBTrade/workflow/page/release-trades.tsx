@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { FormRow, followOutcomes, ShowMessageBox, TextField, tellOutcomes } from '@ob/ui';
+import { FormRow, followOutcomes, ShowMessageBox, TextField, tellOutcomes, tellWhile, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
@@ -20,6 +20,8 @@ import './release-trades.css';
 /** So long after a click the next ones are its echo. */
 const QUIET = 3000;
 let pressed = Number.NEGATIVE_INFINITY;
+let isChecking = false;
+const LATE = '证券交易信息查询超时';
 
 /** For the lists of Shenzhen's platform for fixed income. */
 export const releaseTrades: ListAction = {
@@ -29,10 +31,18 @@ export const releaseTrades: ListAction = {
     const isEcho = systemClock.passed() - pressed < QUIET;
     pressed = systemClock.passed();
     const rows = datas.filter((row) => !isSZFixedIncomeTradeCancel(row)).map((row) => ({ ...row }));
-    if (isEcho) return undefined;
+    if (isEcho || isChecking) return undefined;
     if (!rows.length) return void ShowMessageBox('提示', '没有选中可解除交易的指令');
     const { szFixedIncome } = orderRulesRegistry.bond;
-    await szFixedIncome.validateTradeCancel(rows);
+    isChecking = true;
+    const checking = szFixedIncome.validateTradeCancel(rows).finally(() => {
+      isChecking = false;
+    });
+    tellWhile('交易解除：正在查询证券交易信息…', checking);
+    // a question that comes when nobody expects it any more isn't asked
+    if (!(await raceTimeout(checking, ANSWER_LIMIT))) {
+      return void toast({ type: 'warning', content: `交易解除：${LATE}，请重试`, duration: 8000 });
+    }
     const terms = new ReleaseTerms();
     const outcomes = await openConfirmation({
       ...{
@@ -58,7 +68,7 @@ async function releaseAll(chosen: readonly TradeRow[]): Promise<readonly RowOutc
   const checking = orderRulesRegistry.bond.szFixedIncome.validateTradeCancel([...chosen], true);
   const checked = await raceTimeout(checking, ANSWER_LIMIT);
   if (checked) return Promise.all(checked.map(release));
-  return chosen.map((row) => ({ row, state: 'refused', reason: '证券交易信息查询超时', isUnsent: true }));
+  return chosen.map((row) => ({ row, state: 'refused', reason: LATE, isUnsent: true }));
 }
 
 async function release(row: TradeRow): Promise<RowOutcome> {
