@@ -290,6 +290,27 @@ test('a record is changed as the firm has it now, and never over what a colleagu
   expect([(await change('丁')).errcode, records[0]!.name]).toEqual([0, '丁']);
 });
 
+test('a record whose first column says nothing of its own is found again though it has changed', async () => {
+  const records = [
+    { orgid: 1, name: '甲', count: 1 },
+    { orgid: 1, name: '乙', count: 1 },
+  ];
+  const columns = ['orgid', 'name', 'count'].map((fieldname) => ({ fieldname }));
+  const page = writtenPage({ key: 'a', title: 'a', columns, query: { caption: '查询', funcid: 1 } });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    call: async () => ({ errcode: 0, errmsg: '', data: [records.map((record) => ({ ...record }))] }),
+  });
+  await store.doFormAction(store.searchAction!);
+  const [, second] = store.rows;
+  records[1]!.count = 2;
+  expect(await store.latest(second!)).toMatchObject({ row: { name: '乙', count: 2 } });
+  records.unshift({ orgid: 2, name: '乙', count: 5 });
+  expect(await store.latest(second!)).toMatchObject({ row: { orgid: 1, name: '乙' } });
+  records.pop();
+  expect(await store.latest(second!)).toEqual({ refusal: expect.stringContaining('已不在列表中') });
+});
+
 test('choices that nobody has touched go out as those of a form do', async () => {
   const sent: object[] = [];
   const page = writtenPage({

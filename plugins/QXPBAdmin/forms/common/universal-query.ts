@@ -153,12 +153,12 @@ export class UniversalQueryStore {
     this.isFrontPage = !total;
     this.total = total || rows.length;
     // a record that is asked for again is the same one, wherever it stands now: what is chosen never becomes its neighbour
-    const before = identities(this.rows, this.columns);
-    const known = new Map(this.rows.map((row, index) => [before[index], textOf(row['kid'])]));
-    const now = identities(rows, this.columns);
-    this.rows = rows.map((row, index) => {
-      const kid = textOf(row['kid']) || known.get(now[index]) || `row-${++this.keys}`;
-      known.delete(now[index]);
+    const identity = identityIn([this.rows, rows], this.columns);
+    const known = new Map(this.rows.map((row) => [identity(row), textOf(row['kid'])]));
+    this.rows = rows.map((row) => {
+      const name = identity(row);
+      const kid = textOf(row['kid']) || known.get(name) || `row-${++this.keys}`;
+      known.delete(name);
       return { ...row, kid };
     });
   }
@@ -243,17 +243,23 @@ export class UniversalQueryStore {
   }
 }
 
-/** A record is known by its first column, or by all that it says where others have the same there. */
-function identities(rows: readonly TradeRow[], [first]: readonly LbmoutField[]): string[] {
-  const names = rows.map((row) => textOf(first && row[first.fieldname]));
-  const once = new Set<string>();
-  const often = new Set<string>();
-  for (const name of names) (once.has(name) ? often : once).add(name);
-  return names.map((name, index) => {
-    if (name && !often.has(name)) return name;
-    const { kid: _, ...values } = rows[index]!;
-    return JSON.stringify(Object.values(values).map(textOf));
-  });
+/**
+ * By what a record is known: its first column, with as many of the next ones as it takes to tell it from the others, then and
+ * now. Those behind may change meanwhile.
+ */
+function identityIn(
+  lists: readonly (readonly TradeRow[])[],
+  columns: readonly LbmoutField[],
+): (row: TradeRow) => string {
+  const by = (names: readonly string[]) => (row: TradeRow) => JSON.stringify(names.map((name) => textOf(row[name])));
+  const isClear = (identity: (row: TradeRow) => string) =>
+    lists.every((rows) => new Set(rows.map(identity)).size === rows.length);
+  const names = columns.map(({ fieldname }) => fieldname);
+  for (let count = 1; count <= names.length; count++) {
+    const identity = by(names.slice(0, count));
+    if (isClear(identity)) return identity;
+  }
+  return ({ kid: _, ...values }) => JSON.stringify(Object.values(values).map(textOf));
 }
 
 /** What a row doesn't say is left as it is. */
