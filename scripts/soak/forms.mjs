@@ -56,20 +56,13 @@ export async function hedge(page, { business, accounts, projectid, code, qty }, 
   await openMenu(page, business.menu);
   const form = () => page.getByLabel('期现下单');
   const field = (name) => form().getByLabel(name, { exact: true });
-  const choose = async (name, text) => {
-    if ((await field(name).inputValue()) === text) return;
-    await field(name).fill(text);
-    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
-    await field(name).press('Enter');
-    await until(name, async () => !(await page.getByRole('option').count()));
-  };
   await form().getByText('多空开仓').click();
   await form().getByText('同时期现').click();
-  await choose('现货账户', nameOf(accounts, projectid));
-  await choose('期货账户', nameOf(accounts, projectid + 3));
-  await choose('标的代码', code);
+  await choose(page, field('现货账户'), nameOf(accounts, projectid));
+  await choose(page, field('期货账户'), nameOf(accounts, projectid + 3));
+  await choose(page, field('标的代码'), code);
   await field('现货数量').fill(String(qty));
-  await choose('期货合约', 'IF');
+  await choose(page, field('期货合约'), 'IF');
   await field('期货手数').fill(String(qty));
   await until('prices', async () => Number((await field('指令价格').inputValue()).replaceAll(',', '')) > 0);
   await until('what the shares cost', async () => /约 [1-9]/.test(await form().innerText()));
@@ -87,13 +80,8 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   await page.locator('.condition-desk').getByRole('button', { name: '新建条件单' }).click({ timeout: 15_000 });
   const form = () => page.getByRole('dialog', { name: '新建条件单' });
   const field = (name) => form().getByLabel(name, { exact: true });
-  const choose = async (name, text) => {
-    await field(name).fill(text);
-    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
-    await field(name).press('Enter');
-  };
   await field('触发价格').fill('0.5');
-  await choose('产品/账户', nameOf(accounts, projectid));
+  await choose(page, field('产品/账户'), nameOf(accounts, projectid));
   await field('证券').fill(code);
   await form().getByText(`LAST(${code}`).waitFor({ timeout: 15_000 });
   const last = await until('a price', async () => /最新价\s*([\d.]+)/.exec(await form().innerText())?.[1]);
@@ -269,6 +257,7 @@ const choose = async (page, field, name) => {
   await field.fill(name);
   await page.getByRole('option').first().waitFor({ timeout: 15_000 });
   await field.press('Enter');
+  await until(`that "${name}" is chosen`, async () => !(await page.getByRole('option').count()));
 };
 
 /** Money from a bank: so many yuan, and cents by which the books tell its user. */

@@ -1,7 +1,7 @@
 import type { OrderBy } from '../../backend/common/sqlite/filter';
 import type { RecordKind } from '../../backend/common/sqlite/trade-record-schema';
 import type { Clock } from '../../core/common/clock';
-import { div, mul } from '../../core/common/decimal';
+import { add, div, mul } from '../../core/common/decimal';
 import { formatMoneyDefault } from '../../core/common/format';
 import type { Disposable } from '../../core/common/lifecycle';
 import { isHeldToday } from '../../core/common/trade/instr-filters';
@@ -34,8 +34,6 @@ export interface QueryHost extends MatchKindHost {
   onWritten?(kind: RecordKind, listener: () => void): Disposable;
   readonly news?: RecordsNews;
   stock(market: string, stkcode: string): { readonly stktype: string; readonly trdid?: unknown } | undefined;
-  /** What a Hong Kong dollar is worth, where it is known. */
-  hkRate?(): number | undefined;
 }
 
 export interface QueryOptions {
@@ -218,6 +216,10 @@ const holdColumns: ListDescription['columns'] = [
 
 const isFromHongKong = (row: TradeRow) => isHKMarket(textOf(row[F.FN_MARKET]));
 
+/** What is held is worth what lies between the rates for buying and selling; 0 where nobody knows them. */
+const midRateOf = ({ yuanFor }: QueryHost, market: string): number =>
+  div(add(yuanFor?.(market, false) ?? 0, yuanFor?.(market, true) ?? 0), 2);
+
 export function holdQuery(host: QueryHost, page: 'default' | 'multiInstr' = 'default', options: QueryOptions = {}) {
   const own = page === 'multiInstr' ? all(is(F.FN_SCHEMEID, 0), { text: `${F.FN_MARKET} != ?`, params: ['W'] }) : none;
   // standard bonds are counted in parts
@@ -242,7 +244,7 @@ export function holdQuery(host: QueryHost, page: 'default' | 'multiInstr' = 'def
       [F.FN_COSTPRICE_S]: (row) =>
         `${formatMoneyDefault(row[F.FN_COSTPRICE], 3)}${isFromHongKong(row) ? ' (HKD)' : ''}`,
       [F.FN_COST_S](row) {
-        const rate = isFromHongKong(row) ? host.hkRate?.() : 1;
+        const rate = isFromHongKong(row) ? midRateOf(host, textOf(row[F.FN_MARKET])) : 1;
         return rate ? mul(numberOf(row[F.FN_COST]) || 0, rate) : '--';
       },
     },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ManualClock } from '../../core/common/clock';
 import type { TradeRow } from '../../core/common/trade/row';
 import { PBDicts as F } from '../../core/common/vocabulary/pbdicts';
 import { type PageColumn, pageColumns } from './column-table';
@@ -8,6 +9,8 @@ import { gridConfigOf } from './list-look';
 import { marketValueOrder, type OrderOf, remainingOrder, targetOrder } from './list-orders';
 import { orderKinds } from './order-kinds';
 import { orderValues } from './order-rows';
+import { holdQuery } from './query-pages';
+import type { RecordTables } from './record-loader';
 
 const account = { projectid: 1, fundname: '云舟', projectname: '一号', custid: '1234567890', exfundacct: '66' };
 const host = {
@@ -62,6 +65,18 @@ test.each([
   const yuanFor = (market: string) => (market === '8' ? rate : 1);
   const group = instrGroupValues({ ...host, yuanFor })(members, { [F.FN_INSTRAMT]: 2000 });
   expect(group[F.FN_INSTRAMT]).toBe(sum);
+});
+
+test.each([
+  ['between what a dollar costs and brings', { buy: 0.9, sale: 0.92 }, 910],
+  ['nothing that could be told before the day’s rate is there', undefined, '--'],
+])('holdings from Hong Kong have cost %s', (_what, rate, cost) => {
+  const yuanFor = (_market: string, isSale: boolean) => (isSale ? rate?.buy : rate?.sale) ?? 0;
+  const tables = () => new Map() as unknown as RecordTables;
+  const missing = { stock: () => undefined, order: () => undefined, trader: () => ({}) };
+  const { values } = holdQuery({ ...host, ...missing, yuanFor, tables, clock: new ManualClock(0) });
+  const row = { [F.FN_MARKET]: '8', [F.FN_COST]: 1000 };
+  expect([values![F.FN_COST_S]!(row), values![F.FN_COST_S]!({ ...row, [F.FN_MARKET]: '1' })]).toEqual([cost, 1000]);
 });
 
 test.each<[string, TradeRow, string, unknown]>([
