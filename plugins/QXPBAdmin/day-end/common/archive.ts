@@ -1,4 +1,4 @@
-import { ADMIN_PAGE_LBM, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
+import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { type DayEndHost, rowsFrom, type StepInfo, stepCalls } from './steps';
 import { WorkStep } from './work-step';
@@ -11,7 +11,10 @@ const begin = (row: TradeRow): TradeRow => ({
 /** How many tables may be under way at the same time. */
 export const MOST_TASKS = 30;
 
-/** Brings tables from the trading database to the history, several beside each other, and all of them whatever fails. */
+/**
+ * Brings tables from the trading database to the history, several beside each other, and all of them whatever fails. Begun again
+ * after a failure it is about the others alone: what is in the history already would stand there twice.
+ */
 export class archiveRunner extends WorkStep {
   taskNum = '5';
 
@@ -35,7 +38,9 @@ export class archiveRunner extends WorkStep {
       this.host.notice('暂无数据可执行！');
       return false;
     }
-    const { failed } = await this.runRows(this.rows, {
+    const left = this.rows.filter((row) => !this.isInHistory(row));
+    // who repeats the whole step means all of them
+    const { failed } = await this.runRows(left.length ? left : this.rows, {
       titleOf: ({ tablename }) => textOf(tablename),
       taskNum: Math.min(MOST_TASKS, Math.max(1, Math.floor(Number(this.taskNum)) || 1)),
       workOf: (row) => ({
@@ -52,6 +57,11 @@ export class archiveRunner extends WorkStep {
       },
     });
     return !failed && stepCalls.setSystemState(this.host, SYSTEM_STATE.closed);
+  }
+
+  /** Of today. A flag alone may be that of an earlier day. */
+  private isInHistory({ clsstatus, lastdate }: TradeRow): boolean {
+    return clsstatus === FINISH_FLAG.done && textOf(lastdate) === this.host.today();
   }
 
   protected nameOf = ({ tablename }: TradeRow): string => textOf(tablename);

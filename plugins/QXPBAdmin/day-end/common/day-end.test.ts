@@ -214,6 +214,21 @@ test.each([
   if (times === 1) expect(step.fault!.reason).toContain('结果未知');
 });
 
+test.each([
+  ['some of today are missing', ['20260612', '20260612', ''], [3]],
+  ['flags are those of an earlier day', ['20260611', '20260611', ''], [1, 2, 3]],
+  ['all are there, and their user wants them anew', ['20260612', '20260612', '20260612'], [1, 2, 3]],
+])('when %s, the history gets these tables', async (_name, dates, sent) => {
+  const { done, failed } = FINISH_FLAG;
+  const tables = dates.map((lastdate, at) => ({ sno: at + 1, clsstatus: lastdate ? done : failed, lastdate }));
+  firm.answers = (funcid) => ({ data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] });
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  await step.refresh();
+  expect(await step.doStep()).toBe(true);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+});
+
 test('of tables that are archived side by side each fault has its own reason', async () => {
   const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
   firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);
@@ -320,6 +335,27 @@ test.each([
   };
   await day.start();
   expect([ran(), day.isRunning, firm.notices]).toEqual([[], false, [expect.stringContaining(reason)]]);
+});
+
+test.each([
+  ['a colleague has begun the next one', WORK_STATE.running, false, '已有步骤正在执行，步骤20未执行'],
+  ['a colleague has done what was refused here', undefined, true, '步骤10已完成，但执行中有失败，步骤20未执行'],
+])('no further step begins when %s, and the user hears it', async (_name, state, isRefused, told) => {
+  beginDay();
+  // that one fails only once
+  firm.answers(12, {});
+  const { answers } = firm;
+  firm.answers = (funcid, params) => {
+    const answer = answers(funcid, params);
+    if (funcid === F.DAY_END_QUERY && ran().includes(13)) {
+      Object.assign((answer!.data as unknown as TradeRow[][])[1]![1]!, { state });
+    }
+    return funcid === 13 && isRefused ? { errcode: -1, errmsg: '有步骤正在执行' } : answer;
+  };
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  await day.start();
+  expect([ran(), firm.notices]).toEqual([[11, 12, 13], [expect.stringContaining(told)]]);
 });
 
 test('who stops between two steps stops the second, too', async () => {

@@ -44,7 +44,10 @@ export class DayEnd {
   }
   /** Somebody else runs it, or this terminal did before it was closed. */
   get isBusyElsewhere(): boolean {
-    return !this.isRunning && this.steps.some(({ state }) => state === WORK_STATE.running);
+    return !this.isRunning && this.isUnderWay;
+  }
+  private get isUnderWay(): boolean {
+    return this.steps.some(({ state }) => state === WORK_STATE.running);
   }
 
   show(stepno: number): void {
@@ -102,7 +105,7 @@ export class DayEnd {
     try {
       await this.refresh(true);
       const now = this.steps.find(({ stepno, batchno }) => stepno === step.stepno && batchno === step.batchno);
-      const isBusy = this.steps.some(({ state }) => state === WORK_STATE.running);
+      const isBusy = this.isUnderWay;
       if (this.stale || isBusy || now?.statusActive !== step.statusActive) {
         const reason = this.stale ? '日终步骤查询失败' : isBusy ? '已有步骤正在执行' : '步骤状态已变化';
         return this.host.notice(`${reason}，${step.stepname}未执行，请核对后再操作`);
@@ -126,7 +129,12 @@ export class DayEnd {
     await this.refresh(true);
     const isWhole = this.steps.some((one) => one.stepno === stepno && one.batchno === batchno && isStepDone(one));
     const follows = this.steps.find((one) => one.stepno > stepno && !isStepDone(one));
-    return isDone && isWhole && goesOn && !this.isStopping && !this.stale ? follows : undefined;
+    if (!isWhole || !goesOn || !follows || this.isStopping || this.stale) return undefined;
+    // a colleague may be at it, too: what both begin would be done twice
+    if (isDone && !this.isUnderWay) return follows;
+    const reason = this.isUnderWay ? '已有步骤正在执行' : `${step.stepname}已完成，但执行中有失败`;
+    this.host.notice(`${reason}，${follows.stepname}未执行，请核对后再操作`);
+    return undefined;
   }
 
   /** How far it is, whoever runs it. A firm that takes its time isn't asked anew meanwhile: no answer would count. */
