@@ -60,11 +60,22 @@ it('asks until the firm answers when the clock was set forward while there was n
     return { req: null, jdata: null, data: hasLine ? [row] : [], funcid: 0, errcode: hasLine ? 0 : -1, errmsg: '' };
   });
   await time.query();
+  const wrongBy = () => Math.abs(server.now().getTime() - morning - clock.counted());
   hasLine = false;
   // a stopwatch takes it for a sleep
   clock.sleep(24 * 60 * MINUTE);
-  await clock.advanceAsync(5000);
+  // nobody is on another day before the firm could be asked
+  for (let seconds = 0; seconds < 5; seconds++) {
+    expect(wrongBy()).toBeLessThan(1000);
+    await clock.advanceAsync(1000);
+  }
   hasLine = true;
   await clock.advanceAsync(15_000);
-  expect(Math.abs(server.now().getTime() - morning - clock.counted())).toBeLessThan(1000);
+  expect(wrongBy()).toBeLessThan(1000);
+  // where it says nothing the computer has slept, as far as anybody knows
+  hasLine = false;
+  clock.sleep(60 * MINUTE);
+  expect(wrongBy()).toBeLessThan(1000);
+  await clock.advanceAsync(16_000);
+  expect(Math.abs(wrongBy() - 60 * MINUTE)).toBeLessThan(1000);
 });

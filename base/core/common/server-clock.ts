@@ -3,6 +3,10 @@ import { Emitter } from './lifecycle';
 
 /** The firm tells whole seconds, and its answer was on its way for a while. */
 const UNSURE = 1000;
+/** More than timers are late. */
+const LEAP = 3000;
+/** Until then the firm has told what time it is, if it can be reached. */
+const ASKED = 15_000;
 
 /**
  * The firm's time: what it has told last, and since then a stopwatch, so that it stays right whatever users do to this
@@ -11,14 +15,17 @@ const UNSURE = 1000;
 export class ServerClock {
   /** When the stopwatch stood at 0. */
   private begin: number | undefined;
+  /** What the stopwatch has added by then for sleep, and since when it has added more. */
+  private slept = 0;
+  private leaptAt: number | undefined;
   private readonly told = new Emitter<void>();
   readonly onTold = this.told.event;
 
-  constructor(private readonly clock: Pick<Clock, 'now' | 'passed'>) {}
+  constructor(private readonly clock: Pick<Clock, 'now' | 'passed' | 'counted'>) {}
 
   now(): Date {
     const { begin, clock } = this;
-    return new Date(begin === undefined ? clock.now() : begin + clock.passed());
+    return new Date(begin === undefined ? clock.now() : begin + clock.passed() - this.doubtful());
   }
 
   /** How far the firm is ahead of this computer's clock, in milliseconds; 0 when nothing shows that they differ. */
@@ -39,8 +46,26 @@ export class ServerClock {
     this.set(fits ? known : seconds + UNSURE / 2);
   }
 
+  /**
+   * A clock that was set forward looks like a sleep. Until the firm says which it was, time goes on from before: for a moment
+   * on another day what was sent today would be forgotten, and what is due at an hour would begin.
+   */
+  private doubtful(): number {
+    const counted = this.clock.counted();
+    const leap = this.clock.passed() - counted - this.slept;
+    if (leap < LEAP) return 0;
+    this.leaptAt ??= counted;
+    if (counted - this.leaptAt < ASKED) return leap;
+    this.slept += leap;
+    this.leaptAt = undefined;
+    return 0;
+  }
+
   private set(now: number): void {
-    this.begin = now - this.clock.passed();
+    const passed = this.clock.passed();
+    this.begin = now - passed;
+    this.slept = passed - this.clock.counted();
+    this.leaptAt = undefined;
     this.told.fire();
   }
 }

@@ -130,6 +130,14 @@ test('an account subscribes once to an issue, whatever was heard of it', async (
   // what was taken back says nothing of what is sent after it, whose push is late
   await send('done');
   expect(state()).toBe('held');
+  // the computer's clock was on the next day for a moment
+  for (const [now, known] of [
+    ['20260611', 'free'],
+    ['20260610', 'held'],
+  ] as const) {
+    day.now = now;
+    expect(state()).toBe(known);
+  }
   book('3');
   expect(state()).toBe('free');
   // another terminal was faster

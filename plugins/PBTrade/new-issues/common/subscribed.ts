@@ -30,6 +30,7 @@ const none: Booked = { count: 0, isInForce: false };
 
 /** One time that it was sent from here. */
 interface Attempt {
+  readonly day: string;
   state: 'sent' | 'done' | 'unknown';
   /** How many records there were before. One more tells itself what has become of it. */
   readonly records: number;
@@ -56,7 +57,6 @@ export class Subscribed {
   /** Reads the day's records. What was subscribed to on another day says nothing of this one. */
   look(): void {
     const day = this.host.today();
-    if (day !== this.day) this.own.clear();
     this.day = day;
     const booked = new Map<string, Booked>();
     for (const row of this.host.instructions()) {
@@ -74,7 +74,7 @@ export class Subscribed {
     const key = keyOf(row);
     const { count, isInForce } = this.booked.get(key) ?? none;
     if (isInForce) return taken;
-    const attempts = this.own.get(key) ?? [];
+    const attempts = (this.own.get(key) ?? []).filter(({ day }) => day === this.day);
     if (attempts.some(({ state }) => state === 'sent')) {
       return { isHasError: true, remark: '已发送，正在等待结果' };
     }
@@ -107,7 +107,7 @@ export class Subscribed {
   }
 
   private begin(key: string): Attempt {
-    const attempt: Attempt = { state: 'sent', records: (this.booked.get(key) ?? none).count };
+    const attempt: Attempt = { day: this.day, state: 'sent', records: (this.booked.get(key) ?? none).count };
     this.own.set(key, [...(this.own.get(key) ?? []), attempt]);
     return attempt;
   }
