@@ -28,6 +28,7 @@ let answer: (funcid: number) => LbmAnswer | undefined;
 /** When the back end gives up waiting for one. */
 let patience: Promise<void>;
 let service: TradeRequestService;
+let cache: { untold: UntoldInstrs };
 /** Of the instructions that are asked about. */
 let records: TradeRow[] = [];
 const clock = new ManualClock();
@@ -75,6 +76,7 @@ beforeEach(() => {
       told.push('notice');
     },
   };
+  cache = host.cache;
   service = new TradeRequestService(host as unknown as RequestHost);
 });
 
@@ -269,6 +271,23 @@ describe('without an answer', () => {
     giveUp();
     await new Promise(setImmediate);
     expect([answers.length, notices.length]).toEqual([2, before]);
+  });
+
+  test('who was told that an order is unknown hears that it never arrived, once the firm’s records are complete without it', async () => {
+    const answers: LbmAnswer[] = [];
+    const place = () => {
+      const instrstk = toDataset(['kid', 'ori_paramvalue'], [['', '{}']]);
+      service.instrOrderMulti({ instrstk }, (error, answer) => answers.push((error ?? answer)!));
+      return (calls.at(-1)!.params['instrstk'] as ReturnType<typeof toDataset>).rows[0]![1];
+    };
+    const [came] = [place(), place()];
+    cache.untold.arrived({ kid: 'a', ori_param_value_instr_stk: came });
+    clock.advance(10_000);
+    const later = answers.map((one) => one.later);
+    const before = notices.length;
+    cache.untold.completeUntil(clock.passed() + 60_000);
+    expect(await later[1]).toMatchObject({ isUnsent: true, errmsg: '请求未到达后台' });
+    expect([await Promise.race([later[0], 'open']), notices.length > before]).toEqual(['open', true]);
   });
 
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {

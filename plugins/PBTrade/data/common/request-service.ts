@@ -93,7 +93,8 @@ export class TradeRequestService extends TradeQueries {
       cache.untold.answered(msgID, answer, clock.passed());
       void answer.later?.then(untold);
     };
-    if (msgID) cache.untold.sending(msgID, request, clock.passed(), (projectid) => cache.asset(projectid)?.fundid);
+    const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
+    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => this.neverArrived(msgID));
     const answered = (answer: LbmAnswer) => {
       untold(answer);
       notice(answer);

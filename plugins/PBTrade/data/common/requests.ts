@@ -7,6 +7,7 @@ import {
   errorOf,
   type LbmAnswer,
   type LbmResult,
+  NOT_SENT,
   type Notice,
   processLog,
   TIMED_OUT,
@@ -53,6 +54,16 @@ export const ANSWERS_END = 60_000;
 const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
+const NEVER_ARRIVED = '请求未到达后台';
+
+/** Hears what the firm's records say of a request. */
+interface Unanswered {
+  /** That it has placed this, or that this doesn't stand. */
+  shows(kid: unknown, stands: boolean): void;
+  /** Nothing, though they are complete. */
+  isMissing(): void;
+}
+
 export interface AskOptions {
   readonly timeout?: number;
   /** When its caller is told, where that isn't `ANSWER_LIMIT`. */
@@ -73,23 +84,29 @@ export interface AskOptions {
 export class Requests {
   readonly trace: TraceMarks;
   /** Requests that place instructions or condition orders and have no answer, by the id that their rows carry. They hear what the records show. */
-  private readonly unanswered = new Map<string, (kid: unknown, stands?: boolean) => void>();
+  private readonly unanswered = new Map<string, Unanswered>();
 
   constructor(protected readonly host: RequestHost) {
     this.trace = new TraceMarks(host.clock);
-    this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.(kid));
+    this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.shows(kid, true));
+  }
+
+  /** The firm's records are complete without anything of this request. */
+  protected neverArrived(msgID: string): void {
+    this.unanswered.get(msgID)?.isMissing();
   }
 
   /** A record of a condition order has come. One that the firm calls invalid doesn't stand, though it has a record. */
   conditionArrived({ strategy_name, strategy_status, kid }: TradeRow): void {
     if (!this.unanswered.size) return;
-    this.unanswered.get(textOf(strategy_name))?.(kid, textOf(strategy_status) !== CoProgressStatus.invalid);
+    this.unanswered.get(textOf(strategy_name))?.shows(kid, textOf(strategy_status) !== CoProgressStatus.invalid);
   }
 
   /**
    * `answered` is called once for each answer. When none has come as its caller gives up, it hears that the outcome is
-   * unknown, and by `later` of that answer what comes after all: an answer, which `late` is told too, or pushes of all that
-   * was placed. What changes nothing at the firm is a query: it waits for the line, and is asked again when that is lost.
+   * unknown, and by `later` of that answer what comes after all: an answer, which `late` is told too, pushes of all that
+   * was placed, or that it never got there. What changes nothing at the firm is a query: it waits for the line, and is asked
+   * again when that is lost.
    */
   protected async ask(
     funcid: number,
@@ -123,10 +140,18 @@ export class Requests {
       tell({ funcid, errcode: TIMED_OUT, errmsg: isQuery ? UNANSWERED : UNKNOWN, later });
     };
     if (msgID && instrs) {
-      this.unanswered.set(msgID, (kid, stands = true) => {
-        if (stands) shown.add(kid);
-        else shown.delete(kid);
-        if (isDoubtful) settleByRecords();
+      this.unanswered.set(msgID, {
+        shows(kid, stands) {
+          if (stands) shown.add(kid);
+          else shown.delete(kid);
+          if (isDoubtful) settleByRecords();
+        },
+        isMissing() {
+          if (!isDoubtful || shown.size) return;
+          const answer = { funcid, errcode: NOT_SENT, errmsg: NEVER_ARRIVED, isUnsent: true };
+          late?.(answer);
+          settle(answer);
+        },
       });
     }
     // those say themselves how far it is

@@ -35,6 +35,20 @@ test('what was sent counts until a record takes its place, it is refused, or the
   expect(codes()).toEqual([]);
 });
 
+test('what the complete records show nothing of has never arrived, at a firm whose records name their requests', () => {
+  const untold = new UntoldInstrs();
+  const missing: string[] = [];
+  const request = { instrstk: toDataset(columns, lines) };
+  const send = (id: string) => untold.sending(...([id, request, 0, () => 100] as const), () => missing.push(id));
+  send('b');
+  untold.completeUntil(61_000);
+  expect(missing).toEqual([]);
+  for (const id of ['a', 'b']) send(id);
+  untold.arrived(record('600000'));
+  untold.completeUntil(61_000);
+  expect(missing).toEqual(['b']);
+});
+
 test('the firm is asked for what is missing once when an answer fails, and once when none can come any more, until it tells', () => {
   const untold = new UntoldInstrs();
   const asks = (seconds: number, isTold = true) => {

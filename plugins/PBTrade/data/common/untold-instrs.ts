@@ -18,6 +18,7 @@ interface Sent {
   readonly sentAt: number;
   /** When it was answered, or nobody will wait for that any more. Until then it may still be carried out. */
   closedAt: number;
+  isMissing(): void;
 }
 
 /** A push that is so much later than the answer is missing. In ms. */
@@ -38,14 +39,25 @@ export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
   private until = Number.NEGATIVE_INFINITY;
   private checkedAt = Number.NEGATIVE_INFINITY;
+  /** The firm's records do say by which request they were placed: without that nothing follows from a record that is missing. */
+  private isNamed = false;
 
-  /** A request with this id is on its way. Records name it only when its rows have a place for that. */
-  sending(id: string, request: TradeRow, now: number, fundOf: (projectid: unknown) => unknown): void {
+  /**
+   * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
+   * firm's records are complete without anything of it: it has never got there.
+   */
+  sending(
+    id: string,
+    request: TradeRow,
+    now: number,
+    fundOf: (projectid: unknown) => unknown,
+    isMissing = () => {},
+  ): void {
     const { schemeid } = request;
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    if (rows.length) this.sent.set(id, { rows, seen: new Set(), sentAt: now, closedAt: now + ANSWERS_END });
+    if (rows.length) this.sent.set(id, { rows, seen: new Set(), sentAt: now, closedAt: now + ANSWERS_END, isMissing });
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */
@@ -68,6 +80,7 @@ export class UntoldInstrs {
     const kid = instr[F.FN_KID];
     if (!one || one.seen.has(kid)) return;
     one.seen.add(kid);
+    this.isNamed = true;
     const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
     if (at >= 0) one.rows.splice(at, 1);
     if (!one.rows.length) this.sent.delete(id);
@@ -76,7 +89,11 @@ export class UntoldInstrs {
   /** The firm has sent all records that there were at this time. What is still missing has never reached it. */
   completeUntil(at: number): void {
     this.until = Math.max(this.until, at);
-    for (const [id, { closedAt }] of this.sent) if (this.isSettled(closedAt)) this.sent.delete(id);
+    for (const [id, { closedAt, seen, isMissing }] of this.sent) {
+      if (!this.isSettled(closedAt)) continue;
+      this.sent.delete(id);
+      if (this.isNamed && !seen.size) isMissing();
+    }
   }
 
   /**

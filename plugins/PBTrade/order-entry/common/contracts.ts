@@ -13,6 +13,8 @@ export interface AccountSelection {
   readonly onChange: Event<void>;
   /** By `tickKeyOf`. */
   untick(keys: readonly string[]): void;
+  /** Those that were unticked because their orders might be there. */
+  tickAgain?(keys: readonly string[]): void;
 }
 
 /**

@@ -54,6 +54,7 @@ let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
 const ticked = new Emitter<void>();
 const untick = vi.fn();
+const tickAgain = vi.fn();
 const send = vi.fn<OrderHost['send']>();
 
 function open(
@@ -88,7 +89,7 @@ function open(
         return accounts;
       },
       onChange: ticked.event,
-      untick,
+      ...{ untick, tickAgain },
     },
     watchQuote(_stock, onQuote, onFault) {
       [tell, fail] = [onQuote, onFault];
@@ -108,6 +109,7 @@ const done = (): readonly RowOutcome[] => [{ row: {}, state: 'done', reason: '' 
 beforeEach(() => {
   clock = new ManualClock(1_000_000);
   accounts = [account(1), account(2)];
+  tickAgain.mockReset();
   send.mockReset().mockImplementation(async () => done());
 });
 
@@ -409,6 +411,28 @@ describe('sending', () => {
     expect(model.form.errorMsg).toBe(
       '3笔未下达：可用不足（2笔），账户已冻结（1笔）；1笔结果未知，请先核对指令，不要重复下单',
     );
+  });
+
+  test.each([
+    ['presses again orders for them, too', false, [['2']]],
+    ['has ticked others meanwhile keeps those', true, []],
+  ])('whose orders turn out not to have arrived and who %s', async (_name, isChanged, again) => {
+    const model = open();
+    fill(model);
+    const row = { projectid: 2 };
+    let hear = (_: RowOutcome) => {};
+    const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
+    send.mockResolvedValue([...done(), { row, state: 'unknown', reason: '', later }]);
+    await model.form.submit();
+    if (isChanged) {
+      accounts = [account(3)];
+      ticked.fire();
+    }
+    hear({ row, state: 'refused', reason: '请求未到达后台' });
+    await new Promise(setImmediate);
+    clock.advance(1000);
+    expect(model.form.errorMsg).toBe('1笔未下达：请求未到达后台');
+    expect(tickAgain.mock.calls.map(([keys]) => keys)).toEqual(again);
   });
 
   test('accounts that share a quantity share what is left of it when some of them were refused', async () => {

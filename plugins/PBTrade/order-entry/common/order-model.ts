@@ -355,8 +355,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
         // whoever presses again means those that did not go out; another order is for all that are ticked
         const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
         const isThere = stockKey === this.stockKey && form.values.opType === values.opType;
-        if (isThere && !business.accountField && !business.marksSent)
-          host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
+        const unticks = isThere && !business.accountField && !business.marksSent;
+        if (unticks) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
         const rest = add(0, ...outcomes.flatMap((one) => (gone.includes(one) ? [] : numberOf(one.row['qty']) || 0)));
         // the others share what is left, not the whole once more; who has typed another order by now keeps it
         if (this.isShared && gone.length && rest && compareShallow(this.chosen, values)) {
@@ -364,7 +364,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
           values = { ...values, num: String(rest) };
           this.restOfShared = String(rest);
         }
-        this.tellFaults(outcomes);
+        let ticks = String(this.projectids);
+        this.tellFaults(outcomes, (known) => {
+          // unless he has chosen others by now, who presses again means those too that turn out not to be there
+          if (!unticks || this.isShared || ticks !== String(this.projectids)) return;
+          const missing = known.filter(({ row, state }) => state === 'refused' && gone.some((one) => one.row === row));
+          host.accounts.tickAgain?.(missing.map(({ row }) => tickKeyOf(row)));
+          ticks = String(this.projectids);
+        });
       }
       if (!fault && isSent) this.goOn();
     } finally {

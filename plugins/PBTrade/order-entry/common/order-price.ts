@@ -312,15 +312,17 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.refusal = toDisposable(reaction(() => this.refused, forget, { equals: compareShallow }));
   }
 
-  /** What is unknown may become known: the message says what holds now, for as long as it stands. */
-  protected tellFaults(outcomes: readonly RowOutcome[]): void {
+  /** What is unknown may become known: the message says what holds now, for as long as it stands, and `retold` hears of it. */
+  protected tellFaults(outcomes: readonly RowOutcome[], retold?: (known: readonly RowOutcome[]) => void): void {
     const { form, host } = this;
     let told = this.faultOf(outcomes);
     form.invalidate(told);
     this.doubts?.dispose();
     this.doubts = untilKnown(host.clock, outcomes, (known) => {
       const now = this.faultOf(known);
-      if (form.retell(told, now)) told = now;
+      if (!form.retell(told, now)) return;
+      told = now;
+      retold?.(known);
     });
   }
 
