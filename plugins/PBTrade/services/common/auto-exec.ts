@@ -37,6 +37,8 @@ const TAG = '[AutoExecInstr]';
 const BURST = 200;
 /** Until something is tried again that the line could not take. */
 const AGAIN = 5000;
+/** Until the pushes of what was refused are here: its user may just have cancelled it, or ordered it by hand. */
+const SETTLED = 2000;
 /** Until what was sent should have shown. */
 const DOUBT = ANSWER_LIMIT + AGAIN;
 
@@ -249,8 +251,18 @@ export class AutoExecInstrService implements Disposable {
         refused.push(outcome);
       }
     }
-    if (refused.length) this.host.tellRefused(refused);
+    if (refused.length) this.host.clock.after(SETTLED, () => this.tellRefused(refused));
     this.schedule(AGAIN);
+  }
+
+  /** Of what is done with already nobody has to hear. */
+  private tellRefused(outcomes: readonly RowOutcome[]): void {
+    const records = this.host.cache.getInstr();
+    const left = outcomes.filter(({ row }) => {
+      const now = records.get(textOf(row[F.FN_KID]));
+      return now && this.waits(now);
+    });
+    if (left.length) this.host.tellRefused(left);
   }
 
   /** Their pushes have had their time. Without a line nobody can tell: then they are looked for when it has come back. */

@@ -1,9 +1,11 @@
 import {
   Emitter,
+  getStkid,
   instr_status_const,
   ManualClock,
   PB_GSDT_InstrType,
   PB_LBM,
+  type RowOutcome,
   storeEvent,
   TIMED_OUT,
   type TradeRow,
@@ -133,6 +135,19 @@ test('what was refused stays with the user until all is looked at anew', async (
   expect(asked(instr)).toEqual([0, 0]);
   line.current.fire();
   await pass(() => expect(instr.orderqty).toBe(300));
+});
+
+test('who cancels in the same moment isn’t told to look after what was refused', async () => {
+  const [cancelled, refused] = place(2) as [InstrRow, InstrRow];
+  await seen([cancelled, refused]);
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙', times: 2 });
+  firm.practice.faults.add({ kind: 'late', topic: 'instr', ms: 200 });
+  service.start(on);
+  firm.practice.exchange.cancelInstr(cancelled.instrsno, getStkid(cancelled));
+  await pass(() => expect(tellRefused).toHaveBeenCalledTimes(1));
+  const [[told]] = tellRefused.mock.calls as [[RowOutcome[]]];
+  expect(told.map(({ row }) => row['kid'])).toEqual([refused.kid]);
+  firm.practice.exchange.cancelInstr(refused.instrsno, getStkid(refused));
 });
 
 test('an order whose answer and push are lost is never sent again: the user hears of it', async () => {
