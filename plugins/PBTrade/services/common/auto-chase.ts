@@ -73,7 +73,10 @@ interface Stopping extends StopFlags {
 export interface ChaseHost {
   readonly clock: Clock;
   readonly cache: Pick<TradeCache, 'stock' | 'quote'> & { getInstr(): ReadonlyMap<string, TradeRow> };
-  readonly requests: Pick<TradeRequestService, 'additionalOrder' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'>;
+  readonly requests: Pick<
+    TradeRequestService,
+    'additionalOrder' | 'isStopAsked' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'
+  >;
   readonly queue: {
     tell(message: { method: string } & TradeRow): void;
     onRequest(listener: (request: TradeRow) => void): Disposable;
@@ -312,6 +315,8 @@ export class AutoAddOrderService implements Disposable {
       const kid = textOf(id);
       const instr = cache.getInstr().get(kid);
       if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
+      // where that is refused it goes on
+      else if (requests.isStopAsked(kid)) answered([kid], true);
       else {
         const { price, doubt } = this.priceOf(instr);
         if (!price && doubt) {

@@ -127,6 +127,38 @@ test('a chase whose instruction was cancelled runs no longer, is not told as lef
   window.line.close();
 });
 
+test('a round that comes due while its user stops the chase orders nothing, and does where the stop is refused', async () => {
+  const window = await firm.open();
+  const { service, ask, told, queued } = follow(window);
+  const ordersOf = ({ kid }: { kid: string }) =>
+    [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === kid).length;
+  const stopInTheSameSecond = async () => {
+    const instr = await place(window);
+    await vi.waitFor(() => expect(queued().some(({ id }) => id === instr.kid)).toBe(true));
+    const stopping = window.rules.stock.stopAddOrder({
+      datas: [window.cache.getInstr(instr.kid)!],
+      params: { approveflag: false, cancelflag: true, autoflag: '0' },
+    });
+    const round = () => ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+    round();
+    await stopping;
+    round();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return instr;
+  };
+  // the push that tells of it is late
+  firm.practice.faults.add({ kind: 'losePush', topic: 'instr', after: 1 });
+  const stopped = await stopInTheSameSecond();
+  const unsent = { id: stopped.kid, isUnsent: true };
+  expect(ordersOf(stopped)).toBe(1);
+  expect(told.filter(({ method }) => method === 'answered').map(({ datas }) => datas)).toEqual([[unsent], [unsent]]);
+  firm.practice.faults.clear();
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.AUTO_ADD_ORDER_STOP, text: '柜台繁忙' });
+  expect(ordersOf(await stopInTheSameSecond())).toBe(2);
+  service.dispose();
+  window.line.close();
+});
+
 test('what somebody else has ordered is chased at one terminal alone', async () => {
   const window = await firm.open();
   const { queued, service, tellLeft } = follow(window, 100009);
