@@ -287,7 +287,10 @@ describe('without an answer', () => {
     const before = notices.length;
     cache.untold.completeUntil(clock.passed() + 60_000);
     expect(await later[1]).toMatchObject({ isUnsent: true, errmsg: '请求未到达后台' });
-    expect([await Promise.race([later[0], 'open']), notices.length > before]).toEqual(['open', true]);
+    expect(await Promise.race([later[0], 'open'])).toBe('open');
+    await new Promise(setImmediate);
+    const news = notices.slice(before).map(({ message }) => String(message['remark']));
+    expect(new Set(news.map((text) => text.includes('请求未到达后台')))).toEqual(new Set([true]));
   });
 
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {

@@ -360,7 +360,7 @@ export class TradeRequestService extends TradeQueries {
       if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer, namesIn(request));
       else {
         sendNotice(told);
-        void onceKnown(answer, () => sendNotice(heard(told)));
+        void onceKnown(answer, (known) => sendNotice(heard(told, known)));
       }
     }
   }
@@ -474,17 +474,18 @@ const namesOf = (names: readonly string[]) =>
   names.length ? `指令${names.slice(0, MOST_NAMES).join('、')}${names.length > MOST_NAMES ? '等' : ''}` : '';
 
 /** An answer that is late may stay away once more. */
-async function onceKnown({ later }: LbmAnswer, hear: () => void): Promise<void> {
+async function onceKnown({ later }: LbmAnswer, hear: (known: LbmAnswer) => void): Promise<void> {
   if (!later) return;
   const next = await later;
   if (isUnknown(next)) return onceKnown(next, hear);
-  hear();
+  hear(next);
 }
 
-const heard = (notice: Notice): Notice => ({
-  ...notice,
-  message: { ...notice.message, [F.FN_TITLE]: HEARD, [F.FN_REMARK]: HEARD },
-});
+/** What never arrived has no answer. */
+function heard(notice: Notice, known?: LbmAnswer): Notice {
+  const text = known?.isUnsent ? textOf(known.errmsg) : HEARD;
+  return { ...notice, message: { ...notice.message, [F.FN_TITLE]: text, [F.FN_REMARK]: text } };
+}
 
 /** The caller's own record stays as it is: it may be sent once more. */
 function placeable(given: TradeRow): TradeRow {
