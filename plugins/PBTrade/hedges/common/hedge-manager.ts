@@ -60,8 +60,9 @@ export class HedgeManager {
       if (due[leg].pieces || due[leg].part) this.push(WK_SUBTOPIC.HedgeBatchOrder, request);
     }
     if (stock.part >= 1 && futures.part >= 1) return this.setStatus(hedge, status.end, '全部成交');
-    if (isDone(progress)) return this.setStatus(hedge, status.end, '部分成交，其余不再下单');
     const hasBegun = stock.part > 0 || futures.part > 0;
+    if (isDone(progress))
+      return this.setStatus(hedge, status.end, hasBegun ? '部分成交，其余不再下单' : '没有成交，不再下单');
     if (hasBegun && progress.status < status.executing) this.setStatus(hedge, status.executing);
   }
 

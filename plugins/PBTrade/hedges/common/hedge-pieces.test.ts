@@ -1,6 +1,8 @@
 import { PBDicts as F, type TradeRow } from '@ob/trade';
 import { expect, it } from 'vitest';
+import { HedgeManager } from './hedge-manager';
 import { ALL, type HedgeMatch, splitHedge } from './hedge-pieces';
+import type { HedgeProgress, LegProgress, WatchedHedge } from './hedge-progress';
 import type { HedgeParams } from './hedge-types';
 
 const [BUY, SALE] = ['0B', '0S'];
@@ -69,4 +71,18 @@ it('no part of a purchase is too small for the exchange, and none is lost', () =
   const star = { buyunit: 1, minbuyqty: 200 };
   const terms = { priority: '1', stkUnit: '1', stkQty: 0.3, ftQty: 1 };
   expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '280']);
+});
+
+it.each([
+  [0.5, '部分成交，其余不再下单'],
+  // as when the day ends
+  [0, '没有成交，不再下单'],
+])('a hedge that ends with %s of its shares says so', (part, reason) => {
+  const told: unknown[] = [];
+  const manager = new HedgeManager((_topic, request) => told.push('reason' in request && request.reason));
+  const hedgeparams = { priority: '2', status: 4 } as HedgeParams;
+  const leg: LegProgress = { part: 0, most: 0, qty: 0, amount: 0, isResting: false, isOver: true };
+  manager.addHedgeInstr({ hedgeuuid: 'a', hedgeparams, stock: {}, futures: {} } as WatchedHedge);
+  manager.follow([{ hedgeuuid: 'a', status: 4, stock: { ...leg, part }, futures: leg, isOut: true } as HedgeProgress]);
+  expect(told.at(-1)).toBe(reason);
 });
