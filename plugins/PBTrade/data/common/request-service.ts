@@ -45,8 +45,6 @@ const HEARD = '应答已到，以最新记录为准';
 const { ERROR } = PB_MSG.NOTICE_SUB_TYPE;
 /** Failures of one kind are counted until no more of them have come for so long. */
 const GATHERED = 1000;
-/** So long after its answer a stop has shown in the records, also when a push was lost. In ms. */
-const STOP_SHOWN = 30_000;
 
 interface SendOptions {
   readonly givesUpAfter?: number | undefined;
@@ -73,8 +71,7 @@ export class TradeRequestService extends TradeQueries {
   readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
   private readonly failures = new Map<string, Failures>();
-  /** Until when the records of chases may not show that these were asked to stop. */
-  private readonly stopsAsked = new Map<string, number>();
+  private readonly stopsAsked = new Set<string>();
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
@@ -255,22 +252,23 @@ export class TradeRequestService extends TradeQueries {
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
     const kids = instrs.map((instr) => textOf(instr[F.FN_KID]));
-    for (const kid of kids) this.stopsAsked.set(kid, Number.POSITIVE_INFINITY);
+    for (const kid of kids) this.stopsAsked.add(kid);
+    const release = (error: LbmAnswer | null | undefined) => {
+      if (error && !isUnknown(error)) for (const kid of kids) this.stopsAsked.delete(kid);
+    };
     const answered: Callback = (error, answer) => {
-      const isRefused = error && !isUnknown(error);
-      for (const kid of kids) {
-        if (isRefused) this.stopsAsked.delete(kid);
-        else this.stopsAsked.set(kid, this.host.clock.passed() + STOP_SHOWN);
-      }
+      release(error);
+      if (error) void onceKnown(error, (known) => release(errorOf(known) && known));
       callback?.(error, answer);
     };
     this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, answered, { givesUpAfter });
   }
 
-  /** A chase has been asked to stop, and its record may not show it yet: another order would stay when all were taken back. */
+  /**
+   * A chase has been asked to stop, and the firm hasn't refused that. Its record may not show it yet: another order would stay when
+   * all were taken back.
+   */
   isStopAsked(kid: string): boolean {
-    const until = this.stopsAsked.get(kid) ?? Number.NEGATIVE_INFINITY;
-    if (until <= this.host.clock.passed()) this.stopsAsked.delete(kid);
     return this.stopsAsked.has(kid);
   }
 

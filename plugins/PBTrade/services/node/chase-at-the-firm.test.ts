@@ -154,7 +154,9 @@ test('a round that comes due while its user stops the chase orders nothing, and 
   expect(told.filter(({ method }) => method === 'answered').map(({ datas }) => datas)).toEqual([[unsent], [unsent]]);
   firm.practice.faults.clear();
   firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.AUTO_ADD_ORDER_STOP, text: '柜台繁忙' });
-  expect(ordersOf(await stopInTheSameSecond())).toBe(2);
+  const running = await stopInTheSameSecond();
+  expect(ordersOf(running)).toBe(2);
+  firm.practice.exchange.cancelInstr(running.instrsno, '600000SS');
   service.dispose();
   window.line.close();
 });
