@@ -273,7 +273,7 @@ describe('without an answer', () => {
     expect([answers.length, notices.length]).toEqual([2, before]);
   });
 
-  test('who was told that an order is unknown hears that it never arrived, once the firm’s records are complete without it', async () => {
+  test('who was told that an order is unknown hears that it isn’t there, once the firm’s records are complete without it', async () => {
     const answers: LbmAnswer[] = [];
     const place = () => {
       const instrstk = toDataset(['kid', 'ori_paramvalue'], [['', '{}']]);
@@ -286,11 +286,11 @@ describe('without an answer', () => {
     const later = answers.map((one) => one.later);
     const before = notices.length;
     cache.untold.completeUntil(clock.passed() + 60_000);
-    expect(await later[1]).toMatchObject({ isUnsent: true, errmsg: '请求未到达后台' });
+    expect(await later[1]).toMatchObject({ errcode: -1, errmsg: '后台没有该指令的记录' });
     expect(await Promise.race([later[0], 'open'])).toBe('open');
     await new Promise(setImmediate);
     const news = notices.slice(before).map(({ message }) => String(message['remark']));
-    expect(new Set(news.map((text) => text.includes('请求未到达后台')))).toEqual(new Set([true]));
+    expect(new Set(news.map((text) => text.includes('后台没有该指令的记录')))).toEqual(new Set([true]));
   });
 
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {

@@ -30,7 +30,7 @@ import {
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
-import { type AskOptions, isUnknown, type RequestHost, tell, UNKNOWN } from './requests';
+import { type AskOptions, isUnknown, NOT_PLACED, type RequestHost, tell, UNKNOWN } from './requests';
 import { TraceStage, tracedRows } from './trace-marks';
 import { TradeQueries } from './trade-queries';
 
@@ -95,7 +95,7 @@ export class TradeRequestService extends TradeQueries {
       void answer.later?.then(untold);
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
-    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => this.neverArrived(msgID));
+    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => this.isMissing(msgID));
     const answered = (answer: LbmAnswer) => {
       untold(answer);
       notice(answer);
@@ -479,9 +479,9 @@ async function onceKnown({ later }: LbmAnswer, hear: (known: LbmAnswer) => void)
   hear(next);
 }
 
-/** What never arrived has no answer. */
+/** What the firm has nothing of has no answer. */
 function heard(notice: Notice, known?: LbmAnswer): Notice {
-  const text = known?.isUnsent ? textOf(known.errmsg) : HEARD;
+  const text = known?.errmsg === NOT_PLACED ? NOT_PLACED : HEARD;
   return { ...notice, message: { ...notice.message, [F.FN_TITLE]: text, [F.FN_REMARK]: text } };
 }
 

@@ -7,7 +7,6 @@ import {
   errorOf,
   type LbmAnswer,
   type LbmResult,
-  NOT_SENT,
   type Notice,
   processLog,
   TIMED_OUT,
@@ -54,7 +53,8 @@ export const ANSWERS_END = 60_000;
 const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
-const NEVER_ARRIVED = '请求未到达后台';
+/** It never arrived, or the answer that refused it is lost. */
+export const NOT_PLACED = '后台没有该指令的记录';
 
 /** Hears what the firm's records say of a request. */
 interface Unanswered {
@@ -92,7 +92,7 @@ export class Requests {
   }
 
   /** The firm's records are complete without anything of this request. */
-  protected neverArrived(msgID: string): void {
+  protected isMissing(msgID: string): void {
     this.unanswered.get(msgID)?.isMissing();
   }
 
@@ -105,7 +105,7 @@ export class Requests {
   /**
    * `answered` is called once for each answer. When none has come as its caller gives up, it hears that the outcome is
    * unknown, and by `later` of that answer what comes after all: an answer, which `late` is told too, pushes of all that
-   * was placed, or that it never got there. What changes nothing at the firm is a query: it waits for the line, and is asked
+   * was placed, or that the firm has nothing of it. What changes nothing at the firm is a query: it waits for the line, and is asked
    * again when that is lost.
    */
   protected async ask(
@@ -148,7 +148,7 @@ export class Requests {
         },
         isMissing() {
           if (!isDoubtful || shown.size) return;
-          const answer = { funcid, errcode: NOT_SENT, errmsg: NEVER_ARRIVED, isUnsent: true };
+          const answer = { funcid, errcode: -1, errmsg: NOT_PLACED };
           late?.(answer);
           settle(answer);
         },

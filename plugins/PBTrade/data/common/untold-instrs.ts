@@ -44,7 +44,7 @@ export class UntoldInstrs {
 
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
-   * firm's records are complete without anything of it: it has never got there.
+   * firm's records are complete without anything of it: it never got there, or was refused.
    */
   sending(
     id: string,

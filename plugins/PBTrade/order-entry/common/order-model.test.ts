@@ -416,7 +416,7 @@ describe('sending', () => {
   test.each([
     ['presses again orders for them, too', false, [['2']]],
     ['has ticked others meanwhile keeps those', true, []],
-  ])('whose orders turn out not to have arrived and who %s', async (_name, isChanged, again) => {
+  ])('whose orders turn out not to be there and who %s', async (_name, isChanged, again) => {
     const model = open();
     fill(model);
     const row = { projectid: 2 };
@@ -428,10 +428,10 @@ describe('sending', () => {
       accounts = [account(3)];
       ticked.fire();
     }
-    hear({ row, state: 'refused', reason: '请求未到达后台' });
+    hear({ row, state: 'refused', reason: '后台没有该指令的记录' });
     await new Promise(setImmediate);
     clock.advance(1000);
-    expect(model.form.errorMsg).toBe('1笔未下达：请求未到达后台');
+    expect(model.form.errorMsg).toBe('1笔未下达：后台没有该指令的记录');
     expect(tickAgain.mock.calls.map(([keys]) => keys)).toEqual(again);
   });
 
