@@ -414,9 +414,10 @@ describe('sending', () => {
   });
 
   test.each([
-    ['presses again orders for them, too', false, [['2']]],
-    ['has ticked others meanwhile keeps those', true, []],
-  ])('whose orders turn out not to be there and who %s', async (_name, isChanged, again) => {
+    ['presses again orders for them, too', () => {}, [['2']]],
+    ['has ticked others meanwhile keeps those', () => (accounts = [account(3)]), []],
+    ['types the next order has it for whom he ticked', (model: OrderModel) => model.form.set({ num: '700' }), []],
+  ])('whose orders turn out not to be there and who %s', async (_name, change, again) => {
     const model = open();
     fill(model);
     const row = { projectid: 2 };
@@ -424,10 +425,8 @@ describe('sending', () => {
     const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
     send.mockResolvedValue([...done(), { row, state: 'unknown', reason: '', later }]);
     await model.form.submit();
-    if (isChanged) {
-      accounts = [account(3)];
-      ticked.fire();
-    }
+    change(model);
+    ticked.fire();
     hear({ row, state: 'refused', reason: '后台没有该指令的记录' });
     await new Promise(setImmediate);
     clock.advance(1000);

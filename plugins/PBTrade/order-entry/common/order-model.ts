@@ -365,9 +365,10 @@ export class OrderModel extends PricedOrder implements BookTarget {
           this.restOfShared = String(rest);
         }
         let ticks = String(this.projectids);
+        const isAsLeft = () => ticks === String(this.projectids) && compareShallow(this.chosen, values);
         this.tellFaults(outcomes, (known) => {
-          // unless he has chosen others by now, who presses again means those too that turn out not to be there
-          if (!unticks || this.isShared || ticks !== String(this.projectids)) return;
+          // unless he is at another order by now, who presses again means those too that turn out not to be there
+          if (!unticks || this.isShared || !isAsLeft()) return;
           const missing = known.filter(({ row, state }) => state === 'refused' && gone.some((one) => one.row === row));
           host.accounts.tickAgain?.(missing.map(({ row }) => tickKeyOf(row)));
           ticks = String(this.projectids);
