@@ -132,6 +132,15 @@ export class CheckConnectorSubStatus implements Disposable {
     return this.current === 'complete' && this.hasLine && !this.isCatchingUp;
   }
 
+  /**
+   * What has no record isn't there. Who has very many, or has chosen a mode that needs less, is sent a part of them: an order that was
+   * matched while there was no line may have none.
+   */
+  get isWhole(): boolean {
+    const { miniMode, lightMode } = this.modes ?? {};
+    return !miniMode && !lightMode && Number(this.host.messages.user.VELTA_FIX_USER_FILTER) !== 1;
+  }
+
   /** A user is logged in, and the base information is there. */
   login(modes: SubscriptionModes): void {
     this.modes = modes;

@@ -5,7 +5,7 @@ import { UntoldInstrs } from './untold-instrs';
 const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'instrqty', 'ori_paramvalue'];
 const lines = ['600000', '600010'].map((code) => [1001, '1', code, '0B', 300, '{"Base":{"msgid":"a"}}']);
 const record = (stkcode: string) => ({
-  ...{ kid: `7_0_${stkcode}SS`, projectid: 1001, market: '1', stkcode },
+  ...{ kid: `7_0_${stkcode}SS`, projectid: 1001, market: '1', stkcode, bsflag: '0B' },
   ori_param_value_instr_stk: '{"Base":{"msgid":"a"}}',
 });
 
@@ -39,12 +39,33 @@ test('what the complete records show nothing of has never arrived, at a firm who
   const untold = new UntoldInstrs();
   const missing: string[] = [];
   const request = { instrstk: toDataset(columns, lines) };
-  const send = (id: string) => untold.sending(...([id, request, 0, () => 100] as const), () => missing.push(id));
+  const sales = { instrstk: toDataset(columns, [[1001, '1', '600000', '0S', 300, '{}']]) };
+  const send = (id: string) =>
+    untold.sending(
+      id,
+      request,
+      0,
+      () => 100,
+      () => void missing.push(id),
+    );
   send('b');
   untold.completeUntil(61_000);
   expect(missing).toEqual([]);
   for (const id of ['a', 'b']) send(id);
   untold.arrived(record('600000'));
+  untold.completeUntil(61_000);
+  expect(missing).toEqual(['b']);
+  // the firm sends the open ones alone
+  send('c');
+  untold.completeUntil(61_000, false);
+  // nor has anybody seen a record of these
+  untold.sending(
+    'd',
+    sales,
+    0,
+    () => 100,
+    () => void missing.push('d'),
+  );
   untold.completeUntil(61_000);
   expect(missing).toEqual(['b']);
 });

@@ -30,6 +30,8 @@ const AGAIN = 15_000;
 /** What names a security of an account, in requests as in records. */
 const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
+const kindOf = (row: TradeRow) => [row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
+
 /**
  * Instructions that were sent and that no record tells of yet: the push is on its way, was missed, or the answer is. They count as
  * being at the firm, so that nobody orders once more what they will bring, until a record takes their place, the firm
@@ -39,8 +41,11 @@ export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
   private until = Number.NEGATIVE_INFINITY;
   private checkedAt = Number.NEGATIVE_INFINITY;
-  /** The firm's records do say by which request they were placed: without that nothing follows from a record that is missing. */
-  private isNamed = false;
+  /**
+   * Kinds of instructions whose records come, and say by which request they were placed: of others nothing follows from one that is
+   * missing.
+   */
+  private readonly named = new Set<string>();
 
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
@@ -80,19 +85,22 @@ export class UntoldInstrs {
     const kid = instr[F.FN_KID];
     if (!one || one.seen.has(kid)) return;
     one.seen.add(kid);
-    this.isNamed = true;
+    this.named.add(kindOf(instr));
     const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
     if (at >= 0) one.rows.splice(at, 1);
     if (!one.rows.length) this.sent.delete(id);
   }
 
-  /** The firm has sent all records that there were at this time. What is still missing has never reached it. */
-  completeUntil(at: number): void {
+  /**
+   * The firm has sent all records that there were at this time. What is still missing has never reached it, unless the firm leaves
+   * some of them out (`isWhole`).
+   */
+  completeUntil(at: number, isWhole = true): void {
     this.until = Math.max(this.until, at);
-    for (const [id, { closedAt, seen, isMissing }] of this.sent) {
+    for (const [id, { closedAt, rows, seen, isMissing }] of this.sent) {
       if (!this.isSettled(closedAt)) continue;
       this.sent.delete(id);
-      if (this.isNamed && !seen.size) isMissing();
+      if (isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(row)))) isMissing();
     }
   }
 

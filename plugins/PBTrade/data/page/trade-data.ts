@@ -255,9 +255,10 @@ export function startTradeData(): void {
   owned.add(MsgManager.addDataHandler(dataType.MSG_PUB, takeOthers));
   owned.add(MsgManager.on<TradeRow[]>(event.dataChange, changed));
   owned.add(MsgManager.on(event.loginFinish, begin));
-  if (recordLoads) {
-    owned.add(recordLoads.onRecordsChange(followRecords));
-    owned.add(recordLoads.onTold((at) => tradeCacheStore.untold.completeUntil(at)));
+  const loads = recordLoads;
+  if (loads) {
+    owned.add(loads.onRecordsChange(followRecords));
+    owned.add(loads.onTold((at) => tradeCacheStore.untold.completeUntil(at, loads.isWhole)));
   }
   owned.add(clock.every(UNTOLD_CHECK, () => tradeCacheStore.untold.wantsCheck(clock.passed()) && line.checkNumbers()));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
