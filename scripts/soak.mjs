@@ -49,10 +49,19 @@ const uids = [100001, 100015, APPROVER, DEALER, ADMINISTRATOR, 100005, 100008].s
 const waits = { 1009: DEALER, 1021: APPROVER };
 const canTrade = ({ projectid, isActive, isFrozen, flowtype, isProfessional }) =>
   isActive && !isFrozen && isProfessional && (flowtype === '0' || uids.includes(waits[projectid]));
+// a day trader's menus, for somebody who is always there
+for (const menu of practice.staff.user(100008).menus) practice.staff.user(100015).menus.add(menu);
 const traders = uids.map((uid, at) => {
   const own = projectIds(SEED_USERS.find((user) => user.uid === uid).projects).filter((id) => accounts.has(id));
   const seen = own.map((id) => accounts.get(id).project);
-  const parts = { uid, practice, tools, story, folder, businesses: wanted };
+  const parts = {
+    uid,
+    practice,
+    tools,
+    story,
+    folder,
+    businesses: wanted.filter(({ users = uids }) => users.includes(uid)),
+  };
   const Role = roles.get(uid) ?? Trader;
   return new Role({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
 });

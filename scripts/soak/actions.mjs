@@ -27,7 +27,13 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   const box = row.locator('.check_box');
   // one takes those below it along
   const ticked = page.locator('.list-tab:visible .GridRow.checked .check_box');
-  while (await ticked.count()) await ticked.first().click({ timeout: 15_000 });
+  // the list may do it first
+  const untick = () =>
+    ticked
+      .first()
+      .click({ timeout: 1000 })
+      .catch(() => {});
+  await until('no tick', async () => !(await ticked.count()) || void (await untick()));
   await box.click({ timeout: 15_000 });
   await page.evaluate(() => {
     window.heard = [];

@@ -1,18 +1,23 @@
 import { declare, operate, tradeProduct } from './declared.mjs';
 import {
   allocateMoney,
+  buyAtLimit,
   centsOf,
   dropFile,
   fillIn,
   hedge,
   importSheet,
+  instanceOf,
+  lendIdleMoney,
   quickOrder,
   repay,
   resultOf,
+  runStrategy,
   setCondition,
   subscribe,
   transferMoney,
 } from './forms.mjs';
+import { followManager, orderAgainByKeys, orderAnywhere, orderByKeys, orderSimply } from './other-pages.mjs';
 
 // What users trade in the soak: certain `codes`, or what their accounts have `held`, `least` so many of it. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
@@ -24,6 +29,12 @@ const [stock, futures, credit, options, products] = ['0', '1', '3', '5', '6'];
 const shares = ['600000', '600036', '600100', '600519', '000001', '300002'];
 
 const order = { menu: '单券指令', kind: stock, side: '买入', unit: 100 };
+/** Nobody else trades them. */
+export const limitUps = ['600026', '000026'];
+/** Ordered on a page of its own, and in the list of this one. */
+const listed = { lists: '单券指令' };
+const forDayTraders = { ...order, ...listed, users: [100008, 100015] };
+const daySale = { menu: 'T0交易', key: 'F2', side: '卖出', isSale: true, held: /^00/, most: 9 };
 const credits = { menu: '单券指令', kind: credit, unit: 100 };
 const contracts = { menu: '股票期权', open: ['期权交易'], kind: options, unit: 1 };
 /** Calls whose day is today. */
@@ -72,6 +83,16 @@ const dueIn =
 const due = { hand: operate, menu: '固收指令', kind: stock, unit: 1, most: 1, found: operationsOf };
 const longer = { 续做利率: '2.1', 回购期限: '7' };
 const basket = { menu: '篮子指令', template: '篮子', codes: ['蓝筹十只'], unit: 1, most: 9, members: 10 };
+
+/** What managers want done, and how much of it is left. */
+const wished = ({ project }, { exchange }) =>
+  [...exchange.advices.rows()]
+    .filter(({ projectid, advicestatus, days_rest }) => {
+      return projectid === project.projectid && advicestatus === '1' && days_rest >= 0;
+    })
+    // in Hong Kong lots are larger
+    .filter(({ adviceqty_rest, stkcode }) => adviceqty_rest >= 500 && stkcode.length === 6)
+    .map(({ stkcode }) => stkcode);
 
 /** An account subscribes to each once, to as much as it may have. */
 const issue = { hand: subscribe, menu: '新股申购', tab: '新股', kind: stock, most: 1 };
@@ -137,6 +158,10 @@ export const businesses = [
     most: 9,
   },
   { ...order, name: '买入港股', open: ['港股通'], codes: ['00001', '00002', '00003'], unit: 2000, most: 9 },
+  {
+    ...{ ...order, name: '卖出港股', open: ['港股通'], side: '卖出', isSale: true, held: /^0\d{4}$/, unit: 2000 },
+    ...{ least: 2000, most: 1 },
+  },
   { ...credits, name: '买入担保品', open: ['担保品买卖'], side: '买入', codes: ['600035', '600045'] },
   { ...declared, name: '债券回售', tab: '债券回售', form: '债券回售', held: /^175.08$/, unit: 10 },
   {
@@ -261,7 +286,70 @@ export const businesses = [
     ...{ hand: transferMoney, name: '银证转账', menu: '账户管理', tab: '银证转账', kind: stock, codes: ['衡江银行'] },
     ...{ unit: 100, found: movesOf },
   },
+  { ...order, ...listed, hand: followManager, name: '交易意向', menu: '交易意向', codes: wished, most: 5 },
+  {
+    ...{ hand: runStrategy, name: '运行策略', menu: '策略平台', tab: '策略交易', kind: stock, unit: 1 },
+    ...{ codes: ['均值回归', '趋势跟踪', '故障演练'], found: instancesOf },
+  },
+  {
+    ...{ ...order, ...listed, hand: orderAnywhere, name: '快速交易', menu: '打板交易' },
+    codes: ['600006', '600016', '510227'],
+  },
+  {
+    ...{ ...order, hand: buyAtLimit, name: '打板', menu: '打板交易', codes: limitUps, unit: 50_000 },
+    ...{ most: 9, found: limitUpsOf },
+  },
+  { ...forDayTraders, hand: orderSimply, name: '简易买入', menu: '简易交易', codes: ['600046', '000046'] },
+  { ...forDayTraders, hand: orderByKeys, name: 'T0买入', menu: 'T0交易', key: 'F1', codes: ['600056'] },
+  { ...forDayTraders, ...daySale, hand: orderByKeys, name: 'T0卖出' },
+  { ...forDayTraders, ...daySale, hand: orderAgainByKeys, name: 'T0撤单再下单', found: leftOf },
+  {
+    ...{ hand: lendIdleMoney, name: '盘后逆回购', kind: stock, codes: idleMoney, unit: 10, face: 100 },
+    found: lentOf,
+  },
+  // the firm finds out how many there are
+  {
+    ...{ ...forDayTraders, ...daySale, hand: orderByKeys, name: 'T0全仓卖出', held: /^30/, isAll: true, most: 1 },
+    found: soldOf,
+  },
 ];
+
+/** Of an account that hasn't lent it today. */
+function idleMoney({ project }, { timerStrategies, day }) {
+  const all = [...timerStrategies.strategies.values()];
+  return all.some(({ projectid, lastDay }) => projectid === project.projectid && lastDay === day.today)
+    ? []
+    : ['204001'];
+}
+
+/** Who isn't asked in time agrees to it while he is at something else. */
+function lentOf({ exchange }, uid, { projectid, units, isPressed }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return isPressed ? all.filter(({ instrsource, instrqty }) => instrsource === 'U' && instrqty === units) : [];
+}
+
+function soldOf({ exchange }, uid, { projectid, code }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter((one) => one.stkcode === code && one.bsflag === '0S');
+}
+
+/** Without what was taken back. */
+function leftOf({ exchange }, uid, { projectid, code, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter((one) => one.stkcode === code && one.instrqty === units && one.instrstkstatus !== '3');
+}
+
+/** What starts, or runs. */
+function instancesOf({ strategies }, uid, { number }) {
+  const own = [...strategies.instances.values()].filter((one) => one.uid === uid && one.instance_status <= 1);
+  return own.filter(({ instance_name }) => instance_name === instanceOf(number));
+}
+
+/** What waits for the upper limit, or has been there: its money tells its user. */
+function limitUpsOf({ conditions }, uid, { projectid, code, units }) {
+  const amount = units + (uid % 100);
+  return conditions.of(new Set([projectid])).filter(({ stkid, amt }) => stkid.startsWith(code) && amt === amount);
+}
 
 /** What has moved today: the book has all days. */
 function movesOf({ money, day }, uid, { projectid, units, code }) {

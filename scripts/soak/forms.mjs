@@ -2,7 +2,8 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
-import { confirm, openMenu, PATIENCE, pause, tick, until } from './hand.mjs';
+import { send as agree } from './actions.mjs';
+import { confirm, messageOf, openMenu, orderForm, PATIENCE, pause, tick, until } from './hand.mjs';
 
 const never = async () => false;
 
@@ -46,7 +47,7 @@ export async function subscribe(page, { business, account, code }, press) {
   return ask(page, run, { form: () => issues, told: `${business.tab}申购：` }, press);
 }
 
-const nameOf = (accounts, projectid) => {
+export const nameOf = (accounts, projectid) => {
   const { fundname, projectname } = accounts.get(projectid).project;
   return `${fundname}/${projectname}`;
 };
@@ -252,9 +253,10 @@ const transferVerdicts = [
   [/成功/, 'done'],
 ];
 
-const choose = async (page, field, name) => {
+/** `text` finds it, where its name alone doesn't. */
+export const choose = async (page, field, name, text = name) => {
   if ((await field.inputValue()) === name) return;
-  await field.fill(name);
+  await field.fill(text);
   await page.getByRole('option').first().waitFor({ timeout: 15_000 });
   await field.press('Enter');
   await until(`that "${name}" is chosen`, async () => !(await page.getByRole('option').count()));
@@ -297,3 +299,94 @@ async function heardOf(page, notice) {
 }
 
 export const centsOf = (uid) => (uid % 100) / 100;
+
+/** A strategy that buys at the upper limit, for so much money. */
+export async function buyAtLimit(page, { business, account, accounts, projectid, code, qty, uid }, press) {
+  await openMenu(page, business.menu);
+  const { form } = orderForm(page);
+  const field = (label) => form().getByLabel(label, { exact: true });
+  await choose(page, field('产品/账户'), nameOf(accounts, projectid), account);
+  await field('证券代码').fill(code);
+  await until('the share', async () => (await field('证券代码').inputValue()).includes(code));
+  await field('金额').fill(String(qty + (uid % 100)));
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  press(`${code} ${qty}`);
+  await field('金额').press('Enter');
+  const agreement = page.locator('dialog[open]');
+  const answer = await until(
+    'what became of it',
+    async () => {
+      const unread = agreement.getByRole('checkbox', { name: /已阅读/, checked: false }).first();
+      if (await unread.count()) await unread.click({ timeout: 5000 }).catch(() => {});
+      if (await agreement.count()) return void (await page.keyboard.press('Enter').then(() => pause(1100)));
+      const text = await page.evaluate(messageOf, '打板策略已提交');
+      if (text) return { said: 'done', text };
+      const reason = (await form().locator('.tm-form-message').allInnerTexts()).join(' ').trim();
+      return reason && { said: /未知/.test(reason) ? 'unknown' : 'refused', text: reason };
+    },
+    PATIENCE,
+  );
+  return { ...answer, asked: [] };
+}
+
+const runVerdicts = [
+  [/未知/, 'unknown'],
+  [/失败/, 'refused'],
+  [/成功/, 'done'],
+];
+
+/** A strategy of the user's own: its instance has a name by which the platform tells it from others. */
+export async function runStrategy(page, { business, code, number }, press) {
+  await openMenu(page, business.menu);
+  await page.getByRole('tab', { name: business.tab }).click({ timeout: 15_000 });
+  const strategies = page.getByRole('listbox', { name: '策略列表' }).filter({ visible: true });
+  await strategies.getByRole('option', { name: code }).click({ timeout: 15_000 });
+  await page.getByRole('button', { name: '新建实例' }).click({ timeout: 15_000 });
+  const form = page.getByRole('dialog', { name: '新建策略实例' });
+  await choose(page, form.getByLabel('运行模式'), '仿真');
+  await form.getByLabel('策略实例名称').fill(instanceOf(number));
+  press(instanceOf(number));
+  await form.getByRole('button', { name: '运行', exact: true }).click();
+  const run = page.getByRole('dialog', { name: '运行策略实例' });
+  const look = async () => {
+    const text = (await run.count()) ? await run.innerText({ timeout: 1000 }).catch(() => '') : '';
+    return runVerdicts.some(([words]) => words.test(text)) && text.replace(/\s+/g, ' ');
+  };
+  const text = await until('what became of it', look, PATIENCE);
+  await run
+    .getByRole('button', { name: '确定' })
+    .click({ timeout: 5000 })
+    .catch(() => {});
+  return { said: runVerdicts.find(([words]) => words.test(text))[1], text, asked: [] };
+}
+
+export const instanceOf = (number) => `实例${number}号`;
+
+/** Money that lies idle is lent by the firm's clock, and whose it is has to agree, whatever he is at. */
+export async function lendIdleMoney(page, { practice, uid, projectid, code, qty }, press) {
+  const { timerStrategies, staff } = practice;
+  const owner = { uid, name: staff.user(uid).name };
+  const terms = { pricetype: '2', subpricetype: '', price: 1.5, amttype: '0', amt: qty, trigger_time: 235_959 };
+  const none = { param_value: '', algo_strategy_id: '', algo_param_value: '', transferoperid: 0 };
+  const wanted = { projectid, market: '1', stkcode: code, bsflag: '0Q', popup_confirm: '1', ...terms, ...none };
+  const fault = timerStrategies.start([wanted], owner);
+  if (fault) return { said: 'kept', text: fault, asked: [] };
+  timerStrategies.goOff(true);
+  const own = timerStrategies.strategiesOf(owner).filter((one) => one.projectid === projectid);
+  timerStrategies.stop(
+    own.map(({ strategy_sno }) => strategy_sno),
+    owner,
+  );
+  const question = page.getByRole('dialog', { name: '盘后逆回购确认' });
+  const yes = question.getByRole('button', { name: '下单' });
+  // one that wasn't told is looked for after a minute
+  await question.waitFor({ timeout: 90_000 });
+  await until('what can be pressed', () => yes.isEnabled());
+  const run = () => {
+    press(`${code} ${qty}`);
+    return yes.click({ timeout: 5000 });
+  };
+  return { ...(await agree(page, '盘后逆回购：', run)), asked: [] };
+}

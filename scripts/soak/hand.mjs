@@ -7,7 +7,7 @@ export const PATIENCE = 150_000;
 const verdicts = [
   [/结果未知/, 'unknown'],
   [/未发送/, 'unsent'],
-  [/未下达|未提交|被拒/, 'refused'],
+  [/未下达|未下单|未提交|被拒/, 'refused'],
 ];
 
 function verdictIn(text) {
@@ -33,19 +33,19 @@ export const messageOf = (told) =>
 export async function openMenu(page, name) {
   for (const message of await page.locator('.tm-message button').all())
     await message.click({ timeout: 500 }).catch(() => {});
-  await page.locator('.menu-tabs').getByRole('tab', { name }).first().click({ timeout: 15_000 });
+  const menus = page.locator('.menu-tabs');
+  // he may have gone to another plugin
+  if (!(await menus.first().isVisible())) await page.locator('.plugin-bar .AppBar-PBTrade').click({ timeout: 15_000 });
+  await menus.getByRole('tab', { name }).first().click({ timeout: 15_000 });
 }
 
 /**
  * `wish`: { business, account, code, qty, price? }. `press` is told at the key that sends, before it goes down. Gives
  * { said, text }: done, refused, unsent, unknown, or kept where the order never came to its last key.
  */
-export async function typeOrder(page, { business, account, code, qty, isPatient }, press) {
-  const form = () => page.locator('.order-form:visible').first();
-  const field = (name) => form().locator(`[data-field=${name}] input`).first();
-  const isBusy = async () =>
-    (await form().innerText()).includes('处理中') || (await form().locator('[aria-busy=true]').count()) > 0;
-
+export async function typeOrder(page, typed, press) {
+  const { business, account, code } = typed;
+  const { form, field, isBusy } = orderForm(page);
   await openMenu(page, business.menu);
   const shown = page.locator('.order-page:visible').first();
   const tabs = page.locator('.order-tabs:visible, .order-page:visible');
@@ -70,6 +70,21 @@ export async function typeOrder(page, { business, account, code, qty, isPatient 
     await named.fill(account);
     await named.press('Enter');
   }
+  return fillAndSend(page, typed, press);
+}
+
+/** The order form that is seen. */
+export function orderForm(page) {
+  const form = () => page.locator('.order-form:visible').first();
+  const field = (name) => form().locator(`[data-field=${name}] input`).first();
+  const isBusy = async () =>
+    (await form().innerText()).includes('处理中') || (await form().locator('[aria-busy=true]').count()) > 0;
+  return { form, field, isBusy };
+}
+
+/** From its price on: whose order it is, and in what, stands there. */
+export async function fillAndSend(page, { business, qty, isPatient }, press) {
+  const { form, field, isBusy } = orderForm(page);
   const price = field('price');
   if (await price.count()) {
     const given = await until('a price', async () => Number((await price.inputValue()).replaceAll(',', '')), 10_000);
@@ -118,18 +133,18 @@ const titleOf = async (dialog) => {
 };
 
 /** So far from the market that it waits there, and not so far that the firm refuses it. */
-function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.length ?? 0) }) {
+export function awayFrom(price, { isSale, step = 10 ** -(String(price).split('.')[1]?.length ?? 0) }) {
   return Number((Math.round((price * (isSale ? 1.03 : 0.97)) / step) * step).toFixed(4));
 }
 
 /**
  * Goes on from question to question until the order is confirmed, or the form has said why there is none. `last` is the
  * question that sends, `told` how the message begins that says what became of it where the form doesn't, and `isAlwaysTold`
- * whether there is one of what went well, too.
+ * whether there is one of what went well, too. With `isSent` its key was pressed before.
  */
-export async function confirm(page, { form, isBusy, last = '下单确认', told, isAlwaysTold }, press) {
+export async function confirm(page, { form, isBusy, last = '下单确认', told, isAlwaysTold, isSent = false }, press) {
   const open = page.locator('dialog[open]').last();
-  let isPressed = false;
+  let isPressed = isSent;
   const [asked, before] = [[], []];
   const sends = new RegExp(`确定|确认|${last}`);
   await page.evaluate(() => {

@@ -1,8 +1,11 @@
 // What goes wrong while users trade: all of it by luck, so that a seed repeats it.
 import { readdirSync, readFileSync } from 'node:fs';
+import { limitUps } from './businesses.mjs';
 import { pause } from './hand.mjs';
 
 const [ORDER, CANCEL] = [30002, 30005];
+/** Hedges, what dealers and approvers do, chases, orders that wait for a price, users' strategies, money. */
+const others = [30001, 30004, 30006, 30007, 30011, 30018, 30043, 44312, 60314, 60316];
 const topics = ['instr', 'order', 'match', 'stkhold', 'asset'];
 
 /** How often each happens against the others, and what it is. The firm answers `faults`; `users` are those who trade. */
@@ -32,6 +35,13 @@ const harms = [
     'a push gets lost',
     ({ faults, luck }) => faults.add({ kind: 'losePush', topic: topics[Math.floor(luck() * topics.length)] }),
   ],
+  [
+    2,
+    'shares rise to their limits',
+    ({ faults }) => {
+      for (const code of limitUps) faults.add({ kind: 'rise', code, ms: 10_000 });
+    },
+  ],
   [1, 'another server takes over', ({ faults }) => faults.add({ kind: 'move' })],
   [
     1,
@@ -47,7 +57,10 @@ const harms = [
   [1, 'the terminal is killed', ({ user }) => restart(user, () => killTerminal(user))],
 ];
 
-const callOf = (luck) => (luck() < 0.75 ? ORDER : CANCEL);
+function callOf(luck) {
+  const next = luck();
+  return next < 0.5 ? ORDER : next < 0.65 ? CANCEL : others[Math.floor(luck() * others.length)];
+}
 
 /** So many things users have done between two harms, however slow the machine is; nobody is waited for longer. */
 const [STEPS, LONGEST] = [4, 60_000];

@@ -158,6 +158,12 @@ export class Trader {
     const open = this.main.locator('dialog[open]');
     for (let times = 0; times < 5; times++, await pause(200)) {
       await this.main.keyboard.press('Escape').catch(() => {});
+      // one that has come by itself hears no keys
+      await open
+        .last()
+        .getByRole('button', { name: '关闭' })
+        .click({ timeout: 200 })
+        .catch(() => {});
       if (!(await open.count().catch(() => 0))) return;
     }
   }
@@ -193,6 +199,7 @@ export class Trader {
 
   async #order() {
     const business = pick(this.luck, this.businesses);
+    if (!business) return;
     const fits = ({ busiflag, projectid }) => busiflag === business.kind && (business.isFor?.(projectid) ?? true);
     const accounts = this.projects.filter(fits);
     // few accounts have what some businesses need
@@ -201,7 +208,7 @@ export class Trader {
       accounts.filter((one) => this.#codeFor(business, one)),
     );
     const code = this.#codeFor(business, project);
-    const isPatient = !business.members && !business.hand && !business.isFixed && this.luck() < 0.4;
+    const isPatient = !business.members && isListed(business) && !business.isFixed && this.luck() < 0.4;
     const key = `${project?.projectid} ${code}`;
     const count = (this.#counts.get(key) ?? 0) + 1;
     if (!project || !code || count > (business.most ?? Infinity)) return;
@@ -224,6 +231,7 @@ export class Trader {
         projectid: project.projectid,
         userData: this.userData,
         tools: this.tools,
+        practice: this.practice,
         accounts: this.practice.exchange.accounts,
       },
     };
@@ -263,7 +271,7 @@ export class Trader {
     const [status, count] = what === 'makeUp' ? ['3', sameAs] : ['1', ordersOf];
     const changeable = this.orders.flatMap((order) => {
       const { said, business } = order;
-      const [instr, ...others] = said === 'done' && !business.members && !business.hand ? this.found(order) : [];
+      const [instr, ...others] = said === 'done' && !business.members && isListed(business) ? this.found(order) : [];
       const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty && !isRefused(instr);
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
@@ -283,7 +291,7 @@ export class Trader {
       change.isThere = () => instr.instrstkstatus !== '1';
       all.push(change);
     };
-    Object.assign(change, await actOn(this.main, actions[what], business.menu, instr, press));
+    Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instr, press));
     this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
   }
 
@@ -302,6 +310,9 @@ export class Trader {
   }
 }
 
+/** Their own orders. */
+const OF_STRATEGIES = 'V';
+
 /** What the firm has of an order: one record for each of its securities, if it has come there once. */
 function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
   const own = [...exchange.instrs.values()].filter(
@@ -309,6 +320,7 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
       one.directoperid === uid &&
       one.projectid === projectid &&
       !one.hedgeuuid &&
+      one.instrsource !== OF_STRATEGIES &&
       // what is done with a contract of before names its security, too
       !/[1-9]/.test(one.ori_matchsno ?? '') &&
       (business.members
@@ -318,6 +330,9 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
   // a make-up asks for the same again, and marks what it is for
   return own.slice(0, own.length - own.filter(isMadeUp).length);
 }
+
+/** Whether there is a list in which it can be taken back. */
+const isListed = ({ hand, lists, found }) => (!hand || lists !== undefined) && !found;
 
 const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
 
