@@ -40,6 +40,7 @@ const kindOf = (row: TradeRow) => [row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textO
 export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
   private until = Number.NEGATIVE_INFINITY;
+  private reloading: ReadonlySet<string> = new Set();
   private checkedAt = Number.NEGATIVE_INFINITY;
   /**
    * Kinds of instructions whose records come, and say by which request they were placed: of others nothing follows from one that is
@@ -92,13 +93,15 @@ export class UntoldInstrs {
   }
 
   /**
+  /**
    * The firm has sent all records that there were at this time. What is still missing has never reached it, unless the firm leaves
-   * some of them out (`isWhole`).
+   * some of them out (`isWhole`). Of accounts that are `reloading` nobody has asked for what was missed.
    */
-  completeUntil(at: number, isWhole = true): void {
+  completeUntil(at: number, isWhole = true, reloading: Readonly<Record<string, unknown>> = {}): void {
     this.until = Math.max(this.until, at);
+    this.reloading = new Set(Object.keys(reloading));
     for (const [id, { closedAt, rows, seen, isMissing }] of this.sent) {
-      if (!this.isSettled(closedAt)) continue;
+      if (!rows.every(({ projectid }) => this.isSettled(closedAt, projectid))) continue;
       this.sent.delete(id);
       if (isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(row)))) isMissing();
     }
@@ -119,8 +122,8 @@ export class UntoldInstrs {
   }
 
   /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
-  isSettled(closedAt: number): boolean {
-    return closedAt < this.until;
+  isSettled(closedAt: number, projectid: unknown): boolean {
+    return closedAt < this.until && !this.reloading.has(textOf(projectid));
   }
 
   /** As instructions that are under way. */

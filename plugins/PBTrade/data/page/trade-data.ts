@@ -257,8 +257,9 @@ export function startTradeData(): void {
   owned.add(MsgManager.on(event.loginFinish, begin));
   const loads = recordLoads;
   if (loads) {
+    const { untold } = tradeCacheStore;
     owned.add(loads.onRecordsChange(followRecords));
-    owned.add(loads.onTold((at) => tradeCacheStore.untold.completeUntil(at, loads.isWhole)));
+    owned.add(loads.onTold((at) => untold.completeUntil(at, loads.isWhole, User.VELTA_PID_DATA_RELOAD)));
   }
   owned.add(clock.every(UNTOLD_CHECK, () => tradeCacheStore.untold.wantsCheck(clock.passed()) && line.checkNumbers()));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));

@@ -21,7 +21,7 @@ export class MadeUp {
     const until = this.sent.get(kid);
     if (until === undefined) return 'free';
     if (this.clock.passed() < until) return 'sent';
-    if (!this.untold.isSettled(until)) return 'doubtful';
+    if (!this.untold.isSettled(until, instr[F.FN_PROJECTID])) return 'doubtful';
     this.sent.delete(kid);
     return 'free';
   }
