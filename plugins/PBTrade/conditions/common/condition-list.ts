@@ -21,7 +21,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { SearchFilterKey } from '../../lists/common/filters';
-import { conditionWordsOf, getPriceTypeToGrid } from './condition-requests';
+import { type ConditionCommand, conditionWordsOf, getPriceTypeToGrid } from './condition-requests';
 import { conditionColumns } from './condition-row';
 import {
   type ConditionCache,
@@ -49,6 +49,25 @@ export const canStart = isOneOf(status.created, status.stoped, status.unconfirm)
 export const isUnconfirmed = isOneOf(status.unconfirm);
 export const canDelete = (order: TradeRow) =>
   !isOneOf(status.done, status.stoping, status.deleting, status.deleted)(order);
+
+export const fits: Readonly<Record<ConditionCommand, (order: TradeRow) => boolean>> = {
+  ...{ active: canStart, stop: isWaiting, delete: canDelete },
+};
+
+/** What is ordered when, and what the firm remarks: after a dividend the price isn't right any more. */
+const said = [
+  ...['param_value', 'price_mode', 'price', 'price_type', 'offset', 'offsettype', 'bsflag', 'qty', 'amt'],
+  ...['begin_time', 'end_time', 'valid_period', 'remark'],
+];
+
+/** Why that can't be done which its user wanted when the order was `shown` to him. "" when it can. */
+export function whyNotNow(command: ConditionCommand, shown: TradeRow, now: TradeRow | undefined): string {
+  if (!now || stateOf(now) === status.deleted) return '条件单已不存在';
+  if (!fits[command](now)) return '条件单的状态已改变';
+  // stopped or deleted it orders nothing, whatever it says by now
+  const isChanged = command === 'active' && said.some((name) => textOf(shown[name]) !== textOf(now[name]));
+  return isChanged ? '条件单已变更，请核对后再启动' : '';
+}
 
 /** Limit-up trades have a page of their own. */
 export const isConditionOrder = (order: TradeRow) =>

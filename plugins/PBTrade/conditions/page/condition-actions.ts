@@ -1,7 +1,7 @@
 import { type ListAction, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { canDelete, canStart, isWaiting, templateColumns, templateRow } from '../common/condition-list';
+import { fits, templateColumns, templateRow, whyNotNow } from '../common/condition-list';
 import { type ConditionCommand, conditionChange } from '../common/condition-requests';
 import { sendConditions } from '../common/condition-sending';
 import { conditionDesk } from './condition-desk';
@@ -10,9 +10,6 @@ import { openConditionEditor } from './condition-editor';
 // What can be done with the firm's condition orders.
 
 const words: Readonly<Record<ConditionCommand, string>> = { active: '启动', stop: '停止', delete: '删除' };
-const fits: Readonly<Record<ConditionCommand, (order: TradeRow) => boolean>> = {
-  ...{ active: canStart, stop: isWaiting, delete: canDelete },
-};
 
 /** As the firm has them now: a row may be as old as the press. */
 export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] =>
@@ -23,31 +20,42 @@ export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] =>
 
 const underWay = new Set<string>();
 
+/** As they are shown with a question: records change in place, and may be others by the time of its answer. */
+export const shownNow = (orders: readonly TradeRow[]): TradeRow[] => orders.map((order) => ({ ...order }));
+
 /**
- * Each has its outcome. What was refused, or isn't known, is told together. The same once more, while it is on its way,
- * would be refused and look like a failure.
+ * Each has its outcome. What was refused, was held back as it isn't any more what was `shown`, or isn't known, is told
+ * together. The same once more, while it is on its way, would be refused and look like a failure.
  */
 export async function changeConditions(
   command: ConditionCommand,
-  wanted: readonly TradeRow[],
+  shown: readonly TradeRow[],
 ): Promise<readonly RowOutcome[]> {
   const keyOf = ({ kid }: TradeRow) => `${command}:${textOf(kid)}`;
-  const orders = wanted.filter((order) => !underWay.has(keyOf(order)));
+  const wanted = shown.filter((order) => !underWay.has(keyOf(order)));
+  const kept = wanted.flatMap((row): RowOutcome[] => {
+    const reason = whyNotNow(command, row, ordersOf([row])[0]);
+    return reason ? [{ row, state: 'kept', reason }] : [];
+  });
+  const held = new Set(kept.map(({ row }) => row));
+  const orders = ordersOf(wanted.filter((row) => !held.has(row)));
   for (const order of orders) underWay.add(keyOf(order));
   const request = (order: TradeRow) => conditionChange(command, order, conditionDesk.nextOperator);
-  const outcomes = await sendConditions(conditionDesk, orders, request);
+  const outcomes = [...(await sendConditions(conditionDesk, orders, request)), ...kept];
   for (const order of orders) underWay.delete(keyOf(order));
   const word = words[command];
   const counted = (state: RowOutcome['state']) => outcomes.filter((outcome) => outcome.state === state);
   const [done, refused, unknown] = [counted('done'), counted('refused'), counted('unknown')];
-  if (!refused.length && !unknown.length) {
+  if (!refused.length && !unknown.length && !kept.length) {
     if (done.length) toast({ type: 'success', content: `已${word}${done.length}条条件单` });
     return outcomes;
   }
-  const reasons = [...new Set(refused.map(({ reason }) => reason))].slice(0, 5).join('；');
+  const reasonsOf = (some: readonly RowOutcome[]) =>
+    [...new Set(some.map(({ reason }) => reason))].slice(0, 5).join('；');
   const told = [
     done.length && `成功${done.length}条`,
-    refused.length && `失败${refused.length}条：${reasons}`,
+    refused.length && `失败${refused.length}条：${reasonsOf(refused)}`,
+    kept.length && `未发送${kept.length}条：${reasonsOf(kept)}`,
     unknown.length && `结果未知${unknown.length}条，请以列表中的状态为准`,
   ];
   ShowMessageBox(`${word}条件单`, told.filter(Boolean).join('\n'));
@@ -59,7 +67,7 @@ const changing = (command: ConditionCommand): ListAction => ({
   log: [`[ConditionOrder.${command}]`, `[条件单-${words[command]}]`],
   async run(rows) {
     const word = words[command];
-    const fitting = ordersOf(rows).filter(fits[command]);
+    const fitting = shownNow(ordersOf(rows).filter(fits[command]));
     if (!fitting.length) {
       ShowMessageBox('提示', rows.length ? `所选条件单的当前状态不能${word}` : `请选择要${word}的条件单`);
       return undefined;

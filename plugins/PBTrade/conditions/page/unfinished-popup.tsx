@@ -6,7 +6,7 @@ import { Config } from '../../confirm-popups/page/config';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { flagText, isBasket } from '../common/condition-values';
 import { isOfDividend, unfinishedOrders } from '../common/unfinished';
-import { changeConditions, ordersOf } from './condition-actions';
+import { changeConditions, ordersOf, shownNow } from './condition-actions';
 
 // Orders of earlier days that wait for their user's word. Nothing happens to them unless he gives it, and only to those that
 // he was shown.
@@ -73,8 +73,9 @@ export function tellNews(): void {
 const keyOf = (order: TradeRow) => textOf(order['kid']);
 
 /** One that comes by itself takes no Enter that was meant for something else. */
-function showUnfinished(orders: readonly TradeRow[], disableEnter = false): void {
-  if (!orders.length || opened) return;
+function showUnfinished(waiting: readonly TradeRow[], disableEnter = false): void {
+  if (!waiting.length || opened) return;
+  const orders = shownNow(waiting);
   // whose price has changed with a dividend waits for the wrong one
   let chosen: ReadonlySet<string> = new Set(orders.filter((order) => !isOfDividend(order)).map(keyOf));
   const buttons = () => {
@@ -98,7 +99,7 @@ function showUnfinished(orders: readonly TradeRow[], disableEnter = false): void
     async onBtnClick(press) {
       if (press === 2) return true;
       // another window may have answered meanwhile
-      const waiting = ordersOf(orders).filter((order) => unfinishedOrders([order]).length > 0);
+      const waiting = orders.filter((order) => unfinishedOrders(ordersOf([order])).length > 0);
       const isChosen = (order: TradeRow) => press !== 1 && chosen.has(keyOf(order));
       const [started, deleted] = [waiting.filter(isChosen), waiting.filter((order) => !isChosen(order))];
       if (started.length) await changeConditions('active', started);
