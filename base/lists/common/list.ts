@@ -155,10 +155,10 @@ export interface ListDescription<Key extends string = string> {
   /** Figures of all rows, whatever the filters say: each by the key of its caption. */
   counts?(all: Sums): readonly (readonly [string, number])[];
   readonly actions?: readonly ListAction[];
-  /** A double click on a row, or Enter (`isKey`). */
-  open?(row: TradeRow, isKey?: boolean): void;
+  /** A double click on a row, or Enter (`isKey`). `isMoved`: it had just come there, and may not be the one that was meant. */
+  open?(row: TradeRow, isKey?: boolean, isMoved?: boolean): void;
   /** The same on a group, which folds it otherwise. */
-  openGroup?(members: readonly TradeRow[], isKey?: boolean): void;
+  openGroup?(members: readonly TradeRow[], isKey?: boolean, isMoved?: boolean): void;
   /** What one says that nobody has asked for anything yet. */
   readonly unasked?: string;
   /** What an empty list says. */

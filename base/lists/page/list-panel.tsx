@@ -18,6 +18,7 @@ import { FormView, SubmitButton } from '../../ui/page/form/form-view';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
+import { isOnMovedRow } from '../../ui/page/grid/row-view';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
@@ -245,8 +246,9 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
           onDblClick={(_view, raw, event) => {
             const { children } = raw;
             const isKey = event instanceof KeyboardEvent;
-            if (Array.isArray(children)) list.openGroup?.(children as TradeRow[], isKey);
-            else list.open?.(raw, isKey);
+            const isMoved = event instanceof MouseEvent && isOnMovedRow(event);
+            if (Array.isArray(children)) list.openGroup?.(children as TradeRow[], isKey, isMoved);
+            else list.open?.(raw, isKey, isMoved);
           }}
         />
       </Veil>

@@ -170,6 +170,38 @@ it('who wants no question for shares is still asked before futures are cancelled
   await cancel(second);
   await until('the second, without a question', () => isOver(second));
 
+  // a double click cancels, too, but not unasked what has just come below the pointer
+  const doubleClickCancels = (isOn: boolean) =>
+    main.evaluate(
+      `import('@ob/renderer').then(({ host }) => host.prefs.savePart('instrConfig', ['isCancelInstrWithDbclick'], ${isOn}))`,
+    );
+  await doubleClickCancels(true);
+  const [third, fourth] = [place('600032'), place('600033')];
+  const rowOf = (number: number) => list().locator('[role=row]', { hasText: String(number) });
+  await rowOf(fourth).waitFor();
+  await main.waitForTimeout(600);
+  await rowOf(third).getByText(String(third)).dblclick();
+  await until('the third, without a question', () => isOver(third));
+  const pressed = main.evaluate(async () => {
+    const cells = () => [...document.querySelectorAll('.list-tab [role=row] .GridCell')];
+    const find = (code: string) => cells().find((cell) => cell.checkVisibility() && cell.textContent === code);
+    while (!find('600034')) await new Promise(requestAnimationFrame);
+    const cell = find('600033')!;
+    for (const [kind, detail] of [
+      ['click', 1],
+      ['click', 2],
+      ['dblclick', 2],
+    ] as const)
+      cell.dispatchEvent(new MouseEvent(kind, { detail, bubbles: true, cancelable: true }));
+  });
+  place('600034');
+  await pressed;
+  await dialog.waitFor();
+  expect(isOver(fourth)).toBe(false);
+  await main.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await doubleClickCancels(false);
+
   const { securities, prices } = practice.exchange['host'];
   const contract = securities.all.find(({ market, code }) => market === 'D' && code.startsWith('m'))!;
   const line = { projectid: 1004, market: 'D', stkcode: contract.code, bsflag: '1U', qty: 1, amount: 0, more: {} };

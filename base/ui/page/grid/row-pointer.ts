@@ -5,7 +5,7 @@ import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
 import { listen } from './dom';
 import { hideCollapseButton, showCollapseButton } from './expand-cell';
-import type { RowView } from './row-view';
+import { doubt, isOnMovedRow, type RowView } from './row-view';
 
 /** Time in which a click on a group may still become a double click. */
 const DOUBLE_CLICK = 200;
@@ -21,8 +21,9 @@ interface Hit {
 export class RowPointer implements Disposable {
   private readonly owned = new DisposableStore();
   private toggling: ReturnType<typeof setTimeout> | undefined;
-  /** The row under the first click. */
+  /** The row under the first click, and whether it had just come there. */
   private clicked: string | undefined;
+  private isMoved = false;
 
   constructor(
     private readonly store: GridStore,
@@ -63,7 +64,10 @@ export class RowPointer implements Disposable {
 
   private click(event: MouseEvent): void {
     const hit = this.hit(event);
-    if (event.detail < 2) this.clicked = hit?.entry.id;
+    if (event.detail < 2) {
+      this.clicked = hit?.entry.id;
+      this.isMoved = hit !== undefined && isOnMovedRow({ currentTarget: hit.view.host, timeStamp: event.timeStamp });
+    }
     if (!hit) return;
     const { store, control } = this;
     const { target, entry, row } = hit;
@@ -89,7 +93,9 @@ export class RowPointer implements Disposable {
     if (!hit || hit.target.closest('.check_box, .expandtd, button') || this.store.isEdit(hit.entry.id)) return;
     clearTimeout(this.toggling);
     // rows that moved between both clicks: nobody meant the one that is there now
-    if (this.clicked === undefined || this.clicked === hit.entry.id) this.control.open(hit.row, event);
+    if (this.clicked !== undefined && this.clicked !== hit.entry.id) return;
+    if (this.isMoved) doubt(event);
+    this.control.open(hit.row, event);
   }
 
   private contextMenu(event: MouseEvent): void {

@@ -30,10 +30,24 @@ const placed = new WeakMap<Element, number>();
 /** Nobody notices that rows have moved, and stops his finger, faster than this. */
 const NOTICING = 500;
 
-/** The row with this button has come to its place a moment before the press, which may have been meant for another one. */
-export function isOnMovedRow({ currentTarget, timeStamp }: { currentTarget: Element; timeStamp: number }): boolean {
-  const at = placed.get(currentTarget.closest('.GridRow') ?? currentTarget);
-  return at !== undefined && timeStamp - at < NOTICING;
+interface Press {
+  readonly currentTarget: EventTarget | null;
+  readonly timeStamp: number;
+}
+
+/** Double clicks, for which the first of both counts. */
+const doubtful = new WeakSet<Press>();
+export const doubt = (doubleClick: Press) => void doubtful.add(doubleClick);
+
+/**
+ * The row below a double click, or with this button, has come to its place a moment before the press, which may have been
+ * meant for another one.
+ */
+export function isOnMovedRow(press: Press): boolean {
+  const { currentTarget, timeStamp } = press;
+  const at =
+    currentTarget instanceof Element ? placed.get(currentTarget.closest('.GridRow') ?? currentTarget) : undefined;
+  return doubtful.has(press) || (at !== undefined && timeStamp - at < NOTICING);
 }
 
 /**

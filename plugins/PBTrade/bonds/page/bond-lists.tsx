@@ -48,9 +48,9 @@ const tabs: readonly DayTab[] = [
     actions: [cancelAs('bondCancel'), chaseAs('bondAdditionOrder'), stopChases, makeUpInstructions, release],
     change: (list) => ({
       ...list,
-      open(row, isKey) {
+      open(row, isKey, isMoved) {
         const isInstruction = list.name.startsWith('instr');
-        if (isKey || !isInstruction || !takeInstruction(row)) list.open?.(row, isKey);
+        if (isKey || !isInstruction || !takeInstruction(row)) list.open?.(row, isKey, isMoved);
       },
     }),
   }),

@@ -10,7 +10,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { Button, ListPanel } from '@ob/ui';
+import { Button, confirm, isOnMovedRow, ListPanel } from '@ob/ui';
 import { reaction } from 'mobx';
 import { useEffect, useMemo } from 'react';
 import { isPlacedByCondition } from '../../conditions/common/condition-list';
@@ -57,6 +57,13 @@ const records: LiveRecords = {
   },
 };
 
+/** Strategies come, end and change places by themselves: who may have meant the one above or below is asked. */
+async function stop(row: TradeRow, isMoved: boolean): Promise<void> {
+  const orders = ordersOf([row]);
+  const message = `确定停止${textOf(row['stkname'])}（${textOf(row['stkcode'])}）的策略？`;
+  if (!isMoved || (await confirm({ title: '停止策略', message }))) await changeConditions('stop', orders);
+}
+
 function StopButton({ row }: { row: TradeRow }) {
   return (
     <Button
@@ -64,7 +71,7 @@ function StopButton({ row }: { row: TradeRow }) {
       kind="danger"
       tabIndex={-1}
       disabled={!canStop(row)}
-      onClick={() => void changeConditions('stop', ordersOf([row]))}
+      onClick={(event) => void stop(row, isOnMovedRow(event))}
     >
       停止
     </Button>

@@ -34,17 +34,17 @@ const { common } = orderRulesRegistry.instr;
 export function withDetails<Key extends string>(list: ListDescription<Key>): ListDescription<Key> {
   const opening: ListDescription<Key> = {
     ...list,
-    open: (row, isKey) => openInstruction(opening, [row], isKey),
-    openGroup: (members, isKey) => openInstruction(opening, members, isKey),
+    open: (row, ...how) => openInstruction(opening, [row], ...how),
+    openGroup: (members, ...how) => openInstruction(opening, members, ...how),
   };
   return opening;
 }
 
 /** Some users want a double click to cancel, where they may. Enter, by which others look at an instruction, never does. */
-function openInstruction(list: ListDescription, members: readonly TradeRow[], isKey = false): void {
+function openInstruction(list: ListDescription, members: readonly TradeRow[], isKey = false, isMoved = false): void {
   const cancels = !isKey && host.prefs.getPref('instrConfig')['isCancelInstrWithDbclick'];
   const button = list.actions?.find(({ id }) => id === cancelInstructions.id);
-  if (cancels && button && button.isShown?.() !== false) void button.run([...members]);
+  if (cancels && button && button.isShown?.() !== false) void button.run([...members], undefined, isMoved);
   else showInstruction(list, members);
 }
 
