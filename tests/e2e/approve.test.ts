@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from './logged-in';
 import { logIn, startTerminal, until } from './terminal';
 
@@ -100,6 +101,16 @@ it('who wants no question gets none while more keeps coming, and passes only wha
   await main.waitForTimeout(600);
   await main.keyboard.press('F10');
   await until('the late one', () => !isWith(late, APPROVER));
+  // nor does he wait for a slow firm
+  for (const funcid of [PB_LBM.BATCH_INSTR_DISPATCH, PB_LBM.CMTL_INSTRANSFER])
+    practice.faults.add({ kind: 'late', funcid, ms: 8000 });
+  for (const code of ['600072', '600073']) {
+    const next = place(code);
+    await row(code).waitFor();
+    await main.waitForTimeout(600);
+    await main.keyboard.press('F10');
+    await until('the next one', () => !isWith(next, APPROVER), 4000);
+  }
   expect(await main.getByRole('dialog').count()).toBe(0);
 });
 

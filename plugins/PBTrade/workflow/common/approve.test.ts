@@ -16,6 +16,7 @@ const host: ApproveHost = {
     calcApproveData: ({ datas = [] }) =>
       ({ filterData: datas.filter((row) => row['waits']).map((row) => ({ ...row })) }) as never,
   },
+  underWay: new Set(),
   record: (kid) => records.get(kid),
   isUnsettled: () => false,
   checkNextPersons: async () => true,
@@ -62,6 +63,23 @@ test('what others carry out while the user reads or signs is not ordered again',
   expect(await executeInstr(signing, free!, part)).toMatchObject([{ state: 'done' }]);
   expect(approveOrder.mock.lastCall?.[0].datas).toMatchObject([{ instrprice: 9.5 }]);
   expect(ordered()).toEqual([['free', 100, 'for free']]);
+});
+
+test('while the firm is slow the next answer is about the others, and nobody is asked about those under way', async () => {
+  const answered: (() => void)[] = [];
+  approveOrder.mockImplementationOnce(async ({ datas = [] }) => {
+    await new Promise<void>((resolve) => answered.push(resolve));
+    return datas.map((row) => ({ row, state: 'done', reason: '' }));
+  });
+  const sent = () => approveOrder.mock.lastCall?.[0].datas?.map(({ kid }) => kid);
+  const [a, b] = [open('a'), open('b')];
+  const first = approveInstructions(host, [a], ApproveResult.PASS);
+  await vi.waitFor(() => expect(sent()).toEqual(['a']));
+  expect(await approveInstructions(host, [a], ApproveResult.REJECT)).toMatchObject({ outcomes: [] });
+  await approveInstructions(host, [a, b], ApproveResult.PASS);
+  expect(sent()).toEqual(['b']);
+  answered[0]!();
+  expect((await first)?.outcomes).toHaveLength(1);
 });
 
 test('what the firm has cancelled meanwhile is not told as taken by a colleague', async () => {

@@ -9,6 +9,8 @@ import { isStillAsked } from './what-is-asked';
 
 export interface ApproveHost {
   readonly rules: Pick<InstrRules, 'calcApproveData' | 'approveOrder'>;
+  /** Keys of those that are being answered. */
+  readonly underWay: Set<unknown>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
   /** It was sent before, and nothing has told of it yet. */
@@ -42,15 +44,30 @@ const UNSIGNED = '未确认，或未签署所需协议';
 const CHANGED = '指令已变更，请核对后再处理';
 const NOT_WHOLE = '同一期现单的其他指令未处理，整单须一并处理';
 
-/** Nothing comes back when none of the rows waits for the user. */
+/**
+ * Nothing comes back when none of the rows waits for the user. While the firm is slow he answers others: what is under way
+ * isn't asked about once more.
+ */
 export async function approveInstructions(
   host: ApproveHost,
   datas: readonly TradeRow[],
   wanted: Answer,
 ): Promise<Answered | undefined> {
+  const { rules, underWay } = host;
+  const all = rules.calcApproveData({ datas }).filterData;
+  if (!all.length) return undefined;
+  const rows = all.filter(({ kid }) => !underWay.has(kid));
+  if (!rows.length) return { opType: wanted, outcomes: [] };
+  for (const { kid } of rows) underWay.add(kid);
+  try {
+    return await answer(host, rows, wanted);
+  } finally {
+    for (const { kid } of rows) underWay.delete(kid);
+  }
+}
+
+async function answer(host: ApproveHost, rows: readonly TradeRow[], wanted: Answer): Promise<Answered> {
   const { rules } = host;
-  const rows = rules.calcApproveData({ datas }).filterData;
-  if (!rows.length) return undefined;
   // what somebody else, or a service, sends while the user is reading isn't among them
   const again = new Set(rows.filter((row) => host.isUnsettled(row)).map((row) => row[F.FN_KID]));
   const said = await host.ask({ rows, doubtful: again.size, wanted });

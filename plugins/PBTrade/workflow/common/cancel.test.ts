@@ -34,7 +34,7 @@ const requests = {
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
 const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
-  ...{ clock: new ManualClock(), rules },
+  ...{ clock: new ManualClock(), rules, underWay: new Set() },
   record: (kid) => records.get(kid),
   onRecords: pushed.event,
   sending() {},
@@ -84,6 +84,22 @@ test('what pushes have changed while the user read it is cancelled all the same'
 test("others' instructions and what is over can't be cancelled", async () => {
   const rows = [instr(1, { directoperid: 17 }), instr(2, { matchqty: 100 }), instr(3, { instrstkstatus: '3' })];
   expect(await cancelInstructions(host, rows)).toBeUndefined();
+});
+
+test('who presses again before the answer takes back only what he has ticked since', async () => {
+  let answer = () => {};
+  answers = [(callback) => (answer = () => good(callback))];
+  const first = cancelInstructions(host, [instr(1)]);
+  expect(await cancelInstructions(host, [instr(1)])).toEqual([]);
+  await cancelInstructions(host, [instr(1), instr(2)]);
+  answer();
+  await first;
+  await cancelInstructions(host, [instr(1)]);
+  expect(sent).toEqual([
+    ['cancel', [1]],
+    ['cancel', [2]],
+    ['cancel', [1]],
+  ]);
 });
 
 test('long baskets go in parts, and projects by themselves', async () => {

@@ -26,6 +26,8 @@ export type CancelRules = Pick<
 export interface CancelHost {
   readonly clock: Pick<Clock, 'passed' | 'after'>;
   readonly rules: CancelRules;
+  /** What is being taken back. */
+  readonly underWay: Set<string>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
   /** Pushes have changed the records of these keys. */
@@ -68,13 +70,27 @@ export function planStop(rules: CancelRules, datas: readonly TradeRow[]): Cancel
   return { stopped: rules.filterStopAddOrderData({ datas }).filterData, cancelled: [] };
 }
 
-/** Nothing comes back when there is nothing to do for any row, an empty list when the user changed his mind. */
+/**
+ * Nothing comes back when there is nothing to do for any row, an empty list when the user changed his mind. What is under way
+ * isn't wanted once more: that would be refused, and look like a failure.
+ */
 export async function cancelInstructions(
   host: CancelHost,
-  datas: readonly TradeRow[],
+  wanted: readonly TradeRow[],
   planOf = planCancel,
 ): Promise<readonly RowOutcome[] | undefined> {
-  const { rules } = host;
+  const { rules, underWay } = host;
+  const keyOf = ({ kid }: TradeRow) => `${planOf === planStop ? 'stop' : 'cancel'}:${textOf(kid)}`;
+  const datas = wanted.filter((row) => !underWay.has(keyOf(row)));
+  if (wanted.length && !datas.length) return [];
+  async function once<T>(chosen: readonly TradeRow[], run: () => Promise<T>): Promise<T> {
+    for (const row of chosen) underWay.add(keyOf(row));
+    try {
+      return await run();
+    } finally {
+      for (const row of chosen) underWay.delete(keyOf(row));
+    }
+  }
   const { stopped, cancelled } = planOf(rules, datas);
   const rows = [...stopped, ...cancelled];
   if (!rows.length) return undefined;
@@ -103,8 +119,9 @@ export async function cancelInstructions(
     return [...stopOutcomes, ...outcomes.flat()];
   };
   const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
-  if (host.isSilent()) return (await allows(rows)) ? send(rows) : [];
-  return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed: send })) ?? [];
+  if (host.isSilent()) return once(rows, async () => ((await allows(rows)) ? send(rows) : []));
+  const confirmed = (chosen: readonly TradeRow[]) => once(chosen, () => send(chosen));
+  return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed })) ?? [];
 }
 
 /** Hears by pushes of what is cancelled. One listener for all of it: there may be thousands. */

@@ -74,6 +74,7 @@ const rules: ApproveHost['rules'] = {
 
 const host: ApproveHost = {
   rules,
+  underWay: new Set(),
   record: (kid) => tradeCacheStore.getInstr(String(kid)),
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),

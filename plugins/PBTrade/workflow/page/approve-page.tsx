@@ -12,6 +12,7 @@ import { type ApprovalKind, approvalKinds, kindsInOrder } from '../common/approv
 import { approvalList } from '../common/approval-lists';
 import type { Answer } from '../common/approve';
 import type { Hand } from '../common/hands';
+import { READING } from '../common/in-sight';
 import { approvalDesk, isTickedByDefault, tickByDefault, useBoard, useBoardRecords } from './approval-desk';
 import { answerWithConfirm, isAskedAbout } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
@@ -137,30 +138,23 @@ function Kinds({ hand, value, onChange }: KindsProps) {
   return <TabStrip className="kinds" label="指令类别" {...{ tabs, value, onChange }} />;
 }
 
-const SAME = 3000;
-
 /** Answers all that is ticked. */
 function Answers() {
   const { board, catalogs } = useBoard();
-  const [presses] = useState(() => new SamePress(systemClock, SAME));
+  const [presses] = useState(() => new SamePress(systemClock, READING));
   const [isTicked, setTicked] = useState(isTickedByDefault);
-  const isRunning = useRef(false);
   const search = catalogs.waiting.getPageSearch(pageOf('waiting', 'st').list.filters as never);
   const ticked = () => board.chosen((row) => search.onFilter(row));
   const count = ticked().length;
 
   async function answer(wanted: Answer, caption: string): Promise<void> {
-    if (isRunning.current || !startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
-    const meant = board.meant(ticked(), isAskedAbout(wanted));
-    if (!meant.rows.length || presses.isAgain(`${wanted} ${meant.rows.map(({ kid }) => kid).join()}`)) return;
-    isRunning.current = true;
-    try {
-      const done = await answerWithConfirm(meant.rows, wanted, meant.isAsked);
-      if (done?.length) board.untick(done);
-      else presses.forget();
-    } finally {
-      isRunning.current = false;
-    }
+    if (!startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
+    const wantsQuestion = isAskedAbout(wanted);
+    const meant = board.meant(ticked(), wantsQuestion);
+    if (!meant.rows.length) return;
+    // between two presses that follow each other so soon nobody has read anything
+    if (!wantsQuestion && presses.isAgain(caption)) return;
+    board.untick((await answerWithConfirm(meant.rows, wanted, meant.isAsked)) ?? []);
   }
   const pass = () => void answer(ApproveResult.PASS, '通过');
   const reject = () => void answer(ApproveResult.REJECT, '拒绝');

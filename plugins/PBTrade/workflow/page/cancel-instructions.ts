@@ -30,7 +30,7 @@ export const changedInstructions: Event<Iterable<string>> = (listener) =>
 
 /** Instructions as pushes have them. */
 const records = {
-  ...{ clock: systemClock, onRecords: changedInstructions },
+  ...{ clock: systemClock, onRecords: changedInstructions, underWay: new Set<string>() },
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
 };
 
