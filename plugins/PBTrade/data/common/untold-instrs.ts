@@ -93,7 +93,6 @@ export class UntoldInstrs {
   }
 
   /**
-  /**
    * The firm has sent all records that there were at this time. What is still missing has never reached it, unless the firm leaves
    * some of them out (`isWhole`). Of accounts that are `reloading` nobody has asked for what was missed.
    */
