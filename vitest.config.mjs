@@ -9,36 +9,37 @@ import { compiling } from './scripts/setup.mjs';
 const ignored = ['node_modules/**', 'dist/**'];
 
 /**
- * The order in which files begin. What takes longest comes first, or everything else of its kind would be done before it.
- * Workers serve one kind of files, and leave the terminal that one has started to the next: those that start their own and
- * those of the back office, which could do nothing with a trader's, stand together.
+ * The order in which files begin. What takes longest comes first, or everything else would be done before it. Workers serve
+ * one kind of files, and leave the terminal that one has started to the next: those that start their own and those of the
+ * back office, which could do nothing with a trader's, stand together.
  */
-const firstOf = {
-  unit: [
-    ({ path }) => /-harm|backend\.test|(?<!\/files)-at-the-firm/.test(path),
-    // these need the database, which may not be there yet
-    ({ path }) => /killed-|soak|sources|\/file-order-thread|files-at-the-firm/.test(path),
-  ],
-  e2e: [
-    ({ path }) => /\/(session|records|display|updates|main-window|morning)\.test/.test(path),
-    ({ path }) => /\/outage\.test/.test(path),
-    // a file that lists others says neither
-    ({ text }) => !/logInFirst\(|import\('/.test(text),
-    ({ path }) => /\/(office|operators)\.test/.test(path),
-    ({ path }) => /\/(settings|bonds|orders|other-orders|queries|quotes|pages|by-itself)\.test/.test(path),
-    ({ path }) => /\/(credit|lists|instr-manage|day-trader|approve|etf-arbitrage|reminders)\.test/.test(path),
-  ],
-};
+const order = [
+  // these take half a minute, and most of it is a counterpart's or a lost line's
+  ({ path }) => /\/(operations-at-the-firm|hedge-harm|base\/backend\/node\/backend)\.test/.test(path),
+  ({ kind }) => kind === 'common',
+  ({ kind, path }) => kind === 'unit' && !needsDatabase.test(path) && /-at-the-firm/.test(path),
+  ({ kind, path }) => kind === 'unit' && needsDatabase.test(path),
+  ({ kind }) => kind === 'unit',
+  ({ path }) => /\/outage\.test/.test(path),
+  ({ path }) => /\/(session|records|display|updates|main-window|morning)\.test/.test(path),
+  // a file that lists others says neither
+  ({ text }) => !/logInFirst\(|import\('/.test(text),
+  ({ path }) => /\/(office|operators)\.test/.test(path),
+  ({ path }) => /\/(orders|bonds)\.test/.test(path),
+  ({ path }) => /\/(settings|other-orders|queries|quotes|pages|by-itself)\.test/.test(path),
+  ({ path }) => /\/(credit|lists|instr-manage|day-trader|reminders)\.test/.test(path),
+  ({ path }) => /\/(approve|etf-arbitrage|fund-signing|base-info|today-lists)\.test/.test(path),
+];
+/** These wait for it in a fresh clone, where it is compiled meanwhile. */
+const needsDatabase = /killed-|soak|sources|\/file-order-thread|(exports|files)-at-the-firm/;
 
 class InOrder extends BaseSequencer {
   async sort(files) {
     const sorted = await super.sort(files);
-    const kinds = [...new Set(sorted.map(({ project }) => project))];
     const placeOf = ({ project, moduleId: path }) => {
-      const first = firstOf[project.name] ?? [];
-      const file = { path, text: readFileSync(path, 'utf8') };
-      const place = first.findIndex((isOne) => isOne(file));
-      return kinds.indexOf(project) * 10 + (place < 0 ? first.length : place);
+      const file = { kind: project.name, path, text: readFileSync(path, 'utf8') };
+      const place = order.findIndex((isOne) => isOne(file));
+      return place < 0 ? order.length : place;
     };
     const places = new Map(sorted.map((file) => [file, placeOf(file)]));
     return sorted.sort((one, other) => places.get(one) - places.get(other));
@@ -106,7 +107,7 @@ export default defineConfig({
           include: ['tests/e2e/**/*.test.ts'],
           exclude: ignored,
           // each file has its own folder, ports and terminal, which is several busy processes
-          maxWorkers: Math.max(2, Math.ceil(availableParallelism() * 0.75)),
+          maxWorkers: Math.max(2, availableParallelism() - 1),
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,

@@ -3,6 +3,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -25,8 +26,8 @@ function installPackages() {
 /** The one package that may have to be compiled, which takes most of a minute on one core. */
 const database = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
 const compileDatabase = ['rebuild', 'better-sqlite3', '--loglevel=error'];
-/** On all cores, and as far optimised as SQLite's makers do it: more takes a quarter longer, and nobody notices. */
-const compilerEnv = { JOBS: 'max', CFLAGS: '-O2', CXXFLAGS: '-O2', ...process.env };
+/** With half the work that the makers of SQLite have it done: what it reads and writes takes a twentieth longer. */
+const compilerEnv = { JOBS: 'max', CFLAGS: '-O1', CXXFLAGS: '-O1', ...process.env };
 const noDatabase = '编译本地数据库失败，程序未启动。请检查网络和编译环境后重试。';
 
 /** The same beside other work, once in a process, however often Vitest reads its settings. */
@@ -40,6 +41,11 @@ export function compiling() {
     compiler.on('close', (status) => (status ? fail(noDatabase) : resolve()));
   });
   return globalThis.databaseCompiler;
+}
+
+/** For who leaves that to another program. */
+export async function compiled() {
+  while (!existsSync(database)) await setTimeout(200);
 }
 
 /** npm keeps a list of what it has installed. Packages for other systems are wanted but not there. */

@@ -3,15 +3,16 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { join, relative } from 'node:path';
-import { compiling, root, setup } from './setup.mjs';
+import { compiled, compiling, root, setup } from './setup.mjs';
 
 const patterns = process.argv.slice(2);
 setup({ screen: true, compile: patterns.length > 0 });
 const { build } = await import('./build.mjs');
 const { check } = await import('./check.mjs');
 
-// Who names files wants to know soon: one run, one try. Otherwise all that needs no terminal goes side by side. The
-// terminals' tests come after it: beside them the larger unit tests take so long that they give up.
+// Who names files wants to know soon: one run, one try. Otherwise all that needs no terminal goes side by side, and the
+// terminals' tests begin when those that only compute are done: most of what is left then waits for real time. From the
+// first moment on they would take so much of the machine that larger ones give up.
 let checked = { passed: 0, failed: 0 };
 const runs = [];
 if (patterns.length) {
@@ -20,11 +21,16 @@ if (patterns.length) {
 } else {
   // many of them wait for real time, sockets or the database's compiler
   const workers = Math.ceil(availableParallelism() * 1.25);
-  const units = run('unit', ['--project=common', '--project=unit', `--maxWorkers=${workers}`], true);
-  [checked] = await Promise.all([check(), build()]);
-  runs.push(await units);
+  let units;
+  const computed = new Promise((resolve) => {
+    units = run('unit', ['--project=common', '--project=unit', `--maxWorkers=${workers}`], resolve);
+  });
+  const checks = check();
+  // the database is theirs to compile, too: without it they have ended
+  await Promise.all([build(), Promise.race([Promise.all([compiled(), computed]), units])]);
   await compiling();
-  runs.push(await run('e2e', ['--project=e2e']));
+  runs.push(...(await Promise.all([units, run('e2e', ['--project=e2e'])])));
+  checked = await checks;
 }
 
 // Real browsers and real time on a machine that others use too: a file that failed is run once more, alone and from its
@@ -59,8 +65,11 @@ function hasFailed({ state }) {
   return state === 'failed';
 }
 
-/** What became of each test file. Of several runs at once only one may write as it goes, the others when they end. */
-async function run(name, args, isQuiet = false) {
+/**
+ * What became of each test file. Of several runs at once only one may write as it goes, the others when they end: those
+ * that say when there is nothing left but to wait.
+ */
+async function run(name, args, onComputed) {
   const report = join(root, '.run', `${name}.json`);
   mkdirSync(join(root, '.run'), { recursive: true });
   rmSync(report, { force: true });
@@ -68,8 +77,9 @@ async function run(name, args, isQuiet = false) {
   const child = spawn('node_modules/.bin/vitest', command, {
     cwd: root,
     env: { ...process.env, TEST_REPORT: report },
-    stdio: isQuiet ? ['ignore', 'pipe', 'pipe'] : 'inherit',
+    stdio: onComputed ? ['ignore', 'pipe', 'pipe', 'ipc'] : 'inherit',
   });
+  if (onComputed) child.on('message', onComputed);
   const output = [];
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', (data) => output.push(data));
   const status = await new Promise((resolve) => {

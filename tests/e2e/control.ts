@@ -5,7 +5,15 @@ interface Message {
   id?: number;
   method?: string;
   sessionId?: string;
-  params?: { features?: { name: string }[]; sessionId?: string; targetInfo?: { type: string } };
+  params?: {
+    features?: { name: string }[];
+    sessionId?: string;
+    targetInfo?: { type: string };
+    type?: string;
+    clickCount?: number;
+    key?: string;
+    autoRepeat?: boolean;
+  };
 }
 const motion = 'prefers-reduced-motion';
 
@@ -16,6 +24,29 @@ const hide = `{
   document.adoptedStyleSheets = [sheet];
 }`;
 const show = 'document.adoptedStyleSheets = []';
+
+/** A button takes two presses within 50 ms for one, and no hand is so quick. */
+const APART = 60;
+const isPress = ({ method, params = {} }: Message) =>
+  (method === 'Input.dispatchMouseEvent' && params.type === 'mousePressed' && params.clickCount === 1) ||
+  (method === 'Input.dispatchKeyEvent' && /down$/i.test(params.type!) && params.key === 'Enter' && !params.autoRepeat);
+
+/** Passes on what is done with mouse and keys, in its order. */
+function asByHand(pass: (message: Message) => void): (message: Message) => void {
+  const waiting: Message[] = [];
+  let last = 0;
+  const go = () => {
+    for (let next = waiting[0]; next; next = waiting[0]) {
+      const early = isPress(next) ? last + APART - performance.now() : 0;
+      if (early > 0) return void setTimeout(go, early);
+      if (isPress(next)) last = performance.now();
+      pass(waiting.shift()!);
+    }
+  };
+  return (message) => {
+    if (waiting.push(message) === 1) go();
+  };
+}
 
 /**
  * Playwright's hands on a running browser. It would be told every frame that the terminal's sockets carry, a quarter of
@@ -34,6 +65,8 @@ export async function control(address: string, isSeen = false): Promise<Browser>
   };
   /** Where nothing is painted Chromium doesn't hear that a view has gone, and gives it clicks that are the page's. */
   const views = new Set<string | undefined>();
+  const pass = (message: object) => socket.send(JSON.stringify(message));
+  const act = asByHand(pass);
   const transport = {
     onmessage: undefined as ((message: object) => void) | undefined,
     onclose: undefined as ((reason?: string) => void) | undefined,
@@ -47,7 +80,8 @@ export async function control(address: string, isSeen = false): Promise<Browser>
       // requests that are held are known by what was told of them
       if (method === 'Fetch.enable') command(sessionId, 'Network.enable');
       if (method === 'Page.captureScreenshot') showAll();
-      socket.send(JSON.stringify(message));
+      if (method?.startsWith('Input.')) return act(message);
+      pass(message);
       // after each click it comes again, when a view or picture may have had all painted
       if (method !== 'Page.enable' || isSeen || views.has(sessionId) || hidden.has(sessionId)) return;
       hidden.add(sessionId);

@@ -35,6 +35,14 @@ async function openPage(): Promise<Frame> {
   return view;
 }
 
+async function openFund(view: Frame, code: string): Promise<void> {
+  const funds = view.getByLabel('ETF列表');
+  await funds.getByPlaceholder('证券代码/名称查找').fill(code);
+  // while others go, it moves away from under the pointer
+  await until('the fund alone', async () => (await funds.locator('.GridRow').count()) === 1);
+  await funds.getByText(code, { exact: true }).dblclick();
+}
+
 const ask = (view: Frame, topic: string, payload: object) =>
   view.evaluate(`viewApi.request(${JSON.stringify(topic)}, ${JSON.stringify(payload)}).then(({ payload }) => payload)`);
 const heard = (view: Frame, topic: string) =>
@@ -58,8 +66,7 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
   }, 500);
   await main.getByRole('tab', { name: 'ETF套利' }).click();
   const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
-  await view.getByLabel('证券代码/名称查找').fill(WIDE_FUND);
-  await view.locator('.GridRow').getByText(WIDE_FUND, { exact: true }).first().dblclick();
+  await openFund(view, WIDE_FUND);
   const side = view.getByRole('group', { name: '买入篮子' });
   await until('300 shares', async () => (await side.innerText()).includes('300'));
   await side.getByLabel('买入取价').click();
@@ -118,8 +125,7 @@ it('a trader buys by keys, sells by a click on a bid, cancels, and exports what 
   const view = await until('the window', () =>
     main.frames().find((frame) => frame.url().includes('ETFArbitrage.html')),
   );
-  await view.getByLabel('ETF列表').getByPlaceholder('证券代码/名称查找').fill(fund.code);
-  await view.getByLabel('ETF列表').getByText(fund.name).dblclick();
+  await openFund(view, fund.code);
   const form = view.getByLabel('快速下单');
   const field = (name: string) => form.getByLabel(name, { exact: true });
   await until('its price and what can be sold', async () => {

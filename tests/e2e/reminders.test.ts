@@ -13,6 +13,13 @@ it('tells of news without taking a key of what is typed, and opens it', async ()
   await field.pressSequentially('600');
   practice.news.tell();
   const card = main.locator('[data-card=smart-info]');
+  // weightier ones are shown before it, and stay for half a minute unless he closes them
+  const earlier = main.locator('.reminder-strip').getByLabel('关闭').first();
+  await until('the news', async () => {
+    const isThere = await card.isVisible();
+    if (!isThere && (await earlier.isVisible())) await earlier.click({ timeout: 1000 }).catch(() => {});
+    return isThere;
+  });
   // it stays as long as somebody points at it
   await card.hover();
   await main.keyboard.type('519');

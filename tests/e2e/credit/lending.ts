@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
 import { press, until } from '../terminal';
 import { order, tick } from '../type-orders';
@@ -46,6 +46,9 @@ async function showContracts(): Promise<void> {
 }
 
 it('borrows what is offered, sells some of it short, gives that back and keeps the rest for longer', async () => {
+  // he takes five seconds for whatever he is asked
+  const hurry = setInterval(() => practice.exchange.lender.work(), 50);
+  onTestFinished(() => clearInterval(hurry));
   await openLending();
   const sources = main.getByRole('region', { name: '券源需求行情' });
   await sources.getByLabel('产品账户').click();

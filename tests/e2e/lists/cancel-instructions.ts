@@ -41,7 +41,7 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   await main.keyboard.press('F5');
   await main.getByRole('dialog', { name: '撤单确认' }).getByText('已选 8 / 8').waitFor({ state: 'attached' });
   practice.faults.add({ kind: 'refuse', funcid: PB_LBM.BATCH_INSTR_CANCEL, text: '柜台繁忙' });
-  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 8000 });
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_INSTR_CANCEL, ms: 5000 });
   await main.keyboard.press('Enter');
   // told after two seconds, until the answers are there
   await main.getByText('撤单：正在等待 8 条的应答…').waitFor();

@@ -49,7 +49,7 @@ it('an algorithm carries out the order of two accounts in slices', async () => {
   await main.keyboard.type('QX TWAP');
   await press('Enter', 'Tab', 'Tab');
   // it would begin with the market's day, which may be later than now
-  const [begins, ends] = [0, 20_000].map((ms) => new Date(Date.now() + ms).toTimeString().slice(0, 8)) as [
+  const [begins, ends] = [0, 12_000].map((ms) => new Date(Date.now() + ms).toTimeString().slice(0, 8)) as [
     string,
     string,
   ];

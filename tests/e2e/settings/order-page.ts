@@ -96,7 +96,9 @@ it('goes along the tabs by keys past a page that runs by itself, and into it by 
   const view = main.locator('iframe.shell-view');
   const intentions = main.getByRole('tab', { name: '交易意向' });
   await intentions.click();
-  // its list has the keys as soon as it is there
+  // after a click its list takes the keys once, as soon as it is there
+  const inbox = main.getByLabel('交易意向INBOX');
+  await until('the inbox to have the focus', () => inbox.evaluate((box) => box.contains(document.activeElement)));
   await intentions.press('ArrowLeft');
   await view.waitFor();
   await main.keyboard.press('ArrowRight');
