@@ -2,8 +2,11 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium } from 'playwright-core';
 import { root } from '../setup.mjs';
+import { importModules } from './modules.mjs';
+
+/** As the tests have it: to be told each frame of the terminal's sockets would cost as much as a day's records do. */
+const { control } = await importModules(join(root, '.run', 'control'), ['tests/e2e/control']);
 
 /** With a firm that runs here, or with the practice firm that it starts itself. */
 export async function openTerminal(folder, practice) {
@@ -20,7 +23,7 @@ export async function openTerminal(folder, practice) {
   };
   try {
     await until(() => existsSync(portFile) && readFileSync(portFile, 'utf8').includes('\n'));
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`);
+    const browser = await control(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`, true);
     const pages = () => browser.contexts().flatMap((context) => context.pages());
     const named = (name) => until(() => pages().find((page) => page.url().includes(`/${name}.html`)));
     const [login, main] = await Promise.all(['login', 'main'].map(named));
