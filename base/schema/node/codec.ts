@@ -88,12 +88,15 @@ function writerOf(type: Type, known: Map<Type, MessageWriter>): MessageWriter {
   const found = known.get(type);
   if (found) return found;
   const fields: { name: string; tag: number; repeated: boolean; write: WriteValue }[] = [];
+  const names = type.fieldsArray.map(({ name }) => `record[${JSON.stringify(name)}]`);
+  const valuesOf = new Function('record', `return [${names}]`) as (record: object) => unknown[];
   const writer: MessageWriter = {
     message(out, record, path) {
-      const values = record as WireRecord;
-      for (const { name, tag, repeated, write } of fields) {
-        const value = values[name];
+      const values = valuesOf(record);
+      for (let at = 0; at < fields.length; at++) {
+        const value = values[at];
         if (value === undefined || value === null) continue;
+        const { name, tag, repeated, write } = fields[at] as (typeof fields)[number];
         const place = path && `${path}.${name}`;
         if (!repeated) write(out, tag, value, place);
         else if (!Array.isArray(value)) fail(place, 'list');

@@ -333,29 +333,17 @@ export class Account {
     const value = isStandard(security) ? 0 : money(mul(price, holding.stkholdqty, security.multiplier));
     const sign = isLong(holding.direction) ? 1 : -1;
     const floatprofit = money(mul(sub(price, holding.costprice), holding.stkholdqty, security.multiplier, sign));
-    const {
-      sellable: _,
-      settling: __,
-      redeeming: _1,
-      received: _2,
-      earlier: ___,
-      earlierfrozen: ____,
-      locked: _3,
-      covering: _4,
-      putback: _5,
-      ...row
-    } = holding;
     const t0stkavl = availableOf(holding);
     const etf_avl = isETFStkType(security.stktype) ? this.deliverable(security, holding) : undefined;
     return {
-      ...row,
+      ...toldOf(holding),
       ...(etf_avl !== undefined && { etf_avl, etf_avl_crossmarket: etf_avl }),
       ...(isStockOptionStkType(security.stktype) && this.optionFields(holding, security, t0stkavl)),
       ...(isUnderlying(holding) && shareFields(holding)),
       ...(isOfFutures(security) && lotFields(holding, security, t0stkavl)),
       // nobody quotes what is bought over the counter: the firm says what it is worth
       ...(security.market === marketType.CW && {
-        dividend_way: row['dividend_way'] ?? '0',
+        dividend_way: holding['dividend_way'] ?? '0',
         mktvalue: value,
         cost: money(mul(holding.costprice, holding.stkholdqty)),
       }),
@@ -542,4 +530,16 @@ const interestFor = ({ kind }: Deal, security: Security, qty: number) =>
 
 export function money(amount: number): number {
   return round(amount, 2);
+}
+
+/** What only the firm's own books say. */
+const untold = new Set<string>([
+  ...['sellable', 'settling', 'redeeming', 'received', 'earlier', 'earlierfrozen', 'locked', 'covering', 'putback'],
+]);
+
+/** Name by name: V8 makes a slow table of what is left of a record, and a login brings thousands of holdings. */
+function toldOf(holding: HoldingRow): TradeRow {
+  const row: TradeRow = {};
+  for (const name in holding) if (!untold.has(name)) row[name] = holding[name];
+  return row;
 }
