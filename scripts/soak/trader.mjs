@@ -325,7 +325,10 @@ function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
       !/[1-9]/.test(one.ori_matchsno ?? '') &&
       (business.members
         ? one.bastketname === code && one.instrqty === units * 100
-        : one.stkcode === code && (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
+        : // a basket may have the same of it
+          !one.bastketname &&
+          one.stkcode === code &&
+          (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
   );
   // a make-up asks for the same again, and marks what it is for
   return own.slice(0, own.length - own.filter(isMadeUp).length);
