@@ -332,6 +332,22 @@ describe('without an answer', () => {
     expect([later, new Set([first, second, third]).size]).toEqual([[0], 3]);
   });
 
+  test('a chase counts as stopped until that is refused, however late, or its instruction is ordered anew', async () => {
+    const isStopped = () => service.isStopAsked(String(instr.kid));
+    const stop = () => service.stopAutoAddOrder([instr], false, true);
+    stop();
+    clock.advance(10_000);
+    expect(isStopped()).toBe(true);
+    calls[0]!.options.callback!(resultOf(30008, refuse(30008)));
+    await new Promise(setImmediate);
+    expect(isStopped()).toBe(false);
+    stop();
+    service.batchOrder([instr]);
+    expect(isStopped()).toBe(false);
+    // what is told of them later is nothing for the next test
+    clock.advance(60_000);
+  });
+
   test('a failure names the instructions that are meant', () => {
     answer = refuse;
     const more = [2, 3, 4, 5].map((at) => ({ ...instr, instrsno: 100 + at, stkname: '江河' }));

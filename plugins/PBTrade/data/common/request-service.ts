@@ -133,6 +133,8 @@ export class TradeRequestService extends TradeQueries {
   batchOrder(instrs: readonly TradeRow[] | undefined, callback?: Callback, { sendsAgain = false } = {}): void {
     const last = instrs?.at(-1);
     if (!instrs || !last) return;
+    // whoever orders one anew has it chased anew
+    for (const instr of instrs) this.stopsAsked.delete(textOf(instr[F.FN_KID]));
     const params = { orderbp: tableOf(requestTables.order, instrs), ...counterpartyOf(last) };
     const notice = (answer: LbmAnswer) => {
       if (!(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(instrs, answer);
