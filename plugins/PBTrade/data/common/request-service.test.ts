@@ -38,7 +38,9 @@ function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
   return { req: null, jdata, data: [], funcid, errcode, errmsg };
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  // what the last test has left to be told
+  await clock.advanceAsync(120_000);
   [calls, told, notices, records] = [[], [], [], []];
   answer = (funcid) => ({ funcid, errno: 0 });
   patience = Promise.resolve();
@@ -344,8 +346,6 @@ describe('without an answer', () => {
     stop();
     service.batchOrder([instr]);
     expect(isStopped()).toBe(false);
-    // what is told of them later is nothing for the next test
-    clock.advance(60_000);
   });
 
   test('a failure names the instructions that are meant', () => {
