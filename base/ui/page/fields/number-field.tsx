@@ -58,7 +58,7 @@ export function NumberField(props: NumberFieldProps) {
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
-  const broken = useRef<{ text: string; reason: string; at: number }>(undefined);
+  const broken = useRef<{ text: string; before: string; reason: string; at: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
   const shown = draft?.of === value ? draft.text : groupedNumber(value);
@@ -93,10 +93,11 @@ export function NumberField(props: NumberFieldProps) {
     const after = text.slice(selectionEnd ?? 0);
     if (event.inputType === 'insertText') {
       const last = broken.current;
-      // an empty field takes the next number once its user has seen that this one is none
-      const isRest = last?.text === text && after === '' && (text !== '' || event.timeStamp - last.at < PAUSE);
+      // an empty field takes the next number once its user has seen that this one is none, another one as soon as he selects it
+      const isThere = last?.text === text && last.before === before && after === '';
+      const isRest = isThere && (text !== '' || event.timeStamp - last.at < PAUSE);
       const reason = isRest ? last.reason : after === '' ? misfit(before, event.data, rules) : '';
-      broken.current = reason ? { text: before && text, reason, at: event.timeStamp } : undefined;
+      broken.current = reason ? { text: before && text, before, reason, at: event.timeStamp } : undefined;
       // the figures behind it aren't the number's: 100.5 would become 1005, and .5 would be 5
       if (reason && before) refuse(reason);
       else if (reason) reject(reason);
@@ -186,7 +187,7 @@ export function NumberField(props: NumberFieldProps) {
           if (plain !== undefined) take(plain, Number.POSITIVE_INFINITY);
           else {
             reject(`${text} 不是有效数字，未填入`);
-            broken.current = { text: '', reason: '请重新输入', at: event.timeStamp };
+            broken.current = { text: '', before: '', reason: '请重新输入', at: event.timeStamp };
           }
         }}
         onBlur={(event) => {
