@@ -300,6 +300,10 @@ export const businesses = [
     ...{ most: 9, found: limitUpsOf },
   },
   { ...forDayTraders, hand: orderSimply, name: '简易买入', menu: '简易交易', codes: ['600046', '000046'] },
+  {
+    ...{ ...forDayTraders, hand: orderSimply, name: '多面板卖出', menu: '简易交易', open: ['多面板'], side: '卖出' },
+    ...{ isSale: true, held: /^60/, most: 9 },
+  },
   { ...forDayTraders, hand: orderByKeys, name: 'T0买入', menu: 'T0交易', key: 'F1', codes: ['600056'] },
   { ...forDayTraders, ...daySale, hand: orderByKeys, name: 'T0卖出' },
   { ...forDayTraders, ...daySale, hand: orderAgainByKeys, name: 'T0撤单再下单', found: leftOf },

@@ -26,9 +26,13 @@ export async function orderSimply(page, typed, press) {
   await openMenu(page, business.menu);
   const shown = page.locator('.simple-trade[aria-busy=false]:visible');
   await shown.waitFor({ timeout: 15_000 });
-  const { field, isBusy } = orderForm(page);
+  const { form, field, isBusy } = orderForm(page);
   await until('the form to be free', async () => !(await isBusy()), 60_000);
-  await shown.getByRole('radiogroup', { name: '交易方式' }).getByText(business.side, { exact: true }).click();
+  const { side, open: [panels] = [] } = business;
+  const ways = shown.getByRole('radiogroup', { name: '交易方式' });
+  await ways.getByText(panels ?? side, { exact: true }).click({ timeout: 15_000 });
+  // of several forms each has its own side
+  if (panels) await form().locator('[data-field=opType]').getByText(side, { exact: true }).click({ timeout: 15_000 });
   await choose(page, shown.getByLabel(/^交易账户/), nameOf(accounts, projectid), account);
   await field('stock').fill(code);
   return fillAndSend(page, typed, press);
