@@ -1,4 +1,4 @@
-import { observable } from 'mobx';
+import { autorun, observable } from 'mobx';
 import { describe, expect, test } from 'vitest';
 import { ManualClock } from '../../../core/common/clock';
 import { GridEdit } from './edit';
@@ -455,6 +455,30 @@ describe('ticks and focus', () => {
     expect([one.grid.selectedCount, other.grid.selectedCount, other.grid.isHeaderPartChecked]).toEqual([1, 1, true]);
     other.control.toggleCheckAll();
     expect([one.grid.selectedCount, other.grid.selectedCount]).toEqual([0, 0]);
+  });
+
+  test('of grids that share their ticks the one on screen says which rows are meant, and its sums follow its own filter', () => {
+    const map = { selected: new GridSelected() };
+    const data = new GridData(rows(1, 2, 3), { noRenderLazy: true });
+    const hiding = (qty: number) => ({ onFilter: (row: GridRow) => row['qty'] !== qty });
+    const one = shown(
+      { data, map, checkable: true, flatten: true, search: hiding(1) },
+      { sums: { qty: ({ qty }) => qty } },
+    );
+    const other = shown({ data, map, checkable: true, flatten: true });
+    other.grid.selected.set('r0', true);
+    other.update({ search: hiding(2) });
+    other.grid.see(false);
+    one.grid.see(true);
+    const ticked = () => one.grid.item.selected.map(({ kid }) => kid);
+    expect(ticked()).toEqual([]);
+    one.control.toggleCheck(one.grid.recordAt(0)!);
+    expect(ticked()).toEqual(['r1']);
+    const told: unknown[] = [];
+    const stop = autorun(() => told.push(one.grid.sums.shown['qty']));
+    one.update({ search: hiding(3) });
+    stop();
+    expect([told[0], told.at(-1)]).toEqual([5, 3]);
   });
 
   test('rows are handed out with their values, and with what is worked out besides, but never as drawings', () => {

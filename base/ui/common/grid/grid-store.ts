@@ -126,6 +126,12 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
     this.index.dispose();
   }
 
+  /** Whether anybody can see it. Others may share its ticks: they mean what is on screen. */
+  see(isSeen: boolean): void {
+    this.index.see(isSeen);
+    if (isSeen) this.selected.attach(this.index);
+  }
+
   draw(when: 'now' | 'soon' = 'soon'): void {
     this.draws.fire(when);
   }
@@ -267,7 +273,9 @@ export class GridStore implements IndexHost, EditedGrid, Disposable {
   }
   /** What the grid adds up: of all rows, of those that the filter lets through, and of the ticked ones. Observable. */
   get sums(): { readonly all: Sums; readonly shown: Sums; readonly ticked: Sums } {
-    this.selected.observeChecks();
+    // the ticks, and its own rows: those of who shares them are no matter here
+    this.selected.get('');
+    this.index.observe();
     const { all, shown, ticked } = this.index.tally;
     return { all: all.sums, shown: shown.sums, ticked: ticked.sums };
   }

@@ -174,6 +174,7 @@ export class GridSelected {
 
   /** The grid whose rows are meant. Of several the last one that was shown. */
   attach(grid: RowIndex): void {
+    if (this.grid === grid) return;
     this.grid = grid;
     this.checksChanged([]);
   }

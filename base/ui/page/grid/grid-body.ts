@@ -136,7 +136,7 @@ export class GridBody implements Disposable {
       this.store.table.viewportWidth = clientWidth;
       this.relayout();
     }
-    this.store.index.see(isSeen);
+    this.store.see(isSeen);
     // the sizes come before the page is painted: the first thing to be seen is right
     if (isBack) this.draw();
   }
