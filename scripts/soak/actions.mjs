@@ -27,12 +27,15 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   const box = row.locator('.check_box');
   // one takes those below it along
   const ticked = page.locator('.list-tab:visible .GridRow.checked .check_box');
-  // the list may do it first
-  const untick = () =>
-    ticked
+  // the list may do it first, and not all of them are in sight
+  const some = page.locator('.list-tab:visible .TheadWrap .checked-part');
+  const untick = async () => {
+    const boxes = (await some.count()) ? some : ticked;
+    await boxes
       .first()
       .click({ timeout: 1000 })
       .catch(() => {});
+  };
   await until('no tick', async () => !(await ticked.count()) || void (await untick()));
   await box.click({ timeout: 15_000 });
   await page.evaluate(() => {

@@ -345,7 +345,8 @@ export async function runStrategy(page, { business, code, number }, press) {
   await strategies.getByRole('option', { name: code }).click({ timeout: 15_000 });
   await page.getByRole('button', { name: '新建实例' }).click({ timeout: 15_000 });
   const form = page.getByRole('dialog', { name: '新建策略实例' });
-  await choose(page, form.getByLabel('运行模式'), '仿真');
+  await form.getByLabel('运行模式').click();
+  await page.getByRole('option', { name: '仿真' }).click({ timeout: 15_000 });
   await form.getByLabel('策略实例名称').fill(instanceOf(number));
   press(instanceOf(number));
   await form.getByRole('button', { name: '运行', exact: true }).click();
