@@ -50,6 +50,8 @@ const heard = (view: Frame, topic: string) =>
     TradeRow[]
   >;
 
+const isAnswered = (answer: unknown) => (answer as { errcode?: number }).errcode === 0;
+
 const account = () => practice.exchange.accounts.get(1001)!;
 const held = (stkcode: string) =>
   [...account().holdings.values()].find((row) => row.stkcode === stkcode && !row.schemeid)?.stkholdqty ?? 0;
@@ -165,6 +167,8 @@ it('a trader buys by keys, sells by a click on a bid, cancels, and exports what 
   })`);
   const bid = form.locator('.level.buy.best');
   await until('the setting', async () => {
+    // a question may come late
+    if (await main.getByRole('dialog', { name: '下单确认' }).isVisible()) return true;
     await bid.click();
     await main.waitForTimeout(500);
     return main.getByRole('dialog', { name: '下单确认' }).isVisible();
@@ -217,6 +221,16 @@ it('what a page says of instructions is done with those of the books, and its se
   await question.waitFor({ state: 'detached' });
   await ask(view, 'doTrade', { ...wish, num: '150' });
   expect(await heard(view, 'ETFDoOrderError')).toEqual({ errmsg: '交易数量非最小数量变动单位' });
+
+  // nobody is asked, and nothing goes out, when the line is back after long
+  await view.evaluate('heard.length = 0');
+  const before = practice.exchange.instrs.size;
+  practice.faults.add({ kind: 'drop', ms: 15_000 });
+  await ask(view, 'doTrade', { ...wish, num: '400' });
+  await main.getByText('下单：正在查询行情和证券信息').waitFor();
+  expect(await heard(view, 'ETFDoOrderError')).toEqual({ errmsg: expect.stringMatching(/未下单|未发送/) });
+  await until('the line', () => ask(view, 'queryOrSaveClientSetting', { type: 2, key: 'x' }).then(isAnswered), 30_000);
+  expect([await question.count(), practice.exchange.instrs.size]).toEqual([0, before]);
 
   const config_list = [{ paramname: 'etfArbitrageTradeSetting', paramvalue: '{"range_default":"3"}' }];
   expect(await ask(view, 'queryOrSaveClientSetting', { type: 1, config_list })).toMatchObject({ errcode: 0 });

@@ -14,13 +14,14 @@ import {
   opTypeConst,
   PBDicts,
   type RowOutcome,
+  raceTimeout,
   type SilencedQuestion,
   sub,
   systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { isHasPopup, tellOutcomes, toast } from '@ob/ui';
+import { isHasPopup, tellOutcomes, tellWhile, toast } from '@ob/ui';
 import type { BasketValues } from '../../baskets/common/basket-choice';
 import { type BasketLine, basketLines, basketRequest, sendLines } from '../../baskets/common/basket-request';
 import type { ComplianceAnswer } from '../../confirm-popups/common/compliance';
@@ -123,10 +124,22 @@ function accountOf(projectid: unknown): Account {
   return asset as Account;
 }
 
-/** The window may have come across none of them yet. */
-async function load(stocks: readonly Listed[]): Promise<void> {
-  await CacheStore.getStocksAsync(stocks);
+/**
+ * What the firm is asked before the user is. He hears what he waits for; and after so long neither a question comes nor an
+ * order goes out that he doesn't expect any more.
+ */
+async function asked<T>(caption: string, asking: Promise<T>): Promise<T> {
+  tellWhile(`${caption}：正在查询行情和证券信息…`, asking);
+  const found = await raceTimeout(
+    asking.then((answer) => ({ answer })),
+    STALE,
+  );
+  if (!found) throw new Refusal('行情和证券信息查询超时，未下单，请稍后重新操作');
+  return found.answer;
 }
+
+/** The window may have come across none of them yet. */
+const load = (stocks: readonly Listed[]): Promise<unknown> => CacheStore.getStocksAsync(stocks);
 
 async function mayGoOn({ projectid }: Account, bsflag: unknown, market: unknown): Promise<boolean> {
   return vaildNextFlow([{ projectid }], bsflag, market);
@@ -143,7 +156,8 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
   const { market, stkcode, bsflag } = order;
   const asset = accountOf(order.projectid);
   // its limits and last price are what the rules hold the order against
-  await Promise.all([load([order]), tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => undefined)]);
+  const quote = tradeRequestService.queryQuote([{ market, stkcode }]).catch(() => undefined);
+  await asked('下单', Promise.all([load([order]), quote]));
   const security = cache.stock(market, stkcode);
   const about = { market, stktype: security?.stktype ?? '', stkBlock: Object(security)['stkblock'], bsflag };
   const rules = getSDK(orderRulesRegistry, cache, { ...about, projectid: asset.projectid })?.sdk;
@@ -169,11 +183,12 @@ export async function orderStock(order: EtfOrder, left: Left, silence: Silence):
 export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<readonly RowOutcome[]> {
   const pressed = systemClock.passed();
   const asset = accountOf(order.projectid);
-  await load(order.rows);
+  const isBuy = order.side === 'buy';
+  const caption = isBuy ? '买入篮子' : '卖出篮子';
+  await asked(caption, load(order.rows));
   const fault = basketFault(cache, order);
   if (fault) throw new Refusal(fault);
   const shares = basketShares(cache, order, asset);
-  const isBuy = order.side === 'buy';
   const lacking = isBuy ? sub(moneyIn(shares), moneyForBuying(asset)) : 0;
   const [first, ...others] = shares;
   const rows = lacking > 0 ? [{ ...first, lacking }, ...others] : shares;
@@ -215,7 +230,6 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
   });
   const datas = basketLines(minstr, rows, values);
   const tips = underWayNote(cache.placedInstrs(), order);
-  const caption = isBuy ? '买入篮子' : '卖出篮子';
   return told(caption, await send({ datas }, { businessType: 'etf_arbitrage', tips, left }));
 }
 
@@ -223,8 +237,11 @@ export async function orderBasket(order: EtfBasketOrder, left: Left): Promise<re
 export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<readonly RowOutcome[]> {
   const asset = accountOf(order.projectid);
   const { market, ofcode, etfcode: stkcode } = order;
-  await load([{ market, stkcode }]);
-  const details = await tradeRequestService.queryETFDetail({ market, stkcode, chaneltype: order['chaneltype'] });
+  const caption = order.side === 'buy' ? '申购' : '赎回';
+  const asking = load([{ market, stkcode }]).then(() =>
+    tradeRequestService.queryETFDetail({ market, stkcode, chaneltype: order['chaneltype'] }),
+  );
+  const details = await asked(caption, asking);
   const parts = details.filter((row) => getStkid(row) && row['stkcode'] !== Constants.ETFSpecial.REDEMPTION_CASH);
   const input = issueInput(cache, { ...order, ofcode }, asset, parts);
   const { result, shouldDoOrder, errMsg } = fund.redemption.validate(input);
@@ -238,7 +255,6 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
     send: (request) => fund.redemption.instrOrderMulti(request),
     sent() {},
   });
-  const caption = order.side === 'buy' ? '申购' : '赎回';
   const tips = [errMsg, replacedNote(cache, order, parts)].filter(Boolean).join('；');
   return told(caption, await send({ datas: rows }, { businessType: 'etf_arbitrage', tips, left }));
 }
