@@ -28,7 +28,7 @@ export async function readSheets({ path, encoding = 'gbk', showsPercents = false
     ? ({ data: bytes, type: 'buffer' } as const)
     : ({ data: textOf(bytes, encoding), type: 'string' } as const);
   const book = read(source.data, { type: source.type, raw: !isBook, dense: true, cellNF: true, cellHTML: false });
-  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!, showsPercents));
+  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!, { showsPercents, isText: !isBook }));
 }
 
 function textOf(bytes: Buffer, encoding: string): string {
@@ -38,13 +38,19 @@ function textOf(bytes: Buffer, encoding: string): string {
   return iconv.decode(bytes, found ?? encoding);
 }
 
-function sheetOf(name: string, sheet: WorkSheet, showsPercents: boolean): Sheet {
+function sheetOf(
+  name: string,
+  sheet: WorkSheet,
+  { showsPercents, isText }: { showsPercents: boolean; isText: boolean },
+): Sheet {
   // as far as there are cells: what a file claims to hold may be a million empty lines
   const lines = ((sheet['!data'] ?? []) as (CellObject | undefined)[][]).flatMap((cells) => {
     const line = Array.from(cells ?? [], (cell) => textIn(cell, showsPercents));
     return line.some(Boolean) ? [line] : [];
   });
   const [headers = [], ...rows] = lines;
+  const split = isText && rows.find((line) => line.length > headers.length && hasSplitNumber(line));
+  if (split) throw new SheetFault(`“${split[0]}”一行的内容多于列名：数字中不能有逗号，请改正后导入`);
   const twice = headers.find((header, at) => header && headers.indexOf(header) !== at);
   if (twice) throw new SheetFault(`“${name}”中有两列名为“${twice}”`);
   // a column without a caption keeps its place: some files are read by that alone
@@ -56,6 +62,10 @@ function sheetOf(name: string, sheet: WorkSheet, showsPercents: boolean): Sheet 
     rows: rows.map((line) => Object.fromEntries(captions.map((header, at) => [header, line[at] ?? '']))),
   };
 }
+
+/** "1,000" is two cells of a text table, and all behind it are another column's. */
+const hasSplitNumber = (line: readonly string[]): boolean =>
+  line.some((cell, at) => /^-?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?$/.test(line[at + 1] ?? ''));
 
 function textIn(cell: CellObject | undefined, showsPercents: boolean): string {
   if (cell?.v === undefined || cell.v === null) return '';

@@ -8,6 +8,8 @@ export interface CsvLine {
   readonly line: number;
   readonly text: string;
   readonly row: TradeRow;
+  /** Values without a column: with a comma in a number all that stand behind it are another column's. */
+  readonly hasMore: boolean;
 }
 
 export interface CsvTable {
@@ -25,7 +27,8 @@ export function parseOrderCsv(text: string): CsvTable {
     if (!text.trim()) return [];
     const values = splitLine(text);
     const row = Object.fromEntries(keys.map((key, column) => [key, values[column] ?? '']));
-    return [{ line: index + 2, text, row }];
+    const hasMore = values.slice(keys.length).some((value) => value.trim());
+    return [{ line: index + 2, text, row, hasMore }];
   });
   return { keys, lines, cutOff: isCutOff(heading, rest) ? lines.at(-1) : undefined };
 }

@@ -67,6 +67,14 @@ it('makes no order of a last row that lacks columns which all others have', () =
   ]);
 });
 
+it('orders no 200 where 200,000 were meant', () => {
+  const read = (rows: string) => readRawOrders(kindOf('instr'), `local_report_no,qty\n${rows}`);
+  expect(read('a,200,000\nb,2,\n')).toMatchObject({
+    found: { effective: 1, invalid: 1, minModeData: ['local_report_no,qty\nb,2,\n'] },
+    faults: [{ message: expect.stringMatching(/^第2行：.*逗号.*未发送/) }],
+  });
+});
+
 const context: RowContext = {
   ...{
     uname: '王经理',

@@ -31,7 +31,7 @@ export function readOrders(kind: OrderKind, text: string, context: RowContext): 
   const { keys, lines, cutOff } = parseOrderCsv(text);
   if (!keys.includes('projectid') && !keys.includes(rowNo)) return undefined;
   const file = fileOf(kind, context);
-  const faults = lines.flatMap((one) => (one === cutOff ? cutOffFault(one, rowNo) : file.take(one.row, one.line)));
+  const faults = lines.flatMap((one) => brokenFault(one, cutOff, rowNo) ?? file.take(one.row, one.line));
   const faulty = new Set(faults.map(({ line }) => line));
   const { data, effective } = file;
   return {
@@ -56,8 +56,9 @@ export function readRawOrders(
   const known = new Map<RowNo, number>();
   const faults: RowFault[] = [];
   const fresh = lines.filter((one) => {
-    if (one === cutOff) {
-      faults.push(cutOffFault(one, rowNo));
+    const broken = brokenFault(one, cutOff, rowNo);
+    if (broken) {
+      faults.push(broken);
       return false;
     }
     const { line, row } = one;
@@ -83,10 +84,13 @@ export function readRawOrders(
   };
 }
 
-const cutOffFault = ({ line, row }: CsvLine, rowNo: string): RowFault => ({
-  ...{ line, row, no: nameByLine(textOf(row[rowNo]), line) },
-  message: `第${line}行：内容不完整，本行未发送`,
-});
+/** Of a line that doesn't say what it is meant to: nobody knows which value is whose. */
+function brokenFault(one: CsvLine, cutOff: CsvLine | undefined, rowNo: string): RowFault | undefined {
+  const { line, row, hasMore } = one;
+  const reason = one === cutOff ? '内容不完整' : hasMore && '内容多于列名（数字中不能有逗号）';
+  if (!reason) return undefined;
+  return { line, row, no: nameByLine(textOf(row[rowNo]), line), message: `第${line}行：${reason}，本行未发送` };
+}
 
 const valuesOf = (keys: readonly string[], row: TradeRow) => keys.map((key) => row[key]);
 
