@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
+import { type Practice, startPractice } from './firm';
 import { beginAnew, end, type Left, leave, type Running, takeAsItIs, takeLeft } from './left-terminal';
 import { logIn, press, type RunningTerminal, root, startTerminal, until } from './terminal';
 

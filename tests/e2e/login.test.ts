@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
 import type { Bridge } from '../../shared/page/bridge';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: Bridge;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, root, startTerminal, until } from './terminal';
 
 let userData: string;

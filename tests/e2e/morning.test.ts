@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
+import { type Practice, startPractice } from './firm';
 import { logIn, press, type RunningTerminal, root, startTerminal, until } from './terminal';
 
 // A whole morning without a mouse: no test helps the hands by giving the focus to anything.

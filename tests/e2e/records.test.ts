@@ -10,8 +10,8 @@ import { bustle } from '../../practice/common/exchange/bustle';
 import { randomOf } from '../../practice/common/random';
 import { projectIds } from '../../practice/common/seed-projects';
 import { SEED_USERS } from '../../practice/common/seed-users';
-import { type Practice, startPractice } from '../../practice/node/practice';
 import type { BridgeGlobals } from '../../shared/page/bridge';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 // Whatever happens to the line, the page or the disk, the local tables and the trading window's cache must have what the

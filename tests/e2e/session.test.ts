@@ -6,8 +6,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CONTENT_FILES } from '../../base/backend/common/content-files';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
 import { PRACTICE_PASSWORD } from '../../practice/common/seed-users';
-import { type Practice, startPractice } from '../../practice/node/practice';
 import { connect } from '../../practice/node/test-terminal';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 // From the login button to the main window, and what becomes of a session there. One terminal serves all users: the main

@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer, type Server, type Socket } fro
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 // The network hangs with an order on its way, and the user starts again.

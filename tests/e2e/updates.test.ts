@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync }
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { type Practice, startPractice } from '../../practice/node/practice';
+import { type Practice, startPractice } from './firm';
 import { type RunningTerminal, startTerminal, until } from './terminal';
 
 declare const OB: {

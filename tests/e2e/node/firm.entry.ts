@@ -1,0 +1,1 @@
+export { startPractice } from '../../../practice/node/practice';
