@@ -130,17 +130,19 @@ export async function press(page: Page, ...keys: string[]): Promise<void> {
   }
 }
 
+/** Looks less often at what takes longer: each look is work for the terminal, too. */
 export async function until<T>(
   what: string,
   look: () => T | undefined | Promise<T | undefined>,
   ms = 20_000,
 ): Promise<T> {
-  const end = Date.now() + ms;
+  const begin = Date.now();
   for (;;) {
     const found = await look();
     if (found) return found;
-    if (Date.now() > end) throw new Error(`Waited ${ms} ms in vain for ${what}`);
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    const waited = Date.now() - begin;
+    if (waited > ms) throw new Error(`Waited ${ms} ms in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, Math.min(Math.max(20, waited / 10), 100)));
   }
 }
 
