@@ -77,7 +77,10 @@ export async function beginAnew(terminal: RunningTerminal): Promise<void> {
   const main = await terminal.page('main');
   await main.evaluate(() => {
     localStorage.clear();
-    OB.ipc.channel('config').postMessage({ type: 'clear', what: 'all' });
+    // what loads sooner has the look of the user before, and views keep it
+    const cleared = new Promise<void>((resolve) => void OB.config.onClear(() => resolve()));
+    OB.config.clear('all');
+    return cleared;
   });
   await main.clearPageErrors();
   await main.reload();

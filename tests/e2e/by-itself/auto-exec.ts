@@ -67,15 +67,16 @@ it('nothing is handed on or ordered twice, and nothing forgotten, however often 
 }, 120_000);
 
 it('tells what went out as the line broke, and leaves it to who has looked to order it', async () => {
-  const before = placed().length;
-  const orders = vi.spyOn(practice.exchange, 'order');
   await main.getByRole('switch', { name: '自动审批' }).click();
+  place(60);
+  await until('the end of all approvals', () => placed().every(({ transfer_location }) => transfer_location !== 1));
+  // one may be left of the test before
+  const own = placed().filter(({ orderqty }) => !orderqty);
+  const left = () => own.filter(({ orderqty }) => !orderqty).length;
+  const orders = vi.spyOn(practice.exchange, 'order');
+  practice.faults.add({ kind: 'drop', funcid: PB_LBM.BATCH_ORDER, after: 5 });
   await main.getByRole('tab', { name: '指令执行' }).click();
   await main.getByRole('switch', { name: '自动执行' }).click();
-  practice.faults.add({ kind: 'drop', funcid: PB_LBM.BATCH_ORDER, after: 5 });
-  place(60);
-  const own = () => placed().slice(before);
-  const left = () => own().filter(({ orderqty }) => !orderqty).length;
   const told = main.getByText(/条指令已自动发送，尚未见结果，不会自动重发/);
   // how many are on their way just then is the line's affair
   await until('the orders, or a word', async () => !left() || (await told.count()), 60_000);
@@ -87,6 +88,6 @@ it('tells what went out as the line broke, and leaves it to who has looked to or
     await main.keyboard.press('Enter');
   }
   await until('all', () => !left());
-  const calls = own().map((row) => orders.mock.calls.filter(([instr]) => instr === row).length);
+  const calls = own.map((row) => orders.mock.calls.filter(([instr]) => instr === row).length);
   expect(new Set(calls)).toEqual(new Set([1]));
 }, 120_000);
