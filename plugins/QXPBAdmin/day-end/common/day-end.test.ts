@@ -358,6 +358,21 @@ test.each([
   expect([ran(), firm.notices]).toEqual([[11, 12, 13], [expect.stringContaining(told)]]);
 });
 
+test('who was refused what a colleague did in the same moment hears that the rest of the step is left', async () => {
+  beginDay();
+  const { answers } = firm;
+  firm.answers = (funcid, params) => {
+    const answer = answers(funcid, params);
+    // it fails here, and is done by then
+    if (funcid === 12) answers(12, params);
+    return answer;
+  };
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  await day.start();
+  expect([ran(), firm.notices]).toEqual([[11, 12], [expect.stringContaining('步骤10的其余部分未执行')]]);
+});
+
 test('who stops between two steps stops the second, too', async () => {
   beginDay();
   // that one fails only once

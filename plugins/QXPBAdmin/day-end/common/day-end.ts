@@ -126,8 +126,13 @@ export class DayEnd {
     if (step !== first) await component.refresh();
     if (this.isStopping) return undefined;
     const isDone = await component.doStep();
+    const { fault } = component;
     await this.refresh(true);
     const isWhole = this.steps.some((one) => one.stepno === stepno && one.batchno === batchno && isStepDone(one));
+    // a colleague has done what failed here, and nobody sees any more why nothing goes on
+    if (fault && !component.fault && !isWhole) {
+      this.host.notice(`${fault.title}，现已完成。${step.stepname}的其余部分未执行，请核对后再操作`);
+    }
     const follows = this.steps.find((one) => one.stepno > stepno && !isStepDone(one));
     if (!isWhole || !goesOn || !follows || this.isStopping || this.stale) return undefined;
     // a colleague may be at it, too: what both begin would be done twice
