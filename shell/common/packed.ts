@@ -210,40 +210,37 @@ let firsts: First[] = [];
 /** The first record of its kind in a message: those that follow are copies of it. */
 interface First {
   readonly shape: Shape;
-  readonly parts: Parts;
+  readonly record: Row;
 }
-
-/** V8 copies a record of up to 126 names a hundred times faster than a longer one. So long ones are copied in two parts. */
-type Parts = readonly [Row, Row?];
-const LONGEST_PART = 120;
 
 /** Records of the same names, in whatever message: to V8 they are of one kind, so that whoever reads them is fast too. */
 interface Shape {
   readonly names: readonly string[];
-  readonly parts: Parts;
-  readonly copy: (parts: Parts) => Row;
+  /** Without values. */
+  readonly empty: Row;
+  readonly copy: (record: Row) => Row;
 }
 
 let shapes: Shape[] = [];
 const MOST_SHAPES = 200;
 /** V8 learns for each place in a program which kind of record is copied there, and is fast while it is always the same. */
-const copyShort = ([record]: Parts): Row => ({ ...record });
+const copyShort = (record: Row): Row => ({ ...record });
 const copies: readonly Shape['copy'][] = [
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-  ([record]) => ({ ...record }),
-];
-const copiesOfLong: readonly Shape['copy'][] = [
-  ([head, tail]) => ({ ...head, ...tail }),
-  ([head, tail]) => ({ ...head, ...tail }),
-  ([head, tail]) => ({ ...head, ...tail }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
+  (record) => ({ ...record }),
 ];
 const FEW = 12;
+/** A record that gets more names than this one by one becomes a table to V8, which is a hundred times slower to copy. */
+const LONGEST_PART = 120;
 
 /**
  * Short texts that were read lately. Codes and names repeat in thousands of records that a page keeps, and finding one
@@ -313,39 +310,37 @@ function takeList(): unknown[] {
 function takeFirst(): Row {
   const shape = shapeOf(takeList() as string[]);
   const { names } = shape;
-  const record = shape.copy(shape.parts);
+  const record = shape.copy(shape.empty);
   for (const name of names) record[name] = take();
-  if (names.length) firsts.push({ shape, parts: partsOf(names, record) });
+  if (names.length) firsts.push({ shape, record });
   return record;
 }
 
 function shapeOf(names: readonly string[]): Shape {
   const known = shapes.find((shape) => isSame(shape.names, names));
   if (known) return known;
-  const places = names.length > LONGEST_PART ? copiesOfLong : copies;
-  const others = shapes.filter((shape) => places.includes(shape.copy)).length;
-  const copy = names.length > FEW ? (places[others % places.length] as Shape['copy']) : copyShort;
-  const shape = { names, parts: partsOf(names, {}), copy };
+  const others = shapes.filter((shape) => copies.includes(shape.copy)).length;
+  const copy = names.length > FEW ? (copies[others % copies.length] as Shape['copy']) : copyShort;
+  const shape = { names, empty: emptyRecord(names), copy };
   if (shapes.length === MOST_SHAPES) shapes = [];
   shapes.push(shape);
   return shape;
 }
 
-function partsOf(names: readonly string[], record: Row): Parts {
+function emptyRecord(names: readonly string[]): Row {
   const part = (some: readonly string[]) => {
     const built: Row = {};
-    for (const name of some) built[name] = record[name];
-    // what was built name by name may be a table to V8, which is slow to copy
+    for (const name of some) built[name] = undefined;
+    // what was built name by name may be a table to V8
     return { ...built };
   };
-  const head = part(names.slice(0, LONGEST_PART));
-  return names.length > LONGEST_PART ? [head, part(names.slice(LONGEST_PART))] : [head];
+  return { ...part(names.slice(0, LONGEST_PART)), ...part(names.slice(LONGEST_PART)) };
 }
 
 function takeRecord(): Row {
-  const { shape, parts } = firsts[takeCount()] as First;
+  const { shape, record: first } = firsts[takeCount()] as First;
   const { names, copy } = shape;
-  const record = copy(parts);
+  const record = copy(first);
   for (let at = 0; at < names.length; at++) {
     if (input[next] === SAME) next++;
     else record[names[at] as string] = take();
