@@ -33,6 +33,9 @@ export function parseOrderCsv(text: string): CsvTable {
   return { keys, lines, cutOff: isCutOff(heading, rest) ? lines.at(-1) : undefined };
 }
 
+/** Nobody knows which of two quantities is meant. */
+export const hasTwins = (keys: readonly string[]): boolean => keys.some((key, at) => key && keys.indexOf(key) !== at);
+
 /** A tab that nothing closes is no quote: it must not join what stands behind it. */
 const VALUE = /\t([^\t]*)\t(?=,|$)|([^,]*)/y;
 

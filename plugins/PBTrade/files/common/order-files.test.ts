@@ -75,6 +75,11 @@ it('orders no 200 where 200,000 were meant', () => {
   });
 });
 
+it('takes no file that names a quantity twice', () => {
+  expect(readRawOrders(kindOf('instr'), 'local_report_no,qty,qty,,\na,100,200,,\n')).toBeUndefined();
+  expect(readRawOrders(kindOf('instr'), 'local_report_no,qty,,\na,100,,\n')?.found.effective).toBe(1);
+});
+
 const context: RowContext = {
   ...{
     uname: '王经理',

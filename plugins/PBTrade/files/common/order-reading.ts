@@ -4,7 +4,7 @@ import { rowText } from './day-record';
 import type { FileOrderInit, FileRecord, ResultRows, RowNo, ScanStart } from './file-orders';
 import { InstrFile, nameByLine, type RowFault } from './instr-file';
 import { NumberedFile } from './numbered-file';
-import { type CsvLine, parseOrderCsv } from './order-csv';
+import { type CsvLine, hasTwins, parseOrderCsv } from './order-csv';
 import type { OrderKind } from './order-kinds';
 import type { RowContext } from './row-context';
 import { checkTaskRow, taskNumbers } from './task-row';
@@ -29,7 +29,7 @@ function fileOf({ kind }: OrderKind, context: RowContext): InstrFile | NumberedF
 export function readOrders(kind: OrderKind, text: string, context: RowContext): ReadOrders | undefined {
   const { rowNo } = kind;
   const { keys, lines, cutOff } = parseOrderCsv(text);
-  if (!keys.includes('projectid') && !keys.includes(rowNo)) return undefined;
+  if ((!keys.includes('projectid') && !keys.includes(rowNo)) || hasTwins(keys)) return undefined;
   const file = fileOf(kind, context);
   const faults = lines.flatMap((one) => brokenFault(one, cutOff, rowNo) ?? file.take(one.row, one.line));
   const faulty = new Set(faults.map(({ line }) => line));
@@ -52,7 +52,7 @@ export function readRawOrders(
   sent: ReadonlyMap<RowNo, string> = new Map(),
 ): ReadOrders | undefined {
   const { keys, lines, cutOff } = parseOrderCsv(text);
-  if (!keys.includes(rowNo)) return undefined;
+  if (!keys.includes(rowNo) || hasTwins(keys)) return undefined;
   const known = new Map<RowNo, number>();
   const faults: RowFault[] = [];
   const fresh = lines.filter((one) => {
@@ -87,7 +87,7 @@ export function readRawOrders(
 /** Of a line that doesn't say what it is meant to: nobody knows which value is whose. */
 function brokenFault(one: CsvLine, cutOff: CsvLine | undefined, rowNo: string): RowFault | undefined {
   const { line, row, hasMore } = one;
-  const reason = one === cutOff ? '内容不完整' : hasMore && '内容多于列名（数字中不能有逗号）';
+  const reason = one === cutOff ? '内容不完整' : hasMore && '内容多于列名，请检查是否多了逗号';
   if (!reason) return undefined;
   return { line, row, no: nameByLine(textOf(row[rowNo]), line), message: `第${line}行：${reason}，本行未发送` };
 }

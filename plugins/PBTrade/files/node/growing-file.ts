@@ -3,7 +3,7 @@ import { type FileHandle, mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type Clock, type Disposable, processLog } from '@ob/trade';
 import { diskFaultOf } from '../common/disk-errors';
-import { parseOrderCsv } from '../common/order-csv';
+import { hasTwins, parseOrderCsv } from '../common/order-csv';
 import { dayOf, momentOf, nameWithMoment, type OrderKind } from '../common/order-kinds';
 import { readBytes, writeBytes } from './disk';
 import { decode } from './file-text';
@@ -149,7 +149,8 @@ export class GrowingFile {
       return this.read(file);
     }
     // names of columns are the same in all encodings
-    if (!parseOrderCsv(decode(heading, 'utf8')).keys.includes(this.kind.rowNo)) return this.isStuck('文件格式错误');
+    const { keys } = parseOrderCsv(decode(heading, 'utf8'));
+    if (!keys.includes(this.kind.rowNo) || hasTwins(keys)) return this.isStuck('文件格式错误');
     if (lines.length) {
       const readTo = from + lines.length;
       const marks = await this.copy(file, lines, from);

@@ -62,7 +62,7 @@ export class OrderIntake {
     const text = decode(content, this.code);
     const read = scan.isSpeedMode ? readRawOrders(kind, text) : readOrders(kind, text, this.contextOf(scan));
     if (read) await this.accept(file, kind, read);
-    else await this.refuse(this.blankOf(file, kind), title, '文件格式错误：第1行不是列名');
+    else await this.refuse(this.blankOf(file, kind), title, '文件格式错误：第1行不是列名，或有重复的列名');
   }
 
   /** What a growing file has got. */
