@@ -331,10 +331,11 @@ export async function buyAtLimit(page, { business, account, accounts, projectid,
   return { ...answer, asked: [] };
 }
 
+// messages of something else may stand in the same dialog
 const runVerdicts = [
-  [/未知/, 'unknown'],
-  [/失败/, 'refused'],
-  [/成功/, 'done'],
+  [/结果未知/, 'unknown'],
+  [/运行失败/, 'refused'],
+  [/运行成功/, 'done'],
 ];
 
 /** A strategy of the user's own: its instance has a name by which the platform tells it from others. */

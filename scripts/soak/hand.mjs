@@ -35,7 +35,7 @@ export async function openMenu(page, name) {
     await message.click({ timeout: 500 }).catch(() => {});
   const menus = page.locator('.menu-tabs');
   // he may have gone to another plugin
-  if (!(await menus.first().isVisible())) await page.locator('.plugin-bar .AppBar-PBTrade').click({ timeout: 15_000 });
+  if (!(await menus.first().isVisible())) await page.locator('.plugin-bar .AppBar-PBTrade').click({ timeout: 5000 });
   await menus.getByRole('tab', { name }).first().click({ timeout: 15_000 });
 }
 
