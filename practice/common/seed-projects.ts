@@ -92,6 +92,12 @@ export function projectIds(projects: number | readonly number[]): number[] {
   return Array.from({ length: projects }, (_, index) => FIRST_PROJECT + index);
 }
 
+/** Asked for each account of each user, and for each order. */
+export function hasProject(projects: number | readonly number[], projectid: number): boolean {
+  if (typeof projects !== 'number') return projects.includes(projectid);
+  return Number.isInteger(projectid) && projectid >= FIRST_PROJECT && projectid < FIRST_PROJECT + projects;
+}
+
 /** The first account for shares of each product is hedged with its account for futures, in a scheme that both have. */
 function hedgeScheme({ projectid, busiflag }: Project): [schemeid: number, name: string][] {
   const place = (projectid - FIRST_PROJECT) % kinds.length;

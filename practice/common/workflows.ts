@@ -9,7 +9,7 @@ import {
   WorkflowUserStatus,
 } from '../../base/core/common/trade/workflow';
 import { flowType_const as flow, marketType } from '../../base/core/common/vocabulary/codes';
-import { type Project, projectIds } from './seed-projects';
+import { hasProject, type Project } from './seed-projects';
 import { SEED_USERS, type SeedUser } from './seed-users';
 
 // The ways that the firm's instructions take: who may place them, to whom they go next, and who decides that.
@@ -182,7 +182,7 @@ export function nameOf(userid: number): string {
 function seedWorkflows({ projectid, flowtype }: Project): FirmWorkflow[] {
   const holders = (post: string) =>
     SEED_USERS.filter(
-      ({ projects, posts = 'im' }) => posts.split(',').includes(post) && projectIds(projects).includes(projectid),
+      ({ projects, posts = 'im' }) => posts.split(',').includes(post) && hasProject(projects, projectid),
     ).map(({ uid }) => uid);
   const managers = holders('im');
   const common = { projectid, flowtype, bsflags: ALL_BSFLAG, markets: ALL_MARKET, isExempt: true };

@@ -2,7 +2,7 @@ import { numberOf, splitList, type TradeRow, textOf } from '../../../base/core/c
 import { ALL_MARKET, WorkflowMode } from '../../../base/core/common/trade/workflow';
 import { flowType_const as flow, pb_post_val as posts } from '../../../base/core/common/vocabulary/codes';
 import { clientOf, fundAccountOf } from '../base-info/accounts';
-import { type Project, projectIds } from '../seed-projects';
+import { hasProject, type Project } from '../seed-projects';
 import type { SeedUser } from '../seed-users';
 import type { FirmWorkflow, FirmWorkflows } from '../workflows';
 
@@ -128,9 +128,7 @@ export function saveWorkflow({ workflows, projects, users }: WorkflowDesk, param
   const stranger = nodes.flat().find((uid) => !users.some((user) => user.uid === uid));
   if (stranger) return `用户${stranger}不存在`;
   // who may not see the account could never let its instructions pass
-  const outsider = nodes
-    .flat()
-    .find((uid) => !projectIds(users.find((user) => user.uid === uid)!.projects).includes(projectid));
+  const outsider = nodes.flat().find((uid) => !hasProject(users.find((user) => user.uid === uid)!.projects, projectid));
   if (outsider) return `用户${outsider}没有该资产单元的权限`;
   const last = hasEnd ? [{ head: numberOf(params[`head_${ender}`]), offline: textOf(params[`${ender}nolog`]) }] : [];
   const ends = [

@@ -95,14 +95,14 @@ export class Account {
     return none;
   }
 
-  /** Of something that the account has none of. It isn't in the books. */
+  /** Of something that the account has none of. It isn't in the books. Written out, as it's made for thousands. */
   noHolding(security: Security, direction: string, part: Part = {}): HoldingRow {
-    const { kid, ...keys } = this.keysOf(security, direction, part);
+    const keys = this.keysOf(security, direction, part);
+    const { fundid, projectid, combid, schemeid, market, stkcode, stkid, hedgeflag, secuid, kid } = keys;
     const { stktype, name: stkname } = security;
-    const schemename = this.schemes.get(keys.schemeid) ?? '';
+    const schemename = this.schemes.get(schemeid) ?? '';
     return {
-      ...keys,
-      kid,
+      ...{ fundid, projectid, combid, schemeid, market, stkcode, stkid, direction, hedgeflag, kid },
       ...{ schemename, schemestatus: SchemeStatus.Normal, targetqty: 0, investtype: '0' },
       ...{ stktype, stkname },
       ...{ convertunit: security.multiplier, marginrate: security.margin },
@@ -123,6 +123,7 @@ export class Account {
       },
       ...{ buyqty: 0, buybal: 0, saleqty: 0, salebal: 0, instrfrozen_qty: 0, orderfrozen_qty: 0 },
       putback: 0,
+      ...(secuid && { secuid }),
     };
   }
 

@@ -31,7 +31,7 @@ import { allotmentRows } from '../../common/exchange/subscriptions';
 import { fundProductSets } from '../../common/fund-products';
 import { productRow } from '../../common/holding-reports';
 import type { Securities, Security } from '../../common/securities';
-import { type Project, projectIds } from '../../common/seed-projects';
+import { hasProject, type Project, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -44,7 +44,7 @@ export const accountDataHandlers: Handlers = {
   [PB_LBM.ACCOUNT_ACTIVE]({ params, session }, { projects }) {
     const projectid = numberOf(params.projectid);
     const project = projects.find((one) => one.projectid === projectid);
-    if (!project || !projectIds(session.user.projects).includes(projectid)) return refuse(-1, '没有该资产单元');
+    if (!project || !hasProject(session.user.projects, projectid)) return refuse(-1, '没有该资产单元');
     project.isActive = true;
     return { sets: [[{ projectid, fundacctstatus: asset_fundacctstatus.yes }]] };
   },
@@ -218,7 +218,7 @@ function ofAccount(busiflag: string, rows: (project: Project, params: TradeRow, 
   return ({ params, session }: UserCall, firm: Firm): Reply => {
     const projectid = numberOf(params.projectid);
     const project = firm.projects.find((one) => one.projectid === projectid);
-    if (!project || !projectIds(session.user.projects).includes(projectid)) return refuse(-1, '没有该资产单元的权限');
+    if (!project || !hasProject(session.user.projects, projectid)) return refuse(-1, '没有该资产单元的权限');
     if (project.busiflag !== busiflag) return refuse(-1, '资产单元没有该业务');
     return { sets: [rows(project, params, firm)] };
   };

@@ -6,7 +6,7 @@ import type { Declaration } from '../../common/agreements/agreements';
 import type { Pledged } from '../../common/agreements/contracts';
 import { loanQuote, repoQuotes } from '../../common/agreements/quotes';
 import { stkidOf } from '../../common/bonds/terms';
-import { projectIds } from '../../common/seed-projects';
+import { hasProject, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -67,7 +67,7 @@ export const agreementHandlers: Handlers = {
 
   [PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO]({ params, session }, { exchange }) {
     const { projectid, sno, clear_date } = texts(params, 'projectid', 'sno', 'clear_date');
-    if (!projectIds(session.user.projects).includes(Number(projectid))) return refuse(-1, '没有该资产单元的权限');
+    if (!hasProject(session.user.projects, Number(projectid))) return refuse(-1, '没有该资产单元的权限');
     const own = [...exchange.contracts.of(Number(projectid))];
     const found = own.find(({ contract, side }) => exchange.contracts.row(contract, side)['hs_contract_id'] === sno);
     if (!found) return refuse(-1, `合约编号不存在：${sno}`);

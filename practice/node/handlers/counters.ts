@@ -20,7 +20,7 @@ import { dealOf, isOfIssuer } from '../../common/exchange/deals';
 import { heldFor } from '../../common/exchange/standard-bonds';
 import { quoteRepoQuestions } from '../../common/quote-repos';
 import type { Security } from '../../common/securities';
-import { projectIds } from '../../common/seed-projects';
+import { hasProject, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse, texts } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -364,7 +364,7 @@ function pairs(list: unknown): TradeRow {
 function ofAccount(answer: (params: TradeRow, projectid: number, firm: Firm) => Reply) {
   return ({ params, session }: UserCall, firm: Firm): Reply => {
     const projectid = numberOf(params['projectid']);
-    const isOwn = projectIds(session.user.projects).includes(projectid);
+    const isOwn = hasProject(session.user.projects, projectid);
     return isOwn ? answer(params, projectid, firm) : refuse(-1, '没有该资产单元的权限');
   };
 }

@@ -20,7 +20,7 @@ import { agreedTermsOf, isWanted } from '../../common/exchange/instr-notes';
 import type { InstrLine, InstrRow, Outcome } from '../../common/exchange/rows';
 import { taskProgress } from '../../common/exchange/task-progress';
 import { bannedBy, trialOf } from '../../common/risk/risk-desk';
-import { projectIds } from '../../common/seed-projects';
+import { hasProject, projectIds } from '../../common/seed-projects';
 import { type Call, type Handlers, type Reply, refuse } from '../calls';
 import type { Firm } from '../firm';
 import type { Session } from '../logins';
@@ -518,7 +518,7 @@ export function letter(code: unknown): string {
 }
 
 export function trades({ user }: Session, projectid: number): boolean {
-  return projectIds(user.projects).includes(projectid) && !user.lookedAt.has(projectid);
+  return hasProject(user.projects, projectid) && !user.lookedAt.has(projectid);
 }
 
 /** Whoever may not place instructions for an account takes none back, either. */
