@@ -164,6 +164,8 @@ it('a sale that is declared on the platform is taken by another user, at the pri
   close();
   expect(answer.errcode ?? 0).toBe(0);
   await until('the trade', () => holdingOf(HELD).stkholdqty === before - 100);
+  // a list that was opened just before stays there
+  await page().getByRole('radiogroup', { name: '今日记录' }).getByText('今日指令').click();
   const list = page().locator('.GridRow:visible', { hasText: '固收卖出' });
   await until('the list', async () => (await list.innerText()).includes('全部成交'));
   expect(await list.innerText()).toContain('101.967');
