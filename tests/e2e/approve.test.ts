@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
-import { logInFirst, main, practice } from './logged-in';
+import { closeMessages, logInFirst, main, practice } from './logged-in';
 import { logIn, startTerminal, until } from './terminal';
 
 // An approver answers what a manager has placed for a product that wants his consent.
@@ -101,6 +101,16 @@ it('who wants no question gets none while more keeps coming, and passes only wha
   await main.waitForTimeout(600);
   await main.keyboard.press('F10');
   await until('the late one', () => !isWith(late, APPROVER));
+  // records tell as much as an answer that is lost
+  for (const funcid of [PB_LBM.BATCH_INSTR_DISPATCH, PB_LBM.CMTL_INSTRANSFER])
+    practice.faults.add({ kind: 'lose', funcid });
+  place('600074');
+  await row('600074').waitFor();
+  await main.waitForTimeout(600);
+  await closeMessages();
+  await main.keyboard.press('F10');
+  await main.getByText('通过：成功 1 条').waitFor({ timeout: 5000 });
+  practice.faults.clear();
   // nor does he wait for a slow firm
   for (const funcid of [PB_LBM.BATCH_INSTR_DISPATCH, PB_LBM.CMTL_INSTRANSFER])
     practice.faults.add({ kind: 'late', funcid, ms: 8000 });

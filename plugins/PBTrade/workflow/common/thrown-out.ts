@@ -31,7 +31,8 @@ const CORRECTED = 10_000;
 const isThrownOut = (record: TradeRow) => textOf(record[F.FN_EX_INSTRSTATUS]) === instr_status_const.OrderFail;
 const reasonIn = (record: TradeRow) => `${textOf(record[F.FN_REMARK]) || NO_REASON}，委托已作废`;
 
-const countOf = (record: TradeRow | undefined) => numberOf(record?.[F.FN_ORDER_COUNTS]) || 0;
+/** How often the instruction was ordered. */
+export const countOf = (record: TradeRow | undefined) => numberOf(record?.[F.FN_ORDER_COUNTS]) || 0;
 
 /**
  * Sends orders for instructions, and gives those of them as refused that the exchange has thrown out. `advice`: what of it

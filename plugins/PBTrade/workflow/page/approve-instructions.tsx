@@ -22,8 +22,10 @@ import { countsByKind } from '../common/approval-kinds';
 import { type Answer, type ApproveHost, approveInstructions, executeInstr, type Said } from '../common/approve';
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
+import { handsOf } from '../common/hands';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
-import { heardOfExchange } from '../common/thrown-out';
+import { heardOfRecords } from '../common/seen-answers';
+import { countOf, heardOfExchange } from '../common/thrown-out';
 import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { exchangeHost } from './exchange-host';
@@ -63,7 +65,18 @@ const rules: ApproveHost['rules'] = {
       orderAdapter: (rows: readonly TradeRow[]) => stock.approveOrder({ datas: rows, opType, again }),
     };
     const ordered = opType === ApproveResult.REJECT ? [] : others.filter(isOrderedNow);
-    const sendOthers = () => stock.approveOrder({ ...approval, datas: others });
+    const atExchange = new Map(ordered.map((row) => [row[F.FN_KID], countOf(exchangeHost.record(row[F.FN_KID]))]));
+    const handOf = handsOf(User.PB_USERINFO.uid);
+    const wanted = opType === ApproveResult.REJECT ? 'refused' : 'passed';
+    const isSeen = (record: TradeRow, isInTime: boolean) => {
+      const before = atExchange.get(record[F.FN_KID]);
+      if (before === undefined) return handOf(record) === wanted;
+      // by himself, since he has pressed
+      const isOwn = textOf(record[F.FN_ORDEROPERID]) === textOf(User.PB_USERINFO.uid);
+      return !isInTime && isOwn && countOf(record) > before;
+    };
+    const sendOthers = () =>
+      heardOfRecords(exchangeHost, others, isSeen, () => stock.approveOrder({ ...approval, datas: others }));
     const outcomes = [
       hedges.length ? HedgeInstrApproveExec({ ...hedgeHost, adapter }, hedges) : [],
       others.length ? heardOfExchange(exchangeHost, ordered, sendOthers, leftToDo) : [],

@@ -16,10 +16,9 @@ import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
-import { SamePress } from '../../rules/common/same-press';
 import type { Answer } from '../common/approve';
 import { type Hand, type HandCounts, type HandOf, HandTally, handsOf } from '../common/hands';
-import { InSight, meantBy, READING } from '../common/in-sight';
+import { InSight, meantBy } from '../common/in-sight';
 import { instructionsToExecute } from '../common/others-instructions';
 import { ReadMarks } from '../common/read-marks';
 import { answerWithConfirm, isAskedAbout } from './approve-instructions';
@@ -35,15 +34,11 @@ const { CalcInstrChange, LoadingProgress } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
 
 const sight = perUser(() => new InSight(systemClock));
-const presses = new SamePress(systemClock, READING);
 
 /** What its manager has changed, or wants back, since a moment is another thing than was meant. */
-async function answer(ticked: readonly TradeRow[], wanted: Answer): Promise<readonly TradeRow[] | undefined> {
+function answer(ticked: readonly TradeRow[], wanted: Answer): Promise<readonly TradeRow[] | undefined> {
   const isSeen = (row: TradeRow) => sight().isSeen(row);
-  const wantsQuestion = isAskedAbout(wanted);
-  const { rows, isAsked } = meantBy(ticked, wantsQuestion, { isSeen, isNew: (row) => !isSeen(row) });
-  // between two presses that follow each other so soon nobody has read anything
-  if (rows.length && !wantsQuestion && presses.isAgain(String(wanted))) return undefined;
+  const { rows, isAsked } = meantBy(ticked, isAskedAbout(wanted), { isSeen, isNew: (row) => !isSeen(row) });
   return answerWithConfirm(rows, wanted, isAsked);
 }
 
