@@ -43,6 +43,8 @@ import './lists.css';
 const TYPING = 200;
 /** Pixels at the end of a name, with which its charts are opened. */
 const SIGN = 22;
+/** So soon after a press the same one is a key that bounced, or a hand that trembled. In ms. */
+const SAME_PRESS = 500;
 
 export interface ListPanelProps {
   page: ListPage;
@@ -88,12 +90,24 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   }, []);
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
-  const run = async ({ run: act, log, takesCurrent }: ListAction) => {
+  /** What was done last, when, and which of its rows are still ticked. */
+  const last = useRef<{ id: string; at: number; rows: readonly unknown[] }>(undefined);
+  const run = async ({ id, run: act, log, takesCurrent }: ListAction) => {
     if (!grid || !startOperation(...log, panel.current)) return;
     const ticked = grid.item.selected;
     const isUnticked = !ticked.length && takesCurrent === true;
+    const press = { id, at: systemClock.passed(), rows: ticked.map(({ kid }) => kid) };
+    const { current: before } = last;
+    // it finds them done with, and is meant neither for those that are left nor for the row with the focus
+    const isSame = before?.id === id && press.at - before.at < SAME_PRESS;
+    if (isSame && press.rows.every((kid) => before.rows.includes(kid))) return;
+    last.current = press;
     const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked);
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
+    const over = new Set(done?.map(({ kid }) => kid));
+    press.rows = press.rows.filter((kid) => !over.has(kid));
+    // he has said no, or was told why not
+    if (!over.size && last.current === press) last.current = undefined;
   };
   useShortcuts(
     Object.fromEntries(actions.flatMap((action) => (action.key?.() ? [[action.key(), () => void run(action)]] : []))),

@@ -168,7 +168,11 @@ it('who wants no question for shares is still asked before futures are cancelled
   await until('the first', () => isOver(first));
   const second = place('600031');
   await cancel(second);
+  // a hand that trembles means the same
+  await main.waitForTimeout(150);
+  await main.keyboard.press('F5');
   await until('the second, without a question', () => isOver(second));
+  expect(await main.getByRole('dialog').count()).toBe(0);
 
   // a double click cancels, too, but not unasked what has just come below the pointer
   const doubleClickCancels = (isOn: boolean) =>
