@@ -52,19 +52,23 @@ export async function* figures() {
     const bare = await memory();
     await run('show', 'ours', 1);
     const withOurs = await memory();
+    // while nothing else is on the page: the other grid's pictures take long, also at rest
+    await run('change', 'ours', 2);
+    const alone = await run('change', 'ours', SECONDS);
+    const rest = await run('rest', 'ours', SECONDS / 2);
+    const before = await memory();
     await run('show', 'theirs', 1);
     const withBoth = await memory();
     for (const side of ['ours', 'theirs']) await run('change', side, 2);
 
     const ours = await run('change', 'ours', SECONDS);
     const theirs = await run('change', 'theirs', SECONDS);
-    const rest = await run('rest', 'ours', SECONDS / 2);
     yield ['grid: script time of 5,000 changes a second', ours.script, 'ms/s'];
     yield ['grid: against AG Grid Community (aim: 0.5)', ours.script / theirs.script, 'x'];
-    yield ['grid: longest frame (aim: 50)', ours.longest, 'ms'];
+    yield ['grid: longest frame (aim: 50)', alone.longest, 'ms'];
     yield ['grid: longest frame of the same page at rest', rest.longest, 'ms'];
     yield ['grid: longest frame against AG Grid', ours.longest / theirs.longest, 'x'];
-    yield ['grid: memory against AG Grid, rows included', (withOurs - bare) / (withBoth - withOurs), 'x'];
+    yield ['grid: memory against AG Grid, rows included', (withOurs - bare) / (withBoth - before), 'x'];
 
     for (const side of ['groups', 'adding', 'bar', 'store']) {
       await run('show', side, 1);
