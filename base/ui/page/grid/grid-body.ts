@@ -15,8 +15,10 @@ import { Scrollbar } from './scrollbar';
 
 /** Where the grid is drawn. */
 export interface BodyParts {
-  /** Has React draw the header and the cells that are its own. */
-  drawReact(): void;
+  /** Has React draw the header, the placeholder and the totals. */
+  drawFrame(): void;
+  /** Has React draw the cells that are its own. */
+  drawCells(): void;
   root: HTMLElement;
   /** Cuts off what doesn't fit. */
   viewport: HTMLElement;
@@ -54,7 +56,11 @@ export class GridBody implements Disposable {
   private isResized = true;
   private isSeen = true;
   private height = 0;
-  private reacted = '';
+  /** The room that the columns and the rows were last laid out for. */
+  private room = '';
+  private framed = '';
+  /** The version of React's cells that is on screen. */
+  private cells = 0;
   private past = '';
   private aside = 0;
 
@@ -134,11 +140,16 @@ export class GridBody implements Disposable {
     if (isSeen) {
       this.height = clientHeight;
       this.store.table.viewportWidth = clientWidth;
-      this.relayout();
+      if (this.roomNow !== this.room) this.relayout();
     }
     this.store.see(isSeen);
     // the sizes come before the page is painted: the first thing to be seen is right
     if (isBack) this.draw();
+  }
+
+  private get roomNow(): string {
+    const { viewportWidth, viewportHeight } = this.store.table;
+    return `${viewportWidth} ${this.height} ${viewportHeight}`;
   }
 
   private scrolled(y: number): void {
@@ -261,13 +272,14 @@ export class GridBody implements Disposable {
     this.isResized = false;
     this.headers = headers;
     this.columns = columns;
-    this.reacted = '';
+    this.framed = '';
     store.columns.place(table.viewportWidth - look.leadWidth - BAR);
     const width = store.columns.width + look.leadWidth + BAR;
     this.pane.style.width = `${Math.max(width, table.viewportWidth)}px`;
     table.maxHscroll = Math.max(0, width - table.viewportWidth);
     table.hscroll = Math.min(table.hscroll, table.maxHscroll);
     table.measure(index.count, this.height - (table.maxHscroll && this.horizontal ? BAR : 0));
+    this.room = this.roomNow;
     this.horizontal?.setDimension(table.viewportWidth, width);
     this.horizontal?.setScroll(table.hscroll);
     this.seeColumns();
@@ -315,12 +327,18 @@ export class GridBody implements Disposable {
     const groups = index.groups.size ? store.isAllCollapse : '';
     const sort = store.sortMap.map(({ sortKey, asc }) => `${sortKey} ${asc}`).join();
     const sides = headers.map((column) => (look.isRight(column) ? 'r' : 'l')).join('');
-    const isEmpty = index.count === 0 && `${index.leaves.size > 0} ${index.isBusy}`;
-    const now = [boxes, groups, sort, sides, isEmpty, this.reactCells.version].join('|');
-    if (now === this.reacted) return;
-    this.reacted = now;
+    const isEmpty = index.count === 0 && `${index.leaves.size > 0} ${index.isBusy} ${index.version > 0}`;
+    const frame = [boxes, groups, sort, sides, isEmpty].join('|');
+    const cells = this.reactCells.version;
+    const [isFrameOld, areCellsOld] = [frame !== this.framed, cells !== this.cells];
+    if (!isFrameOld && !areCellsOld) return;
+    this.framed = frame;
+    this.cells = cells;
     // in this frame, or cells would flash
-    flushSync(() => this.parts.drawReact());
+    flushSync(() => {
+      if (isFrameOld) this.parts.drawFrame();
+      if (areCellsOld) this.parts.drawCells();
+    });
   }
 }
 

@@ -48,8 +48,10 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   /** Moves the focus and the view. */
   readonly grid: GridControl;
   private body: GridBody | undefined;
-  /** The header, the placeholder or cells that React draws are out of date. */
-  private readonly parts = new Emitter<void>();
+  /** The header, the placeholder or the totals are out of date. */
+  private readonly frame = new Emitter<void>();
+  /** Cells that React draws are: with moving rows that is in every picture. */
+  private readonly cells = new Emitter<void>();
   private readonly host = createRef<HTMLDivElement>();
   private readonly root = createRef<HTMLDivElement>();
   private readonly viewport = createRef<HTMLDivElement>();
@@ -85,7 +87,8 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   override componentDidMount(): void {
     const { store } = this;
     this.body = new GridBody(store, this.grid, {
-      drawReact: () => this.parts.fire(),
+      drawFrame: () => this.frame.fire(),
+      drawCells: () => this.cells.fire(),
       root: this.root.current!,
       viewport: this.viewport.current!,
       head: this.head.current!,
@@ -134,11 +137,11 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
         onKeyDown={this.press}
       >
         <div ref={this.root} className="RollTreeGrid ScrollbarOuter" role="grid" tabIndex={-1}>
-          <Live on={this.parts.event}>
+          <Live on={this.frame.event}>
             {() => <GridHeader {...{ store, control: this.grid, table: this.head, multiHeaders, changeColumnWidth }} />}
           </Live>
           <div ref={this.viewport} className="TbodyWrap" role="rowgroup" tabIndex={0} onFocus={this.arrive}>
-            <Live on={this.parts.event}>
+            <Live on={this.frame.event}>
               {() => {
                 const placeholder = body ?? this.emptyState();
                 return placeholder && <div className="GridCover">{placeholder}</div>;
@@ -148,7 +151,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
           {totals && (
             <div className="GridTotals" role="row">
               <div ref={this.foot}>
-                <Live on={this.parts.event}>{() => this.totalCells(totals)}</Live>
+                <Live on={this.frame.event}>{() => this.totalCells(totals)}</Live>
               </div>
             </div>
           )}
@@ -160,7 +163,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
             </div>
           )}
         </div>
-        <Live on={this.parts.event}>
+        <Live on={this.cells.event}>
           {() =>
             this.body?.reactCells.all.map(({ host, key, node }) =>
               createPortal(<CellBoundary failed={this.cellFailed}>{node}</CellBoundary>, host, key),
