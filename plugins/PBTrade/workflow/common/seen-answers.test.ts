@@ -8,6 +8,14 @@ const rows = [{ kid: 'a' }, { kid: 'b' }];
 const passed = (record: TradeRow) => record['isPassed'] === true;
 const ordered = (record: TradeRow, isInTime: boolean) => !isInTime && passed(record);
 
+test('what a record has shown before the press is no answer to it', async () => {
+  const host = { record: (kid: unknown) => ({ kid, isPassed: true }), onInstrs: pushed.event };
+  const unknown = rows.map((row): RowOutcome => ({ row: { ...row }, state: 'unknown', reason: '' }));
+  const heard = heardOfRecords(host, rows, passed, () => new Promise((resolve) => setTimeout(() => resolve(unknown))));
+  pushed.fire(new Map());
+  expect(await heard).toEqual(unknown);
+});
+
 test.each<[string, typeof ordered, string[], RowOutcome['state'] | undefined, RowOutcome['state'][]]>([
   ['all are seen, and no answer ever comes', passed, ['a', 'b'], undefined, ['done', 'done']],
   ['one is seen, and nobody has answered in time', passed, ['a'], 'unknown', ['done', 'unknown']],

@@ -12,10 +12,13 @@ export async function heardOfRecords(
   isSeen: (record: TradeRow, isInTime: boolean) => boolean,
   send: () => Promise<readonly RowOutcome[]>,
 ): Promise<readonly RowOutcome[]> {
-  const isDone = (row: TradeRow, isInTime: boolean) => {
+  const shows = (row: TradeRow, isInTime: boolean) => {
     const now = record(row[F.FN_KID]);
     return now !== undefined && isSeen(now, isInTime);
   };
+  // what was so before says nothing
+  const before = new Set(rows.filter((row) => shows(row, false)).map(({ kid }) => kid));
+  const isDone = (row: TradeRow, isInTime: boolean) => !before.has(row['kid']) && shows(row, isInTime);
   const done = (row: TradeRow): RowOutcome => ({ row, state: 'done', reason: '' });
   let end = (_outcomes: readonly RowOutcome[]) => {};
   const seen = new Promise<readonly RowOutcome[]>((resolve) => {
