@@ -54,6 +54,8 @@ let view = new DataView(out.buffer);
 let begin = 0;
 let end = 0;
 let kinds: Kind[] = [];
+/** That of the last record. */
+let recent = 0;
 
 /** Bytes are packed too, as the one value of their message. */
 export function pack(data: unknown): Packed {
@@ -161,18 +163,28 @@ function putObject(value: object): void {
   putText(JSON.stringify(value) ?? 'null');
 }
 
-/** False when it is not what it seems. */
+/** False when it is not what it seems. Most records are of the kind of the one before, which needs no search. */
 function putRecord(record: Row): boolean {
+  const start = end - begin;
+  const known = kinds.length;
+  if (recent < known && putLike(record, recent)) return true;
+  end = begin + start;
+  kinds.length = known;
   const names = Object.keys(record);
-  const searched = Math.max(0, kinds.length - KINDS_SEARCHED);
-  let kind = kinds.length - 1;
+  const searched = Math.max(0, known - KINDS_SEARCHED);
+  let kind = known - 1;
   while (kind >= searched && !isSame((kinds[kind] as Kind).names, names)) kind--;
-  if (kind < searched) return putFirst(record, names);
+  return kind < searched ? putFirst(record, names) : putLike(record, kind);
+}
+
+/** False when it has other names. */
+function putLike(record: Row, kind: number): boolean {
   out[end++] = RECORD;
   putCount(kind);
-  const { values } = kinds[kind] as Kind;
+  const { names, values } = kinds[kind] as Kind;
   let at = 0;
   for (const name in record) {
+    if (name !== names[at]) return false;
     const value = record[name];
     if (value === undefined) return false;
     if (value === values[at++] && typeof value !== 'object') {
@@ -180,7 +192,8 @@ function putRecord(record: Row): boolean {
       out[end++] = SAME;
     } else put(value);
   }
-  return true;
+  recent = kind;
+  return at === names.length;
 }
 
 function putFirst(record: Row, names: string[]): boolean {
@@ -192,7 +205,7 @@ function putFirst(record: Row, names: string[]): boolean {
   if (values.includes(undefined)) return false;
   for (const value of values) put(value);
   // not before: a record within it may look like it, and be read before this one is whole
-  if (names.length) kinds.push({ names, values });
+  if (names.length) recent = kinds.push({ names, values }) - 1;
   return true;
 }
 
