@@ -27,6 +27,8 @@ beforeAll(async () => {
   chmodSync(browser, 0o700);
   terminal = await startTerminal({ env: { NOVRA_CHROMIUM: browser } });
   main = await terminal.page('main');
+  // one that comes sooner ends as the page begins
+  await main.locator('.title-bar').waitFor();
   site = createServer((request, response) => {
     response.setHeader('Content-Type', 'text/html');
     const taken = `${new URL(main.url()).origin}/window/1`;
