@@ -15,13 +15,17 @@ it('tells of news without taking a key of what is typed, and opens it', async ()
   const card = main.locator('[data-card=smart-info]');
   // weightier ones are shown before it, and stay for half a minute unless he closes them
   const earlier = main.locator('.reminder-strip').getByLabel('关闭').first();
-  await until('the news', async () => {
-    const isThere = await card.isVisible();
-    if (!isThere && (await earlier.isVisible())) await earlier.click({ timeout: 1000 }).catch(() => {});
-    return isThere;
-  });
   // it stays as long as somebody points at it
-  await card.hover();
+  const point = () =>
+    card.hover({ timeout: 1000 }).then(
+      () => true,
+      () => false,
+    );
+  await until('the news', async () => {
+    if (await card.isVisible()) return point();
+    if (await earlier.isVisible()) await earlier.click({ timeout: 1000 }).catch(() => {});
+    return false;
+  });
   await main.keyboard.type('519');
   expect(await field.inputValue()).toBe('600519');
   const title = await card.locator('b').innerText();

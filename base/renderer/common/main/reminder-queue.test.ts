@@ -40,3 +40,16 @@ test('what nobody closes keeps nothing else from being seen', () => {
   clock.advance(1000);
   expect(seen()).toBe('failed,urgent,news');
 });
+
+test('one that somebody points at keeps its place until he leaves it, whatever comes', () => {
+  const queue = new ReminderQueue(new ManualClock(0));
+  let drawn = '';
+  queue.onChange(() => (drawn = queue.seen.map(({ id }) => id).join()));
+  queue.show({ id: 'news', stays: 1000 });
+  queue.point('news');
+  for (const id of ['failed', 'urgent']) queue.show({ id, rank: 4 });
+  queue.show({ id: 'approval', rank: 2, stays: 1000 });
+  expect(drawn).toBe('news,failed,urgent');
+  queue.point('');
+  expect(drawn).toBe('failed,urgent,approval');
+});

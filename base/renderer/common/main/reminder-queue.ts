@@ -13,7 +13,7 @@ export interface Reminder {
   readonly stays?: number;
 }
 
-/** So many are seen at once, and one more when all of these stay. */
+/** So many are seen at once, and one more when all of these stay, or somebody points at it. */
 const MOST = 2;
 
 /** What users are reminded of: a few at a time, the weightiest first, each for as long as it takes to read it. */
@@ -29,9 +29,11 @@ export class ReminderQueue<One extends Reminder> {
   /** In the order in which they came: what somebody is about to press keeps its place. */
   get seen(): readonly One[] {
     const sorted = [...this.all].sort((a, b) => (b.rank ?? 0) - (a.rank ?? 0));
-    const first = sorted.slice(0, MOST);
+    const [first, others] = [sorted.slice(0, MOST), sorted.slice(MOST)];
+    // nothing else comes below the pointer of who is about to press one
+    const held = others.find(({ id }) => id === this.pointed);
     // what nobody closes would keep the others waiting all day
-    const next = first.some(({ stays }) => stays) ? undefined : sorted.slice(MOST).find(({ stays }) => stays);
+    const next = held ?? (first.some(({ stays }) => stays) ? undefined : others.find(({ stays }) => stays));
     return this.all.filter((one) => first.includes(one) || one === next);
   }
 
@@ -63,6 +65,7 @@ export class ReminderQueue<One extends Reminder> {
   point(id: string): void {
     this.pointed = id;
     this.goOn();
+    this.changed.fire();
   }
 
   /** Only what is seen grows old. */
