@@ -11,7 +11,7 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 /** Who needs no database yet has no wish to `compile` it, and waits for `compiling()` later. */
 export function setup({ browser = true, screen = false, compile = true } = {}) {
   installPackages();
-  if (compile && !existsSync(database)) run('npm', compileDatabase, noDatabase, compilerEnv);
+  if (compile && !existsSync(database)) run('npm', compileDatabase, noDatabase, compilerAt('-O2'));
   if (browser) installBrowser();
   if (screen) installScreen();
 }
@@ -26,8 +26,8 @@ function installPackages() {
 /** The one package that may have to be compiled, which takes most of a minute on one core. */
 const database = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
 const compileDatabase = ['rebuild', 'better-sqlite3', '--loglevel=error'];
-/** With half the work that the makers of SQLite have it done: what it reads and writes takes a twentieth longer. */
-const compilerEnv = { JOBS: 'max', CFLAGS: '-O1', CXXFLAGS: '-O1', ...process.env };
+/** At -O1 it is there in half the time, and takes a twentieth longer to read and write: for a clone that is only tested. */
+const compilerAt = (level) => ({ JOBS: 'max', CFLAGS: level, CXXFLAGS: level, ...process.env });
 const noDatabase = '编译本地数据库失败，程序未启动。请检查网络和编译环境后重试。';
 
 /** The same beside other work, once in a process, however often Vitest reads its settings. */
@@ -35,7 +35,7 @@ export function compiling() {
   if (existsSync(database)) return Promise.resolve();
   globalThis.databaseCompiler ??= new Promise((resolve) => {
     const compiler = spawn('npm', compileDatabase, {
-      ...{ cwd: root, env: compilerEnv, stdio: ['ignore', 'ignore', 'inherit'] },
+      ...{ cwd: root, env: compilerAt('-O1'), stdio: ['ignore', 'ignore', 'inherit'] },
     });
     compiler.on('error', () => fail(noDatabase));
     compiler.on('close', (status) => (status ? fail(noDatabase) : resolve()));
