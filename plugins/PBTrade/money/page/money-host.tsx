@@ -22,12 +22,17 @@ import { type MoneyNotice, patienceOf, Running } from '../common/secret-request'
 // What is under way goes on when its panel is closed, and is told wherever the user is. Until then no other panel of the
 // window sends the same.
 
-/** Whose accounts are looked after here, and whether at all. */
-export function checkFundacctActiveParam(): { isShowMenu: boolean; fundinfo: readonly Asset[] } {
+/** Whose accounts are looked after here, and whether at all. The settings ask for the latter whenever the title bar is drawn. */
+export function checkFundacctActiveParam(): { isShowMenu: boolean; readonly fundinfo: readonly Asset[] } {
   const isShowMenu = Boolean(host.loginInfo.getTradeLoginId()) && User.hasMenu(PB_MENU.ACCOUNT_MANAGEMENT);
-  if (!isShowMenu) return { isShowMenu, fundinfo: [] };
-  const may = new Set(User.PB_CANTRADEPID.map(textOf));
-  return { isShowMenu, fundinfo: tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid))) };
+  return {
+    isShowMenu,
+    get fundinfo() {
+      if (!isShowMenu) return [];
+      const may = new Set(User.PB_CANTRADEPID.map(textOf));
+      return tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid)));
+    },
+  };
 }
 
 const TIP_SETTING = 'fundTransferTip';
