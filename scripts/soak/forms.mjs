@@ -115,6 +115,7 @@ export async function dropFile(page, { business, projectid, code, qty, number, u
   const folder = folderOf(userData);
   mkdirSync(folder, { recursive: true });
   await openMenu(page, business.menu);
+  await page.getByRole('tab', { name: '文件单', exact: true }).click({ timeout: 15_000 });
   const shown = page.locator('.menu-page:visible');
   const isRunning = () => shown.getByRole('status').getByText('自动扫描中').count();
   if (!(await isRunning())) {
