@@ -328,6 +328,17 @@ describe('fields', () => {
     await page.waitForTimeout(1100);
     await page.keyboard.type('300');
     expect(await quantity.inputValue()).toBe('300');
+
+    // keys as they come from who corrects a number without looking
+    for (const [keys, becomes] of [
+      [['Home', 'Delete', '5'], '5,000'],
+      [['.', 'Backspace', '0'], '10,000'],
+      [['Home', '0', '2'], '21,000'],
+    ] as const) {
+      await quantity.fill('1000');
+      for (const key of keys) await quantity.press(key);
+      expect([keys, await quantity.inputValue()]).toEqual([keys, becomes]);
+    }
   });
 
   it('a bond tells about itself while its code has the focus', async () => {

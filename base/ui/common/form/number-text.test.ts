@@ -12,6 +12,8 @@ it('a key that would make no such number does nothing', () => {
     ['12a', price, undefined],
     ['1.2.3', price, undefined],
     ['00', price, undefined],
+    ['05', {}, '5'],
+    ['05', price, undefined],
     ['12.', {}, undefined],
     ['-1', {}, undefined],
     ['-1', { minus: true }, '-1'],

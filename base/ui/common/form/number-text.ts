@@ -22,9 +22,11 @@ const MAX_DIGITS = 15;
 
 /** What the field holds after a key, or undefined when that key doesn't fit. */
 export function typedNumber(text: string, { decimals = 0, minus }: NumberRules = {}): string | undefined {
-  const plain = usualSigns(text)
+  const written = usualSigns(text)
     .replaceAll(',', '')
     .replace(/^(-?)\./, '$10.');
+  // what is typed behind a 0 that stood there; of a price it may lack its point
+  const plain = decimals ? written : written.replace(/^(-?)0(?=[1-9])/, '$1');
   const [, sign, whole = '', point, fraction = ''] = /^(-?)(\d*)(\.?)(\d*)$/.exec(plain) ?? [];
   const isNumber = sign !== undefined && !/^0\d/.test(whole) && whole.length + fraction.length <= MAX_DIGITS;
   if (!isNumber || (sign && !minus) || (point && !decimals) || fraction.length > decimals) return undefined;

@@ -58,18 +58,18 @@ export function NumberField(props: NumberFieldProps) {
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
-  const broken = useRef<{ text: string; before: string; reason: string; at: number }>(undefined);
+  const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
   const shown = draft?.of === value ? draft.text : groupedNumber(value);
   const isFixed = field.disabled || field.readOnly;
 
   /** Takes the text, with the caret behind so many of its figures. */
-  const take = (plain: string, figures: number) => {
+  const take = (plain: string, figures: number, written = plain) => {
     forget();
     setRefused(false);
     const number = plain.replace(/\.$|^-$/, '');
-    setDraft(number === plain ? undefined : { text: groupedNumber(plain), of: number });
+    setDraft(number === written ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
     if (number !== value) onChange(number);
   };
@@ -97,11 +97,14 @@ export function NumberField(props: NumberFieldProps) {
       const isThere = last?.text === text && last.before === before && after === '';
       const isRest = isThere && (text !== '' || event.timeStamp - last.at < PAUSE);
       const reason = isRest ? last.reason : after === '' ? misfit(before, event.data, rules) : '';
-      broken.current = reason ? { text: before && text, before, reason, at: event.timeStamp } : undefined;
+      const keys = isRest ? last.keys + 1 : 1;
+      broken.current = reason ? { text: before && text, before, reason, at: event.timeStamp, keys } : undefined;
       // the figures behind it aren't the number's: 100.5 would become 1005, and .5 would be 5
       if (reason && before) refuse(reason);
       else if (reason) reject(reason);
-      if (reason || typedNumber(before + event.data + after, rules) === undefined) event.preventDefault();
+      const next = typedNumber(before + event.data + after, rules);
+      const isNothing = next === value && before + after === text;
+      if (reason || next === undefined || isNothing) event.preventDefault();
       return;
     }
     event.preventDefault();
@@ -124,9 +127,13 @@ export function NumberField(props: NumberFieldProps) {
   const change = (event: ChangeEvent<HTMLInputElement>) => {
     const { value: text, selectionStart } = event.target;
     if ((event.nativeEvent as InputEvent).isComposing) return setDraft({ text, of: value });
+    const figures = figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0);
     const plain = typedNumber(text, rules);
-    if (plain !== undefined)
-      take(plain, figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0));
+    if (plain !== undefined) return take(plain, figures);
+    // who deletes the 1 of 1,000 types another figure in front of its zeros
+    const written = text.replaceAll(',', '');
+    const rest = typedNumber(written.replace(/^(-?)0+(?=\d)/, '$1'), rules);
+    if (rest !== undefined) take(rest, figures, written);
   };
   const go = (direction: 1 | -1) => {
     if (isFixed || step === undefined) return;
@@ -140,13 +147,21 @@ export function NumberField(props: NumberFieldProps) {
       event.preventDefault();
       go(direction);
     }
-    // it is meant to be empty
+    const { selectionStart: at, selectionEnd: end } = event.currentTarget;
     if (event.key === 'Backspace' || event.key === 'Delete') {
+      const last = broken.current;
+      const isAtEnd = at === end && at === shown.length;
+      // takes back what wasn't taken, not the figure before it
+      if (last?.text && last.text === shown && isAtEnd && event.timeStamp - last.at < PAUSE) {
+        event.preventDefault();
+        broken.current = last.keys > 1 ? { ...last, keys: last.keys - 1, at: event.timeStamp } : undefined;
+        return;
+      }
+      // it is meant to be empty
       setRefused(false);
       broken.current = undefined;
     }
     // a separator can't be deleted: the figure behind it is meant
-    const { selectionStart: at, selectionEnd: end } = event.currentTarget;
     if (at === null || at !== end) return;
     if (event.key === 'Backspace' && shown[at - 1] === ',') event.currentTarget.setSelectionRange(at - 1, at - 1);
     if (event.key === 'Delete' && shown[at] === ',') event.currentTarget.setSelectionRange(at + 1, at + 1);
@@ -187,7 +202,7 @@ export function NumberField(props: NumberFieldProps) {
           if (plain !== undefined) take(plain, Number.POSITIVE_INFINITY);
           else {
             reject(`${text} 不是有效数字，未填入`);
-            broken.current = { text: '', before: '', reason: '请重新输入', at: event.timeStamp };
+            broken.current = { text: '', before: '', reason: '请重新输入', at: event.timeStamp, keys: 1 };
           }
         }}
         onBlur={(event) => {
