@@ -34,6 +34,25 @@ it('tells of news without taking a key of what is typed, and opens it', async ()
   await until('the item', async () => (await page.locator('h1').innerText()) === title);
 });
 
+it('a failure that comes while somebody is about to close a reminder stands beside it, and isn’t closed with it', async () => {
+  const show = (id: string, rank: number) =>
+    main.evaluate(
+      `import('@ob/renderer').then(({ reminderStrip }) => reminderStrip.show({ id: '${id}', rank: ${rank}, icon: 'warning', title: '${id}', text: '${'长'.repeat(60)}', onClose() {} }))`,
+    );
+  const card = (id: string) => main.locator(`[data-card=${id}]`);
+  await main.evaluate(`import('@ob/renderer').then(({ reminderStrip }) => reminderStrip.clear())`);
+  await show('read', 1);
+  const cross = card('read').getByLabel('关闭');
+  await cross.hover();
+  const place = await cross.boundingBox();
+  await show('failed', 4);
+  await card('failed').waitFor();
+  expect(await cross.boundingBox()).toEqual(place);
+  await main.mouse.dblclick(place!.x + place!.width / 2, place!.y + place!.height / 2, { delay: 60 });
+  await card('read').waitFor({ state: 'detached' });
+  expect(await card('failed').count()).toBe(1);
+});
+
 it('tells what the fund service says', async () => {
   practice.tellOfFunds({ msgId: 'f1', msg: '衡江货币今日分红' });
   await main.getByText('衡江货币今日分红').first().waitFor();

@@ -42,14 +42,20 @@ test('what nobody closes keeps nothing else from being seen', () => {
 });
 
 test('one that somebody points at keeps its place until he leaves it, whatever comes', () => {
-  const queue = new ReminderQueue(new ManualClock(0));
+  const clock = new ManualClock(0);
+  const queue = new ReminderQueue(clock);
   let drawn = '';
   queue.onChange(() => (drawn = queue.seen.map(({ id }) => id).join()));
   queue.show({ id: 'news', stays: 1000 });
   queue.point('news');
   for (const id of ['failed', 'urgent']) queue.show({ id, rank: 4 });
   queue.show({ id: 'approval', rank: 2, stays: 1000 });
-  expect(drawn).toBe('news,failed,urgent');
+  // they stand at the right edge: what comes behind it would push it away
+  expect(drawn).toBe('failed,urgent,news');
   queue.point('');
+  expect(drawn).toBe('failed,urgent,approval');
+  queue.point('urgent');
+  queue.show({ id: 'gone', rank: 4 });
+  clock.advance(5000);
   expect(drawn).toBe('failed,urgent,approval');
 });

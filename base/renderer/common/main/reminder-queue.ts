@@ -13,12 +13,14 @@ export interface Reminder {
   readonly stays?: number;
 }
 
-/** So many are seen at once, and one more when all of these stay, or somebody points at it. */
+/** So many are seen at once, and one more when all of these stay. */
 const MOST = 2;
 
 /** What users are reminded of: a few at a time, the weightiest first, each for as long as it takes to read it. */
 export class ReminderQueue<One extends Reminder> {
   private all: readonly One[] = [];
+  /** What was on screen when somebody pointed at one of them. Until he leaves it nothing of that goes. */
+  private held: readonly string[] = [];
   private pointed = '';
   private readonly ends = new Map<string, Disposable>();
   private readonly changed = new Emitter<void>();
@@ -26,15 +28,23 @@ export class ReminderQueue<One extends Reminder> {
 
   constructor(private readonly clock: Clock) {}
 
-  /** In the order in which they came: what somebody is about to press keeps its place. */
+  /**
+   * From left to right, in the order in which they came. They stand at the right edge: what comes while somebody is about to
+   * press one has to stand before those that are there, or these would move, and it would come below his pointer.
+   */
   get seen(): readonly One[] {
     const sorted = [...this.all].sort((a, b) => (b.rank ?? 0) - (a.rank ?? 0));
     const [first, others] = [sorted.slice(0, MOST), sorted.slice(MOST)];
-    // nothing else comes below the pointer of who is about to press one
-    const held = others.find(({ id }) => id === this.pointed);
+    const held = this.held.flatMap((id) => this.all.find((one) => one.id === id) ?? []);
     // what nobody closes would keep the others waiting all day
-    const next = held ?? (first.some(({ stays }) => stays) ? undefined : others.find(({ stays }) => stays));
-    return this.all.filter((one) => first.includes(one) || one === next);
+    const isFull = held.length > 0 || first.some(({ stays }) => stays);
+    const next = isFull ? undefined : others.find(({ stays }) => stays);
+    const isNew = (one: One) => !held.includes(one) && (first.includes(one) || one === next);
+    return [...this.all.filter(isNew), ...held];
+  }
+
+  get isPointedAt(): boolean {
+    return this.held.length > 0;
   }
 
   get waiting(): number {
@@ -52,25 +62,31 @@ export class ReminderQueue<One extends Reminder> {
 
   close(id: string): void {
     // the pointer doesn't leave what is gone
-    if (id === this.pointed) this.pointed = '';
+    if (id === this.pointed) this.leave();
     this.change(this.all.filter((one) => one.id !== id));
   }
 
   clear(): void {
-    this.pointed = '';
+    this.leave();
     this.change([]);
   }
 
-  /** Somebody reads it, or none any more: meanwhile its time stands still. */
-  point(id: string): void {
+  /** Somebody reads it, or none any more: meanwhile time stands still for what is `drawn`. */
+  point(id: string, drawn: readonly Reminder[] = this.seen): void {
     this.pointed = id;
+    this.held = id ? drawn.map((one) => one.id) : [];
     this.goOn();
     this.changed.fire();
   }
 
+  private leave(): void {
+    this.pointed = '';
+    this.held = [];
+  }
+
   /** Only what is seen grows old. */
   private goOn(): void {
-    const ageing = this.seen.filter(({ id, stays }) => stays && id !== this.pointed);
+    const ageing = this.seen.filter(({ id, stays }) => stays && !this.held.includes(id));
     for (const id of [...this.ends.keys()]) if (!ageing.some((one) => one.id === id)) this.stop(id);
     for (const { id, stays = 0 } of ageing) {
       if (this.ends.has(id)) continue;

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { systemClock } from '../../../core/common/clock';
 import { classes } from '../../../ui/page/kit/classes';
 import { Icon, type IconName } from '../../../ui/page/kit/icons';
@@ -25,27 +25,48 @@ export const reminderStrip = new ReminderQueue<ReminderCard>(systemClock);
 
 export function ReminderStrip() {
   useEvents(reminderStrip.onChange);
-  const { seen, waiting } = reminderStrip;
+  const strip = useRef<HTMLDivElement>(null);
+  /** Of what somebody points at, and of what stands behind it: they make no room for what comes, or would move. */
+  const [widths, setWidths] = useState<ReadonlyMap<string, number>>(new Map());
+  const { seen, waiting, isPointedAt } = reminderStrip;
+  const point = (id: string) => {
+    const cards = [...strip.current!.querySelectorAll<HTMLElement>('[data-card]')];
+    const behind = id ? cards.slice(cards.findIndex(({ dataset }) => dataset['card'] === id)) : [];
+    setWidths(new Map(behind.map((card) => [card.dataset['card']!, card.getBoundingClientRect().width])));
+    reminderStrip.point(id, seen);
+  };
   return (
     // a press here leaves the focus where it is
-    <div className="reminder-strip" role="status" onMouseDown={(event) => event.preventDefault()}>
+    <div ref={strip} className="reminder-strip" role="status" onMouseDown={(event) => event.preventDefault()}>
       {waiting > 0 && <span title={`另有 ${waiting} 条提醒`}>+{waiting}</span>}
       {seen.map((card) => (
-        <Card key={card.id} card={card} />
+        <Card key={card.id} {...{ card, point }} width={isPointedAt ? widths.get(card.id) : undefined} />
       ))}
     </div>
   );
 }
 
-function Card({ card: latest }: { card: ReminderCard }) {
+interface CardProps {
+  readonly card: ReminderCard;
+  readonly width: number | undefined;
+  /** "" when he leaves it. */
+  point(id: string): void;
+}
+
+function Card({ card: latest, width, point }: CardProps) {
   // what opens is what he has read, whatever comes meanwhile
   const [held, setHeld] = useState<ReminderCard>();
   const card = held ?? latest;
   const { id, icon, title, text = '', action, rank = 0, onOpen, onClose } = card;
-  const close = (then: (() => void) | undefined) => {
+  const close = (clicks: number, then: (() => void) | undefined) => {
+    // the second half of a double click was meant for the one that stood here before
+    if (rank >= 3 && clicks > 1) return;
     setHeld(undefined);
     // what came while he read, and waits for him, he has not seen
-    if (card === latest || latest.stays) reminderStrip.close(id);
+    if (card === latest || latest.stays) {
+      point('');
+      reminderStrip.close(id);
+    }
     then?.();
   };
   const line = (
@@ -58,19 +79,20 @@ function Card({ card: latest }: { card: ReminderCard }) {
   return (
     <section
       data-card={id}
-      className={classes(rank >= 3 && 'urgent')}
+      className={classes(rank >= 3 && 'urgent', width !== undefined && 'held')}
       title={`${title} ${text}`.trim()}
+      style={width === undefined ? undefined : { flex: `0 0 ${width}px` }}
       onPointerEnter={() => {
-        reminderStrip.point(id);
+        point(id);
         if (onOpen) setHeld(latest);
       }}
       onPointerLeave={() => {
-        reminderStrip.point('');
+        point('');
         setHeld(undefined);
       }}
     >
       {onOpen ? (
-        <button type="button" className="line" aria-label="查看提醒" onClick={() => close(onOpen)}>
+        <button type="button" className="line" aria-label="查看提醒" onClick={({ detail }) => close(detail, onOpen)}>
           {line}
         </button>
       ) : (
@@ -78,7 +100,12 @@ function Card({ card: latest }: { card: ReminderCard }) {
       )}
       {action}
       {onClose && (
-        <button type="button" className="tm-icon-button" aria-label="关闭" onClick={() => close(onClose)}>
+        <button
+          type="button"
+          className="tm-icon-button"
+          aria-label="关闭"
+          onClick={({ detail }) => close(detail, onClose)}
+        >
           <Icon name="close" size={12} />
         </button>
       )}
