@@ -62,6 +62,7 @@ it('reads text tables in the encoding that they name, else in the one that was s
 it.each([
   ['two columns of one name', '数量,数量\n1,2\n', '两列名为“数量”'],
   ['one share where a thousand were meant', '代码,数量\n600000,100\n600001,1,000\n', '“600001”一行.*逗号'],
+  ['the same before an empty column', '代码,数量,价格\n600000,100,\n600001,200,000,\n', '“600001”一行.*逗号'],
 ])('refuses %s', async (_what, text, fault) => {
   await expect(readSheets({ path: put('wrong.csv', text), encoding: 'utf8' })).rejects.toThrow(new RegExp(fault));
 });

@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises';
-import { type CellObject, read, SSF, set_cptable, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, SSF, set_cptable, utils, type WorkSheet } from '@e965/xlsx';
 import * as codepages from '@e965/xlsx/dist/cpexcel.full.mjs';
 import iconv from 'iconv-lite';
 import { Deci } from '../../core/common/decimal';
@@ -49,7 +49,15 @@ function sheetOf(
     return line.some(Boolean) ? [line] : [];
   });
   const [headers = [], ...rows] = lines;
-  const split = isText && rows.find((line) => line.length > headers.length && hasSplitNumber(line));
+  // empty cells behind the last value aren't kept, but counted
+  const isWider = utils.decode_range(sheet['!ref'] ?? 'A1').e.c >= headers.length;
+  const split =
+    isText &&
+    rows.find((line) =>
+      line.length > headers.length
+        ? splitsNumber(line, /^\d{3}(\.\d+)?$/)
+        : isWider && splitsNumber(line, /^0\d\d(\.\d+)?$/),
+    );
   if (split) throw new SheetFault(`“${split[0]}”一行的内容多于列名：数字中不能有逗号，请改正后导入`);
   const twice = headers.find((header, at) => header && headers.indexOf(header) !== at);
   if (twice) throw new SheetFault(`“${name}”中有两列名为“${twice}”`);
@@ -64,8 +72,8 @@ function sheetOf(
 }
 
 /** "1,000" is two cells of a text table, and all behind it are another column's. */
-const hasSplitNumber = (line: readonly string[]): boolean =>
-  line.some((cell, at) => /^-?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?$/.test(line[at + 1] ?? ''));
+const splitsNumber = (line: readonly string[], rest: RegExp): boolean =>
+  line.some((cell, at) => /^-?\d{1,3}$/.test(cell) && rest.test(line[at + 1] ?? ''));
 
 function textIn(cell: CellObject | undefined, showsPercents: boolean): string {
   if (cell?.v === undefined || cell.v === null) return '';

@@ -27,14 +27,29 @@ export function parseOrderCsv(text: string): CsvTable {
     if (!text.trim()) return [];
     const values = splitLine(text);
     const row = Object.fromEntries(keys.map((key, column) => [key, values[column] ?? '']));
-    const hasMore = values.slice(keys.length).some((value) => value.trim());
+    const hasMore = values.slice(keys.length).some((value) => value.trim()) || splitsNumber(values, keys);
     return [{ line: index + 2, text, row, hasMore }];
   });
   return { keys, lines, cutOff: isCutOff(heading, rest) ? lines.at(-1) : undefined };
 }
 
-/** Nobody knows which of two quantities is meant. */
-export const hasTwins = (keys: readonly string[]): boolean => keys.some((key, at) => key && keys.indexOf(key) !== at);
+/**
+ * Where the last columns are empty nothing stands beyond them: 1,000 has become a 1, and a 000 that is nobody's, or stands where
+ * a number has no such zeros.
+ */
+function splitsNumber(values: readonly string[], keys: readonly string[]): boolean {
+  return values.some((value, at) => {
+    const isRest = /^\d{3}(\.\d+)?$/.test(value) && /^\d{1,3}$/.test(values[at - 1] ?? '');
+    return isRest && (!keys[at] || (values.length > keys.length && value.startsWith('0')));
+  });
+}
+
+/**
+ * Nobody knows which of two quantities is meant. Columns that users have for themselves may be called alike, or look so in
+ * another encoding.
+ */
+export const hasTwins = (keys: readonly string[]): boolean =>
+  keys.some((key, at) => /^\w+$/.test(key) && keys.indexOf(key) !== at);
 
 /** A tab that nothing closes is no quote: it must not join what stands behind it. */
 const VALUE = /\t([^\t]*)\t(?=,|$)|([^,]*)/y;

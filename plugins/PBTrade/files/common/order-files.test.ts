@@ -73,11 +73,22 @@ it('orders no 200 where 200,000 were meant', () => {
     found: { effective: 1, invalid: 1, minModeData: ['local_report_no,qty\nb,2,\n'] },
     faults: [{ message: expect.stringMatching(/^第2行：.*逗号.*未发送/) }],
   });
+  // where columns behind it are empty, or have no name
+  const lines = [
+    ['local_report_no,qty,price,remark', 'a,200,000,,'],
+    ['local_report_no,qty,', 'a,1,200,'],
+    ['local_report_no,qty,price', 'a,100,120.50,'],
+    ['local_report_no,qty,', 'a,100,急'],
+  ];
+  const sent = lines.map((text) => readRawOrders(kindOf('instr'), `${text.join('\n')}\n`)?.found.effective);
+  expect(sent).toEqual([0, 0, 1, 1]);
 });
 
 it('takes no file that names a quantity twice', () => {
   expect(readRawOrders(kindOf('instr'), 'local_report_no,qty,qty,,\na,100,200,,\n')).toBeUndefined();
-  expect(readRawOrders(kindOf('instr'), 'local_report_no,qty,,\na,100,,\n')?.found.effective).toBe(1);
+  for (const text of ['local_report_no,qty,,\na,100,,\n', 'local_report_no,备注,qty,备注\na,急,100,\n']) {
+    expect(readRawOrders(kindOf('instr'), text)?.found.effective).toBe(1);
+  }
 });
 
 const context: RowContext = {
