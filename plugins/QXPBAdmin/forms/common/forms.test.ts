@@ -311,6 +311,31 @@ test('a record whose first column says nothing of its own is found again though 
   expect(await store.latest(second!)).toEqual({ refusal: expect.stringContaining('已不在列表中') });
 });
 
+test('who has chosen a record hasn’t chosen the one that is in its state now', async () => {
+  const records = [
+    { orgid: 1, state: 'on', id: 7, name: '甲' },
+    { orgid: 1, state: 'off', id: 8, name: '乙' },
+  ];
+  const columns = Object.keys(records[0]!).map((fieldname) => ({ fieldname }));
+  const page = writtenPage({ key: 'a', title: 'a', columns, query: { caption: '查询', funcid: 1 } });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    call: async () => ({ errcode: 0, errmsg: '', data: [records.map((record) => ({ ...record }))] }),
+  });
+  await store.doFormAction(store.searchAction!);
+  const [, second] = store.rows;
+  records.pop();
+  records[0]!.state = 'off';
+  expect(await store.latest(second!)).toEqual({ refusal: expect.stringContaining('已不在列表中') });
+  // nor one of the next page
+  const { kid } = store.rows[0]!;
+  records[0] = { orgid: 1, state: 'off', id: 9, name: '丙' };
+  records.push({ orgid: 1, state: 'on', id: 10, name: '丁' });
+  store.updataQueryData({ current_page: 2 });
+  await store.doFormAction(store.searchAction!, {}, false);
+  expect(store.rows.map((row) => row['kid'])).not.toContain(kid);
+});
+
 test('choices that nobody has touched go out as those of a form do', async () => {
   const sent: object[] = [];
   const page = writtenPage({

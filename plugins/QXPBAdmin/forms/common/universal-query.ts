@@ -124,8 +124,10 @@ export class UniversalQueryStore {
         this.fault = `查询失败：${questionFault(answer)}${since}`;
         return;
       }
-      this.answered = JSON.stringify(this.queryData);
-      this.take(answer);
+      const asked = JSON.stringify(this.queryData);
+      const isAgain = asked === this.answered;
+      this.answered = asked;
+      this.take(answer, isAgain);
     });
     // the page went with its last record: what is left ends before it
     const last = Math.ceil(this.total / Number(this.queryData['page_size']));
@@ -145,7 +147,7 @@ export class UniversalQueryStore {
   }
 
   /** Of two sets the rows come first, and what is said of the pages second. */
-  private take({ data }: ActionAnswer): void {
+  private take({ data }: ActionAnswer, isAgain = false): void {
     const [rows = [], [paging] = []] = data;
     const total = Number(paging?.['total_count'] || paging?.['totalCount'] || paging?.['total'] || 0);
     this.at = this.host.clock.now();
@@ -153,13 +155,16 @@ export class UniversalQueryStore {
     this.isFrontPage = !total;
     this.total = total || rows.length;
     // a record that is asked for again is the same one, wherever it stands now: what is chosen never becomes its neighbour
-    const identity = identityIn([this.rows, rows], this.columns);
-    const known = new Map(this.rows.map((row) => [identity(row), textOf(row['kid'])]));
+    const { rows: earlier, columns } = this;
+    // records of another page may be alike in all that tells those of one page apart
+    const identity = identityIn([earlier, rows], isAgain ? columns : columns.slice(0, 1));
+    const known = new Map(earlier.map((row) => [identity(row), row]));
     this.rows = rows.map((row) => {
       const name = identity(row);
-      const kid = textOf(row['kid']) || known.get(name) || `row-${++this.keys}`;
+      const before = known.get(name);
       known.delete(name);
-      return { ...row, kid };
+      const isSame = before && !isRatherAnother(row, before, earlier, columns);
+      return { ...row, kid: textOf(row['kid']) || (isSame && textOf(before['kid'])) || `row-${++this.keys}` };
     });
   }
 
@@ -260,6 +265,22 @@ function identityIn(
     if (isClear(identity)) return identity;
   }
   return ({ kid: _, ...values }) => JSON.stringify(Object.values(values).map(textOf));
+}
+
+/** What tells records apart may be what has changed, as a state: whoever has that now isn't the one who had it before. */
+function isRatherAnother(
+  row: TradeRow,
+  before: TradeRow,
+  earlier: readonly TradeRow[],
+  columns: readonly LbmoutField[],
+): boolean {
+  const names = columns.map(({ fieldname }) => fieldname);
+  const values = names.map((name) => textOf(row[name]));
+  const alike = (one: TradeRow) => names.filter((name, at) => textOf(one[name]) === values[at]).length;
+  const least = alike(before);
+  const [first = ''] = names;
+  const hasFirst = (one: TradeRow) => textOf(one[first]) === values[0];
+  return least < names.length && earlier.some((one) => one !== before && hasFirst(one) && alike(one) > least);
 }
 
 /** What a row doesn't say is left as it is. */
