@@ -25,6 +25,8 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   if (await search.count()) await search.fill(stkcode);
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
+  // with the filter's own rows come their ticks
+  await row.waitFor({ timeout: 15_000 });
   // one takes those below it along
   const ticked = page.locator('.list-tab:visible .GridRow.checked .check_box');
   // the list may do it first, and not all of them are in sight
