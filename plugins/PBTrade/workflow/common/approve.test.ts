@@ -16,7 +16,7 @@ const host: ApproveHost = {
     calcApproveData: ({ datas = [] }) =>
       ({ filterData: datas.filter((row) => row['waits']).map((row) => ({ ...row })) }) as never,
   },
-  underWay: new Set(),
+  underWay: new Map(),
   record: (kid) => records.get(kid),
   isUnsettled: () => false,
   checkNextPersons: async () => true,
@@ -75,7 +75,9 @@ test('while the firm is slow the next answer is about the others, and nobody is 
   const [a, b] = [open('a'), open('b')];
   const first = approveInstructions(host, [a], ApproveResult.PASS);
   await vi.waitFor(() => expect(sent()).toEqual(['a']));
-  expect(await approveInstructions(host, [a], ApproveResult.REJECT)).toMatchObject({ outcomes: [] });
+  expect(await approveInstructions(host, [a], ApproveResult.PASS)).toMatchObject({ outcomes: [] });
+  // who wants the opposite must not believe that it was done
+  expect(await approveInstructions(host, [a], ApproveResult.REJECT)).toMatchObject({ outcomes: [{ state: 'kept' }] });
   await approveInstructions(host, [a, b], ApproveResult.PASS);
   expect(sent()).toEqual(['b']);
   answered[0]!();

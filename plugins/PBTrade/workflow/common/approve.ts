@@ -9,8 +9,8 @@ import { isStillAsked } from './what-is-asked';
 
 export interface ApproveHost {
   readonly rules: Pick<InstrRules, 'calcApproveData' | 'approveOrder'>;
-  /** Keys of those that are being answered. */
-  readonly underWay: Set<unknown>;
+  /** What is being answered, by key, and how. */
+  readonly underWay: Map<unknown, Answer>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
   /** It was sent before, and nothing has told of it yet. */
@@ -42,11 +42,12 @@ export interface Answered {
 const TAKEN = '已由他人处理';
 const UNSIGNED = '未确认，或未签署所需协议';
 const CHANGED = '指令已变更，请核对后再处理';
+const UNDER_WAY = '上一次处理的应答未到，请以其结果为准';
 const NOT_WHOLE = '同一期现单的其他指令未处理，整单须一并处理';
 
 /**
  * Nothing comes back when none of the rows waits for the user. While the firm is slow he answers others: what is under way
- * isn't asked about once more.
+ * isn't asked about once more. Who wants the opposite of it hears that this comes too late.
  */
 export async function approveInstructions(
   host: ApproveHost,
@@ -57,10 +58,13 @@ export async function approveInstructions(
   const all = rules.calcApproveData({ datas }).filterData;
   if (!all.length) return undefined;
   const rows = all.filter(({ kid }) => !underWay.has(kid));
-  if (!rows.length) return { opType: wanted, outcomes: [] };
-  for (const { kid } of rows) underWay.add(kid);
+  const isOpposite = ({ kid }: TradeRow) => underWay.has(kid) && underWay.get(kid) !== wanted;
+  const late = all.filter(isOpposite).map((row): RowOutcome => ({ row, state: 'kept', reason: UNDER_WAY }));
+  if (!rows.length) return { opType: wanted, outcomes: late };
+  for (const { kid } of rows) underWay.set(kid, wanted);
   try {
-    return await answer(host, rows, wanted);
+    const answered = await answer(host, rows, wanted);
+    return { ...answered, outcomes: [...answered.outcomes, ...late] };
   } finally {
     for (const { kid } of rows) underWay.delete(kid);
   }
@@ -73,6 +77,7 @@ async function answer(host: ApproveHost, rows: readonly TradeRow[], wanted: Answ
   const said = await host.ask({ rows, doubtful: again.size, wanted });
   if (!said) return { opType: wanted, outcomes: [] };
   const { opType, remark } = said;
+  for (const { kid } of rows) host.underWay.set(kid, opType);
   if (opType === ApproveResult.PASS && !(await host.checkNextPersons(rows))) return { opType, outcomes: [] };
   const agreed = await runChecks(opType === ApproveResult.PASS ? host.checks : [], rows);
   const now = rows.filter(({ kid }) => agreed.has(kid)).map((row) => host.record(row[F.FN_KID]) ?? row);

@@ -87,7 +87,7 @@ const rules: ApproveHost['rules'] = {
 
 const host: ApproveHost = {
   rules,
-  underWay: new Set(),
+  underWay: new Map(),
   record: (kid) => tradeCacheStore.getInstr(String(kid)),
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
