@@ -335,7 +335,7 @@ describe('without an answer', () => {
   });
 
   test('a chase counts as stopped until that is refused, however late, or its instruction is ordered anew', async () => {
-    const isStopped = () => service.isStopAsked(String(instr.kid));
+    const isStopped = (confirmstatus = '3') => service.isStopAsked({ ...instr, confirmstatus });
     const stop = () => service.stopAutoAddOrder([instr], false, true);
     stop();
     clock.advance(10_000);
@@ -346,6 +346,9 @@ describe('without an answer', () => {
     stop();
     service.batchOrder([instr]);
     expect(isStopped()).toBe(false);
+    // somebody has to approve it, and doesn't
+    stop();
+    expect(['f', 'f', 'h', '3'].map((confirm) => isStopped(confirm))).toEqual([true, true, false, false]);
   });
 
   test('a failure names the instructions that are meant', () => {

@@ -36,7 +36,7 @@ import { TradeQueries } from './trade-queries';
 
 export type { RequestHost };
 
-const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType } = Constants;
+const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType, confirm_status_const } = Constants;
 const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
 const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
@@ -71,7 +71,8 @@ export class TradeRequestService extends TradeQueries {
   readonly instrToOrderPriceType = instrToOrderPriceType;
   private readonly conditionOrders = new Limiter(CONDITION_ORDERS);
   private readonly failures = new Map<string, Failures>();
-  private readonly stopsAsked = new Set<string>();
+  /** Chases that were asked to stop, by key, with what was said of their approval then. */
+  private readonly stopsAsked = new Map<string, string>();
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
@@ -254,7 +255,7 @@ export class TradeRequestService extends TradeQueries {
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
     const kids = instrs.map((instr) => textOf(instr[F.FN_KID]));
-    for (const kid of kids) this.stopsAsked.add(kid);
+    for (const instr of instrs) this.stopsAsked.set(textOf(instr[F.FN_KID]), textOf(instr[F.FN_CONFIRMSTATUS]));
     const release = (error: LbmAnswer | null | undefined) => {
       if (error && !isUnknown(error)) for (const kid of kids) this.stopsAsked.delete(kid);
     };
@@ -267,11 +268,17 @@ export class TradeRequestService extends TradeQueries {
   }
 
   /**
-   * A chase has been asked to stop, and the firm hasn't refused that. Its record may not show it yet: another order would stay when
-   * all were taken back.
+   * A chase has been asked to stop, and neither the firm nor who approves that has refused it. Its record may not show it yet:
+   * another order would stay when all were taken back.
    */
-  isStopAsked(kid: string): boolean {
-    return this.stopsAsked.has(kid);
+  isStopAsked(instr: TradeRow): boolean {
+    const [kid, now] = [textOf(instr[F.FN_KID]), textOf(instr[F.FN_CONFIRMSTATUS])];
+    const before = this.stopsAsked.get(kid);
+    if (before === undefined) return false;
+    if (now === before) return true;
+    if (now === confirm_status_const.AlgoStopOrderApproveReject) return !this.stopsAsked.delete(kid);
+    this.stopsAsked.set(kid, now);
+    return true;
   }
 
   /** Of strategies that trade shares against futures. */

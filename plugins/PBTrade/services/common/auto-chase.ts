@@ -316,7 +316,7 @@ export class AutoAddOrderService implements Disposable {
       const instr = cache.getInstr().get(kid);
       if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
       // where that is refused it goes on
-      else if (requests.isStopAsked(kid)) answered([kid], true);
+      else if (requests.isStopAsked(instr)) answered([kid], true);
       else {
         const { price, doubt } = this.priceOf(instr);
         if (!price && doubt) {
