@@ -70,6 +70,21 @@ it('scrolled by 100 px it begins 19 px into row 3 and draws only what is in sigh
   await expect.poll(async () => (await inSight()).first).toBe('1090');
 });
 
+it('goes to its last row after another page has had the same list with a single one', async () => {
+  const show = (display: string) =>
+    page.evaluate((to) => {
+      document.querySelector<HTMLElement>('[data-name=orders]')!.style.display = to;
+      return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 50)));
+    }, display);
+  await show('none');
+  // pages with the same list share its place
+  await page.evaluate(() => orders.grid.current!.store.table.measure(1));
+  await show('');
+  await page.mouse.move(300, 100);
+  await page.mouse.wheel(0, 1e6);
+  await expect.poll(async () => (await inSight()).first).toBe('1090');
+});
+
 it('what is typed into a row stays while the row moves, even out of sight', async () => {
   await page.locator('.GridEditTextInputText').nth(1).click();
   await page.keyboard.type('ab');

@@ -143,13 +143,16 @@ export class GridBody implements Disposable {
       if (this.roomNow !== this.room) this.relayout();
     }
     this.store.see(isSeen);
+    if (!isBack) return;
+    // another page may have the same list, and its place, with fewer rows
+    this.store.table.measure(this.store.index.count);
     // the sizes come before the page is painted: the first thing to be seen is right
-    if (isBack) this.draw();
+    this.draw();
   }
 
   private get roomNow(): string {
-    const { viewportWidth, viewportHeight } = this.store.table;
-    return `${viewportWidth} ${this.height} ${viewportHeight}`;
+    const { viewportWidth, viewportHeight, maxHscroll } = this.store.table;
+    return `${viewportWidth} ${this.height} ${viewportHeight} ${maxHscroll}`;
   }
 
   private scrolled(y: number): void {
