@@ -30,6 +30,12 @@ export function handsOf(uid: unknown): HandOf {
   };
 }
 
+/** How often he has answered it. One that came back to him counts as passed or refused again as soon as anybody else has it. */
+export function answersBy(uid: unknown, row: TradeRow | undefined): number {
+  const { transferList, endList, refuseList } = operateListsOf(row);
+  return [transferList, endList, refuseList].flat().filter(({ userid }) => textOf(userid) === textOf(uid)).length;
+}
+
 const { ApproveReject, NotApprove } = instr_status_const;
 
 /**
