@@ -164,7 +164,9 @@ it('says up to when the firm has told everything, once that has had time to arri
   void status.loadMissing({});
   await clock.advanceAsync(5000);
   expect(told).toHaveLength(1);
-  // another server sends nothing, however gladly it answers, until it has been asked for all
+  // another server sends nothing, however gladly it answers, until it has been asked for all; it may have been there before
+  void status.loadMissing({});
+  await clock.advanceAsync(1000);
   status.serverChanged();
   void status.loadMissing({});
   await clock.advanceAsync(3000);

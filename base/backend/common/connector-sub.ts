@@ -154,6 +154,8 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The user is served by another server, as soon as that can be reached. */
   serverChanged(): void {
     if (!this.modes || this.current === 'ended') return;
+    // asked for what was missed a moment ago, it had nothing to send
+    this.lostAt = this.host.clock.passed();
     this.setRecords('loading');
     this.resetConnectSubStatus();
     this.checkConnectorSubStatus();
@@ -231,7 +233,8 @@ export class CheckConnectorSubStatus implements Disposable {
       const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, params, { isQuery: true });
       // a load brings it as well; before that another server has nothing to send, and says that all went well
       const isLoaded = ['behind', 'complete'].includes(this.current);
-      if (!errcode && isLoaded) this.tellTold(askedAt);
+      // nor does it send what belongs to the accounts that it is just loading
+      if (!errcode && isLoaded && !this.part) this.tellTold(askedAt);
       // a later one asks for the same, and more
       if (this.missing !== params) return;
       if (!errcode || !isLoaded) break;
