@@ -365,12 +365,17 @@ export class OrderModel extends PricedOrder implements BookTarget {
           this.restOfShared = String(rest);
         }
         let ticks = String(this.projectids);
+        let again = new Set<TradeRow>();
         const isAsLeft = () => ticks === String(this.projectids) && compareShallow(this.chosen, values);
         this.tellFaults(outcomes, (known) => {
           // unless he is at another order by now, who presses again means those too that turn out not to be there
-          if (!unticks || this.isShared || !isAsLeft()) return;
+          if (!unticks || this.isShared || !isAsLeft() || host.isOpen?.() === false) return;
           const missing = known.filter(({ row, state }) => state === 'refused' && gone.some((one) => one.row === row));
           host.accounts.tickAgain?.(missing.map(({ row }) => tickKeyOf(row)));
+          // and not those that have come after all
+          const isThereNow = known.filter(({ row, state }) => state !== 'refused' && again.has(row));
+          if (isThereNow.length) host.accounts.untick(isThereNow.map(({ row }) => tickKeyOf(row)));
+          again = new Set(missing.map(({ row }) => row));
           ticks = String(this.projectids);
         });
       }

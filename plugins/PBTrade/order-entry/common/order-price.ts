@@ -60,6 +60,8 @@ export interface OrderHost extends PriceHost {
    * can. Without: the firm says so.
    */
   algorithmRefusal?(rows: readonly OrderRow[], algorithm: AlgoSelection | undefined): Promise<string | undefined>;
+  /** Of several forms for the same accounts it is the one that is seen. */
+  isOpen?(): boolean;
   /** For the statistics of use: the button was pressed on this side, and there was something to say or to send. */
   pressed?(opType: string): void;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
