@@ -11,6 +11,8 @@ const kinds = {
   twice: 'the answer, or push of `topic`, comes twice',
   drop: 'with `funcid`: the call is carried out, then the line drops; without: all lines drop, for `ms` none is taken',
   silent: 'the site keeps its lines open and says nothing more, for `ms` or until the faults are cleared',
+  stall:
+    'instructions and orders wait at the firm, for `ms` or until the faults are cleared: then it does what it was sent',
   move: 'all users are served by another server from the next business heartbeat on; it sends nothing before it is asked',
   forget: 'the firm has restarted with the next call: it knows no session, and whoever wants to go on logs in again',
   rise: 'the security `code` stands at its upper limit, where nobody sells, for `ms` or until the faults are cleared',
@@ -73,8 +75,8 @@ export class Faults {
     return this.current().map(({ fault }) => fault);
   }
 
-  /** Whether a site is silent, or takes no connections, right now. */
-  isOn(kind: 'drop' | 'silent', site: string): boolean {
+  /** Whether a site is silent, takes no connections, or lets orders wait, right now. */
+  isOn(kind: 'drop' | 'silent' | 'stall', site: string): boolean {
     return this.current().some(({ fault }) => fault.kind === kind && lasts(fault) && (fault.site ?? site) === site);
   }
 
@@ -94,7 +96,7 @@ export class Faults {
 
   /** The first fault of the kind that fits, which has happened with that. */
   take(
-    kind: Exclude<Fault['kind'], 'silent' | 'rise' | 'fall' | 'update' | 'day'>,
+    kind: Exclude<Fault['kind'], 'silent' | 'stall' | 'rise' | 'fall' | 'update' | 'day'>,
     occasion: Occasion,
   ): Fault | undefined {
     const entry = this.current().find(
@@ -141,5 +143,5 @@ export function readFault(value: unknown): Fault {
 
 /** These are a state of the site for a while. The others happen to single calls and pushes. */
 function lasts({ kind, funcid }: Fault): boolean {
-  return ['silent', 'rise', 'fall', 'update'].includes(kind) || (kind === 'drop' && funcid === undefined);
+  return ['silent', 'stall', 'rise', 'fall', 'update'].includes(kind) || (kind === 'drop' && funcid === undefined);
 }

@@ -18,6 +18,9 @@ import { TopicPushes } from './topic-pushes';
 
 const PROTOCOL = 'msg-novra';
 const LARGEST_MESSAGE = 64 * 1024 * 1024;
+/** What instructions and orders are asked with, trials too: one service of the firm does all of that. */
+const isOfOrders = (funcid: number) => funcid > 30_000 && funcid < 31_000;
+const STALLED = 50;
 
 export interface TradeSiteServer {
   readonly port: number;
@@ -89,6 +92,9 @@ export async function openTradeSite(
   }
 
   function take(call: Received, line: Line): void {
+    if (isOfOrders(call.funcid) && faults.isOn('stall', site.name)) {
+      return void firm.clock.after(STALLED, () => take(call, line));
+    }
     const occasion = { funcid: call.funcid, site: site.name };
     if (faults.take('forget', occasion)) firm.logins.forget();
     const refused = faults.take('refuse', occasion);

@@ -35,7 +35,7 @@ export interface RowOutcome {
 export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOutcome[] {
   const state = outcomeOf(answer);
   const reason = errorOf(answer)?.errmsg ?? '';
-  if (state === 'unknown') {
+  if (state === 'unknown' || answer.later) {
     const later = answer.later?.then((next) => outcomesIn(rows, next));
     return rows.map((row, index) => ({ row, state, reason, later: later?.then((outcomes) => outcomes[index]!) }));
   }

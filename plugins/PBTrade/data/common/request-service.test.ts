@@ -287,12 +287,27 @@ describe('without an answer', () => {
     clock.advance(10_000);
     const later = answers.map((one) => one.later);
     const before = notices.length;
+    let giveUp = () => {};
+    patience = new Promise((resolve) => (giveUp = resolve));
     cache.untold.completeUntil(clock.passed() + 60_000);
+    // as long as the firm takes no orders, it may be among those that wait there
+    await clock.advanceAsync(20_000);
+    expect(await Promise.race([later[1], 'open'])).toBe('open');
+    expect(cache.untold.rows).toHaveLength(1);
+    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
+    giveUp();
+    await clock.advanceAsync(20_000);
     expect(await later[1]).toMatchObject({ errcode: -1, errmsg: '后台没有该指令的记录' });
     expect(await Promise.race([later[0], 'open'])).toBe('open');
     await new Promise(setImmediate);
     const news = notices.slice(before).map(({ message }) => String(message['remark']));
     expect(new Set(news.map((text) => text.includes('后台没有该指令的记录')))).toEqual(new Set([true]));
+    // however late it comes, whoever has ordered again has to know
+    const missing = calls.filter(({ funcid }) => funcid === PB_LBM.INSTR_ORDER_MULTI)[1]!;
+    missing.options.callback!(resultOf(missing.funcid, { funcid: missing.funcid, errno: 0 }));
+    expect(await (await later[1])!.later).toMatchObject({ errno: 0 });
+    await new Promise(setImmediate);
+    expect(notices.at(-1)!.message['remark']).toContain('请核对是否重复');
   });
 
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {

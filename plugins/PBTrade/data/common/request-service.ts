@@ -20,7 +20,9 @@ import {
   PB_LBM,
   PB_MSG,
   processLog,
+  risk_precalc,
   schemeParams,
+  sleep,
   splitList,
   TimerOrderCmd,
   type TradeRow,
@@ -41,6 +43,9 @@ const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
 const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
+const CAME_AFTER_ALL = '后台曾无记录的指令现已到达，若已重新下单，请核对是否重复';
+/** Pushes and answers take different ways. */
+const ARRIVAL = 5000;
 const HEARD = '应答已到，以最新记录为准';
 const { ERROR } = PB_MSG.NOTICE_SUB_TYPE;
 /** Failures of one kind are counted until no more of them have come for so long. */
@@ -73,6 +78,7 @@ export class TradeRequestService extends TradeQueries {
   private readonly failures = new Map<string, Failures>();
   /** Chases that were asked to stop, by key, with what was said of their approval then. */
   private readonly stopsAsked = new Map<string, string>();
+  private trial: Promise<LbmAnswer> | undefined;
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
@@ -96,14 +102,47 @@ export class TradeRequestService extends TradeQueries {
       void answer.later?.then(untold);
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
-    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => this.isMissing(msgID));
+    const lookFor = async (id: string) => {
+      const isServed = this.isAwaited(id) && (await this.lookBehind(request));
+      untold({ funcid, errcode: -1, errmsg: NOT_PLACED });
+      if (isServed) this.isMissing(id);
+    };
+    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
     const answered = (answer: LbmAnswer) => {
       untold(answer);
       notice(answer);
       tell(callback, answer);
     };
-    void this.ask(funcid, request, answered, { late: notice, msgID, instrs });
+    const late = (answer: LbmAnswer) => {
+      notice(answer);
+      if (answer.errmsg !== NOT_PLACED) return;
+      void answer.later?.then((known) => {
+        if (isUnknown(known) || !errorOf(known)) notice({ funcid, errcode: -1, errmsg: CAME_AFTER_ALL });
+      });
+    };
+    void this.ask(funcid, request, answered, { late, msgID, instrs });
   };
+
+  /**
+   * An order of which the firm's records show nothing may still wait there, behind others. What is tried after it is answered after
+   * it: answers whether that was so, when its records have had time to come.
+   */
+  private async lookBehind(request: TradeRow): Promise<boolean> {
+    const params = { ...request, risk_precalc };
+    let answer: LbmAnswer;
+    do {
+      // hundreds are missing together
+      this.trial ??= new Promise<LbmAnswer>((resolve) => {
+        void this.ask(PB_LBM.RISK_PRECALC, params, resolve, { isQuery: true });
+      }).finally(() => {
+        this.trial = undefined;
+      });
+      answer = await this.trial;
+      await sleep(this.host.clock, ARRIVAL);
+      // another server may have taken over, and sends all of it anew
+    } while (isUnknown(answer) || this.host.cache.recordsState === 'loading');
+    return !errorOf(answer);
+  }
 
   /** The same for a program that buys and sells a holding within the day. */
   t0TradeAllinInstrOrder(params: TradeRow): Promise<LbmAnswer> {

@@ -91,6 +91,11 @@ export class Requests {
     this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.shows(kid, true));
   }
 
+  /** No answer has come, nor records of all that it places. */
+  protected isAwaited(msgID: string): boolean {
+    return this.unanswered.has(msgID);
+  }
+
   /** The firm's records are complete without anything of this request. */
   protected isMissing(msgID: string): void {
     this.unanswered.get(msgID)?.isMissing();
@@ -117,6 +122,7 @@ export class Requests {
     let hear = answered;
     let isDoubtful = false;
     let isRecorded = false;
+    let isDenied = false;
     const shown = new Set<unknown>();
     const settle = (answer: LbmAnswer) => {
       if (msgID) this.unanswered.delete(msgID);
@@ -144,13 +150,19 @@ export class Requests {
         shows(kid, stands) {
           if (stands) shown.add(kid);
           else shown.delete(kid);
-          if (isDoubtful) settleByRecords();
+          if (!isDoubtful || settleByRecords() || !isDenied) return;
+          isDenied = false;
+          doubt();
         },
         isMissing() {
-          if (!isDoubtful || shown.size) return;
-          const answer = { funcid, errcode: -1, errmsg: NOT_PLACED };
+          if (!isDoubtful || isDenied || shown.size) return;
+          isDenied = true;
+          const tell = hear;
+          // the firm may have it after all: whoever orders it again meanwhile has to know
+          const later = new Promise<LbmAnswer>((resolve) => (hear = resolve));
+          const answer = { funcid, errcode: -1, errmsg: NOT_PLACED, later };
           late?.(answer);
-          settle(answer);
+          tell(answer);
         },
       });
     }

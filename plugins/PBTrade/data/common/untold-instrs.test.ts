@@ -31,7 +31,7 @@ test('what was sent counts until a record takes its place, it is refused, or the
   untold.answered('a', { errcode: TIMED_OUT }, 10_000);
   untold.completeUntil(59_000);
   expect(codes()).toHaveLength(2);
-  untold.completeUntil(60_500, true, { 1001: {} });
+  untold.completeUntil(60_500, true, (projectid) => projectid === 1001);
   expect(codes()).toHaveLength(2);
   untold.completeUntil(61_000);
   expect(codes()).toEqual([]);

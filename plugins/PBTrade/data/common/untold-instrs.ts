@@ -18,7 +18,9 @@ interface Sent {
   readonly sentAt: number;
   /** When it was answered, or nobody will wait for that any more. Until then it may still be carried out. */
   closedAt: number;
-  isMissing(): void;
+  /** What else its records have to be like before one that is missing says anything. */
+  readonly kind: string;
+  isMissing?: (() => void) | undefined;
 }
 
 /** A push that is so much later than the answer is missing. In ms. */
@@ -30,7 +32,7 @@ const AGAIN = 15_000;
 /** What names a security of an account, in requests as in records. */
 const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
-const kindOf = (row: TradeRow) => [row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
+const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
 
 /**
  * Instructions that were sent and that no record tells of yet: the push is on its way, was missed, or the answer is. They count as
@@ -40,7 +42,9 @@ const kindOf = (row: TradeRow) => [row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textO
 export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
   private until = Number.NEGATIVE_INFINITY;
-  private reloading: ReadonlySet<string> = new Set();
+  private lacksRecords = (_projectid: unknown) => false;
+  /** Whose callers have been told that they are missing. */
+  private readonly looked = new WeakSet<Sent>();
   private checkedAt = Number.NEGATIVE_INFINITY;
   /**
    * Kinds of instructions whose records come, and say by which request they were placed: of others nothing follows from one that is
@@ -50,20 +54,25 @@ export class UntoldInstrs {
 
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
-   * firm's records are complete without anything of it: it never got there, or was refused.
+   * firm's records are complete without anything of it: it never got there, was refused, or still waits there. Until its caller has
+   * found out, and says so by `answered`, it counts.
    */
   sending(
     id: string,
     request: TradeRow,
     now: number,
     fundOf: (projectid: unknown) => unknown,
-    isMissing = () => {},
+    isMissing?: () => void,
   ): void {
     const { schemeid } = request;
+    const kind = [F.FN_INSTRTYPE, 'businclass', F.FN_INSTRSUBTYPE, 'ishedgestategy'].map((name) =>
+      textOf(request[name]),
+    );
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
-    if (rows.length) this.sent.set(id, { rows, seen: new Set(), sentAt: now, closedAt: now + ANSWERS_END, isMissing });
+    const times = { sentAt: now, closedAt: now + ANSWERS_END };
+    if (rows.length) this.sent.set(id, { ...times, rows, seen: new Set(), kind: kind.join(), isMissing });
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */
@@ -86,7 +95,7 @@ export class UntoldInstrs {
     const kid = instr[F.FN_KID];
     if (!one || one.seen.has(kid)) return;
     one.seen.add(kid);
-    this.named.add(kindOf(instr));
+    this.named.add(kindOf(one.kind, instr));
     const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
     if (at >= 0) one.rows.splice(at, 1);
     if (!one.rows.length) this.sent.delete(id);
@@ -94,15 +103,20 @@ export class UntoldInstrs {
 
   /**
    * The firm has sent all records that there were at this time. What is still missing has never reached it, unless the firm leaves
-   * some of them out (`isWhole`). Of accounts that are `reloading` nobody has asked for what was missed.
+   * some of them out (`isWhole`). Nothing is known of accounts whose records haven't come, or are being loaded anew (`lacksRecords`).
    */
-  completeUntil(at: number, isWhole = true, reloading: Readonly<Record<string, unknown>> = {}): void {
+  completeUntil(at: number, isWhole = true, lacksRecords = (_projectid: unknown) => false): void {
     this.until = Math.max(this.until, at);
-    this.reloading = new Set(Object.keys(reloading));
-    for (const [id, { closedAt, rows, seen, isMissing }] of this.sent) {
+    this.lacksRecords = lacksRecords;
+    for (const [id, one] of this.sent) {
+      const { closedAt, rows, seen, kind, isMissing } = one;
       if (!rows.every(({ projectid }) => this.isSettled(closedAt, projectid))) continue;
-      this.sent.delete(id);
-      if (isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(row)))) isMissing();
+      const isSure = isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(kind, row)));
+      if (!isSure || !isMissing) this.sent.delete(id);
+      else if (!this.looked.has(one)) {
+        this.looked.add(one);
+        isMissing();
+      }
     }
   }
 
@@ -122,7 +136,7 @@ export class UntoldInstrs {
 
   /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
   isSettled(closedAt: number, projectid: unknown): boolean {
-    return closedAt < this.until && !this.reloading.has(textOf(projectid));
+    return closedAt < this.until && !this.lacksRecords(projectid);
   }
 
   /** As instructions that are under way. */

@@ -259,7 +259,7 @@ export function startTradeData(): void {
   if (loads) {
     const { untold } = tradeCacheStore;
     owned.add(loads.onRecordsChange(followRecords));
-    owned.add(loads.onTold((at) => untold.completeUntil(at, loads.isWhole, User.VELTA_PID_DATA_RELOAD)));
+    owned.add(loads.onTold((at) => untold.completeUntil(at, loads.isWhole, lacksRecords)));
   }
   owned.add(clock.every(UNTOLD_CHECK, () => tradeCacheStore.untold.wantsCheck(clock.passed()) && line.checkNumbers()));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
@@ -281,6 +281,11 @@ export function startTradeData(): void {
   );
   owned.add(tradeCacheStore.on<TradeRow[]>(IPOStockInfoChange, (rows) => line.tellNames(IPOStockInfoChange, rows)));
   if (host.loginInfo.getTradeLoginId()) begin();
+}
+
+/** None of an account's records have come, or they are being loaded anew, and nobody has asked for what was missed. */
+function lacksRecords(projectid: unknown): boolean {
+  return textOf(projectid) in User.VELTA_PID_DATA_RELOAD || !tradeCacheStore.getFundProjectComb(projectid);
 }
 
 function followRecords(state: RecordsState): void {
