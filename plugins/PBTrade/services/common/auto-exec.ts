@@ -31,7 +31,7 @@ import {
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { OrderAdapter } from '../../rules/common/order-adapter';
 
-const { NotApprove, NotExec } = instr_status_const;
+const { NotApprove, NotExec, OrderFail } = instr_status_const;
 const TAG = '[AutoExecInstr]';
 /** A burst of changes is looked at once, so long after it began. */
 const BURST = 200;
@@ -75,6 +75,8 @@ export interface AutoExecHost {
   /** So many went out, and nothing shows that they arrived. They are never sent again by themselves. */
   tellDoubtful(count: number): void;
 }
+
+const everything: AutoSwitches = { instAutoApprove: true, instAutoExec: true };
 
 /**
  * Approves and carries out what the user himself has placed, where he wants that to go by itself and nobody has to decide
@@ -204,8 +206,8 @@ export class AutoExecInstrService implements Disposable {
   }
 
   /** What the user has placed, and has in hand now as who approves or trades it. */
-  private waits(row: TradeRow): boolean {
-    const [{ instAutoApprove, instAutoExec }, state] = [this.switches, textOf(row[F.FN_EX_INSTRSTATUS])];
+  private waits(row: TradeRow, { instAutoApprove, instAutoExec } = this.switches): boolean {
+    const state = textOf(row[F.FN_EX_INSTRSTATUS]);
     if (!((instAutoApprove && state === NotApprove) || (instAutoExec && state === NotExec))) return false;
     const [{ isAssessor, isDealer }, uid] = [this.host.posts(), this.host.userId()];
     // who orders a part of another's instruction stands in its record too
@@ -255,12 +257,13 @@ export class AutoExecInstrService implements Disposable {
     this.schedule(AGAIN);
   }
 
-  /** Of what is done with already nobody has to hear. */
+  /** Of what is done with already nobody has to hear. What failed may be marked as that, and waits no more for an order. */
   private tellRefused(outcomes: readonly RowOutcome[]): void {
     const records = this.host.cache.getInstr();
     const left = outcomes.filter(({ row }) => {
       const now = records.get(textOf(row[F.FN_KID]));
-      return now && this.waits(now);
+      // also where he has switched it off since
+      return now && (textOf(now[F.FN_EX_INSTRSTATUS]) === OrderFail || this.waits(now, everything));
     });
     if (left.length) this.host.tellRefused(left);
   }

@@ -2,6 +2,7 @@ import {
   Emitter,
   getStkid,
   instr_status_const,
+  last_order_flag_const,
   ManualClock,
   PB_GSDT_InstrType,
   PB_LBM,
@@ -141,13 +142,33 @@ test('who cancels in the same moment isn’t told to look after what was refused
   const [cancelled, refused] = place(2) as [InstrRow, InstrRow];
   await seen([cancelled, refused]);
   firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙', times: 2 });
-  firm.practice.faults.add({ kind: 'late', topic: 'instr', ms: 200 });
   service.start(on);
   firm.practice.exchange.cancelInstr(cancelled.instrsno, getStkid(cancelled));
   await pass(() => expect(tellRefused).toHaveBeenCalledTimes(1));
   const [[told]] = tellRefused.mock.calls as [[RowOutcome[]]];
   expect(told.map(({ row }) => row['kid'])).toEqual([refused.kid]);
   firm.practice.exchange.cancelInstr(refused.instrsno, getStkid(refused));
+});
+
+test('a refusal that the firm marks in the record is told, also to who has switched it off since', async () => {
+  const { exchange, faults } = firm.practice;
+  const marked = place(2) as [InstrRow, InstrRow];
+  await seen(marked);
+  faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙', times: 2 });
+  const [failed, left] = marked;
+  service.start(on);
+  Object.assign(failed, { confirmstatus: 'Y', lastorderflag: last_order_flag_const.innerOrderFail });
+  await vi.waitFor(() => {
+    clock.advance(50);
+    expect(service['refused'].size).toBe(2);
+  });
+  exchange['changed']('instr', failed.projectid, failed);
+  exchange.publish();
+  service.change({ instAutoApprove: false, instAutoExec: false });
+  await pass(() => expect(tellRefused).toHaveBeenCalledTimes(1));
+  const [[told]] = tellRefused.mock.calls as [[RowOutcome[]]];
+  expect(told.map(({ row }) => row['kid'])).toEqual([failed.kid, left.kid]);
+  for (const instr of marked) exchange.cancelInstr(instr.instrsno, getStkid(instr));
 });
 
 test('an order whose answer and push are lost is never sent again: the user hears of it', async () => {
