@@ -191,6 +191,9 @@ test('a button that is pressed twice, or held down, is pressed once for its rows
   expect(press('加仓 b', 0)).toBe(false);
   presses.forget();
   expect(press('加仓 b', 10)).toBe(false);
+  // of two that were chosen one is left; then another is chosen
+  const answers = [['a'], ['b'], ['c'], ['c']].map((meant) => presses.isAgain('通过', meant, [...meant, 'b']));
+  expect(answers).toEqual([false, true, false, true]);
 });
 
 test('more of what is held is opened on its side, in any contract of its kind', () => {

@@ -4,15 +4,19 @@ import type { Clock } from '@ob/trade';
 export class SamePress {
   private last = '';
   private at = Number.NEGATIVE_INFINITY;
+  private among: ReadonlySet<unknown> = new Set();
 
   constructor(
     private readonly clock: Pick<Clock, 'passed'>,
     private readonly ms: number,
   ) {}
 
-  isAgain(wanted: string): boolean {
+  /** Where rows may be chosen in between: which of them are meant now, and `among` which they were. */
+  isAgain(wanted: string, meant: readonly unknown[] = [], among = meant): boolean {
     const now = this.clock.passed();
-    const isAgain = wanted === this.last && now - this.at < this.ms;
+    const isSoon = wanted === this.last && now - this.at < this.ms;
+    const isAgain = isSoon && meant.every((one) => this.among.has(one));
+    if (!isAgain) this.among = new Set(among);
     this.last = wanted;
     this.at = now;
     return isAgain;

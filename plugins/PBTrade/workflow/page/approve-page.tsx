@@ -150,10 +150,12 @@ function Answers() {
   async function answer(wanted: Answer, caption: string): Promise<void> {
     if (!startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
     const wantsQuestion = isAskedAbout(wanted);
-    const meant = board.meant(ticked(), wantsQuestion);
+    const rows = ticked();
+    const meant = board.meant(rows, wantsQuestion);
     if (!meant.rows.length) return;
-    // between two presses that follow each other so soon nobody has read anything
-    if (!wantsQuestion && presses.isAgain(caption)) return;
+    // between two presses that follow each other so soon nobody reads what has come, but he may have ticked what he knew
+    const [known, among] = [meant.isAsked ? [] : meant.rows, rows].map((some) => some.map(({ kid }) => kid));
+    if (!wantsQuestion && presses.isAgain(caption, known, among)) return;
     board.untick((await answerWithConfirm(meant.rows, wanted, meant.isAsked)) ?? []);
   }
   const pass = () => void answer(ApproveResult.PASS, '通过');

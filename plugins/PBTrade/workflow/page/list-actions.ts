@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import type { ListAction, ListDescription } from '@ob/trade';
-import { confirm, ShowMessageBox, tellOutcomes } from '@ob/ui';
+import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -76,6 +76,9 @@ export const instructionActions: readonly ListAction[] = [
   makeUpInstructions,
 ];
 
+/** Orders whose cancel is under way. */
+const takenBack = new Set<unknown>();
+
 /** For those who carry instructions out. */
 export const orderActions: readonly ListAction[] = [
   {
@@ -87,8 +90,16 @@ export const orderActions: readonly ListAction[] = [
         ShowMessageBox('提示', '没有选中可撤单的记录');
         return undefined;
       }
-      const isMeant = await confirm({ title: '委托撤单', message: `是否对所选的${datas.length}条委托明细进行撤单？` });
-      return isMeant ? tellOutcomes('撤单', await orderRulesRegistry.instr.common.cancelStockOrder({ datas })) : [];
+      // the same once more, while the firm is slow, would be refused and look like a failure
+      const orders = datas.filter(({ kid }) => !takenBack.has(kid));
+      const message = `是否对所选的${orders.length}条委托明细进行撤单？`;
+      if (!orders.length || !(await confirm({ title: '委托撤单', message }))) return [];
+      for (const { kid } of orders) takenBack.add(kid);
+      const outcomes = orderRulesRegistry.instr.common.cancelStockOrder({ datas: orders }).finally(() => {
+        for (const { kid } of orders) takenBack.delete(kid);
+      });
+      followOutcomes('撤单', orders.length, outcomes);
+      return tellOutcomes('撤单', await outcomes);
     },
   },
 ];
