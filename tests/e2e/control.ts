@@ -25,21 +25,28 @@ const hide = `{
 }`;
 const show = 'document.adoptedStyleSheets = []';
 
-/** A button takes two presses within 50 ms for one, and no hand is so quick. */
+/** A button takes two presses within 50 ms for one, and a question an Enter within 100 for the one before. No hand is so quick. */
 const APART = 60;
-const isPress = ({ method, params = {} }: Message) =>
-  (method === 'Input.dispatchMouseEvent' && params.type === 'mousePressed' && params.clickCount === 1) ||
-  (method === 'Input.dispatchKeyEvent' && /down$/i.test(params.type!) && params.key === 'Enter' && !params.autoRepeat);
+const ENTERS_APART = 115;
+const isEnter = ({ method, params = {} }: Message) =>
+  method === 'Input.dispatchKeyEvent' && /down$/i.test(params.type!) && params.key === 'Enter' && !params.autoRepeat;
+const isPress = (message: Message) =>
+  isEnter(message) ||
+  (message.method === 'Input.dispatchMouseEvent' &&
+    message.params?.type === 'mousePressed' &&
+    message.params.clickCount === 1);
 
 /** Passes on what is done with mouse and keys, in its order. */
 function asByHand(pass: (message: Message) => void): (message: Message) => void {
   const waiting: Message[] = [];
-  let last = 0;
+  let [last, entered] = [0, 0];
   const go = () => {
     for (let next = waiting[0]; next; next = waiting[0]) {
-      const early = isPress(next) ? last + APART - performance.now() : 0;
+      const from = Math.max(last + APART, isEnter(next) ? entered + ENTERS_APART : 0);
+      const early = isPress(next) ? from - performance.now() : 0;
       if (early > 0) return void setTimeout(go, early);
       if (isPress(next)) last = performance.now();
+      if (isEnter(next)) entered = last;
       pass(waiting.shift()!);
     }
   };

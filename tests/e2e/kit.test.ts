@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { findChromium } from '../../shell/node/chromium';
+import { asByHand } from './by-hand';
 import { buildShow } from './kit/show.mjs';
 
 let folder: string;
@@ -16,7 +17,7 @@ beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'kit-'));
   address = await buildShow(folder);
   browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
-  page = await browser.newPage();
+  page = asByHand(await browser.newPage());
 });
 afterAll(async () => {
   await browser?.close();
@@ -52,6 +53,20 @@ describe('dialogs', () => {
     await button('确认').dblclick();
     await expect.poll(answers).toMatch(/否 撤销 3 笔委托？是$/);
     expect(await dialogs()).toBe(1);
+  });
+
+  it('an Enter that bounces answers no question that it has opened', async () => {
+    await button('连续两问').click();
+    await expect.poll(dialogs).toBe(1);
+    // faster than `page` presses
+    const keyboard = await page.context().newCDPSession(page);
+    const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 };
+    for (const ms of [40, 200]) {
+      await keyboard.send('Input.dispatchKeyEvent', { ...key, type: 'keyDown', text: '\r' });
+      await keyboard.send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
+      await page.waitForTimeout(ms);
+    }
+    expect([await answers(), await dialogs()]).toEqual(['撤销 3 笔委托？是', 1]);
   });
 
   it('a double click that starts something does not stop it again', async () => {

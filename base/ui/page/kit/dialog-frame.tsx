@@ -8,7 +8,7 @@ import {
 } from 'react';
 import { Emitter } from '../../../core/common/lifecycle';
 import { PanelContext } from '../../../core/page/panel';
-import { takeKeys } from './dialog-keys';
+import { hasBounced, takeKeys } from './dialog-keys';
 
 // What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
 // it came, or twice, means nothing to it.
@@ -128,7 +128,7 @@ function keepButtonKeys(event: KeyboardEvent): void {
   const target = event.target as Element;
   if (!target.closest('button, a, textarea')) return;
   event.stopPropagation();
-  if (event.repeat && !target.closest('textarea')) event.preventDefault();
+  if ((event.repeat || hasBounced()) && !target.closest('textarea')) event.preventDefault();
 }
 
 /** Tab stays in the dialog, instead of leading out to the browser's own buttons. */

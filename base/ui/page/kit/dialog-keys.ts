@@ -12,6 +12,22 @@ const open = new Map<LayerId, LayerId>();
 /** Those of them that want an answer before anything else is begun, each with its box, which is drawn later. */
 const asking = new Map<LayerId, (() => Element | null) | undefined>();
 
+/** So soon after an Enter no hand sends another one. In ms. */
+const SAME_PRESS = 100;
+let enteredAt = Number.NEGATIVE_INFINITY;
+let isSame = false;
+globalThis.addEventListener?.(
+  'keydown',
+  ({ key, repeat, timeStamp }) => {
+    if (key !== 'Enter' || repeat) return;
+    isSame = timeStamp - enteredAt < SAME_PRESS;
+    enteredAt = timeStamp;
+  },
+  true,
+);
+/** Whether the latest Enter is a key that bounced: it was meant for what stood there before, and answers no question. */
+export const hasBounced = (): boolean => isSame;
+
 export interface DialogKeys {
   onEnter(): void;
   onEscape(): void;
@@ -28,7 +44,9 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   const layer = shortcutUtil.createLayer();
   const bind = (key: string, run: () => void) =>
     shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, run);
-  bind('enter', onEnter);
+  bind('enter', () => {
+    if (!hasBounced()) onEnter();
+  });
   bind('esc', onEscape);
   open.set(layer, before);
   if (!isAside) asking.set(layer, box);
