@@ -263,7 +263,9 @@ export class FileMonitor implements Disposable {
         const { caption } = this.desk;
         const files = others.length ? `${others.length + 1}个${caption}` : `${caption}${first.name}`;
         const rows = all ? `有${all}条指令未成功` : '未处理';
-        this.host.warn(`${files}${rows}：${first.reason}。请在${caption}列表和反馈文件中查看。`);
+        // its reason counts its own rows
+        const named = others.length ? `${first.name} ` : '';
+        this.host.warn(`${files}${rows}：${named}${first.reason}。请在${caption}列表和反馈文件中查看。`);
       });
     }
     this.failing.push({ name, count, reason });

@@ -75,6 +75,9 @@ test('accounts that may not order by themselves are refused here, and the firm�
   expect(asked).toHaveBeenCalledTimes(1);
   expect(written).toEqual(['N1 999 该产品的资产单元ID:3，不允许自动执行', 'N0 1007 可用资金不足']);
   expect(warn.mock.calls).toEqual([[expect.stringMatching(/^文件单instr_1\.csv有2条指令未成功/)]]);
+  monitor.addCache({ instr: ['a', 'b'].map((kid) => ({ ...fileOf('1'), kid })), cancel: [] });
+  await wait(4000);
+  expect(warn).toHaveBeenLastCalledWith(expect.stringMatching(/^2个文件单有2条指令未成功：instr_1\.csv /));
 });
 
 test('who leaves sends no more of a file: its other rows say so at once, and the next file may go', async () => {
