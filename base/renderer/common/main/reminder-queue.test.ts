@@ -58,4 +58,7 @@ test('one that somebody points at keeps its place until he leaves it, whatever c
   queue.show({ id: 'gone', rank: 4 });
   clock.advance(5000);
   expect(drawn).toBe('failed,urgent,approval');
+  // a pointer that was left there keeps nothing else
+  clock.advance(6000);
+  expect(drawn).toBe('news,failed,urgent');
 });

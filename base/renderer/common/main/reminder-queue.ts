@@ -15,6 +15,8 @@ export interface Reminder {
 
 /** So many are seen at once, and one more when all of these stay. */
 const MOST = 2;
+/** A pointer that rests for longer was left there: nobody is about to press. In ms. */
+const RESTING = 10_000;
 
 /** What users are reminded of: a few at a time, the weightiest first, each for as long as it takes to read it. */
 export class ReminderQueue<One extends Reminder> {
@@ -22,6 +24,7 @@ export class ReminderQueue<One extends Reminder> {
   /** What was on screen when somebody pointed at one of them. Until he leaves it nothing of that goes. */
   private held: readonly string[] = [];
   private pointed = '';
+  private resting: Disposable | undefined;
   private readonly ends = new Map<string, Disposable>();
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -38,13 +41,15 @@ export class ReminderQueue<One extends Reminder> {
     const held = this.held.flatMap((id) => this.all.find((one) => one.id === id) ?? []);
     // what nobody closes would keep the others waiting all day
     const isFull = held.length > 0 || first.some(({ stays }) => stays);
-    const next = isFull ? undefined : others.find(({ stays }) => stays);
+    const next =
+      others.find(({ id }) => id === this.pointed) ?? (isFull ? undefined : others.find(({ stays }) => stays));
     const isNew = (one: One) => !held.includes(one) && (first.includes(one) || one === next);
     return [...this.all.filter(isNew), ...held];
   }
 
-  get isPointedAt(): boolean {
-    return this.held.length > 0;
+  /** Somebody may be about to press one. */
+  get isHeld(): boolean {
+    return this.resting !== undefined;
   }
 
   get waiting(): number {
@@ -71,22 +76,31 @@ export class ReminderQueue<One extends Reminder> {
     this.change([]);
   }
 
-  /** Somebody reads it, or none any more: meanwhile time stands still for what is `drawn`. */
+  /** Somebody reads it, or none any more: meanwhile time stands still for it, and first for all that is `drawn`. */
   point(id: string, drawn: readonly Reminder[] = this.seen): void {
-    this.pointed = id;
-    this.held = id ? drawn.map((one) => one.id) : [];
-    this.goOn();
-    this.changed.fire();
+    this.leave();
+    if (id) {
+      this.pointed = id;
+      this.held = drawn.map((one) => one.id);
+      this.resting = this.clock.after(RESTING, () => {
+        this.resting = undefined;
+        this.held = [];
+        this.change(this.all);
+      });
+    }
+    this.change(this.all);
   }
 
   private leave(): void {
+    this.resting?.dispose();
+    this.resting = undefined;
     this.pointed = '';
     this.held = [];
   }
 
   /** Only what is seen grows old. */
   private goOn(): void {
-    const ageing = this.seen.filter(({ id, stays }) => stays && !this.held.includes(id));
+    const ageing = this.seen.filter(({ id, stays }) => stays && id !== this.pointed && !this.held.includes(id));
     for (const id of [...this.ends.keys()]) if (!ageing.some((one) => one.id === id)) this.stop(id);
     for (const { id, stays = 0 } of ageing) {
       if (this.ends.has(id)) continue;

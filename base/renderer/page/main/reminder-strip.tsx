@@ -28,7 +28,7 @@ export function ReminderStrip() {
   const strip = useRef<HTMLDivElement>(null);
   /** Of what somebody points at, and of what stands behind it: they make no room for what comes, or would move. */
   const [widths, setWidths] = useState<ReadonlyMap<string, number>>(new Map());
-  const { seen, waiting, isPointedAt } = reminderStrip;
+  const { seen, waiting, isHeld } = reminderStrip;
   const point = (id: string) => {
     const cards = [...strip.current!.querySelectorAll<HTMLElement>('[data-card]')];
     const behind = id ? cards.slice(cards.findIndex(({ dataset }) => dataset['card'] === id)) : [];
@@ -40,7 +40,7 @@ export function ReminderStrip() {
     <div ref={strip} className="reminder-strip" role="status" onMouseDown={(event) => event.preventDefault()}>
       {waiting > 0 && <span title={`另有 ${waiting} 条提醒`}>+{waiting}</span>}
       {seen.map((card) => (
-        <Card key={card.id} {...{ card, point }} width={isPointedAt ? widths.get(card.id) : undefined} />
+        <Card key={card.id} {...{ card, point }} width={isHeld ? widths.get(card.id) : undefined} />
       ))}
     </div>
   );
@@ -86,6 +86,8 @@ function Card({ card: latest, width, point }: CardProps) {
         point(id);
         if (onOpen) setHeld(latest);
       }}
+      // it had rested
+      onPointerMove={() => width === undefined && point(id)}
       onPointerLeave={() => {
         point('');
         setHeld(undefined);
