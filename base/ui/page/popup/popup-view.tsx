@@ -67,6 +67,8 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
   const { title, buttons, isHidden, isOkDisabled, busy } = state.look;
   const { closable = true, disableEnter, onBtnClick } = state.rules;
   const place = usePlace(box, looks);
+  // beside what the user types in it says no keys: they belong to that, and Enter might order there
+  const hasKeys = modal || !looks.keepsFocus;
   const sizes: CSSProperties = { ...style, ...place.style };
   // who gives it a width means that width
   if (sizes.width) sizes.minWidth ??= 0;
@@ -112,7 +114,9 @@ export const PopupView = observer(({ state, looks, box, content, given }: PopupV
                   className={classes(index === 0 && isOkDisabled && 'okBtnDisabled')}
                   disabled={disabled || (index === 0 && isOkDisabled && !state.rules.forceOkBtnCanClick)}
                   busy={busy.includes(index)}
-                  hotkey={index ? closable && label === '取消' && 'Esc' : onBtnClick && !disableEnter && 'Enter'}
+                  hotkey={
+                    hasKeys && (index ? closable && label === '取消' && 'Esc' : onBtnClick && !disableEnter && 'Enter')
+                  }
                   onClick={() => state.press(index)}
                 >
                   {label}
