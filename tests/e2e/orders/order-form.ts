@@ -96,5 +96,11 @@ it('shows that prices are old, and lets no quick key send at one', async () => {
   await main.keyboard.press('Control+1');
   await main.getByText('行情中断，快捷下单未执行').waitFor();
   await main.locator('.order-book:not(.old)').waitFor();
+  // nor does one that is pressed where it is set
+  await main.getByRole('button', { name: '键盘设置' }).click();
+  await main.getByRole('dialog', { name: '键盘设置' }).waitFor();
+  await main.keyboard.press('Control+1');
+  await main.getByText('弹窗未关闭，快捷下单未执行').waitFor();
+  await main.keyboard.press('Escape');
   expect(placed()).toBe(before);
 });

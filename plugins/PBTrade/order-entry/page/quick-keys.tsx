@@ -1,6 +1,7 @@
 import { host, User, useShortcuts } from '@ob/renderer';
 import { Dict, Form, type FormSpec, type TradeRow, textOf } from '@ob/trade';
-import { type FormLine, FormView, Popup } from '@ob/ui';
+import { type FormLine, FormView, isHasPopup, Popup } from '@ob/ui';
+import { useRef } from 'react';
 import { shortcutOf } from '../../data/page/user';
 import type { OrderBusiness } from '../common/order-business';
 import type { OrderModel } from '../common/order-model';
@@ -21,13 +22,23 @@ const keyOf = ({ action, key }: QuickKey) => shortcutOf(action) || key;
 
 /** The keys that fill the form from the quote and send it, and the way to their settings. */
 export function QuickKeys({ order, isShown }: { order: OrderModel; isShown: boolean }) {
-  const bindings = quickKeys.map((quick) => [
-    keyOf(quick),
-    () => void order.quickOrder(quickOrderOf(settingsOf(order.business), quick)),
-  ]);
+  const button = useRef<HTMLButtonElement>(null);
+  const send = (quick: QuickKey) => {
+    const { form, business } = order;
+    // who chooses what his keys do may press one, and a question about something else comes first
+    if (!form.isSubmitting && isHasPopup(button.current)) form.invalidate('弹窗未关闭，快捷下单未执行');
+    else void order.quickOrder(quickOrderOf(settingsOf(business), quick));
+  };
+  const bindings = quickKeys.map((quick) => [keyOf(quick), () => send(quick)]);
   useShortcuts(isShown ? Object.fromEntries(bindings) : {});
   return (
-    <button type="button" className="quick-keys" tabIndex={-1} onClick={() => editQuickKeys(order.business)}>
+    <button
+      ref={button}
+      type="button"
+      className="quick-keys"
+      tabIndex={-1}
+      onClick={() => editQuickKeys(order.business)}
+    >
       键盘设置
     </button>
   );
