@@ -8,7 +8,7 @@ import {
   storeEvent,
   systemClock,
 } from '@ob/trade';
-import { Button, HGROUP, Switch, View } from '@ob/ui';
+import { Button, HGROUP, Switch, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { syncAccounts } from '../../data/page/sync-accounts';
@@ -24,7 +24,7 @@ import { FastForm } from './fast-form';
 import { FastDesk, type FastScreen } from './fast-host';
 import { FastLists, type FastTab } from './fast-lists';
 import { Favourites } from './favourites';
-import { openFastSettings } from './settings-dialog';
+import { isSettingOpen, openFastSettings } from './settings-dialog';
 import './fast-trade.css';
 
 interface ViewProps {
@@ -107,6 +107,8 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
     lock: () => cancels.toggleLocks(),
   };
   const run = (action: KeyAction) => {
+    // who chooses his keys there may press one, and means no order
+    if (isSettingOpen()) return void toast({ type: 'warning', content: '设置未关闭，按键未执行' });
     processLog.info('[fastTrade] [shortcut]', action);
     actions[action]();
   };
@@ -199,7 +201,10 @@ function useOtherMenus(isAlone: boolean, origin: number): void {
 /** Where Enter means an order: anywhere else, as in a list's filter, it means what stands there. */
 const HEARD = '.fast-form, .open-orders';
 
-/** Enter and the key above Tab, which fields would take: a button that has the focus keeps its Enter. */
+/**
+ * Enter and the key above Tab, which fields would take: a button that has the focus keeps its Enter. Boxes and circles
+ * have no use for it.
+ */
 function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run: (action: KeyAction) => void): void {
   const press = useEffectEvent(run);
   useEffect(() => {
@@ -210,7 +215,7 @@ function useTypedKeys(root: RefObject<HTMLElement | null>, isShown: boolean, run
       target === document.body ||
       (target instanceof Element &&
         Boolean(root.current?.contains(target) && target.closest(HEARD)) &&
-        !target.closest('button, a, [role=tab], [type=radio], [type=checkbox]'));
+        !target.closest('button, a, [role=tab]'));
     for (const key of ['enter', 'tilde'] as const) {
       const binding = shortcutUtil.bind({ key, layer: BASE_LAYER, accepts, panel }, (event) => {
         event.preventDefault();

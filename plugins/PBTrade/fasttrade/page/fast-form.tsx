@@ -106,7 +106,11 @@ const FastSide = observer(function FastSide({ desk, trade, side }: SideProps) {
           kind="main"
           busy={isSubmitting}
           tabIndex={-1}
-          onClick={(event) => event.detail < 2 && trade.order(side)}
+          onClick={({ detail }) => {
+            // Enter on the button that was clicked last is no click: it may be meant for the order that has gone out
+            if (!detail) trade.enter();
+            else if (detail < 2) trade.order(side);
+          }}
         >
           {isSubmitting ? '下单处理中…' : order.side.label} <small>{desk.settings.keys[action]?.toUpperCase()}</small>
         </Button>

@@ -1,5 +1,16 @@
 import { LangUtil, splitList } from '@ob/trade';
-import { FormRow, Icon, NumberField, Popup, Select, Switch, TabStrip, TextAreaField, TreeField } from '@ob/ui';
+import {
+  FormRow,
+  Icon,
+  NumberField,
+  type OpenPopup,
+  Popup,
+  Select,
+  Switch,
+  TabStrip,
+  TextAreaField,
+  TreeField,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { menuCaption } from '../../data/page/user';
@@ -11,13 +22,16 @@ import type { FastDesk } from './fast-host';
 
 const { Lang } = LangUtil;
 
+let current: OpenPopup | undefined;
+export const isSettingOpen = (): boolean => current?.isClosed === false;
+
 /** `onClose`: the forms begin anew with what was set. */
 export function openFastSettings(desk: FastDesk, onClose: () => void): void {
   const draft = new SettingsDraft(desk.settings);
   const goBack = desk.remember();
   let isSaved = false;
   const caption = menuCaption(desk.screen.menu);
-  Popup.show({
+  current = Popup.show({
     title: `${caption}设置`,
     className: 'OB-Popup fast-settings-popup',
     buttons: [Lang('Save'), Lang('Abort')],
