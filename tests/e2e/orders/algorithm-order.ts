@@ -44,6 +44,19 @@ it('the name of no algorithm, or of one that does not trade the security, sends 
   expect(placed()).toEqual([]);
 });
 
+it('on a low screen, too, the algorithm is in sight while something is wrong, and beside what else a tab shows', async () => {
+  await main.setViewportSize({ width: 1366, height: 768 });
+  const tab = (name: string) => main.getByRole('tab', { name, exact: true }).click();
+  await tab('科创板');
+  await main.getByLabel('证券代码').fill('688001');
+  await main.getByRole('button', { name: /买入下单/ }).click();
+  await until('what is wrong', async () => (await message()) !== '');
+  // what covers it would take the click
+  await main.locator('.order-form').getByRole('combobox', { name: '算法' }).click({ trial: true, timeout: 2000 });
+  await main.getByLabel('证券代码').fill('');
+  await tab('A股');
+});
+
 it('an algorithm carries out the order of two accounts in slices', async () => {
   await type('600041', '1000');
   await main.keyboard.type('QX TWAP');

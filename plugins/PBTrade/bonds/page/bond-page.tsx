@@ -32,6 +32,7 @@ const parts: OrderPageParts = {
   tabs: bondTabs(bond).filter(({ type, forms }) => forms.length > 0 || type in bondPanels),
   isWide: true,
   height: 460,
+  formHeight: 380,
   panels: bondPanels,
   hostOf: bondHost,
   Book: BondBook,

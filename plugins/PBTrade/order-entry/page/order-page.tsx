@@ -90,6 +90,8 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     if (elsewhere) void host.router.navigateTo(elsewhere.menuid);
     else tabs.open(type);
   }
+  // its second row of tabs and its figures would cover the algorithm
+  const more = tabIndex === 'instr_sti' ? 64 : 0;
   const strip = tabIndex && (
     <TabStrip
       className={isWide ? 'order-tabs' : 'as-segments'}
@@ -103,7 +105,7 @@ export const OrderPage = observer(function OrderPage({ parts, isShown }: { parts
     <>
       {isWide && headerListEnum.length > 1 && strip}
       <VGROUP id={`${catalog}Page`} className="order-page">
-        <Upper height={height} minHeight={formHeight} {...{ tabIndex, panels, isShown }}>
+        <Upper height={height + more} minHeight={formHeight + more} {...{ tabIndex, panels, isShown }}>
           <OrderDesk {...{ parts, stores, isShown }} strip={!isWide && strip} />
         </Upper>
         <Lists {...{ order, isShown }} tab={tabIndex} />
