@@ -73,6 +73,21 @@ test('who wants no question passes what he has read; what has just come waits, a
   expect(pressed()).toEqual([['later', 'a', 'b', 'late', 'c', 'block'], true]);
 });
 
+test('what a filter has hidden is asked about where it has only just come to sight', () => {
+  const board = boardOf();
+  const isAsked = () => board.meant(board.chosen(every), false).isAsked;
+  board.look('st');
+  board.take([row('a')]);
+  clock.advance(1000);
+  board.look('st', ({ kid }) => kid === 'a');
+  board.take([row('hidden')]);
+  clock.advance(1000);
+  board.look('st', every);
+  expect(isAsked()).toBe(true);
+  clock.advance(1000);
+  expect(isAsked()).toBe(false);
+});
+
 test('both legs of a hedge are ticked or none', () => {
   const board = boardOf(false);
   const hedge = { ishedgestategy: '1', hedgeuuid: 'h' };

@@ -38,6 +38,8 @@ export class ApprovalBoard implements Disposable {
   private readonly there: InSight;
   /** The list that the user has before him. */
   private looked: ApprovalKind | undefined;
+  /** What its filters let through. */
+  private passes: (row: TradeRow) => boolean = () => true;
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
   private readonly owned = new DisposableStore();
@@ -58,12 +60,15 @@ export class ApprovalBoard implements Disposable {
     this.owned.dispose();
   }
 
-  /** The user looks at the list of these, or at none. */
-  look(kind: ApprovalKind | undefined): void {
-    // who goes along the tabs has read nothing on his way
-    for (const [kid, one] of this.waiting)
-      if (one.kind === this.looked && kind !== this.looked && !this.sight.isSeen(one.row)) this.sight.lose(kid);
+  /** The user looks at the list of these, or at none, as far as its filters let them through. */
+  look(kind: ApprovalKind | undefined, passes = this.passes): void {
+    // who goes along the tabs has read nothing on his way, nor what he has filtered out
+    for (const [kid, one] of this.waiting) {
+      const isGone = one.kind === this.looked && (kind !== this.looked || !passes(one.row));
+      if (isGone && !this.sight.isSeen(one.row)) this.sight.lose(kid);
+    }
     this.looked = kind;
+    this.passes = passes;
     for (const one of this.waiting.values()) this.see(one);
   }
 
@@ -75,7 +80,7 @@ export class ApprovalBoard implements Disposable {
 
   private see({ kind, row }: Known): void {
     this.there.see(row);
-    if (kind === this.looked) this.sight.see(row);
+    if (kind === this.looked && this.passes(row)) this.sight.see(row);
   }
 
   /** All records. What was known keeps its tick. */

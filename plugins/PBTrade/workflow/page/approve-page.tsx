@@ -37,9 +37,13 @@ function pageOf(hand: Hand, kind: ApprovalKind) {
   );
 }
 
+/** All lists of what waits have the same filters. */
+const searchOf = (catalog: ReturnType<typeof approvalDesk>['catalogs']['waiting']) =>
+  catalog.getPageSearch(pageOf('waiting', 'st').list.filters as never);
+
 /** Where approvers answer what others have placed: everything that is ticked, whichever list it stands in. */
 export const ApprovePage = observer(function ApprovePage({ isShown }: PostPageProps) {
-  const { board, handOf, opened: seen } = approvalDesk();
+  const { board, handOf, opened: seen, catalogs } = approvalDesk();
   useBoardRecords(isShown);
   const [hand, setHand] = useState(() => lastOf('lastTabName', hands));
   const [kind, setKind] = useState(() => lastOf('lastInstrType', kindsInOrder));
@@ -54,8 +58,12 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
     host.prefs.savePart(LAST, ['lastInstrType'], kind);
   }, [hand, kind, seen]);
   useLayoutEffect(() => {
-    board.look(isShown && hand === 'waiting' ? kind : undefined);
-  }, [board, isShown, hand, kind]);
+    const search = searchOf(catalogs.waiting);
+    const look = () => board.look(isShown && hand === 'waiting' ? kind : undefined, (row) => search.onFilter(row));
+    look();
+    const listening = catalogs.waiting.event.on('update', look);
+    return () => listening.dispose();
+  }, [board, catalogs, isShown, hand, kind]);
   const goToRows = useEffectEvent(() =>
     rows.current?.querySelector<HTMLElement>('section:not([hidden]) > .list-panel .TbodyWrap')?.focus(),
   );
@@ -143,7 +151,7 @@ function Answers() {
   const { board, catalogs } = useBoard();
   const [presses] = useState(() => new SamePress(systemClock, READING));
   const [isTicked, setTicked] = useState(isTickedByDefault);
-  const search = catalogs.waiting.getPageSearch(pageOf('waiting', 'st').list.filters as never);
+  const search = searchOf(catalogs.waiting);
   const ticked = () => board.chosen((row) => search.onFilter(row));
   const count = ticked().length;
 
