@@ -150,6 +150,15 @@ describe('popups', () => {
     expect([x + width, y]).toEqual([page.viewportSize()!.width, 0]);
   });
 
+  it('a click of the moment in which a popup comes by itself is no answer', async () => {
+    await button('自行出现').click();
+    const { x, y, width } = (await button('下单').boundingBox())!;
+    await page.mouse.click(x + width / 2, y + 5);
+    expect([await answers(), await dialogs()]).toEqual(['', 1]);
+    await button('下单').click();
+    expect([await answers(), await dialogs()]).toEqual(['到时委托 0', 0]);
+  });
+
   it('a message can be closed while a dialog is open', async () => {
     await button('toast').click();
     await button('消息框').click();

@@ -13,6 +13,9 @@ import { hasBounced, takeKeys } from './dialog-keys';
 // What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
 // it came, or twice, means nothing to it.
 
+/** Faster than this nobody notices that one has come by itself, and stops his finger. In ms. */
+const NOTICING = 500;
+
 const changed = new Emitter<undefined>();
 /** Another dialog is the uppermost. */
 export const onTopDialogChange = changed.event;
@@ -64,12 +67,15 @@ export function DialogFrame(props: DialogFrameProps) {
     if (isHidden) return;
     const dialog = ref.current!;
     const before = document.activeElement as HTMLElement | null;
-    // what is inert when it opens isn't given the focus
+    // what is inert when it opens isn't given the focus, and a click of that moment reaches what lies below
     dialog.inert = keepsFocus;
     const hide = open(dialog, isModal);
     if (keepsFocus) {
-      dialog.inert = false;
+      const seeing = setTimeout(() => {
+        dialog.inert = false;
+      }, NOTICING);
       return () => {
+        clearTimeout(seeing);
         const isInside = dialog.contains(document.activeElement);
         hide();
         if (isInside) before?.focus();

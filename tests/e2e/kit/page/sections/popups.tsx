@@ -89,6 +89,19 @@ export default function Popups() {
         >
           非模态
         </Button>
+        <Button
+          onClick={() =>
+            Popup.show({
+              ...{ title: '到时委托', modal: false, keepsFocus: true, buttons: ['下单', '取消'] },
+              onBtnClick: (press) => {
+                note('到时委托', press);
+                return true;
+              },
+            })
+          }
+        >
+          自行出现
+        </Button>
         <Button onClick={() => Modal.explain({ title: '说明', content: '点击旁边关闭。' })}>说明</Button>
       </Row>
       <Row what="消息">
