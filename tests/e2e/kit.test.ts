@@ -318,6 +318,19 @@ describe('fields', () => {
     expect(await brokers.inputValue()).toBe('全部券商');
     await page.keyboard.press('Alt+a');
     expect(await brokers.inputValue()).toBe('');
+
+    // several: what is typed behind a pick looks for the next one, and Enter for something that isn't there goes nowhere
+    const accounts = page.getByLabel('多个账户0');
+    await accounts.focus();
+    for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+    await page.evaluate(() => {
+      const note = ({ key }: KeyboardEvent) => key === 'Enter' && document.body.setAttribute('data-entered', '');
+      addEventListener('keydown', note);
+    });
+    await page.keyboard.type('无此');
+    expect(await accounts.inputValue()).toBe('无此');
+    await page.keyboard.press('Enter');
+    expect(await page.locator('[data-entered]').count()).toBe(0);
   });
 
   it('a quantity is what was typed, or none', async () => {

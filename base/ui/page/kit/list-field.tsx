@@ -60,6 +60,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
   // what merely lies under the mouse isn't taken by leaving the field
   const isPointed = useRef(false);
   const isPicked = useRef(false);
+  const isTyped = useRef(false);
   const id = useId();
   const isFixed = disabled || readOnly;
   const isShown = isOpen && !isFixed && (options.length > 0 || Boolean(empty));
@@ -76,15 +77,15 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
     setMarked(value);
   };
   const open = () => {
+    isTyped.current = false;
     setOpen(true);
     mark(chosen?.value);
   };
   const pick = (option: Option<T> | undefined) => {
     if (!option || option.disabled) return;
     onPick(option);
-    if (several) return;
-    setOpen(false);
     isPicked.current = true;
+    if (!several) setOpen(false);
   };
   useLayoutEffect(() => {
     // what is typed next looks for another one
@@ -110,6 +111,8 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
       else open();
     } else if (isShown && event.key === 'Enter' && markedIndex >= 0) {
       if (!event.repeat) pick(options[markedIndex]);
+    } else if (isShown && event.key === 'Enter' && isTyped.current && !options.length && (several || chosen)) {
+      // whoever looks for something that isn't there doesn't mean what was chosen before
     } else if (isShown && event.key === 'Escape') {
       setOpen(false);
       onCancel();
@@ -151,6 +154,7 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
         onChange={(event) => {
           const typed = event.target.value;
           onText(typed);
+          isTyped.current = true;
           setOpen(true);
           mark(undefined);
         }}
