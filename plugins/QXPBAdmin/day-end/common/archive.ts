@@ -17,6 +17,8 @@ export const MOST_TASKS = 30;
  */
 export class archiveRunner extends WorkStep {
   taskNum = '5';
+  /** All tables are in the history, but the firm didn't take that the day is closed. */
+  private isUnclosed = false;
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
     super(host, stepInfo, 'clsstatus');
@@ -39,6 +41,7 @@ export class archiveRunner extends WorkStep {
       return false;
     }
     const left = this.rows.filter((row) => !this.isInHistory(row));
+    if (!left.length && this.isUnclosed) return this.close();
     // who repeats the whole step means all of them
     const { failed } = await this.runRows(left.length ? left : this.rows, {
       titleOf: ({ tablename }) => textOf(tablename),
@@ -56,7 +59,13 @@ export class archiveRunner extends WorkStep {
         processLog.info('QXPBAdmin', ...said, `[errcode: ${errcode}]`);
       },
     });
-    return !failed && stepCalls.setSystemState(this.host, SYSTEM_STATE.closed);
+    return !failed && this.close();
+  }
+
+  private async close(): Promise<boolean> {
+    const isClosed = await stepCalls.setSystemState(this.host, SYSTEM_STATE.closed);
+    this.isUnclosed = !isClosed;
+    return isClosed;
   }
 
   /** Of today. A flag alone may be that of an earlier day. */

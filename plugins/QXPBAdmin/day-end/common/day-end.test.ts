@@ -229,6 +229,24 @@ test.each([
   expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
 });
 
+test('tables that are in the history don’t go there again because the day could not be closed', async () => {
+  const table: TradeRow = { sno: 1, clsstatus: FINISH_FLAG.failed, lastdate: '' };
+  let isRefused = true;
+  firm.answers = (funcid) => {
+    if (funcid === F.ACTION_ARCHIVE_DATA) Object.assign(table, { clsstatus: FINISH_FLAG.done, lastdate: '20260612' });
+    if (funcid === F.DAY_END_SYSTEM_STATE && isRefused) return { errcode: -1, errmsg: '系统忙' };
+    return { data: funcid === F.QUERY_ARCHIVE_DATA ? [table] : [row(100)] };
+  };
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  const done: boolean[] = [];
+  for (isRefused of [true, false]) {
+    await step.refresh();
+    done.push(await step.doStep());
+  }
+  const count = (id: number) => firm.sent.filter(({ funcid }) => funcid === id).length;
+  expect([done, count(F.ACTION_ARCHIVE_DATA), count(F.DAY_END_SYSTEM_STATE)]).toEqual([[false, true], 1, 2]);
+});
+
 test('of tables that are archived side by side each fault has its own reason', async () => {
   const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
   firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);
