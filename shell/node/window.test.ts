@@ -5,8 +5,12 @@ import type { Windows } from './windows';
 
 const size = { width: 1440, height: 900 };
 
-/** A window as Chromium keeps it: one that was maximised is so again when it comes back from elsewhere. */
-function onScreen(options: Partial<WindowOptions> = {}) {
+/**
+ * A window as Chromium keeps it: one that was maximised is so again when it comes back from elsewhere. The first three
+ * calls of one kind may be missed.
+ */
+function onScreen(options: Partial<WindowOptions> = {}, missed = '') {
+  let misses = 3;
   let state = 'normal';
   let before = 'normal';
   const isAway = () => state === 'minimized' || state === 'fullscreen';
@@ -19,7 +23,9 @@ function onScreen(options: Partial<WindowOptions> = {}) {
   };
   const browser = {
     async send(method: string, { bounds }: { bounds?: object }) {
-      if (method === 'Browser.setWindowBounds') set(bounds as object);
+      const isMissed = method === missed && misses-- > 0;
+      if (isMissed && method === 'Browser.getWindowForTarget') throw new Error('Browser window not found');
+      if (method === 'Browser.setWindowBounds' && !isMissed) set(bounds as object);
       return { windowId: 1, bounds: { windowState: state } };
     },
   };
@@ -73,3 +79,15 @@ it('a window that was left maximised is hidden at first, and then fills the scre
   // when it is sure to stay where it was put
   await vi.waitFor(async () => expect(await settled()).toBe('maximized'), 5000);
 });
+
+it.each(['Browser.setWindowBounds', 'Browser.getWindowForTarget'])(
+  'a hidden window goes away also when that was missed at first, unless it is shown by then: %s',
+  async (missed) => {
+    const hidden = onScreen({ show: false }, missed);
+    const shown = onScreen({ show: false }, missed);
+    expect(await hidden.settled()).toBe('normal');
+    shown.window.show();
+    await vi.waitFor(async () => expect(await hidden.settled()).toBe('minimized'), 5000);
+    expect(await shown.settled()).toBe('normal');
+  },
+);

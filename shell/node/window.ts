@@ -186,8 +186,23 @@ export class ShellWindow {
   async settle(): Promise<void> {
     await this.takePlace();
     if (this.isVisible) return this.isMaximized ? this.place({ windowState: 'maximized' }) : undefined;
-    await this.place({ windowState: 'minimized' });
-    this.windows.all.find((window) => window.isVisible)?.focus();
+    return this.goAway();
+  }
+
+  /** Who is still taking the window in, Chromium or its manager, may miss that it shall go: it is away when it stays away. */
+  private async goAway(): Promise<void> {
+    const end = systemClock.passed() + LONGEST_MOVE;
+    for (let stays = 0; stays < STAYS && systemClock.passed() < end; stays++) {
+      const found = await this.placement().catch(() => undefined);
+      // somebody wants to see it by now
+      if (this.isVisible || this.isDestroyed) return;
+      if (found?.bounds.windowState !== 'minimized') {
+        stays = -1;
+        if (found) await this.placeAt(found.windowId, { windowState: 'minimized' });
+        this.windows.all.find((window) => window.isVisible)?.focus();
+      }
+      await sleep(systemClock, LOOK);
+    }
   }
 
   /**
@@ -258,8 +273,12 @@ export class ShellWindow {
   }
 
   private async place(bounds: object): Promise<void> {
+    const found = await this.placement().catch(() => undefined);
+    if (found) await this.placeAt(found.windowId, bounds);
+  }
+
+  private async placeAt(windowId: number, bounds: object): Promise<void> {
     try {
-      const { windowId } = await this.placement();
       await this.windows.browser?.send('Browser.setWindowBounds', { windowId, bounds });
     } catch {
       // closed meanwhile, or a state that this window system doesn't have
