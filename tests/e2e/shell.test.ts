@@ -161,7 +161,8 @@ describe('the running terminal', () => {
   });
 
   it('a killed utility process comes back, and pages reach it again', async () => {
-    const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
+    // its log is written a little later
+    const pid = Number(await until('its process', () => /\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]));
     await login.evaluate(() => OB.config.set('before', 1));
     expect(await login.evaluate(() => client.persistantStore.get.query('before'))).toBe(1);
     process.kill(pid, 'SIGKILL');
@@ -223,7 +224,8 @@ it('settings survive a kill of the whole program, which leaves nothing behind', 
 it('closing waits three seconds for a page that hangs, one for a process, and no longer', async () => {
   const terminal = await startTerminal();
   const main = await terminal.page('main');
-  const pid = Number(/\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]);
+  // its log is written a little later
+  const pid = Number(await until('its process', () => /\[utility\] onSpawn pid:(\d+)/.exec(terminal.log())?.[1]));
   await main.evaluate(() =>
     setTimeout(() => {
       for (;;);
