@@ -55,7 +55,7 @@ let accounts: ReturnType<typeof account>[];
 const ticked = new Emitter<void>();
 const untick = vi.fn();
 const tickAgain = vi.fn();
-let isOpen = true;
+const isOpen = observable.box(true);
 const send = vi.fn<OrderHost['send']>();
 
 function open(
@@ -97,7 +97,7 @@ function open(
       return toDisposable(() => {});
     },
     settings: { get: (key) => settings[key], set: (key, value) => (settings[key] = value) },
-    isOpen: () => isOpen,
+    isOpen: () => isOpen.get(),
   });
   model.watch();
   return model;
@@ -112,7 +112,7 @@ beforeEach(() => {
   clock = new ManualClock(1_000_000);
   accounts = [account(1), account(2)];
   tickAgain.mockReset();
-  isOpen = true;
+  isOpen.set(true);
   send.mockReset().mockImplementation(async () => done());
 });
 
@@ -420,7 +420,6 @@ describe('sending', () => {
     ['presses again orders for them, too', () => {}, [['2']]],
     ['has ticked others meanwhile keeps those', () => (accounts = [account(3)]), []],
     ['types the next order has it for whom he ticked', (model: OrderModel) => model.form.set({ num: '700' }), []],
-    ['is at another form for the same accounts keeps its ticks', () => (isOpen = false), []],
   ])('whose orders turn out not to be there and who %s', async (_name, change, again) => {
     const model = open();
     fill(model);
@@ -431,12 +430,16 @@ describe('sending', () => {
     await model.form.submit();
     change(model);
     ticked.fire();
+    isOpen.set(false);
     let come = (_: RowOutcome) => {};
     const after = new Promise<RowOutcome>((resolve) => (come = resolve));
     hear({ row, state: 'refused', reason: '后台没有该指令的记录', later: after });
     await new Promise(setImmediate);
     clock.advance(1000);
     expect(model.form.errorMsg).toBe('1笔未下达：后台没有该指令的记录');
+    // the form beside it has the same accounts
+    expect(tickAgain).not.toHaveBeenCalled();
+    isOpen.set(true);
     expect(tickAgain.mock.calls.map(([keys]) => keys)).toEqual(again);
     // the firm has it after all
     untick.mockClear();

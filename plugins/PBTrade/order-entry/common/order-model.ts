@@ -16,7 +16,7 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { unitOf } from '../../rules/common/order-remarks';
@@ -54,6 +54,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
   private quickSent = '';
   /** What the last order left of a quantity that accounts share. */
   private restOfShared = '';
+  /** Ends the wait for a user who is at another form when his orders turn out to be missing. */
+  private returning: (() => void) | undefined;
   /** The same of a quick key's order, for as long as the form stands as that has left it. */
   private quickRest: { readonly key: string; readonly of: object; readonly num: string } | undefined;
 
@@ -367,9 +369,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
         let ticks = String(this.projectids);
         let again = new Set<TradeRow>();
         const isAsLeft = () => ticks === String(this.projectids) && compareShallow(this.chosen, values);
-        this.tellFaults(outcomes, (known) => {
+        const tickMissing = (known: readonly RowOutcome[]) => {
           // unless he is at another order by now, who presses again means those too that turn out not to be there
-          if (!unticks || this.isShared || !isAsLeft() || host.isOpen?.() === false) return;
+          if (!unticks || this.isShared || !isAsLeft()) return;
           const missing = known.filter(({ row, state }) => state === 'refused' && gone.some((one) => one.row === row));
           host.accounts.tickAgain?.(missing.map(({ row }) => tickKeyOf(row)));
           // and not those that have come after all
@@ -377,6 +379,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
           if (isThereNow.length) host.accounts.untick(isThereNow.map(({ row }) => tickKeyOf(row)));
           again = new Set(missing.map(({ row }) => row));
           ticks = String(this.projectids);
+        };
+        this.tellFaults(outcomes, (known) => {
+          this.returning?.();
+          // until he is back the ticks are another form's
+          this.returning = when(
+            () => host.isOpen?.() !== false,
+            () => tickMissing(known),
+          );
         });
       }
       if (!fault && isSent) this.goOn();
