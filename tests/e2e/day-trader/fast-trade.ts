@@ -73,6 +73,9 @@ it('sells, cancels and sells again by five keys', async () => {
 });
 
 it('a key that is pressed where keys are chosen cancels nothing', async () => {
+  // what the market hasn't taken yet
+  if (await open().count()) await main.keyboard.press('F4');
+  await until('no order', async () => !(await open().count()));
   await sellDear();
   await main.keyboard.press('F10');
   await dialog().getByRole('tab', { name: '快捷键' }).click();

@@ -75,6 +75,15 @@ it('buys in the way of its account, whatever book or key says “buy”', () => 
   order.dispose();
 });
 
+it('another security begins without the quantity of the last one', () => {
+  const order = new SimpleOrder(false, host);
+  order.form.set({ stock: bank });
+  order.form.$('num').edit('20000');
+  order.form.set({ stock: { ...bank, stkcode: '600001' } });
+  expect(order.form.values.num).toBe('');
+  order.dispose();
+});
+
 it('a holding that is taken again is sold at the price of now, not at that of the last time', () => {
   const order = new SimpleOrder(true, host);
   const { market, stkcode } = bank;

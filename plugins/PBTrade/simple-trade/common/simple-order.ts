@@ -9,11 +9,15 @@ import {
   numberOf,
   numTypeConst,
   opTypeConst,
+  PBDicts,
   PriceMode,
   PriceType,
   type Security,
   type TradeRow,
+  textOf,
+  toDisposable,
 } from '@ob/trade';
+import { reaction } from 'mobx';
 import { margin } from '../../order-entry/common/credit-orders';
 import {
   type OrderBusiness,
@@ -100,6 +104,12 @@ export class SimpleOrder extends OrderModel {
     private readonly simple: SimpleHost,
   ) {
     super(simpleTrade(hasSides), simple);
+    // its orders may go out without a question: nobody has said how many of this one
+    const leave = reaction(
+      () => this.stockKey,
+      () => this.form.set({ num: '' }),
+    );
+    this.owned.add(toDisposable(leave));
   }
 
   get rulesOfOrder(): OrderRulesBase {
@@ -126,9 +136,11 @@ export class SimpleOrder extends OrderModel {
     const stock = this.securityOf(String(market), String(stkcode));
     if (!stock || !isShare(stock)) return '简易交易界面仅支持沪深北的股票交易，暂不支持此证券业务';
     const refusal = super.takeHolding(holding);
+    if (refusal) return refusal;
+    this.form.set({ num: textOf(holding[PBDicts.FN_T0STKAVL]) });
     // its price may be from the last time that it was sold here
-    if (!refusal) this.refillPrice();
-    return refusal;
+    this.refillPrice();
+    return '';
   }
 
   protected override async place(): Promise<void> {
