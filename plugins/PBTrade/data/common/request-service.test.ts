@@ -310,6 +310,19 @@ describe('without an answer', () => {
     expect(notices.at(-1)!.message['remark']).toContain('请核对是否重复');
   });
 
+  test('missing orders are looked for at the servers of their own accounts', async () => {
+    const columns = ['projectid', 'ori_paramvalue'];
+    const place = (projectid: number) =>
+      service.instrOrderMulti({ instrstk: toDataset(columns, [[projectid, '{}']]) }, () => {});
+    for (const projectid of [1, 1, 2, 2]) place(projectid);
+    const [first] = (calls[0]!.params['instrstk'] as ReturnType<typeof toDataset>).rows;
+    cache.untold.arrived({ kid: 'a', projectid: 1, ori_param_value_instr_stk: first![1] });
+    clock.advance(10_000);
+    cache.untold.completeUntil(clock.passed() + 60_000);
+    const trials = calls.filter(({ funcid }) => funcid === PB_LBM.RISK_PRECALC).map(({ params }) => params['instrstk']);
+    expect((trials as ReturnType<typeof toDataset>[]).map(({ rows }) => rows[0]![0])).toEqual([1, 2]);
+  });
+
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {
     let giveUp = () => {};
     patience = new Promise((resolve) => (giveUp = resolve));

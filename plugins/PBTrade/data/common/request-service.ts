@@ -78,7 +78,8 @@ export class TradeRequestService extends TradeQueries {
   private readonly failures = new Map<string, Failures>();
   /** Chases that were asked to stop, by key, with what was said of their approval then. */
   private readonly stopsAsked = new Map<string, string>();
-  private trial: Promise<LbmAnswer> | undefined;
+  /** Of missing orders, by their accounts: each is served by one of the firm's servers. */
+  private readonly trials = new Map<string, Promise<LbmAnswer>>();
 
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
@@ -129,15 +130,17 @@ export class TradeRequestService extends TradeQueries {
    */
   private async lookBehind(request: TradeRow): Promise<boolean> {
     const params = { ...request, risk_precalc };
+    const rows = ['instrstk', 'ft_instrstk'].flatMap((name) => tableRows(request[name]));
+    const accounts = String([...new Set(rows.map((row) => textOf(row[F.FN_PROJECTID])))]);
     let answer: LbmAnswer;
     do {
-      // hundreds are missing together
-      this.trial ??= new Promise<LbmAnswer>((resolve) => {
-        void this.ask(PB_LBM.RISK_PRECALC, params, resolve, { isQuery: true });
-      }).finally(() => {
-        this.trial = undefined;
-      });
-      answer = await this.trial;
+      const asked =
+        this.trials.get(accounts) ??
+        new Promise<LbmAnswer>((resolve) => {
+          void this.ask(PB_LBM.RISK_PRECALC, params, resolve, { isQuery: true });
+        }).finally(() => this.trials.delete(accounts));
+      this.trials.set(accounts, asked);
+      answer = await asked;
       await sleep(this.host.clock, ARRIVAL);
       // another server may have taken over, and sends all of it anew
     } while (isUnknown(answer) || this.host.cache.recordsState === 'loading');
