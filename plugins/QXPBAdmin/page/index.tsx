@@ -3,6 +3,8 @@ import { host, MenuPages, type PluginPage, pagesBelow } from '@ob/renderer';
 import { Empty } from '@ob/ui';
 import { AdminTopToolbar } from './admin-top-toolbar';
 import { pagesOf } from './menu-pages';
+// all of its pages are made of these
+import '../forms/page/forms.css';
 
 const pluginId = 'QXPBAdmin';
 

@@ -4,6 +4,7 @@ import { Button, classes, extendConfig, Icon, ToolTip } from '@ob/ui';
 import type { ClassRow } from '../../common/risk-base-store';
 import { type Choice, canChange, kindNameOf } from '../common/class-kinds';
 import type { Member } from '../common/list-editors';
+import './classes.css';
 
 // The grids of classes and of what they are made of.
 

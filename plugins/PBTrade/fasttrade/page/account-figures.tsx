@@ -6,6 +6,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { holdingWorths } from '../../query-panels/page/holding-lists';
 import type { FastDesk } from './fast-host';
 import { worthOf } from './fast-lists';
+import './fast-trade.css';
 
 /** How often pushed money and moving prices are taken in, at most. */
 const EVERY = 250;

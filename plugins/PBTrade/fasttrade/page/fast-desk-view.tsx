@@ -25,6 +25,7 @@ import { FastDesk, type FastScreen } from './fast-host';
 import { FastLists, type FastTab } from './fast-lists';
 import { Favourites } from './favourites';
 import { isSettingOpen, openFastSettings } from './settings-dialog';
+import '../../order-entry/page/order-page.css';
 import './fast-trade.css';
 
 interface ViewProps {

@@ -24,6 +24,7 @@ import { paced } from '../common/paced';
 import type { FastCancel } from './fast-cancel';
 import type { FastDesk } from './fast-host';
 import { canCancel } from './open-orders';
+import './fast-trade.css';
 
 const { CalcOrderChange, MatchChange, NoticeChange } = storeEvent;
 const orders = cacheRecords(() => tradeCacheStore.getOrder(), CalcOrderChange);

@@ -9,6 +9,7 @@ import { ConditionSetting } from './condition-setting';
 import { conditionScanConfig } from './file-settings';
 import { FilesAbove } from './files-above';
 import { keepTaskLogs, taskBridge, taskLogs, taskMonitor } from './task-files';
+import '../../order-entry/page/order-page.css';
 
 const tabs: readonly DayTab[] = [
   ...dayTabsOf('condition_order_import', isPlacedByCondition, { actions: [cancelAs('fileTradeCancelInstr')] }),

@@ -11,6 +11,7 @@ import { fileBridge, fileLogs, foMonitor } from './file-orders';
 import { scanConfig } from './file-settings';
 import { FilesAbove } from './files-above';
 import { FoSetting } from './fo-setting';
+import '../../order-entry/page/order-page.css';
 
 const tabs: readonly DayTab[] = [
   ...dayTabsOf('fileorder', filterFileFunc, { actions: [cancelAs('fileTradeCancelInstr')] }),

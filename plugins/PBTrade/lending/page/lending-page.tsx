@@ -11,6 +11,7 @@ import { hub } from './lending-desk';
 import { lendingPlace } from './lending-place';
 import { sources } from './supply-desk';
 import { FoldedSupply, SourceDemandPanel } from './supply-panel';
+import '../../order-entry/page/order-page.css';
 import './lending.css';
 
 /** Milliseconds after which the lender has usually answered. */

@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react';
 import { questionFault, refusalOf } from '../../forms/common/universal-query';
 import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
 import { useUnsaved } from '../../page/use-unsaved';
+import './batches.css';
 
 const ROLES = '@role';
 
