@@ -14,7 +14,7 @@ export interface ReorderHost {
   /** Places the new order: these are gone. */
   order(kids: readonly string[]): void;
   /** Nobody wanted a new order in time, and the old ones are gone. */
-  ended(): void;
+  ended(kids: readonly string[]): void;
   tell(text: string): void;
 }
 
@@ -40,7 +40,7 @@ export class CancelReorder {
     if (!patience || !kids.length) return;
     const timer = this.host.clock.after(patience, () => {
       this.reset();
-      if (kids.every((kid) => this.host.endOf(kid) === 'cancelled')) this.host.ended();
+      if (kids.every((kid) => this.host.endOf(kid) === 'cancelled')) this.host.ended(kids);
     });
     this.waiting = { kids, isWanted: false, timer };
   }

@@ -460,6 +460,15 @@ describe('a cancel and Enter', () => {
     ['it took too long', () => clock.advance(10_000), '一直未完成'],
     ['the screen was left', (_trade, watching) => watching.dispose(), '已离开'],
     ['the trader went on to something else', (trade) => trade.prepare('Buy'), ''],
+    // his own waits for a dealer, and has no order that could be taken back
+    [
+      'another order was taken back',
+      (trade) => {
+        cancelled = { ...cancelled, isSame: false };
+        return end(trade, 'cancelled');
+      },
+      '撤回的是其他委托',
+    ],
   ])('are none when %s', async (_what, happens, told) => {
     const { trade, watching } = await resting();
     trade.enter();

@@ -87,7 +87,9 @@ export class FastTrade implements Disposable {
       patience: () => host.fast.number('cancle_order_time'),
       endOf: host.endOf,
       order: (kids) => this.orderAgain(kids),
-      ended: () => this.spend(false),
+      ended: (kids) => {
+        if (!this.isOtherThan(kids)) this.spend(false);
+      },
       tell: (text) => this.now.form.invalidate(text),
     });
     for (const [at, other] of [
@@ -250,6 +252,10 @@ export class FastTrade implements Disposable {
     processLog.info('[fastTrade]', '触发撤单的预下单逻辑，下单');
     const { active, clock } = this;
     const order = this.sides[active];
+    if (this.isOtherThan(kids)) {
+      order.form.invalidate('撤回的是其他委托，未再次下单。再次下单请先按买入或卖出键');
+      return;
+    }
     const before = kids.map((kid) => this.host.cancelledOf(kid, order));
     const freed = add(0, ...before.map(({ cancelled }) => cancelled));
     if (before.every(({ isSame }) => isSame)) order.takeRest(add(0, ...before.map(({ ordered }) => ordered)), freed);
@@ -271,6 +277,11 @@ export class FastTrade implements Disposable {
     waiting.add(clock.after(MONEY_BACK, giveUp));
     if (order.account?.isCreditAsset()) waiting.add(clock.every(ASKED_EVERY, () => void order.count()));
     waiting.add(toDisposable(when(isFree, () => waiting.add(clock.after(0, place)))));
+  }
+
+  /** The order that stands here has gone out, and another one was taken back: this one still holds, or waits for a dealer. */
+  private isOtherThan(kids: readonly string[]): boolean {
+    return this.isSpent && !kids.some((kid) => this.host.cancelledOf(kid, this.now).isSame);
   }
 
   /** An order has gone out that no list has yet. */
