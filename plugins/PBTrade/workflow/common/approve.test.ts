@@ -55,7 +55,9 @@ test('what others carry out while the user reads or signs is not ordered again',
   const [taken, free] = anew();
   approveOrder.mockClear();
   const part = { opType: ApproveResult.PART_EXEC, instrprice: 9.5, instrqty: 100 } as const;
-  expect(await executeInstr(signing, taken!, part)).toMatchObject([{ state: 'kept' }]);
+  expect(await executeInstr(signing, taken!, part)).toMatchObject([{ state: 'kept', reason: '已由他人处理' }]);
+  const sentBefore = await executeInstr(signing, taken!, { ...part, again: true });
+  expect(sentBefore).toMatchObject([{ state: 'kept', reason: '该指令已处理，未重复委托' }]);
   expect(approveOrder).not.toHaveBeenCalled();
   const noMore = () => '执行数量超过指令未执行数量50';
   expect(await executeInstr(signing, free!, part, noMore)).toMatchObject([{ state: 'kept', reason: noMore() }]);

@@ -40,6 +40,8 @@ export interface Answered {
 
 /** While the user was reading or signing. */
 const TAKEN = '已由他人处理';
+/** It has probably gone out as he sent it before: he mustn't think that a colleague has ordered it, too. */
+const DONE = '该指令已处理，未重复委托';
 const UNSIGNED = '未确认，或未签署所需协议';
 const CHANGED = '指令已变更，请核对后再处理';
 const UNDER_WAY = '上一次处理的应答未到，请以其结果为准';
@@ -134,7 +136,7 @@ export async function executeInstr(
   const record = host.record(row[F.FN_KID]) ?? row;
   if (!host.filterLockedInstrs([record]).length) return kept('');
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
-  if (!open.length) return kept(whyGone(record, TAKEN));
+  if (!open.length) return kept(whyGone(record, again ? DONE : TAKEN));
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
