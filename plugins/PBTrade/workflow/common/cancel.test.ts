@@ -28,7 +28,7 @@ const requests = {
   },
   stopAutoAddOrder(rows: TradeRow[], approve: boolean, cancel: boolean, _flag: string, callback: Callback) {
     sent.push(['stop', numbersOf(rows), approve, cancel]);
-    good(callback);
+    (answers.shift() ?? good)(callback);
   },
 };
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
@@ -99,6 +99,27 @@ test('who presses again before the answer takes back only what he has ticked sin
     ['cancel', [1]],
     ['cancel', [2]],
     ['cancel', [1]],
+  ]);
+});
+
+test('what a chase that is being stopped takes back gets no cancel of its own, nor what was cancelled beside a question', async () => {
+  let answer = () => {};
+  answers = [(callback) => (answer = () => good(callback))];
+  const rows = [instr(1, chase), instr(1, { kid: '1_0_600001SS', stkcode: '600001' })];
+  const first = cancelInstructions(host, rows);
+  expect(await cancelInstructions(host, rows)).toEqual([]);
+  const confirm: CancelHost['confirm'] = async ({ rows, confirmed }) => {
+    const elsewhere = cancelInstructions(host, [instr(2)]);
+    const outcomes = await confirmed(rows);
+    await elsewhere;
+    return outcomes;
+  };
+  await cancelInstructions({ ...host, isSilent: () => false, confirm }, [instr(2)]);
+  answer();
+  await first;
+  expect(sent).toEqual([
+    ['stop', [1], false, true],
+    ['cancel', [2]],
   ]);
 });
 

@@ -81,8 +81,8 @@ export async function cancelInstructions(
 ): Promise<readonly RowOutcome[] | undefined> {
   const { rules, underWay } = host;
   const keyOf = ({ kid }: TradeRow) => `${planOf === planStop ? 'stop' : 'cancel'}:${textOf(kid)}`;
-  const datas = wanted.filter((row) => !underWay.has(keyOf(row)));
-  if (wanted.length && !datas.length) return [];
+  const isFree = (row: TradeRow) => !underWay.has(keyOf(row));
+  if (wanted.length && !wanted.some(isFree)) return [];
   async function once<T>(chosen: readonly TradeRow[], run: () => Promise<T>): Promise<T> {
     for (const row of chosen) underWay.add(keyOf(row));
     try {
@@ -91,9 +91,11 @@ export async function cancelInstructions(
       for (const row of chosen) underWay.delete(keyOf(row));
     }
   }
-  const { stopped, cancelled } = planOf(rules, datas);
+  // a chase that is being stopped takes back the rest of its instruction, too
+  const plan = planOf(rules, wanted);
+  const [stopped, cancelled] = [plan.stopped.filter(isFree), plan.cancelled.filter(isFree)];
   const rows = [...stopped, ...cancelled];
-  if (!rows.length) return undefined;
+  if (!rows.length) return plan.stopped.length || plan.cancelled.length ? [] : undefined;
   const chases = new Set(stopped.map((row) => row[F.FN_KID]));
   const send = async (chosen: readonly TradeRow[]) => {
     // pushes may have changed the rows while the user read them: they are others then, with the same keys
@@ -120,7 +122,11 @@ export async function cancelInstructions(
   };
   const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
   if (host.isSilent()) return once(rows, async () => ((await allows(rows)) ? send(rows) : []));
-  const confirmed = (chosen: readonly TradeRow[]) => once(chosen, () => send(chosen));
+  const confirmed = async (chosen: readonly TradeRow[]) => {
+    // another window may have been quicker
+    const left = chosen.filter(isFree);
+    return left.length ? once(left, () => send(left)) : [];
+  };
   return (await host.confirm({ rows, tips: tipsOf(stopped, cancelled), allows, confirmed })) ?? [];
 }
 
