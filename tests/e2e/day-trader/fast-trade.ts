@@ -34,8 +34,21 @@ const placed = () =>
     .slice(before)
     .map(({ bsflag, orderqty }) => [bsflag, orderqty]);
 
+/** What the account had of it: each test sells that, and the market may take it. */
+let full: object | undefined;
+function holdAgain(): void {
+  const { exchange } = practice;
+  const account = exchange.accounts.get(1001)!;
+  const holding = [...account.holdings.values()].find(({ stkcode, schemeid }) => stkcode === STOCK && !schemeid)!;
+  full ??= { ...holding };
+  Object.assign(holding, full);
+  exchange['changedHolding']({ account, holding });
+  exchange.publish();
+}
+
 beforeEach(async () => {
   practice.faults.clear();
+  holdAgain();
   before = orders().length;
   await side('买入').getByLabel('证券代码').fill(STOCK);
   await until('a price', async () => Number(await priceOf('卖出').inputValue()) > 0);
