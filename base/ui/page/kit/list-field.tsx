@@ -111,8 +111,8 @@ export function ListField<T extends string | number>(props: ListFieldProps<T>) {
       else open();
     } else if (isShown && event.key === 'Enter' && markedIndex >= 0) {
       if (!event.repeat) pick(options[markedIndex]);
-    } else if (isShown && event.key === 'Enter' && isTyped.current && !options.length && (several || chosen)) {
-      // whoever looks for something that isn't there doesn't mean what was chosen before
+    } else if (isShown && event.key === 'Enter' && isTyped.current && !options.length && several) {
+      // whoever looks for something that isn't there doesn't mean what was chosen before; of one the form says so
     } else if (isShown && event.key === 'Escape') {
       setOpen(false);
       onCancel();
