@@ -68,6 +68,46 @@ async function sellDear(): Promise<void> {
   await until('the order in the list', async () => (await open().count()) === 1);
 }
 
+async function cancelAll(): Promise<void> {
+  await until('the order in the list', async () => (await open().count()) === 1);
+  await main.keyboard.press('F4');
+  await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
+  await until('an empty list', async () => !(await open().count()));
+}
+
+it('a key that is pressed where keys are chosen cancels nothing', async () => {
+  await sellDear();
+  await main.keyboard.press('F10');
+  await dialog().getByRole('tab', { name: '快捷键' }).click();
+  await dialog().getByLabel('全撤', { exact: true }).focus();
+  await press(main, 'F4', 'F10');
+  await main.getByText('设置未关闭，按键未执行').first().waitFor();
+  expect([orders().at(-1)!.cancelqty, await dialog().count()]).toEqual([0, 1]);
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await cancelAll();
+});
+
+it('Enter orders all that there is where its box has just been ticked', async () => {
+  const takeAllIn = async () => {
+    await main.keyboard.press('F10');
+    await dialog().getByRole('tab', { name: '全仓' }).click();
+    await dialog().getByRole('switch', { name: '全仓下单' }).click();
+    await dialog().getByRole('button', { name: '确定' }).click();
+    await dialog().waitFor({ state: 'detached' });
+  };
+  await takeAllIn();
+  await main.keyboard.press('F2');
+  await priceToHaveFocus('卖出');
+  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  await side('卖出').getByText('全仓', { exact: true }).click();
+  await main.keyboard.press('Enter');
+  await until('the sale', () => placed().length);
+  expect(placed().map(([bsflag]) => bsflag)).toEqual(['0S']);
+  await cancelAll();
+  await takeAllIn();
+});
+
 it('sells, cancels and sells again by five keys', async () => {
   const holdings = [...practice.exchange.accounts.get(1001)!.holdings.values()];
   const held = holdings.find(({ stkcode, schemeid }) => stkcode === STOCK && !schemeid)!.stkholdqty;
@@ -83,40 +123,6 @@ it('sells, cancels and sells again by five keys', async () => {
     ['0S', held],
   ]);
   expect(orders()[before]!.cancelqty).toBe(held);
-});
-
-it('a key that is pressed where keys are chosen cancels nothing', async () => {
-  // what the market hasn't taken yet
-  if (await open().count()) await main.keyboard.press('F4');
-  await until('no order', async () => !(await open().count()));
-  await sellDear();
-  await main.keyboard.press('F10');
-  await dialog().getByRole('tab', { name: '快捷键' }).click();
-  await dialog().getByLabel('全撤', { exact: true }).focus();
-  await press(main, 'F4', 'F10');
-  await main.getByText('设置未关闭，按键未执行').first().waitFor();
-  expect([orders().at(-1)!.cancelqty, await dialog().count()]).toEqual([0, 1]);
-  await main.keyboard.press('Escape');
-  await dialog().waitFor({ state: 'detached' });
-  await main.keyboard.press('F4');
-  await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
-});
-
-it('Enter orders all that there is where its box has just been ticked', async () => {
-  const takeAllIn = async () => {
-    await main.keyboard.press('F10');
-    await dialog().getByRole('tab', { name: '全仓' }).click();
-    await dialog().getByRole('switch', { name: '全仓下单' }).click();
-    await dialog().getByRole('button', { name: '确定' }).click();
-    await dialog().waitFor({ state: 'detached' });
-  };
-  await takeAllIn();
-  await main.keyboard.press('F2');
-  await side('卖出').getByText('全仓', { exact: true }).click();
-  await main.keyboard.press('Enter');
-  await until('the sale', () => placed().length);
-  expect(placed().map(([bsflag]) => bsflag)).toEqual(['0S']);
-  await takeAllIn();
 });
 
 it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {
