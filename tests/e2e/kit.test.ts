@@ -366,6 +366,11 @@ describe('fields', () => {
     await page.keyboard.type('300');
     expect(await quantity.inputValue()).toBe('300');
 
+    // its owner takes 0 for nothing
+    await page.getByLabel('偏移').focus();
+    await page.keyboard.type('0.05');
+    expect(await page.getByLabel('偏移').inputValue()).toBe('0.05');
+
     // keys as they come from who corrects a number without looking
     for (const [keys, becomes] of [
       [['Home', 'Delete', '5'], '5,000'],

@@ -61,7 +61,9 @@ export function NumberField(props: NumberFieldProps) {
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
   const rules = { decimals, minus };
-  const shown = draft?.of === value ? draft.text : groupedNumber(value);
+  // where 0 means nothing it becomes that, and is still the beginning of 0.05
+  const isStill = draft?.of === value || (value === '' && isZero(draft?.of));
+  const shown = draft && isStill ? draft.text : groupedNumber(value);
   const isFixed = field.disabled || field.readOnly;
 
   /** Takes the text, with the caret behind so many of its figures. */
@@ -69,7 +71,8 @@ export function NumberField(props: NumberFieldProps) {
     forget();
     setRefused(false);
     const number = plain.replace(/\.$|^-$/, '');
-    setDraft(number === written ? undefined : { text: groupedNumber(written), of: number });
+    const isWhole = number === written && !isZero(number);
+    setDraft(isWhole ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
     if (number !== value) onChange(number);
   };
@@ -265,6 +268,8 @@ function misfit(before: string, key: string, { decimals, minus }: NumberRules): 
   if (!decimals && /^[.。．]$/.test(key)) return '只能填写整数，小数未填入';
   return !before && !minus && /^[-−－]$/.test(key) ? '不能为负数，未填入' : '';
 }
+
+const isZero = (number: string | undefined): boolean => Boolean(number) && Number(number) === 0;
 
 function figuresOf(text: string): number {
   return text.replaceAll(',', '').length;
