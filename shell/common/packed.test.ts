@@ -10,6 +10,7 @@ const order = (n: number) => ({
   note: '',
   flags: [n, true],
 });
+const wide = (n: number) => Object.fromEntries(Array.from({ length: 300 }, (_, at) => [`field${at}`, at % n]));
 const text = 'x'.repeat(40_000);
 
 it.each([
@@ -21,6 +22,18 @@ it.each([
       { a: { a: 1, b: 7 }, b: 8 },
     ],
   ],
+  [
+    'records that begin like the one before',
+    [
+      { a: 1, b: 2, c: 3 },
+      { a: 1, b: 2 },
+      { a: 1, b: 2, c: 3, d: 4 },
+      { a: 1, c: 3 },
+      { b: 2, a: 1 },
+      { a: 1, b: { a: 1 }, c: 3 },
+    ],
+  ],
+  ['records of very many fields', [wide(1), wide(2), { ...wide(2), more: 1 }, wide(2)]],
   [
     'numbers',
     [0, -0, 1, 191, 192, 2 ** 31, 2 ** 32 - 1, 2 ** 32, -1, 1e300, 0.1, Number.NaN, Number.POSITIVE_INFINITY],
