@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
-/** A question takes an Enter that comes sooner for the one before. */
-const APART = 115;
+/** A question takes an Enter that comes within 100 ms for the one before. No hand is so quick. */
+export const ENTERS_APART = 115;
 
 /** For pages that no terminal opens: no Enter comes sooner after another one than a hand can press it. */
 export function asByHand(page: Page): Page {
@@ -10,7 +10,7 @@ export function asByHand(page: Page): Page {
   let last = 0;
   const waitFor = async (key: string) => {
     if (key !== 'Enter' || held.has(key)) return;
-    await new Promise((resolve) => setTimeout(resolve, Math.max(0, last + APART - performance.now())));
+    await new Promise((resolve) => setTimeout(resolve, Math.max(0, last + ENTERS_APART - performance.now())));
     last = performance.now();
   };
   const { press, down, up } = keyboard;

@@ -1,5 +1,6 @@
 import { type Browser, chromium } from 'playwright-core';
 import { WebSocket } from 'ws';
+import { ENTERS_APART } from './by-hand';
 
 interface Message {
   id?: number;
@@ -25,9 +26,8 @@ const hide = `{
 }`;
 const show = 'document.adoptedStyleSheets = []';
 
-/** A button takes two presses within 50 ms for one, and a question an Enter within 100 for the one before. No hand is so quick. */
+/** A button takes two presses within 50 ms for one. No hand is so quick. */
 const APART = 60;
-const ENTERS_APART = 115;
 const isEnter = ({ method, params = {} }: Message) =>
   method === 'Input.dispatchKeyEvent' && /down$/i.test(params.type!) && params.key === 'Enter' && !params.autoRepeat;
 const isPress = (message: Message) =>
