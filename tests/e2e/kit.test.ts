@@ -372,12 +372,13 @@ describe('fields', () => {
     expect(await page.getByLabel('偏移').inputValue()).toBe('0.05');
 
     // keys as they come from who corrects a number without looking
-    for (const [keys, becomes] of [
-      [['Home', 'Delete', '5'], '5,000'],
-      [['.', 'Backspace', '0'], '10,000'],
-      [['Home', '0', '2'], '21,000'],
+    for (const [before, keys, becomes] of [
+      ['1000', ['Home', 'Delete', '5'], '5,000'],
+      ['10500', ['Home', 'Delete', '2'], '20,500'],
+      ['1000', ['.', 'Backspace', '0'], '10,000'],
+      ['1000', ['Home', '0', '2'], '21,000'],
     ] as const) {
-      await quantity.fill('1000');
+      await quantity.fill(before);
       for (const key of keys) await quantity.press(key);
       expect([keys, await quantity.inputValue()]).toEqual([keys, becomes]);
     }

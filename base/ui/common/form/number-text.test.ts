@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { caretAfter, groupedNumber, pastedNumber, steppedNumber, typedNumber } from './number-text';
+import { caretAfter, groupedNumber, leftNumber, pastedNumber, steppedNumber, typedNumber } from './number-text';
 
 it('a key that would make no such number does nothing', () => {
   const price = { decimals: 2 };
@@ -21,6 +21,21 @@ it('a key that would make no such number does nothing', () => {
     ['', {}, ''],
   ];
   for (const [text, rules, value] of cases) expect([text, typedNumber(text, rules)]).toEqual([text, value]);
+});
+
+it('a number whose first figure was deleted keeps its zeros in sight for the next one', () => {
+  const cases: [text: string, decimals: number, value: string | undefined, shown?: string][] = [
+    [',000', 0, '0', '000'],
+    ['0,500', 0, '500', '0500'],
+    ['05.20', 2, '5.20', '05.20'],
+    ['.5', 2, '0.5', '0.5'],
+    ['1,00', 0, '100', '100'],
+    ['', 0, '', ''],
+    ['1.234', 2, undefined],
+  ];
+  for (const [text, decimals, value, shown] of cases) {
+    expect([text, leftNumber(text, { decimals })]).toEqual([text, value === undefined ? undefined : { value, shown }]);
+  }
 });
 
 it('a pasted number is taken whole or not at all', () => {

@@ -33,6 +33,16 @@ export function typedNumber(text: string, { decimals = 0, minus }: NumberRules =
   return plain;
 }
 
+/**
+ * What a deletion leaves, and how it is shown: whoever deletes the 1 of 10,500 types another figure in front of its zeros, and with
+ * "500" in the field his 2 would make 2,500 of it.
+ */
+export function leftNumber(text: string, rules?: NumberRules): { value: string; shown: string } | undefined {
+  const left = text.replaceAll(',', '');
+  const value = typedNumber(left.replace(/^(-?)0+(?=\d)/, '$1'), rules);
+  return value === undefined ? undefined : { value, shown: /^-?0\d/.test(left) ? left : value };
+}
+
 /** The number in a text from elsewhere ("1,000.50", " １００ ", "100.00" for whole shares), or why it isn't taken. */
 export function pastedNumber(text: string, rules: NumberRules = {}): { value: string } | { fault: string } {
   const { decimals = 0 } = rules;

@@ -11,6 +11,7 @@ import { larger, type Numeric } from '../../../core/common/decimal';
 import {
   caretAfter,
   groupedNumber,
+  leftNumber,
   type NumberRules,
   pastedNumber,
   steppedNumber,
@@ -129,14 +130,13 @@ export function NumberField(props: NumberFieldProps) {
 
   const change = (event: ChangeEvent<HTMLInputElement>) => {
     const { value: text, selectionStart } = event.target;
-    if ((event.nativeEvent as InputEvent).isComposing) return setDraft({ text, of: value });
+    const { isComposing, inputType = '' } = event.nativeEvent as InputEvent;
+    if (isComposing) return setDraft({ text, of: value });
     const figures = figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0);
-    const plain = typedNumber(text, rules);
+    const plain = inputType.startsWith('delete') ? undefined : typedNumber(text, rules);
     if (plain !== undefined) return take(plain, figures);
-    // who deletes the 1 of 1,000 types another figure in front of its zeros
-    const written = text.replaceAll(',', '');
-    const rest = typedNumber(written.replace(/^(-?)0+(?=\d)/, '$1'), rules);
-    if (rest !== undefined) take(rest, figures, written);
+    const left = leftNumber(text, rules);
+    if (left) take(left.value, figures, left.shown);
   };
   const go = (direction: 1 | -1) => {
     if (isFixed || step === undefined) return;
