@@ -227,6 +227,25 @@ it('a load of some accounts that was given up and is served late ends no load of
   expect(status.records).toBe('complete');
 });
 
+it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
+  const { clock, messages, status, confirm } = open();
+  const ended = async (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    await clock.advanceAsync(1);
+  };
+  status.login(modes);
+  await confirm();
+  await ended(1001, 1002);
+  void status.loadProjects(['1002']);
+  await clock.advanceAsync(1);
+  await ended(1002);
+  await status.load();
+  expect(status.records).toBe('loading');
+  await ended(1002);
+  expect(status.records).toBe('complete');
+});
+
 it('has all looked at anew that the firm may have changed while there was no line', async () => {
   const { messages, status, confirm } = open();
   const changed: unknown[] = [];

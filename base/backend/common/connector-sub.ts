@@ -75,7 +75,7 @@ export class CheckConnectorSubStatus implements Disposable {
   private missing: unknown;
   /** A load of some accounts. Its end could be taken for that of all records, so that loads follow one another. */
   private part: { isAnswered: boolean; end(): void; readonly ended: Promise<void> } | undefined;
-  /** The accounts that were ever loaded by themselves: one that nobody waits for any more may still be served. */
+  /** The accounts of loads that haven't ended: one that nobody waits for any more may still be served. */
   private readonly apart = new Set<string>();
   /** So many had the last load of all, since the login. */
   private all = 0;
@@ -107,8 +107,11 @@ export class CheckConnectorSubStatus implements Disposable {
         if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
         const rows = isRecord(message['data']) ? recordsIn(message['data']['data']) : [];
         const accounts = rows.map(({ projectid }) => textOf(projectid));
-        if (this.part) return this.part.end();
-        if (this.isPart(accounts)) return;
+        if (this.part || this.isPart(accounts)) {
+          // who has only these left is told of a load of all by the same names
+          for (const one of accounts) this.apart.delete(one);
+          return this.part?.end();
+        }
         this.all = accounts.length;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
         this.tellCurrent();
