@@ -86,7 +86,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
-    cancelledOf: () => cancelled,
+    cancelledOf: (kid) => ({ ...cancelled, isSame: cancelled.isSame && kid !== 'other' }),
   });
   return { trade, watching: trade.watch() };
 }
@@ -466,6 +466,16 @@ describe('a cancel and Enter', () => {
       (trade) => {
         cancelled = { ...cancelled, isSame: false };
         return end(trade, 'cancelled');
+      },
+      '撤回的是其他委托',
+    ],
+    [
+      'it was filled, and another one of its batch taken back',
+      (trade) => {
+        trade.reorder.begin(['1', 'other']);
+        trade.enter();
+        ends.set('other', 'cancelled');
+        return end(trade, 'filled');
       },
       '撤回的是其他委托',
     ],

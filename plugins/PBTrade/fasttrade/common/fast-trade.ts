@@ -281,7 +281,10 @@ export class FastTrade implements Disposable {
 
   /** The order that stands here has gone out, and another one was taken back: this one still holds, or waits for a dealer. */
   private isOtherThan(kids: readonly string[]): boolean {
-    return this.isSpent && !kids.some((kid) => this.host.cancelledOf(kid, this.now).isSame);
+    const { host, now } = this;
+    // of a batch one may have been filled, and the others taken back
+    const isGone = (kid: string) => host.endOf(kid) === 'cancelled' && host.cancelledOf(kid, now).isSame;
+    return this.isSpent && !kids.some(isGone);
   }
 
   /** An order has gone out that no list has yet. */
