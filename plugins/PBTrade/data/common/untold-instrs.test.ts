@@ -90,4 +90,13 @@ test('the firm is asked for what is missing once when an answer fails, and once 
   // records are being loaded
   expect(asks(30, false)).toEqual([10, 25]);
   expect(asks(3600)).toEqual([40, 70]);
+  // the account was being loaded when the records were told, and has its own since
+  let isLoading = true;
+  untold.sending('b', { instrstk: toDataset(columns, lines) }, 1000 * now, () => 100);
+  now += 75;
+  untold.completeUntil(1000 * now, true, () => isLoading);
+  expect(asks(60)).toEqual([]);
+  isLoading = false;
+  expect(asks(60)).toHaveLength(1);
+  expect(untold.rows).toEqual([]);
 });

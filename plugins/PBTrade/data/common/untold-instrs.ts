@@ -109,8 +109,8 @@ export class UntoldInstrs {
     this.until = Math.max(this.until, at);
     this.lacksRecords = lacksRecords;
     for (const [id, one] of this.sent) {
-      const { closedAt, rows, seen, kind, isMissing } = one;
-      if (!rows.every(({ projectid }) => this.isSettled(closedAt, projectid))) continue;
+      const { rows, seen, kind, isMissing } = one;
+      if (!this.isOver(one)) continue;
       const isSure = isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(kind, row)));
       if (!isSure || !isMissing) this.sent.delete(id);
       else if (!this.looked.has(one)) {
@@ -124,14 +124,22 @@ export class UntoldInstrs {
    * Whether the firm should be asked now for missing pushes, rather than with the next check, which is up to an hour away with
    * hundreds of accounts: once when the answer doesn't come, as the records may tell what became of it, and once when
    * nothing more can come of it. While records are loaded, or the line is gone, nobody can ask: then again, until they are told.
+   * So for accounts that were left out then, and have their records by now.
    */
   wantsCheck(now: number): boolean {
-    const asked = now - this.checkedAt < AGAIN ? this.checkedAt : Number.NEGATIVE_INFINITY;
-    const isDue = [...this.sent.values()].some(({ sentAt, closedAt }) =>
-      [sentAt + ANSWER_LIMIT, closedAt + LATE].some((at) => at <= now && at > Math.max(asked, this.until)),
-    );
+    const isJustAsked = now - this.checkedAt < AGAIN;
+    const told = isJustAsked ? Math.max(this.checkedAt, this.until) : this.until;
+    const isDue = [...this.sent.values()].some((one) => {
+      const isLeftOut = this.isOver(one) && !this.looked.has(one);
+      if (isLeftOut && !isJustAsked) return true;
+      return [one.sentAt + ANSWER_LIMIT, one.closedAt + LATE].some((at) => at <= now && at > told);
+    });
     if (isDue) this.checkedAt = now;
     return isDue;
+  }
+
+  private isOver({ rows, closedAt }: Sent): boolean {
+    return rows.every(({ projectid }) => this.isSettled(closedAt, projectid));
   }
 
   /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
