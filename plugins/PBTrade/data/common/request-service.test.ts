@@ -297,6 +297,10 @@ describe('without an answer', () => {
     answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
     giveUp();
     await clock.advanceAsync(20_000);
+    // the firm may have taken it just now, and the push is lost
+    expect(await Promise.race([later[1], 'open'])).toBe('open');
+    expect(cache.untold.rows).toHaveLength(1);
+    cache.untold.completeUntil(clock.passed());
     expect(await later[1]).toMatchObject({ errcode: -1, errmsg: '后台没有该指令的记录' });
     expect(await Promise.race([later[0], 'open'])).toBe('open');
     await new Promise(setImmediate);

@@ -103,10 +103,15 @@ export class TradeRequestService extends TradeQueries {
       void answer.later?.then(untold);
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
-    const lookFor = async (id: string) => {
-      const isServed = this.isAwaited(id) && (await this.lookBehind(request));
+    const deny = (id: string) => {
       untold({ funcid, errcode: -1, errmsg: NOT_PLACED });
-      if (isServed) this.isMissing(id);
+      this.isMissing(id);
+    };
+    const lookFor = async (id: string) => {
+      if (!this.isAwaited(id)) return deny(id);
+      const isServed = await this.lookBehind(request);
+      // its answer or its record may be lost once more: the next complete records tell
+      cache.untold.served(id, clock.passed(), isServed ? () => deny(id) : undefined);
     };
     if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
     const answered = (answer: LbmAnswer) => {
@@ -126,7 +131,7 @@ export class TradeRequestService extends TradeQueries {
 
   /**
    * An order of which the firm's records show nothing may still wait there, behind others. What is tried after it is answered after
-   * it: answers whether that was so, when its records have had time to come.
+   * it: answers whether that was so.
    */
   private async lookBehind(request: TradeRow): Promise<boolean> {
     const params = { ...request, risk_precalc };

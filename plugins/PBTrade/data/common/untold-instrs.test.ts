@@ -57,6 +57,12 @@ test('what the complete records show nothing of has never arrived, at a firm who
   untold.arrived(record('600000'));
   untold.completeUntil(61_000);
   expect(missing).toEqual(['b']);
+  // what was carried out a moment ago may have lost its push: the firm is asked once more
+  untold.served('b', 70_000, () => void missing.push('b, served'));
+  untold.completeUntil(70_000);
+  expect([missing.length, untold.wantsCheck(79_000), untold.wantsCheck(80_000)]).toEqual([1, false, true]);
+  untold.completeUntil(80_000);
+  expect(missing.splice(1)).toEqual(['b, served']);
   // the firm sends the open ones alone
   send('c');
   untold.completeUntil(61_000, false);

@@ -87,6 +87,15 @@ export class UntoldInstrs {
     if (!one.rows.length) this.sent.delete(id);
   }
 
+  /** It doesn't wait at the firm any more. `isMissing` is called when the records are complete since then, and still show nothing of it. */
+  served(id: string, at: number, isMissing?: () => void): void {
+    const one = this.sent.get(id);
+    if (!one) return;
+    one.closedAt = at;
+    one.isMissing = isMissing;
+    this.looked.delete(one);
+  }
+
   /** Records name the request that has placed them. */
   arrived(instr: TradeRow): void {
     if (!this.sent.size) return;
