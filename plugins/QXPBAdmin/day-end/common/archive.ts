@@ -1,6 +1,6 @@
 import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { type DayEndHost, rowsFrom, type StepInfo, stepCalls } from './steps';
+import { type DayEndHost, keyOf, rowsFrom, type StepInfo, stepCalls } from './steps';
 import { WorkStep } from './work-step';
 
 const begin = (row: TradeRow): TradeRow => ({
@@ -19,6 +19,8 @@ export class archiveRunner extends WorkStep {
   taskNum = '5';
   /** All tables are in the history, but the firm didn't take that the day is closed. */
   private isUnclosed = false;
+  /** The tables that went there from here: past midnight, or while the firm can't be asked, their dates don't say it. */
+  private readonly archived = new Set<string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
     super(host, stepInfo, 'clsstatus');
@@ -59,6 +61,7 @@ export class archiveRunner extends WorkStep {
         processLog.info('QXPBAdmin', ...said, `[errcode: ${errcode}]`);
       },
     });
+    for (const row of this.rows) if (row['clsstatus'] === FINISH_FLAG.done) this.archived.add(keyOf(row));
     return !failed && this.close();
   }
 
@@ -68,9 +71,10 @@ export class archiveRunner extends WorkStep {
     return isClosed;
   }
 
-  /** Of today. A flag alone may be that of an earlier day. */
-  private isInHistory({ clsstatus, lastdate }: TradeRow): boolean {
-    return clsstatus === FINISH_FLAG.done && textOf(lastdate) === this.host.today();
+  /** Of this day's end. A flag alone may be that of an earlier one. */
+  private isInHistory(row: TradeRow): boolean {
+    const isOfToday = textOf(row['lastdate']) === this.host.today();
+    return row['clsstatus'] === FINISH_FLAG.done && (isOfToday || this.archived.has(keyOf(row)));
   }
 
   protected nameOf = ({ tablename }: TradeRow): string => textOf(tablename);

@@ -247,6 +247,32 @@ test('tables that are in the history don’t go there again because the day coul
   expect([done, count(F.ACTION_ARCHIVE_DATA), count(F.DAY_END_SYSTEM_STATE)]).toEqual([[false, true], 1, 2]);
 });
 
+test.each([
+  ['past midnight', true],
+  ['while the firm can’t say how they stand', false],
+])('begun again %s, only the table that failed goes to the history', async (_name, isAnswered) => {
+  const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, clsstatus: FINISH_FLAG.open, lastdate: '' }));
+  let isAgain = false;
+  firm.answers = (funcid, { sno }) => {
+    if (funcid === F.QUERY_ARCHIVE_DATA) return isAgain && !isAnswered ? { errcode: -1 } : { data: tables };
+    if (funcid !== F.ACTION_ARCHIVE_DATA) return { data: [row(100)] };
+    if (sno === 2 && !isAgain) return { errcode: -1, errmsg: '系统忙' };
+    Object.assign(tables[Number(sno) - 1]!, { clsstatus: FINISH_FLAG.done, lastdate: '20260611' });
+    return { data: [row(100)] };
+  };
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  const done: boolean[] = [];
+  for (isAgain of [false, true]) {
+    await step.refresh();
+    done.push(await step.doStep());
+  }
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect([done, calls.map(({ params }) => params['sno'])]).toEqual([
+    [false, true],
+    [1, 2, 2],
+  ]);
+});
+
 test('of tables that are archived side by side each fault has its own reason', async () => {
   const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, tablename: `t${sno}`, clsstatus: '0' }));
   firm.answers = (funcid) => (funcid === F.QUERY_ARCHIVE_DATA ? { data: tables } : undefined);
