@@ -159,11 +159,14 @@ export class UniversalQueryStore {
     // records of another page may be alike in all that tells those of one page apart
     const identity = identityIn([earlier, rows], isAgain ? columns : columns.slice(0, 1));
     const known = new Map(earlier.map((row) => [identity(row), row]));
+    const textsOf = (row: TradeRow) => columns.map(({ fieldname }) => textOf(row[fieldname]));
+    const texts = new Map(earlier.map((row) => [row, textsOf(row)]));
+    const all = [...texts.values()];
     this.rows = rows.map((row) => {
       const name = identity(row);
       const before = known.get(name);
       known.delete(name);
-      const isSame = before && !isRatherAnother(row, before, earlier, columns);
+      const isSame = before && !isRatherAnother(textsOf(row), texts.get(before)!, all);
       return { ...row, kid: textOf(row['kid']) || (isSame && textOf(before['kid'])) || `row-${++this.keys}` };
     });
   }
@@ -267,20 +270,17 @@ function identityIn(
   return ({ kid: _, ...values }) => JSON.stringify(Object.values(values).map(textOf));
 }
 
+/** What a record says, column by column. There may be thousands, each held against all others. */
+type Texts = readonly string[];
+
 /** What tells records apart may be what has changed, as a state: whoever has that now isn't the one who had it before. */
-function isRatherAnother(
-  row: TradeRow,
-  before: TradeRow,
-  earlier: readonly TradeRow[],
-  columns: readonly LbmoutField[],
-): boolean {
-  const names = columns.map(({ fieldname }) => fieldname);
-  const values = names.map((name) => textOf(row[name]));
-  const alike = (one: TradeRow) => names.filter((name, at) => textOf(one[name]) === values[at]).length;
-  const least = alike(before);
-  const [first = ''] = names;
-  const hasFirst = (one: TradeRow) => textOf(one[first]) === values[0];
-  return least < names.length && earlier.some((one) => one !== before && hasFirst(one) && alike(one) > least);
+function isRatherAnother(now: Texts, before: Texts, earlier: readonly Texts[]): boolean {
+  const changes = now.filter((text, at) => text !== before[at]).length;
+  const hasFewer = (one: Texts) => {
+    let left = changes;
+    return now.every((text, at) => text === one[at] || --left > 0);
+  };
+  return changes > 0 && earlier.some((one) => one !== before && one[0] === now[0] && hasFewer(one));
 }
 
 /** What a row doesn't say is left as it is. */
