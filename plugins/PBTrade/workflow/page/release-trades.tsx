@@ -35,12 +35,12 @@ export const releaseTrades: ListAction = {
     if (!rows.length) return void ShowMessageBox('提示', '没有选中可解除交易的指令');
     const { szFixedIncome } = orderRulesRegistry.bond;
     isChecking = true;
-    const checking = szFixedIncome.validateTradeCancel(rows).finally(() => {
+    // a question that comes when nobody expects it any more isn't asked, and who is told to try again can
+    const checking = raceTimeout(szFixedIncome.validateTradeCancel(rows), ANSWER_LIMIT).finally(() => {
       isChecking = false;
     });
     tellWhile('交易解除：正在查询证券交易信息…', checking);
-    // a question that comes when nobody expects it any more isn't asked
-    if (!(await raceTimeout(checking, ANSWER_LIMIT))) {
+    if (!(await checking)) {
       return void toast({ type: 'warning', content: `交易解除：${LATE}，请重试`, duration: 8000 });
     }
     const terms = new ReleaseTerms();
