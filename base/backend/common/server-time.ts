@@ -2,14 +2,12 @@ import type { Clock } from '../../core/common/clock';
 import { parseDate } from '../../core/common/date';
 import type { Disposable } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import type { ServerClock } from '../../core/common/server-clock';
+import { LEAP, type ServerClock } from '../../core/common/server-clock';
 import { isRecord, textOf } from '../../core/common/trade/row';
 import { PB_LBM } from '../../core/common/vocabulary/function-ids';
 import type { CallLbm } from './base-info/host';
 
 const LOOK = 1000;
-/** More than timers are late. */
-const JUMP = 3000;
 /** Until who got no answer asks again. */
 const AGAIN = 15_000;
 
@@ -60,7 +58,7 @@ export class ServerTime implements Disposable {
     const before = this.last;
     this.last = this.read();
     const [now, passed] = [this.last.now - before.now, this.last.passed - before.passed];
-    const isSteady = passed < LOOK + JUMP && Math.abs(now - passed) < JUMP;
+    const isSteady = passed < LOOK + LEAP && Math.abs(now - passed) < LEAP;
     // there may be no line yet after a sleep, just when the clock is set right
     if (isSteady && (this.askedAt === undefined || this.last.passed - this.askedAt < AGAIN)) return;
     if (!isSteady) processLog.info('[serverTime] the clock was set, or the computer slept', now, passed);

@@ -3,8 +3,8 @@ import { Emitter } from './lifecycle';
 
 /** The firm tells whole seconds, and its answer was on its way for a while. */
 const UNSURE = 1000;
-/** More than timers are late. */
-const LEAP = 3000;
+/** More than timers are late. In ms. */
+export const LEAP = 3000;
 /** Until then the firm has told what time it is, if it can be reached. */
 const ASKED = 15_000;
 

@@ -88,6 +88,7 @@ function writerOf(type: Type, known: Map<Type, MessageWriter>): MessageWriter {
   const found = known.get(type);
   if (found) return found;
   const fields: { name: string; tag: number; repeated: boolean; write: WriteValue }[] = [];
+  // names that are written out read a record much faster than a loop over them
   const names = type.fieldsArray.map(({ name }) => `record[${JSON.stringify(name)}]`);
   const valuesOf = new Function('record', `return [${names}]`) as (record: object) => unknown[];
   const writer: MessageWriter = {
