@@ -129,11 +129,12 @@ function accountOf(projectid: unknown): Account {
  * order goes out that he doesn't expect any more.
  */
 async function asked<T>(caption: string, asking: Promise<T>): Promise<T> {
-  tellWhile(`${caption}：正在查询行情和证券信息…`, asking);
-  const found = await raceTimeout(
+  const waiting = raceTimeout(
     asking.then((answer) => ({ answer })),
     STALE,
   );
+  tellWhile(`${caption}：正在查询行情和证券信息…`, waiting);
+  const found = await waiting;
   if (!found) throw new Refusal('行情和证券信息查询超时，未下单，请稍后重新操作');
   return found.answer;
 }
