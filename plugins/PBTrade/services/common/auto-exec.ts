@@ -242,18 +242,15 @@ export class AutoExecInstrService implements Disposable {
     const states = new Map(datas.map((row) => [textOf(row[F.FN_KID]), stateOf(row)]));
     this.host.clock.after(DOUBT, () => this.lookForDoubtful(states));
     const outcomes = await this.host.rules.approveOrder({ datas, opType: ApproveResult.PASS });
-    if (!this.listening) return;
-    const refused: RowOutcome[] = [];
-    for (const outcome of outcomes) {
-      const kid = textOf(outcome.row[F.FN_KID]);
-      // the firm has never heard of it
-      if (outcome.isUnsent) this.due.add(kid);
-      else if (outcome.state === 'refused') {
-        this.refused.set(kid, states.get(kid) ?? '');
-        refused.push(outcome);
-      }
-    }
+    const refused = outcomes.filter(({ state, isUnsent }) => state === 'refused' && !isUnsent);
+    // also where he has switched it off since
     if (refused.length) this.host.clock.after(SETTLED, () => this.tellRefused(refused));
+    if (!this.listening) return;
+    for (const { row, isUnsent } of outcomes) if (isUnsent) this.due.add(textOf(row[F.FN_KID]));
+    for (const { row } of refused) {
+      const kid = textOf(row[F.FN_KID]);
+      this.refused.set(kid, states.get(kid) ?? '');
+    }
     this.schedule(AGAIN);
   }
 
@@ -262,8 +259,8 @@ export class AutoExecInstrService implements Disposable {
     const records = this.host.cache.getInstr();
     const left = outcomes.filter(({ row }) => {
       const now = records.get(textOf(row[F.FN_KID]));
-      // also where he has switched it off since
-      return now && (textOf(now[F.FN_EX_INSTRSTATUS]) === OrderFail || this.waits(now, everything));
+      // records that are being loaded anew don't say that it is
+      return !now || textOf(now[F.FN_EX_INSTRSTATUS]) === OrderFail || this.waits(now, everything);
     });
     if (left.length) this.host.tellRefused(left);
   }

@@ -171,6 +171,22 @@ test('a refusal that the firm marks in the record is told, also to who has switc
   for (const instr of marked) exchange.cancelInstr(instr.instrsno, getStkid(instr));
 });
 
+test('a refusal that comes after he has switched it off is told all the same, and while the records are loaded anew', async () => {
+  const [instr] = place() as [InstrRow];
+  await seen([instr]);
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙' });
+  const { rules } = service['host'];
+  const send = rules.approveOrder.bind(rules);
+  const records = vi.spyOn(window.cache, 'getInstr');
+  vi.spyOn(rules, 'approveOrder').mockImplementationOnce((approval) => {
+    service.change({ instAutoApprove: false, instAutoExec: false });
+    return send(approval).finally(() => records.mockReturnValue(new Map() as never));
+  });
+  service.start(on);
+  await pass(() => expect(tellRefused).toHaveBeenCalledTimes(1));
+  firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
+});
+
 test('an order whose answer and push are lost is never sent again: the user hears of it', async () => {
   const asked = follow();
   service.start({ ...on, instAutoExec: false });
