@@ -24,7 +24,15 @@ export async function heardOfRecords(
   const seen = new Promise<readonly RowOutcome[]>((resolve) => {
     end = resolve;
   });
-  const listening = onInstrs(() => rows.every((row) => isDone(row, true)) && end(rows.map(done)));
+  // thousands may be passed at once, and pushes tell of them bit by bit: none is looked at again
+  const open = new Set(rows);
+  const listening = onInstrs(() => {
+    for (const row of open) {
+      if (!isDone(row, true)) return;
+      open.delete(row);
+    }
+    end(rows.map(done));
+  });
   try {
     const outcomes = await Promise.race([send(), seen]);
     return outcomes.map((outcome) =>
