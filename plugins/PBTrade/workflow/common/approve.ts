@@ -44,7 +44,7 @@ const TAKEN = '已由他人处理';
 const DONE = '该指令已处理，未重复委托';
 const UNSIGNED = '未确认，或未签署所需协议';
 const CHANGED = '指令已变更，请核对后再处理';
-const UNDER_WAY = '上一次处理的应答未到，请以其结果为准';
+const UNDER_WAY = '上一次处理尚未完成，请以其结果为准';
 const NOT_WHOLE = '同一期现单的其他指令未处理，整单须一并处理';
 
 /**
