@@ -88,6 +88,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
       (qty) => this.algorithm?.setInstrQty?.(qty),
     );
     this.owned.add(toDisposable(tell));
+    this.owned.add(toDisposable(() => this.returning?.()));
   }
 
   // What the order is
