@@ -38,8 +38,8 @@ function pageOf(hand: Hand, kind: ApprovalKind) {
 }
 
 /** All lists of what waits have the same filters. */
-const searchOf = (catalog: ReturnType<typeof approvalDesk>['catalogs']['waiting']) =>
-  catalog.getPageSearch(pageOf('waiting', 'st').list.filters as never);
+const searchOfWaiting = () =>
+  approvalDesk().catalogs.waiting.getPageSearch(pageOf('waiting', 'st').list.filters as never);
 
 /** Where approvers answer what others have placed: everything that is ticked, whichever list it stands in. */
 export const ApprovePage = observer(function ApprovePage({ isShown }: PostPageProps) {
@@ -58,7 +58,7 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
     host.prefs.savePart(LAST, ['lastInstrType'], kind);
   }, [hand, kind, seen]);
   useLayoutEffect(() => {
-    const search = searchOf(catalogs.waiting);
+    const search = searchOfWaiting();
     const look = () => board.look(isShown && hand === 'waiting' ? kind : undefined, (row) => search.onFilter(row));
     look();
     const listening = catalogs.waiting.event.on('update', look);
@@ -148,10 +148,10 @@ function Kinds({ hand, value, onChange }: KindsProps) {
 
 /** Answers all that is ticked. */
 function Answers() {
-  const { board, catalogs } = useBoard();
+  const { board } = useBoard();
   const [presses] = useState(() => new SamePress(systemClock, READING));
   const [isTicked, setTicked] = useState(isTickedByDefault);
-  const search = searchOf(catalogs.waiting);
+  const search = searchOfWaiting();
   const ticked = () => board.chosen((row) => search.onFilter(row));
   const count = ticked().length;
 
