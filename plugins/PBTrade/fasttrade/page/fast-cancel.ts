@@ -1,7 +1,7 @@
 import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cancelAtOnce } from '../../workflow/page/cancel-instructions';
+import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
@@ -13,8 +13,6 @@ const SAME_PRESS = 120;
 export class FastCancel {
   /** Which of the open orders are locked, and which has the focus. */
   readonly ticks = new GridSelected();
-  /** Cancels that are under way. */
-  private readonly sent = new Set<string>();
   /** All that were cancelled here. */
   private readonly own = new Set<string>();
   private readonly meant = new MeantOrder(systemClock);
@@ -51,7 +49,8 @@ export class FastCancel {
     }
     const { ticks, desk, rows } = this;
     const { reorder } = desk.trade;
-    const isSent = (kid: string) => this.sent.has(kid);
+    // with another order of its instruction, or from another list
+    const isSent = (kid: string) => isBeingCancelled(tradeCacheStore.getOrder(kid)?.[F.FN_INSTRKID]);
     const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid), isSent };
     const { orders, left, isUnderWay } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
     // who cancels everything believes that nothing is left
@@ -69,18 +68,13 @@ export class FastCancel {
     );
     if (mode === 'one') reorder.begin(kids);
     else reorder.reset();
-    for (const kid of kids) this.sent.add(kid);
     // the firm takes back whole instructions
     const gone = [...instrs.keys()].flatMap((kid) => tradeCacheStore.ordersOf(kid));
     for (const order of gone) this.own.add(textOf(order[F.FN_KID]));
-    try {
-      const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
-      const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
-      if (!isDone) reorder.refused(kids);
-      tellOutcomes('撤单', outcomes ?? []);
-    } finally {
-      for (const kid of kids) this.sent.delete(kid);
-    }
+    const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
+    const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
+    if (!isDone) reorder.refused(kids);
+    tellOutcomes('撤单', outcomes ?? []);
   }
 
   /** Locks all orders, or unlocks them. */

@@ -23,7 +23,7 @@ import { listHost, matchesHost } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { takeIntoForm } from '../../query-panels/page/holding-actions';
 import { matches, orders } from '../../query-panels/page/query-tabs';
-import { cancelAtOnce, cancelTips } from '../../workflow/page/cancel-instructions';
+import { cancelAtOnce, cancelTips, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { confirmSimpleTradeAction } from '../../workflow/page/confirm-simple-trade';
 import { asAtCounter, isOfCombination, othersOf } from '../common/simple-lists';
 import { SIMPLE_TRADE, type SimpleDesk } from './simple-desk';
@@ -35,7 +35,8 @@ const instrsOf = (orders: readonly TradeRow[]): readonly TradeRow[] =>
   [...new Map(orders.map((row) => [instrKeyOf(row), instrOf(row)])).values()].filter((instr) => instr !== undefined);
 
 /** Takes orders back, with the instructions that they belong to. */
-async function cancel(rows: readonly TradeRow[]): Promise<readonly TradeRow[]> {
+async function cancel(chosen: readonly TradeRow[]): Promise<readonly TradeRow[]> {
+  const rows = chosen.filter((row) => !isBeingCancelled(instrKeyOf(row)));
   const outcomes = await cancelAtOnce(instrsOf(rows));
   // the user has changed his mind
   if (outcomes?.length === 0) return [];

@@ -91,6 +91,7 @@ test('who presses again before the answer takes back only what he has ticked sin
   answers = [(callback) => (answer = () => good(callback))];
   const first = cancelInstructions(host, [instr(1)]);
   expect(await cancelInstructions(host, [instr(1)])).toEqual([]);
+  expect([...host.underWay]).toEqual([instr(1)['kid']]);
   await cancelInstructions(host, [instr(1), instr(2)]);
   answer();
   await first;

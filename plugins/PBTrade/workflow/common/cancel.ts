@@ -26,7 +26,7 @@ export type CancelRules = Pick<
 export interface CancelHost {
   readonly clock: Pick<Clock, 'passed' | 'after'>;
   readonly rules: CancelRules;
-  /** What is being taken back. */
+  /** What is being taken back, by key; of chases that only end `stop:` and the key. */
   readonly underWay: Set<string>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
@@ -80,7 +80,7 @@ export async function cancelInstructions(
   planOf = planCancel,
 ): Promise<readonly RowOutcome[] | undefined> {
   const { rules, underWay } = host;
-  const keyOf = ({ kid }: TradeRow) => `${planOf === planStop ? 'stop' : 'cancel'}:${textOf(kid)}`;
+  const keyOf = ({ kid }: TradeRow) => `${planOf === planStop ? 'stop:' : ''}${textOf(kid)}`;
   const isFree = (row: TradeRow) => !underWay.has(keyOf(row));
   if (wanted.length && !wanted.some(isFree)) return [];
   async function once<T>(chosen: readonly TradeRow[], run: () => Promise<T>): Promise<T> {

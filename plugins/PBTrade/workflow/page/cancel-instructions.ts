@@ -34,6 +34,9 @@ const records = {
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
 };
 
+/** It is being taken back, wherever that was wanted: whoever wants it again gets no outcome for it. */
+export const isBeingCancelled = (instrKey: unknown): boolean => records.underWay.has(textOf(instrKey));
+
 /** What may be taken back of subscriptions to new issues is another matter than of orders in the market. */
 export const cancelRulesOf = (entry: PopupKey | undefined): CancelRules =>
   entry === 'ipoCancelInstr' ? orderRulesRegistry.ipo : orderRulesRegistry.instr.common;
