@@ -316,7 +316,7 @@ export class TradeRequestService extends TradeQueries {
 
   /**
    * A chase has been asked to stop, and neither the firm nor who approves that has refused it. Its record may not show it yet:
-   * another order would stay when all were taken back.
+   * another order would stay when all were taken back. Wants to see each change of the record: only so a second refusal is known.
    */
   isStopAsked(instr: TradeRow): boolean {
     const [kid, now] = [textOf(instr[F.FN_KID]), textOf(instr[F.FN_CONFIRMSTATUS])];

@@ -212,6 +212,8 @@ export class AutoAddOrderService implements Disposable {
     const chases = changed.filter((instr) => textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder);
     const [running, gone, complete]: TradeRow[][] = [[], [], []];
     for (const instr of chases) {
+      // its end may be asked for and refused once more between two rounds
+      this.host.requests.isStopAsked(instr);
       const [status, wanted] = [storedAlgoStatus(instr), numberOf(instr[F.FN_INSTRQTY])];
       const isRunning = status === instr_algo_status.executing && wanted > 0;
       const isOpen = this.isOpen(instr, sub(wanted, numberOf(instr[F.FN_MATCHQTY])));

@@ -161,6 +161,24 @@ test('a round that comes due while its user stops the chase orders nothing, and 
   window.line.close();
 });
 
+test('a chase whose end is refused twice by who has to approve it goes on', async () => {
+  const window = await firm.open();
+  const { service, ask, queued } = follow(window);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  const tell = (confirmstatus: string) =>
+    window.cache.receive({ topic: 'instr', data: [{ ...window.cache.getInstr(instr.kid)!, confirmstatus }] });
+  const order = vi.spyOn(window.requests, 'additionalOrder').mockReturnValue();
+  tell('h');
+  window.requests.stopAutoAddOrder([window.cache.getInstr(instr.kid)!], false, true);
+  for (const confirm of ['f', 'h']) tell(confirm);
+  ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  expect(order).toHaveBeenCalledOnce();
+  firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
+  service.dispose();
+  window.line.close();
+});
+
 test('what somebody else has ordered is chased at one terminal alone', async () => {
   const window = await firm.open();
   const { queued, service, tellLeft } = follow(window, 100009);
