@@ -35,7 +35,7 @@ export interface RowOutcome {
 export function outcomesIn(rows: readonly TradeRow[], answer: LbmAnswer): RowOutcome[] {
   const state = outcomeOf(answer);
   const reason = errorOf(answer)?.errmsg ?? '';
-  if (state === 'unknown' || answer.later) {
+  if (state === 'unknown') {
     const later = answer.later?.then((next) => outcomesIn(rows, next));
     return rows.map((row, index) => ({ row, state, reason, later: later?.then((outcomes) => outcomes[index]!) }));
   }
@@ -73,11 +73,11 @@ export function untilKnown(
   };
   const follow = async (index: number) => {
     while (current[index]!.later) {
-      const { state, later } = current[index]!;
+      const { state, reason, later } = current[index]!;
       const next = await later!;
       if (!isWanted) return;
       current[index] = next;
-      if (next.state !== state) planned ??= clock.after(NEWS, tell);
+      if (next.state !== state || next.reason !== reason) planned ??= clock.after(NEWS, tell);
     }
   };
   for (const index of current.keys()) void follow(index);

@@ -33,8 +33,12 @@ export function tellWhile(content: string, running: Promise<unknown>): void {
  */
 export function tellOutcomes(action: string, outcomes: readonly RowOutcome[]) {
   let close = () => {};
+  let told: string | undefined;
   const say = (known: readonly RowOutcome[]) => {
     const summary = summaryOf(action, known);
+    // who has closed it has read it
+    if (summary && summary.text === told) return;
+    told = summary?.text;
     close();
     if (!summary) return;
     const { kind: type, text: content } = summary;

@@ -8,7 +8,10 @@ import { keepsProtectionPrice } from '../../rules/common/stock-checks';
 const NO_SCHEME = '无组合';
 
 /** The product and its unit. Nothing of an account that isn't there. */
-export function accountNames(cache: RulesCache, projectid: unknown): { fundname: string; projectname: string } {
+export function accountNames(
+  cache: Pick<RulesCache, 'asset'>,
+  projectid: unknown,
+): { fundname: string; projectname: string } {
   const asset = cache.asset(projectid) as TradeRow | undefined;
   return { fundname: textOf(asset?.[F.FN_FUNDNAME]), projectname: textOf(asset?.[F.FN_PROJECTNAME]) };
 }

@@ -275,7 +275,7 @@ describe('without an answer', () => {
     expect([answers.length, notices.length]).toEqual([2, before]);
   });
 
-  test('who was told that an order is unknown hears that it isn’t there, once the firm’s records are complete without it', async () => {
+  test('who was told that an order is unknown hears that it has no record, once the firm’s records are complete without it', async () => {
     const answers: LbmAnswer[] = [];
     const place = () => {
       const instrstk = toDataset(['kid', 'ori_paramvalue'], [['', '{}']]);
@@ -301,7 +301,9 @@ describe('without an answer', () => {
     expect(await Promise.race([later[1], 'open'])).toBe('open');
     expect(cache.untold.rows).toHaveLength(1);
     cache.untold.completeUntil(clock.passed());
-    expect(await later[1]).toMatchObject({ errcode: -1, errmsg: '后台没有该指令的记录' });
+    expect(await later[1]).toMatchObject({
+      ...{ errcode: TIMED_OUT, errmsg: expect.stringContaining('后台没有该指令的记录') },
+    });
     expect(await Promise.race([later[0], 'open'])).toBe('open');
     await new Promise(setImmediate);
     const news = notices.slice(before).map(({ message }) => String(message['remark']));
@@ -311,7 +313,9 @@ describe('without an answer', () => {
     missing.options.callback!(resultOf(missing.funcid, { funcid: missing.funcid, errno: 0 }));
     expect(await (await later[1])!.later).toMatchObject({ errno: 0 });
     await new Promise(setImmediate);
-    expect(notices.at(-1)!.message['remark']).toContain('请核对是否重复');
+    expect(notices.slice(-2).map(({ message }) => message['remark'])).toContainEqual(
+      expect.stringContaining('请核对是否重复'),
+    );
   });
 
   test('missing orders are looked for at the servers of their own accounts', async () => {

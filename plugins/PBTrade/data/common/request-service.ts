@@ -32,7 +32,7 @@ import {
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
-import { type AskOptions, isUnknown, NOT_PLACED, type RequestHost, tell, UNKNOWN } from './requests';
+import { type AskOptions, isUnknown, NOT_SHOWN, type RequestHost, tell, UNKNOWN } from './requests';
 import { TraceStage, tracedRows } from './trace-marks';
 import { TradeQueries } from './trade-queries';
 
@@ -104,7 +104,7 @@ export class TradeRequestService extends TradeQueries {
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
     const deny = (id: string) => {
-      untold({ funcid, errcode: -1, errmsg: NOT_PLACED });
+      cache.untold.release(id);
       this.isMissing(id);
     };
     const lookFor = async (id: string) => {
@@ -121,7 +121,8 @@ export class TradeRequestService extends TradeQueries {
     };
     const late = (answer: LbmAnswer) => {
       notice(answer);
-      if (answer.errmsg !== NOT_PLACED) return;
+      if (answer.errmsg !== NOT_SHOWN) return;
+      // whoever has ordered it again meanwhile has to know
       void answer.later?.then((known) => {
         if (isUnknown(known) || !errorOf(known)) notice({ funcid, errcode: -1, errmsg: CAME_AFTER_ALL });
       });
@@ -408,13 +409,17 @@ export class TradeRequestService extends TradeQueries {
     };
     const asked = isRecord(request) ? request : { data: request };
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
-      const unknown = { ...notice.message, [F.FN_TITLE]: UNKNOWN_TITLE, [F.FN_REMARK]: UNKNOWN };
+      const unknown = {
+        ...notice.message,
+        [F.FN_TITLE]: UNKNOWN_TITLE,
+        [F.FN_REMARK]: answer.errmsg === NOT_SHOWN ? NOT_SHOWN : UNKNOWN,
+      };
       const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
       const isOfMany = notice.subType === ERROR || answer.funcid === PB_LBM.MANAGE_CONDITION_ORDER;
       if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer, namesIn(request));
       else {
         sendNotice(told);
-        void onceKnown(answer, (known) => sendNotice(heard(told, known)));
+        void onceKnown(answer, () => sendNotice(heard(told)));
       }
     }
   }
@@ -535,10 +540,8 @@ async function onceKnown({ later }: LbmAnswer, hear: (known: LbmAnswer) => void)
   hear(next);
 }
 
-/** What the firm has nothing of has no answer. */
-function heard(notice: Notice, known?: LbmAnswer): Notice {
-  const text = known?.errmsg === NOT_PLACED ? NOT_PLACED : HEARD;
-  return { ...notice, message: { ...notice.message, [F.FN_TITLE]: text, [F.FN_REMARK]: text } };
+function heard(notice: Notice): Notice {
+  return { ...notice, message: { ...notice.message, [F.FN_TITLE]: HEARD, [F.FN_REMARK]: HEARD } };
 }
 
 /** The caller's own record stays as it is: it may be sent once more. */

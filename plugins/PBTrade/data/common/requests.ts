@@ -53,8 +53,11 @@ export const ANSWERS_END = 60_000;
 const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
-/** It never arrived, or the answer that refused it is lost. */
-export const NOT_PLACED = '后台没有该指令的记录';
+/**
+ * It never arrived, the answer that refused it is lost, or it still waits at a server that this terminal has left since: nobody
+ * can tell, so that this is no refusal.
+ */
+export const NOT_SHOWN = '后台没有该指令的记录，但仍可能执行，请核对后再操作';
 
 /** Hears what the firm's records say of a request. */
 interface Unanswered {
@@ -110,8 +113,8 @@ export class Requests {
   /**
    * `answered` is called once for each answer. When none has come as its caller gives up, it hears that the outcome is
    * unknown, and by `later` of that answer what comes after all: an answer, which `late` is told too, pushes of all that
-   * was placed, or that the firm has nothing of it. What changes nothing at the firm is a query: it waits for the line, and is asked
-   * again when that is lost.
+   * was placed, or that it is still unknown, as the firm's records show nothing of it. What changes nothing at the firm is a
+   * query: it waits for the line, and is asked again when that is lost.
    */
   protected async ask(
     funcid: number,
@@ -158,9 +161,8 @@ export class Requests {
           if (!isDoubtful || isDenied || shown.size) return;
           isDenied = true;
           const tell = hear;
-          // the firm may have it after all: whoever orders it again meanwhile has to know
           const later = new Promise<LbmAnswer>((resolve) => (hear = resolve));
-          const answer = { funcid, errcode: -1, errmsg: NOT_PLACED, later };
+          const answer = { funcid, errcode: TIMED_OUT, errmsg: NOT_SHOWN, later };
           late?.(answer);
           tell(answer);
         },

@@ -55,7 +55,7 @@ export class UntoldInstrs {
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
    * firm's records are complete without anything of it: it never got there, was refused, or still waits there. Until its caller has
-   * found out, and says so by `answered`, it counts.
+   * found out, and says so by `release`, it counts.
    */
   sending(
     id: string,
@@ -94,6 +94,11 @@ export class UntoldInstrs {
     one.closedAt = at;
     one.isMissing = isMissing;
     this.looked.delete(one);
+  }
+
+  /** The firm's records show nothing of it: it holds back no quantity any more. */
+  release(id: string): void {
+    this.sent.delete(id);
   }
 
   /** Records name the request that has placed them. */

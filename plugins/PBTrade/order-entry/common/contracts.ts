@@ -13,8 +13,6 @@ export interface AccountSelection {
   readonly onChange: Event<void>;
   /** By `tickKeyOf`. */
   untick(keys: readonly string[]): void;
-  /** Those that were unticked because their orders might be there. */
-  tickAgain?(keys: readonly string[]): void;
 }
 
 /**

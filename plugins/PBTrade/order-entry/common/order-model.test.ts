@@ -54,8 +54,6 @@ let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
 const ticked = new Emitter<void>();
 const untick = vi.fn();
-const tickAgain = vi.fn();
-const isOpen = observable.box(true);
 const send = vi.fn<OrderHost['send']>();
 
 function open(
@@ -90,14 +88,13 @@ function open(
         return accounts;
       },
       onChange: ticked.event,
-      ...{ untick, tickAgain },
+      untick,
     },
     watchQuote(_stock, onQuote, onFault) {
       [tell, fail] = [onQuote, onFault];
       return toDisposable(() => {});
     },
     settings: { get: (key) => settings[key], set: (key, value) => (settings[key] = value) },
-    isOpen: () => isOpen.get(),
   });
   model.watch();
   return model;
@@ -111,8 +108,6 @@ const done = (): readonly RowOutcome[] => [{ row: {}, state: 'done', reason: '' 
 beforeEach(() => {
   clock = new ManualClock(1_000_000);
   accounts = [account(1), account(2)];
-  tickAgain.mockReset();
-  isOpen.set(true);
   send.mockReset().mockImplementation(async () => done());
 });
 
@@ -416,37 +411,30 @@ describe('sending', () => {
     );
   });
 
-  test.each([
-    ['presses again orders for them, too', () => {}, [['2']]],
-    ['has ticked others meanwhile keeps those', () => (accounts = [account(3)]), []],
-    ['types the next order has it for whom he ticked', (model: OrderModel) => model.form.set({ num: '700' }), []],
-  ])('whose orders turn out not to be there and who %s', async (_name, change, again) => {
+  test('whose orders have no record at the firm is told, and the next press isn’t for them: they may still be carried out', async () => {
     const model = open();
     fill(model);
     const row = { projectid: 2 };
+    const reason = '后台没有该指令的记录，但仍可能执行，请核对后再操作';
     let hear = (_: RowOutcome) => {};
     const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
-    send.mockResolvedValue([...done(), { row, state: 'unknown', reason: '', later }]);
+    untick.mockImplementationOnce((keys: string[]) => {
+      accounts = accounts.filter(({ asset }) => !keys.includes(String(asset.projectid)));
+      ticked.fire();
+    });
+    send.mockResolvedValue([
+      { row: { projectid: 1 }, state: 'refused', reason: '可用不足' },
+      { row, state: 'unknown', reason: '未收到应答', later },
+    ]);
     await model.form.submit();
-    change(model);
-    ticked.fire();
-    isOpen.set(false);
-    let come = (_: RowOutcome) => {};
-    const after = new Promise<RowOutcome>((resolve) => (come = resolve));
-    hear({ row, state: 'refused', reason: '后台没有该指令的记录', later: after });
+    hear({ row, state: 'unknown', reason });
     await new Promise(setImmediate);
     clock.advance(1000);
-    expect(model.form.errorMsg).toBe('1笔未下达：后台没有该指令的记录');
-    // the form beside it has the same accounts
-    expect(tickAgain).not.toHaveBeenCalled();
-    isOpen.set(true);
-    expect(tickAgain.mock.calls.map(([keys]) => keys)).toEqual(again);
-    // the firm has it after all
-    untick.mockClear();
-    come({ row, state: 'done', reason: '' });
-    await new Promise(setImmediate);
-    clock.advance(1000);
-    expect([model.form.errorMsg, untick.mock.calls.map(([keys]) => keys)]).toEqual(['', again]);
+    expect(model.form.errorMsg).toBe(
+      '1笔未下达：可用不足；1笔结果未知（2后台暂无记录，但仍可能执行），请先核对指令，不要重复下单',
+    );
+    await model.form.submit();
+    expect(send.mock.lastCall![0].datas).toMatchObject([{ projectid: 1 }]);
   });
 
   test('accounts that share a quantity share what is left of it when some of them were refused', async () => {

@@ -16,8 +16,10 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
+import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { snapshotOf } from '../../algorithms/common/algo-store';
+import { accountNames } from '../../confirm-popups/common/row-values';
+import { NOT_SHOWN } from '../../data/common/requests';
 import type { AlgoSelection, Availability, OrderInput, OrderRow, SelectedAccount } from '../../rules/common/order-form';
 import { unitOf } from '../../rules/common/order-remarks';
 import { tickKeyOf } from './account-ticks';
@@ -41,6 +43,7 @@ export interface QuickOrder {
 
 /** So soon after an order the same one again is a key that bounced, or a hand that trembled. */
 const SAME_PRESS = 600;
+const MOST_NAMES = 10;
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
@@ -54,8 +57,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
   private quickSent = '';
   /** What the last order left of a quantity that accounts share. */
   private restOfShared = '';
-  /** Ends the wait for a user who is at another form when his orders turn out to be missing. */
-  private returning: (() => void) | undefined;
   /** The same of a quick key's order, for as long as the form stands as that has left it. */
   private quickRest: { readonly key: string; readonly of: object; readonly num: string } | undefined;
 
@@ -88,7 +89,6 @@ export class OrderModel extends PricedOrder implements BookTarget {
       (qty) => this.algorithm?.setInstrQty?.(qty),
     );
     this.owned.add(toDisposable(tell));
-    this.owned.add(toDisposable(() => this.returning?.()));
   }
 
   // What the order is
@@ -367,28 +367,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
           values = { ...values, num: String(rest) };
           this.restOfShared = String(rest);
         }
-        let ticks = String(this.projectids);
-        let again = new Set<TradeRow>();
-        const isAsLeft = () => ticks === String(this.projectids) && compareShallow(this.chosen, values);
-        const tickMissing = (known: readonly RowOutcome[]) => {
-          // unless he is at another order by now, who presses again means those too that turn out not to be there
-          if (!unticks || this.isShared || !isAsLeft()) return;
-          const missing = known.filter(({ row, state }) => state === 'refused' && gone.some((one) => one.row === row));
-          host.accounts.tickAgain?.(missing.map(({ row }) => tickKeyOf(row)));
-          // and not those that have come after all
-          const isThereNow = known.filter(({ row, state }) => state !== 'refused' && again.has(row));
-          if (isThereNow.length) host.accounts.untick(isThereNow.map(({ row }) => tickKeyOf(row)));
-          again = new Set(missing.map(({ row }) => row));
-          ticks = String(this.projectids);
-        };
-        this.tellFaults(outcomes, (known) => {
-          this.returning?.();
-          // until he is back the ticks are another form's
-          this.returning = when(
-            () => host.isOpen?.() !== false,
-            () => tickMissing(known),
-          );
-        });
+        this.tellFaults(outcomes);
       }
       if (!fault && isSent) this.goOn();
     } finally {
@@ -404,10 +383,19 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const counted = [...reasons].map(([reason, count]) => (reasons.size > 1 ? `${reason}（${count}笔）` : reason));
     return [
       refused.length && `${refused.length}笔未下达：${counted.join('，')}`,
-      unknown.length && `${unknown.length}笔结果未知，请先核对指令，不要重复下单`,
+      unknown.length && `${unknown.length}笔结果未知${this.notShown(unknown)}，请先核对指令，不要重复下单`,
     ]
       .filter(Boolean)
       .join('；');
+  }
+
+  /** Whose orders have no record at the firm: with hundreds of accounts he looks at these first. */
+  private notShown(unknown: readonly RowOutcome[]): string {
+    const rows = unknown.filter(({ reason }) => reason === NOT_SHOWN).map(({ row }) => row);
+    if (!rows.length) return '';
+    const nameOf = ({ projectid }: TradeRow) => accountNames(this.host.cache, projectid).projectname || projectid;
+    const names = rows.slice(0, MOST_NAMES).map(nameOf);
+    return `（${names.join('、')}${rows.length > MOST_NAMES ? `等${rows.length}笔` : ''}后台暂无记录，但仍可能执行）`;
   }
 
   /** A row that was changed in the confirmation, as the form would have had it: what it comes to, and what is to be told. */

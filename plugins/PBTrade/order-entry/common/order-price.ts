@@ -60,8 +60,6 @@ export interface OrderHost extends PriceHost {
    * can. Without: the firm says so.
    */
   algorithmRefusal?(rows: readonly OrderRow[], algorithm: AlgoSelection | undefined): Promise<string | undefined>;
-  /** Of several forms for the same accounts it is the one that is seen. */
-  isOpen?(): boolean;
   /** For the statistics of use: the button was pressed on this side, and there was something to say or to send. */
   pressed?(opType: string): void;
   /** Whether the orders may go to whom they would go next. The user has been told why not, or would rather change it. */
@@ -314,17 +312,15 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.refusal = toDisposable(reaction(() => this.refused, forget, { equals: compareShallow }));
   }
 
-  /** What is unknown may become known: the message says what holds now, for as long as it stands, and `retold` hears of it. */
-  protected tellFaults(outcomes: readonly RowOutcome[], retold?: (known: readonly RowOutcome[]) => void): void {
+  /** What is unknown may become known: the message says what holds now, for as long as it stands. */
+  protected tellFaults(outcomes: readonly RowOutcome[]): void {
     const { form, host } = this;
     let told = this.faultOf(outcomes);
     form.invalidate(told);
     this.doubts?.dispose();
     this.doubts = untilKnown(host.clock, outcomes, (known) => {
       const now = this.faultOf(known);
-      if (!form.retell(told, now)) return;
-      told = now;
-      retold?.(known);
+      if (form.retell(told, now)) told = now;
     });
   }
 

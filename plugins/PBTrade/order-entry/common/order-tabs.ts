@@ -49,14 +49,9 @@ export class OrderTabStore implements Disposable {
       forms[0] ??
       this.tabs.flatMap((tab) => tab.forms)[0];
     if (!business) return undefined;
-    const model = this.models.get(business) ?? new OrderModel(business, this.hostOf(business));
+    const model = this.models.get(business) ?? new OrderModel(business, this.host(business));
     this.models.set(business, model);
     return model;
-  }
-
-  /** Its tabs share their ticked accounts. */
-  private hostOf(business: OrderBusiness): OrderHost {
-    return { ...this.host(business), isOpen: () => this.order?.business === business };
   }
 
   get store(): OrderModel | undefined {

@@ -4,6 +4,7 @@ import {
   getStkid,
   type LbmAnswer,
   ManualClock,
+  outcomeOf,
   outcomesIn,
   PB_LBM,
   PriceMode,
@@ -14,6 +15,7 @@ import {
   toDisposable,
 } from '@ob/trade';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { connectApi } from '../../../../practice/node/test-api';
 import { chaseRow } from '../../confirm-popups/common/additional-order';
 import { pricedRow } from '../../confirm-popups/common/price-terms';
 import { instrRowOf } from '../../rules/common/instr-requests';
@@ -186,6 +188,44 @@ test('an order that waits at the firm is unknown until the firm takes it, though
   expect(await end).toBe(0);
   expect(placed()).toBe(1);
   window.line.close();
+});
+
+test('an order that waits at a site which the terminal has left stays unknown until it is carried out, though another site answers', async () => {
+  const window = await firm.open();
+  const { cache, rules, line } = window;
+  cache.setRecordsState('complete');
+  const { kid } = await place(window, FIRST);
+  await vi.waitFor(() => expect(cache.getInstr(kid)).toBeDefined());
+  const before = firm.practice.exchange.instrs.size;
+  const stall = firm.practice.faults.add({ kind: 'stall', site: '仿真站点1' });
+  const form = { market: '1', stkcode: '600000', opType: 'Buy', bsflag: '0B', num: 300, price: 10 };
+  const rows = rules.instr.common.calcOrderData({ ...form, funds: [{ asset: cache.asset(FIRST)! }] });
+  const sent = rules.instr.common.instrOrderMulti({ datas: rows.map((row) => instrRowOf(row)), params: {} });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  clock.advance(10_000);
+  const { sites } = firm.practice;
+  const others = { ...sites, northCentre: sites.northCentre.slice(1) };
+  const other = await connectApi({ ...firm.practice, sites: others }, '100014', clock);
+  Object.assign(line.api, { callLBMAsync: other.api.callLBMAsync.bind(other.api) });
+  const told: (readonly [string, string])[] = [];
+  const follow = (answer: LbmAnswer) => {
+    told.push([outcomeOf(answer), answer.errmsg ?? '']);
+    void answer.later?.then(follow);
+  };
+  follow((await sent)[0]!);
+  clock.advance(60_000);
+  await vi.waitFor(async () => {
+    cache.untold.completeUntil(clock.passed());
+    await clock.advanceAsync(5000);
+    expect(told.at(-1)![1]).toContain('后台没有该指令的记录');
+  });
+  expect(firm.practice.exchange.instrs.size).toBe(before);
+  stall.dispose();
+  await vi.waitFor(() => expect(told.at(-1)![0]).toBe('done'));
+  expect(firm.practice.exchange.instrs.size).toBe(before + 1);
+  // whoever takes it for refused orders it again
+  expect(told.map(([outcome]) => outcome)).not.toContain('refused');
+  for (const { close } of [line, other]) close();
 });
 
 test('an execution whose answer is late is not ordered twice by who presses again, and is told as done in the end', async () => {

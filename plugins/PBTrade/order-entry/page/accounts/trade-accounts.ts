@@ -143,11 +143,6 @@ export class TradeAccounts implements AccountSelection, Disposable {
     this.save();
   }
 
-  tickAgain(keys: readonly string[]): void {
-    this.tick(keys);
-    this.save();
-  }
-
   isSelected(key: string): boolean {
     return this.ids.has(key);
   }
