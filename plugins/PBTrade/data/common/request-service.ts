@@ -103,15 +103,15 @@ export class TradeRequestService extends TradeQueries {
       void answer.later?.then(untold);
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
-    const deny = (id: string) => {
+    const deny = (id: string, isSure: boolean) => {
       cache.untold.release(id);
-      this.isMissing(id);
+      if (isSure) this.isMissing(id);
     };
     const lookFor = async (id: string) => {
-      if (!this.isAwaited(id)) return deny(id);
+      if (!this.isAwaited(id)) return cache.untold.release(id);
       const isServed = await this.lookBehind(request);
       // its answer or its record may be lost once more: the next complete records tell
-      cache.untold.served(id, clock.passed(), isServed ? () => deny(id) : undefined);
+      cache.untold.served(id, clock.passed(), isServed ? (isSure) => deny(id, isSure) : undefined);
     };
     if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
     const answered = (answer: LbmAnswer) => {

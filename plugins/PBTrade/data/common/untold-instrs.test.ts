@@ -48,17 +48,19 @@ test('what the complete records show nothing of has never arrived, at a firm who
       request,
       0,
       () => 100,
-      () => void missing.push(id),
+      (isSure) => void (isSure && missing.push(id)),
     );
   send('b');
   untold.completeUntil(61_000);
   expect(missing).toEqual([]);
+  // it may wait there all the same
+  expect(untold.rows).toHaveLength(2);
   for (const id of ['a', 'b']) send(id);
   untold.arrived(record('600000'));
   untold.completeUntil(61_000);
   expect(missing).toEqual(['b']);
   // what was carried out a moment ago may have lost its push: the firm is asked once more
-  untold.served('b', 70_000, () => void missing.push('b, served'));
+  untold.served('b', 70_000, (isSure) => void (isSure && missing.push('b, served')));
   untold.completeUntil(70_000);
   expect([missing.length, untold.wantsCheck(79_000), untold.wantsCheck(80_000)]).toEqual([1, false, true]);
   untold.completeUntil(80_000);
@@ -72,7 +74,7 @@ test('what the complete records show nothing of has never arrived, at a firm who
     sales,
     0,
     () => 100,
-    () => void missing.push('d'),
+    (isSure) => void (isSure && missing.push('d')),
   );
   untold.completeUntil(61_000);
   expect(missing).toEqual(['b']);

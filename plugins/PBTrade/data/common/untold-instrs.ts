@@ -20,8 +20,11 @@ interface Sent {
   closedAt: number;
   /** What else its records have to be like before one that is missing says anything. */
   readonly kind: string;
-  isMissing?: (() => void) | undefined;
+  isMissing?: Missing | undefined;
 }
+
+/** `isSure`: records of its kind come, and would show it. */
+type Missing = (isSure: boolean) => void;
 
 /** A push that is so much later than the answer is missing. In ms. */
 const LATE = 10_000;
@@ -62,7 +65,7 @@ export class UntoldInstrs {
     request: TradeRow,
     now: number,
     fundOf: (projectid: unknown) => unknown,
-    isMissing?: () => void,
+    isMissing?: Missing,
   ): void {
     const { schemeid } = request;
     const kind = [F.FN_INSTRTYPE, 'businclass', F.FN_INSTRSUBTYPE, 'ishedgestategy'].map((name) =>
@@ -88,7 +91,7 @@ export class UntoldInstrs {
   }
 
   /** It doesn't wait at the firm any more. `isMissing` is called when the records are complete since then, and still show nothing of it. */
-  served(id: string, at: number, isMissing?: () => void): void {
+  served(id: string, at: number, isMissing?: Missing): void {
     const one = this.sent.get(id);
     if (!one) return;
     one.closedAt = at;
@@ -125,11 +128,11 @@ export class UntoldInstrs {
     for (const [id, one] of this.sent) {
       const { rows, seen, kind, isMissing } = one;
       if (!this.isOver(one)) continue;
-      const isSure = isWhole && !seen.size && rows.every((row) => this.named.has(kindOf(kind, row)));
-      if (!isSure || !isMissing) this.sent.delete(id);
+      // of some that have come the others were refused
+      if (seen.size || !isMissing) this.sent.delete(id);
       else if (!this.looked.has(one)) {
         this.looked.add(one);
-        isMissing();
+        isMissing(isWhole && rows.every((row) => this.named.has(kindOf(kind, row))));
       }
     }
   }
@@ -153,12 +156,19 @@ export class UntoldInstrs {
   }
 
   private isOver({ rows, closedAt }: Sent): boolean {
-    return rows.every(({ projectid }) => this.isSettled(closedAt, projectid));
+    return rows.every(({ projectid }) => this.isTold(closedAt, projectid));
   }
 
-  /** The records show by now what became of something that was answered, or not waited for any more, at `closedAt`. */
-  isSettled(closedAt: number, projectid: unknown): boolean {
+  private isTold(closedAt: number, projectid: unknown): boolean {
     return closedAt < this.until && !this.lacksRecords(projectid);
+  }
+
+  /**
+   * The records show by now what became of something that was sent for this instruction and answered, or not waited for any
+   * more, at `closedAt`. What they don't show may wait at the firm for as long as it counts here.
+   */
+  isSettled(closedAt: number, instr: TradeRow): boolean {
+    return this.isTold(closedAt, instr[F.FN_PROJECTID]) && !this.rows.some((row) => lineOf(row) === lineOf(instr));
   }
 
   /** As instructions that are under way. */

@@ -161,34 +161,38 @@ test('a target that is sent again while neither answer nor push has come isn’t
   line.close();
 });
 
-test('an order that waits at the firm is unknown until the firm takes it, though all records have come without it', async () => {
-  const window = await firm.open();
-  const { cache, rules } = window;
-  cache.setRecordsState('complete');
-  // records of its kind do come
-  const { kid } = await place(window, FIRST);
-  await vi.waitFor(() => expect(cache.getInstr(kid)).toBeDefined());
-  const before = firm.practice.exchange.instrs.size;
-  const placed = () => firm.practice.exchange.instrs.size - before;
-  const stall = firm.practice.faults.add({ kind: 'stall' });
-  const form = { market: '1', stkcode: '600000', opType: 'Buy', bsflag: '0B', num: 300, price: 10 };
-  const rows = rules.instr.common.calcOrderData({ ...form, funds: [{ asset: cache.asset(FIRST)! }] });
-  const sent = rules.instr.common.instrOrderMulti({ datas: rows.map((row) => instrRowOf(row)), params: {} });
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  clock.advance(10_000);
-  const known = async (answer: LbmAnswer): Promise<unknown> =>
-    answer.errcode === TIMED_OUT ? known((await answer.later)!) : answer.errcode;
-  const end = known((await sent)[0]!);
-  clock.advance(60_000);
-  cache.untold.completeUntil(clock.passed());
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  await clock.advanceAsync(10_000);
-  expect([await Promise.race([end, 'open']), cache.untold.rows.length, placed()]).toEqual(['open', 1, 0]);
-  stall.dispose();
-  expect(await end).toBe(0);
-  expect(placed()).toBe(1);
-  window.line.close();
-});
+test.each(['the first of its kind', 'one of several'])(
+  'an order that waits at the firm, %s, is unknown until the firm takes it, though all records have come without it',
+  async (which) => {
+    const window = await firm.open();
+    const { cache, rules } = window;
+    cache.setRecordsState('complete');
+    if (which !== 'the first of its kind') {
+      const { kid } = await place(window, FIRST);
+      await vi.waitFor(() => expect(cache.getInstr(kid)).toBeDefined());
+    }
+    const before = firm.practice.exchange.instrs.size;
+    const placed = () => firm.practice.exchange.instrs.size - before;
+    const stall = firm.practice.faults.add({ kind: 'stall' });
+    const form = { market: '1', stkcode: '600000', opType: 'Buy', bsflag: '0B', num: 300, price: 10 };
+    const rows = rules.instr.common.calcOrderData({ ...form, funds: [{ asset: cache.asset(FIRST)! }] });
+    const sent = rules.instr.common.instrOrderMulti({ datas: rows.map((row) => instrRowOf(row)), params: {} });
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    clock.advance(10_000);
+    const known = async (answer: LbmAnswer): Promise<unknown> =>
+      answer.errcode === TIMED_OUT ? known((await answer.later)!) : answer.errcode;
+    const end = known((await sent)[0]!);
+    clock.advance(60_000);
+    cache.untold.completeUntil(clock.passed());
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    await clock.advanceAsync(10_000);
+    expect([await Promise.race([end, 'open']), cache.untold.rows.length, placed()]).toEqual(['open', 1, 0]);
+    stall.dispose();
+    expect(await end).toBe(0);
+    expect(placed()).toBe(1);
+    window.line.close();
+  },
+);
 
 test('an order that waits at a site which the terminal has left stays unknown until it is carried out, though another site answers', async () => {
   const window = await firm.open();

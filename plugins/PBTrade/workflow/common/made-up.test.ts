@@ -1,5 +1,5 @@
-import { ManualClock } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { ManualClock, toDataset } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { MadeUp } from './made-up';
 
@@ -19,6 +19,18 @@ test('without an answer a make-up is free again only when the firm’s records a
   clock.advance(5000);
   expect(state()).toBe('doubtful');
   untold.completeUntil(clock.passed());
+  expect(state()).toBe('free');
+
+  madeUp.sending([row]);
+  const line = toDataset(['projectid', 'market', 'stkcode', 'ori_paramvalue'], [[1, '1', '600000', '{}']]);
+  Object.assign(row, { projectid: 1, market: '1', stkcode: '600000' });
+  const [now, missing] = [clock.passed(), vi.fn()];
+  untold.sending('order', { instrstk: line }, now, () => 1, missing);
+  clock.advance(61_000);
+  untold.completeUntil(clock.passed());
+  // it is looked for at the firm, where orders may wait
+  expect([state(), missing.mock.calls.length]).toEqual(['doubtful', 1]);
+  untold.release('order');
   expect(state()).toBe('free');
 
   madeUp.sending([row]);

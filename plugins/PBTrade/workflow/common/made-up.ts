@@ -5,7 +5,7 @@ import type { UntoldInstrs } from '../../data/common/untold-instrs';
 /**
  * Instructions whose make-up was sent and not refused. The firm marks them in their records; until that has come nobody makes
  * them up again. Without an answer the firm's records have to be complete once more before one is free: a push may be
- * missing just as the answer is.
+ * missing just as the answer is, or the order waits there.
  */
 export class MadeUp {
   /** Until when an answer may come. One that was done has no such time. */
@@ -21,7 +21,7 @@ export class MadeUp {
     const until = this.sent.get(kid);
     if (until === undefined) return 'free';
     if (this.clock.passed() < until) return 'sent';
-    if (!this.untold.isSettled(until, instr[F.FN_PROJECTID])) return 'doubtful';
+    if (!this.untold.isSettled(until, instr)) return 'doubtful';
     this.sent.delete(kid);
     return 'free';
   }
