@@ -246,7 +246,7 @@ it('who has only accounts left that were loaded by themselves still has his reco
   expect(status.records).toBe('complete');
 });
 
-it('has all looked at anew that the firm may have changed while there was no line', async () => {
+it('has all looked at anew that the firm may have changed while nobody heard it: until pushes come, and without a line', async () => {
   const { messages, status, confirm } = open();
   const changed: unknown[] = [];
   messages.on<{ event_name: string }[]>(MSG_EVENTS.dataChange, (rows) =>
@@ -255,14 +255,19 @@ it('has all looked at anew that the firm may have changed while there was no lin
   const drop = () => [false, true].forEach((isThere) => void status.lineChanged(isThere));
   drop();
   status.login(modes);
+  expect(changed).toEqual([]);
   await confirm();
   status.lineChanged(true);
-  expect(changed).toEqual([]);
+  expect(changed.splice(0)).toEqual(['fundworkflow', 'asset']);
   drop();
-  expect(changed).toEqual(['fundworkflow', 'asset']);
+  expect(changed.splice(0)).toEqual(['fundworkflow', 'asset']);
+  // another server may have changed it before it knew of this login
+  status.serverChanged();
+  await confirm();
+  expect(changed.splice(0)).toEqual(['fundworkflow', 'asset']);
   status.sessionEnded();
   drop();
-  expect(changed).toHaveLength(2);
+  expect(changed).toEqual([]);
 });
 
 it.each([

@@ -46,8 +46,9 @@ const ARRIVAL = 5000;
 /** So long the records of some accounts take at most. */
 const PART_LIMIT = 60_000;
 /**
- * That data of its own has changed the firm says once. Who had no line just then would go by the old: send orders to whom the
- * workflow doesn't name any more, or for an account that is frozen. Account 0 is any of them.
+ * That data of its own has changed the firm says once, and to those who hear its pushes. Who had no line just then, or was still
+ * logging in, would go by the old: send orders to whom the workflow doesn't name any more, or for an account that is frozen.
+ * Account 0 is any of them.
  */
 const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 }];
 
@@ -348,7 +349,11 @@ export class CheckConnectorSubStatus implements Disposable {
     for (let tries = 1; tries <= TRIES; tries++) {
       processLog.info('[login] [subLoadInfo] 重载流水', tries);
       const answer = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, params, { formatData: false, isQuery: true });
-      if (!answer.errcode) return this.bind(answer.jdata);
+      if (!answer.errcode) {
+        this.bind(answer.jdata);
+        // pushes come from now on, and what the login has loaded is older
+        return this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);
+      }
       processLog.error('[login] [subLoadInfo] the records of the day do not come', answer.errcode, answer.errmsg);
       if (tries < TRIES) await sleep(clock, PAUSE);
       // the user has been told what to do, and loading again isn't it

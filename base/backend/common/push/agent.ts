@@ -260,9 +260,12 @@ export class PBAgent {
     return this.host.holdsUntilLoaded && !this.isLoaded && !this.windowHasLoaded;
   }
 
-  /** The load's own records go on as they come once the window is there: a whole day's would fill the memory. */
-  private mustWait({ mpoint }: TopicMessage): boolean {
-    return this.isHolding && (!this.isReady || mpoint !== OF_LOAD);
+  /**
+   * The load's own records go on as they come once the window is there: a whole day's would fill the memory. That data has
+   * changed is about no record, and orders are sent meanwhile.
+   */
+  private mustWait({ topic, mpoint }: TopicMessage): boolean {
+    return this.isHolding && (!this.isReady || (mpoint !== OF_LOAD && topic !== MSG_EVENTS.dataChange));
   }
 
   /** Products report one by one; the last report is the load's own end, and counts once. */

@@ -55,9 +55,12 @@ it('hands on the records of the load while more of them come, and what changes m
   side.push(order(1, { mpoint: '1' }));
   await side.tell('READY', {});
   side.push(order(5));
+  side.push({ topic: 'data_change_event', data: [{ event_name: 'fundworkflow' }] });
   side.push(order(2, { mpoint: '1' }));
   side.clock.advance(500);
   expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2']);
+  // orders go by it
+  expect(side.items().map(({ payload }) => payload.topic)).toContain('data_change_event');
   side.push({ topic: 'loading.finished', data: [{ remark: 'loading.finished' }] });
   side.clock.advance(500);
   expect(side.rows('order').map(({ kid }) => kid)).toEqual(['o1', 'o2', 'o5']);

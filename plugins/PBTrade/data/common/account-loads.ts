@@ -43,15 +43,16 @@ export class AccountLoads {
   /** What an account may trade on credit is another now. */
   readonly onCreditLists = this.loads.event;
 
-  /** Settles when the lists that were asked for last have come, or not. */
-  settled: Promise<void> = Promise.resolve();
+  /** Settles when all lists that were asked for have come, or not. */
+  settled: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly host: AccountLoadsHost) {}
 
   /** Of the accounts, or of one of them that has changed. */
   setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
-    this.settled = this.loadAll(accounts, changed);
-    return this.settled;
+    const load = this.loadAll(accounts, changed);
+    this.settled = Promise.all([this.settled, load]);
+    return load;
   }
 
   private async loadAll(accounts: readonly Asset[], changed: unknown): Promise<void> {

@@ -138,6 +138,14 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   // after a gap in the line any of them may have changed: only what was activated has no lists yet
   await loads.changed(PB_LBM.CACHE_ASSET, 0);
   expect(askedFor()).toEqual(new Set([4]));
+  // what was asked for before may take longer
+  const slow = loads.setUp();
+  void loads.setUp([]);
+  let hasCome = false;
+  void slow.then(() => (hasCome = true));
+  await loads.settled;
+  expect(hasCome).toBe(true);
+  askedFor();
 
   failing = '0';
   await loads.changed(PB_LBM.QUERY_CLTRL_INFO, 1);
