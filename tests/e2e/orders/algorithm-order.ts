@@ -127,6 +127,8 @@ it('an algorithm rests and goes on when its user says so', async () => {
   // the same from its row, with nothing ticked, and asked only what he still wants to be asked
   const own = (name: string) =>
     main.locator('.list-tab:visible [role=row]', { hasText: '600042' }).getByRole('button', { name });
+  // who presses a button of a row that has only just come is asked all the same
+  await new Promise((seen) => setTimeout(seen, 600));
   await own('暂停').click();
   await until('the rest', () => instr.fn_algo_status === '9');
   await own('改参').click();
