@@ -40,7 +40,7 @@ const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.F
 /**
  * Instructions that were sent and that no record tells of yet: the push is on its way, was missed, or the answer is. They count as
  * being at the firm, so that nobody orders once more what they will bring, until a record takes their place, the firm
- * refuses them, or its records are complete without them.
+ * refuses them, or its records are complete without them also after they were looked for in its queue.
  */
 export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
@@ -119,8 +119,7 @@ export class UntoldInstrs {
   }
 
   /**
-   * The firm has sent all records that there were at this time. What is still missing has never reached it, unless the firm leaves
-   * some of them out (`isWhole`). Nothing is known of accounts whose records haven't come, or are being loaded anew (`lacksRecords`).
+   * The firm has sent all records that there were at this time, or leaves some of them out (not `isWhole`). Nothing is known of accounts whose records haven't come, or are being loaded anew (`lacksRecords`).
    */
   completeUntil(at: number, isWhole = true, lacksRecords = (_projectid: unknown) => false): void {
     this.until = Math.max(this.until, at);

@@ -43,7 +43,7 @@ export interface QuickOrder {
 
 /** So soon after an order the same one again is a key that bounced, or a hand that trembled. */
 const SAME_PRESS = 600;
-const MOST_NAMES = 10;
+const MOST_NAMES = 3;
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
@@ -389,11 +389,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
       .join('；');
   }
 
-  /** Whose orders have no record at the firm: with hundreds of accounts he looks at these first. */
+  /** Whose orders have no record at the firm: he looks at these first. The message list has them all. */
   private notShown(unknown: readonly RowOutcome[]): string {
     const rows = unknown.filter(({ reason }) => reason === NOT_SHOWN).map(({ row }) => row);
     if (!rows.length) return '';
-    const nameOf = ({ projectid }: TradeRow) => accountNames(this.host.cache, projectid).projectname || projectid;
+    const nameOf = ({ projectid }: TradeRow) => {
+      const { fundname, projectname } = accountNames(this.host.cache, projectid);
+      return [fundname, projectname].filter(Boolean).join('/') || projectid;
+    };
     const names = rows.slice(0, MOST_NAMES).map(nameOf);
     return `（${names.join('、')}${rows.length > MOST_NAMES ? `等${rows.length}笔` : ''}后台暂无记录，但仍可能执行）`;
   }
