@@ -42,7 +42,7 @@ async function bareWindow() {
   return took;
 }
 
-/** Its log tells when the window is there, so no line may wait. */
+/** Its log tells when the login can be typed in: its page has loaded with its form. So no line may wait. */
 function startTerminal(folder) {
   return spawn(process.execPath, [join(root, 'dist/node/main.js')], {
     env: {
