@@ -25,6 +25,8 @@ interface Waiting {
   readonly kids: readonly string[];
   /** Enter came: the order is wanted. */
   isWanted: boolean;
+  /** Why none goes out: Enter tells, also when it comes after the refusal. */
+  fault: string;
   timer: Disposable;
 }
 
@@ -33,22 +35,32 @@ export class CancelReorder {
 
   constructor(private readonly host: ReorderHost) {}
 
-  /** These orders are being cancelled. From now on Enter waits for them, also before the firm has answered. */
+  /**
+   * These orders are being cancelled. From now on Enter waits for them, also before the firm has answered. None: there was
+   * nothing to take back, and who doesn't see that orders twice.
+   */
   begin(kids: readonly string[]): void {
     this.reset();
     const patience = this.host.patience();
-    if (!patience || !kids.length) return;
+    if (!patience) return;
     const timer = this.host.clock.after(patience, () => {
       this.reset();
-      if (kids.every((kid) => this.host.endOf(kid) === 'cancelled')) this.host.ended(kids);
+      if (this.endOf(kids) === 'cancelled') this.host.ended(kids);
     });
-    this.waiting = { kids, isWanted: false, timer };
+    this.waiting = { kids, isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
+  }
+
+  /** Enter would be for a cancel. */
+  get isWaiting(): boolean {
+    return this.waiting !== undefined;
   }
 
   /** The firm has refused the cancel. */
   refused(kids: readonly string[]): void {
     const { waiting } = this;
-    if (waiting && kids.some((kid) => waiting.kids.includes(kid))) this.giveUp('撤单未成功，未再次下单');
+    if (!waiting || !kids.some((kid) => waiting.kids.includes(kid))) return;
+    waiting.fault = '撤单未成功，未再次下单';
+    this.look();
   }
 
   /** Who waits for an order is told that none goes out. */
@@ -82,11 +94,18 @@ export class CancelReorder {
   look(): void {
     const { waiting, host } = this;
     if (!waiting?.isWanted) return;
-    const ends = waiting.kids.map((kid) => host.endOf(kid));
-    if (ends.includes('open')) return;
+    if (waiting.fault) return this.giveUp(waiting.fault);
+    const end = this.endOf(waiting.kids);
+    if (end === 'open') return;
     this.reset();
-    if (ends.includes('cancelled')) host.order(waiting.kids);
+    if (end === 'cancelled') host.order(waiting.kids);
     else host.tell('原委托已成交，未再次下单');
+  }
+
+  /** Together: cancelled where any of them was, and the others have ended too. */
+  private endOf(kids: readonly string[]): OrderEnd {
+    const ends = kids.map((kid) => this.host.endOf(kid));
+    return ends.includes('open') ? 'open' : ends.includes('cancelled') ? 'cancelled' : 'filled';
   }
 
   /** The user does something else. */

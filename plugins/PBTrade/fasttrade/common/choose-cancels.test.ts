@@ -22,7 +22,7 @@ test.each([
 
 test.each([null, 'a1'])('the key that comes again before the answer takes back no other order', (selected) => {
   const open = { rows, selected, isLocked: () => false, isSent: (kid: string) => kid === 'a1' };
-  expect(chooseCancels(open, 'one', false)).toMatchObject({ orders: [], isUnderWay: true });
+  expect(chooseCancels(open, 'one', false)).toMatchObject({ orders: [], underWay: [rows[0]] });
   expect(chooseCancels(open, 'all', false).orders).toHaveLength(2);
 });
 

@@ -25,8 +25,8 @@ export interface ChosenCancels {
   readonly orders: readonly TradeRow[];
   /** How many orders were meant too, and stay: one that is locked went out with them. */
   readonly left: number;
-  /** What is meant is being cancelled already: who presses again means no other. */
-  readonly isUnderWay?: boolean;
+  /** What is meant and is being cancelled already: who presses again means no other. */
+  readonly underWay: readonly TradeRow[];
 }
 
 /**
@@ -41,18 +41,19 @@ export function chooseCancels(
   // the firm takes back whole instructions, with all that is still open of them
   const isOpen = (row: TradeRow) => !isLocked(textOf(row[F.FN_KID]));
   const kept = new Set(rows.filter((row) => !isOpen(row)).map(instrOf));
+  const isUnderWay = (row: TradeRow) => isSent(textOf(row[F.FN_KID]));
   const split = (meant: readonly TradeRow[]): ChosenCancels => {
-    const orders = meant.filter((row) => !kept.has(instrOf(row)));
-    return { orders, left: meant.length - orders.length };
+    const underWay = meant.filter(isUnderWay);
+    const others = meant.filter((row) => !isUnderWay(row));
+    const orders = others.filter((row) => !kept.has(instrOf(row)));
+    return { orders, left: others.length - orders.length, underWay };
   };
   const open = rows.filter(isOpen);
-  const isUnderWay = (row: TradeRow) => isSent(textOf(row[F.FN_KID]));
-  if (mode === 'all') return { ...split(open.filter((one) => !isUnderWay(one))), isUnderWay: open.some(isUnderWay) };
+  if (mode === 'all') return split(open);
   const row = rows.find((one) => textOf(one[F.FN_KID]) === selected) ?? open[0];
-  if (!row || !isOpen(row)) return { orders: [], left: 0 };
-  if (isUnderWay(row)) return { orders: [], left: 0, isUnderWay: true };
-  const batch = byBatch && textOf(row[F.T0_BATCH_SNO]);
-  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch && !isUnderWay(one)) : [row]);
+  if (!row || !isOpen(row)) return split([]);
+  const batch = byBatch && !isUnderWay(row) && textOf(row[F.T0_BATCH_SNO]);
+  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row]);
 }
 
 /** Nobody notices that an order has gone, and decides on another one, faster than this. */

@@ -429,7 +429,7 @@ describe('a cancel and Enter', () => {
     quotes.fire(quoteOf());
     trade.enter();
     await settle();
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
     return { trade, watching };
   }
   async function end(trade: FastTrade, state: OrderEnd) {
@@ -472,7 +472,7 @@ describe('a cancel and Enter', () => {
     [
       'it was filled, and another one of its batch taken back',
       (trade) => {
-        trade.reorder.begin(['1', 'other']);
+        trade.cancelling(['1', 'other']);
         trade.enter();
         ends.set('other', 'cancelled');
         return end(trade, 'filled');
@@ -488,7 +488,82 @@ describe('a cancel and Enter', () => {
     expect(send).toHaveBeenCalledTimes(1);
   });
 
-  test('order what the old one had left, where it was matched in part', async () => {
+  test.each<[string, (trade: FastTrade) => unknown, string]>([
+    ['the cancel was refused', (trade) => trade.reorder.refused(['1']), '撤单未成功'],
+    [
+      'nothing was there to be taken back',
+      (trade) => {
+        trade.reorder.reset();
+        trade.cancelling([]);
+      },
+      '没有撤回委托',
+    ],
+    ['it was filled', () => ends.set('1', 'filled'), '已成交'],
+    [
+      'another order was taken back',
+      () => {
+        ends.set('1', 'cancelled');
+        cancelled = { ...cancelled, isSame: false };
+      },
+      '撤回的是其他委托',
+    ],
+  ])('are none when %s, also where the price was changed before Enter', async (_what, happens, told) => {
+    const { trade } = await resting();
+    await happens(trade);
+    trade.now.typePrice('9.95');
+    trade.enter();
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining(told)]);
+    // who has read that may order
+    trade.enter();
+    await settle();
+    expect(sent().map(([, price]) => price)).toEqual([10.01, 9.95]);
+  });
+
+  test.each<[string, string[] | undefined, number]>([
+    ['for all', undefined, 1],
+    ['for one, until Enter comes again', [], 2],
+  ])('are none when a cancel key comes before the new order has gone out: %s', async (_which, kids, orders) => {
+    for (const isGone of [false, true]) {
+      ends.clear();
+      send.mockClear();
+      holding = 700;
+      cancelled = { ordered: 700, cancelled: 700, isSame: true };
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      trade.prepare('Sale');
+      trade.enter();
+      await settle();
+      holding = 0;
+      trade.now.recheck();
+      trade.cancelling(['1']);
+      trade.enter();
+      if (isGone) await end(trade, 'cancelled');
+      trade.cancelling(kids);
+      expect(trade.now.form.errorMsg).toContain('又按了撤单键');
+      holding = 700;
+      trade.now.recheck();
+      await end(trade, 'cancelled');
+      expect(send).toHaveBeenCalledTimes(1);
+      trade.enter();
+      clock.advance(10);
+      await settle();
+      expect(send).toHaveBeenCalledTimes(orders);
+    }
+  });
+
+  test('are one new order where the cancel key came twice, and found nothing the second time', async () => {
+    const { trade } = await resting();
+    await end(trade, 'cancelled');
+    trade.cancelling([]);
+    trade.enter();
+    clock.advance(10);
+    await settle();
+    expect(send).toHaveBeenCalledTimes(2);
+  });
+
+  test.each([0, 3000])('order what the old one had left, where it was matched in part: %i ms later', async (ms) => {
     const { trade } = open();
     await pick(trade);
     quotes.fire(quoteOf());
@@ -496,7 +571,9 @@ describe('a cancel and Enter', () => {
     trade.enter();
     await settle();
     cancelled = { ordered: 1000, cancelled: 650, isSame: true };
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
+    ends.set('1', 'cancelled');
+    clock.advance(ms);
     trade.enter();
     await end(trade, 'cancelled');
     expect(sent().map(([, , qty]) => qty)).toEqual([1000, 600]);
@@ -507,11 +584,11 @@ describe('a cancel and Enter', () => {
     trade.now.typePrice('9.95');
     trade.enter();
     await end(trade, 'cancelled');
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
     trade.now.takePrice(9.9);
     trade.enter();
     await end(trade, 'cancelled');
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
     trade.enter();
     await end(trade, 'cancelled');
     expect(sent().map(([, price]) => price)).toEqual([10.01, 9.95, 9.9, 10.01]);
@@ -534,7 +611,7 @@ describe('a cancel and Enter', () => {
       trade.prepare('Sale');
       holding = 0;
       trade.now.recheck();
-      trade.reorder.begin(['1']);
+      trade.cancelling(['1']);
       trade.enter();
       if (isGone) await end(trade, 'cancelled');
       await happens(trade);
@@ -555,7 +632,7 @@ describe('a cancel and Enter', () => {
     trade.enter();
     await settle();
     holding = 0;
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
     await end(trade, 'cancelled');
     trade.enter();
     await settle();
@@ -577,7 +654,7 @@ describe('a cancel and Enter', () => {
     await settle();
     // the old one still rests
     expect(send).toHaveBeenCalledTimes(1);
-    trade.reorder.begin(['1']);
+    trade.cancelling(['1']);
     ends.set('1', 'cancelled');
     clock.advance(3000);
     trade.enter();

@@ -43,11 +43,14 @@ export class FastTrade implements Disposable {
   money: number | null | undefined = undefined;
   /** Enter has sent an order: the next one begins with a key for its side, or with a change. */
   isSpent = false;
+  /** It had when the last cancel key came: Enter is for that order once more, or for none. */
+  private wasSpent = false;
   readonly sides: Readonly<Record<Side, FastOrder>>;
   readonly reorder: CancelReorder;
   private readonly clock: Clock;
   private readonly owned = new DisposableStore();
-  private returning: Disposable | undefined;
+  /** Money or a holding, after these orders were taken back: then the next one goes out. */
+  private returning: (Disposable & { readonly kids: readonly string[] }) | undefined;
   private moneyAsked = 0;
   private sendings = 0;
   private unanswered = 0;
@@ -60,9 +63,7 @@ export class FastTrade implements Disposable {
     const touched = () => {
       this.spend(false);
       // what is being typed may be half a number
-      const isHeld = this.reorder.hold() || this.returning;
-      this.stopReturning();
-      if (isHeld) this.now.form.invalidate('委托已修改，请再按回车下单');
+      if (this.hold()) this.now.form.invalidate('委托已修改，请再按回车下单');
     };
     const partsOf = (at: Side) => ({
       touched,
@@ -88,7 +89,9 @@ export class FastTrade implements Disposable {
       endOf: host.endOf,
       order: (kids) => this.orderAgain(kids),
       ended: (kids) => {
-        if (!this.isOtherThan(kids)) this.spend(false);
+        if (this.isOtherThan(kids)) return;
+        this.takeRest(kids);
+        this.spend(false);
       },
       tell: (text) => this.now.form.invalidate(text),
     });
@@ -156,6 +159,32 @@ export class FastTrade implements Disposable {
     if (await this.host.mayTrade(stock)) return this.stock === stock;
     if (this.stock === stock) runInAction(() => this.now.form.set({ stock: '' }));
     return false;
+  }
+
+  /**
+   * A cancel key: what waits for an earlier cancel doesn't go out, and Enter is for these orders. Where there was nothing to
+   * take back it is for none that has gone out. Who cancels all names no orders: Enter is for none then.
+   */
+  cancelling(kids?: readonly string[]): void {
+    const { reorder } = this;
+    if (this.hold()) {
+      this.spend(true);
+      this.now.form.invalidate('又按了撤单键，未再次下单');
+    }
+    if (!kids) return reorder.reset();
+    // a key that comes twice is for what the first one took back
+    if (!kids.length && reorder.isWaiting) return;
+    this.wasSpent = this.isSpent;
+    if (kids.length || this.isSpent) reorder.begin(kids);
+  }
+
+  /** An order that waits for a cancel goes out when Enter comes again. True: there was one. */
+  private hold(): boolean {
+    const { returning, reorder } = this;
+    if (!returning) return reorder.hold();
+    this.stopReturning();
+    reorder.begin(returning.kids);
+    return true;
   }
 
   /** The key of a side: its order is ready, and Enter sends it. */
@@ -243,7 +272,7 @@ export class FastTrade implements Disposable {
   /** By its button: that is no key that could have bounced. */
   order(side: Side): void {
     this.turnTo(side);
-    this.isSpent = false;
+    this.isSpent = this.wasSpent = false;
     this.enter();
   }
 
@@ -253,16 +282,14 @@ export class FastTrade implements Disposable {
     const { active, clock } = this;
     const order = this.sides[active];
     if (this.isOtherThan(kids)) {
-      order.form.invalidate('撤回的是其他委托，未再次下单。再次下单请先按买入或卖出键');
+      order.form.invalidate('撤回的是其他委托，未再次下单');
       return;
     }
-    const before = kids.map((kid) => this.host.cancelledOf(kid, order));
-    const freed = add(0, ...before.map(({ cancelled }) => cancelled));
-    if (before.every(({ isSame }) => isSame)) order.takeRest(add(0, ...before.map(({ ordered }) => ordered)), freed);
+    const freed = this.takeRest(kids);
     const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     this.begin(active, true);
     const waiting = new DisposableStore();
-    this.returning = waiting;
+    this.returning = { kids, dispose: () => waiting.dispose() };
     const isFree = () => order.most >= wanted;
     const place = () => {
       this.stopReturning();
@@ -279,12 +306,21 @@ export class FastTrade implements Disposable {
     waiting.add(toDisposable(when(isFree, () => waiting.add(clock.after(0, place)))));
   }
 
-  /** The order that stands here has gone out, and another one was taken back: this one still holds, or waits for a dealer. */
+  /** What was matched of these orders isn't ordered again. Gives how much was taken back. */
+  private takeRest(kids: readonly string[]): number {
+    const { host, now } = this;
+    const before = kids.map((kid) => host.cancelledOf(kid, now));
+    const freed = add(0, ...before.map(({ cancelled }) => cancelled));
+    if (before.every(({ isSame }) => isSame)) now.takeRest(add(0, ...before.map(({ ordered }) => ordered)), freed);
+    return freed;
+  }
+
+  /** The order that stood here had gone out, and another one was taken back: this one still holds, or waits for a dealer. */
   private isOtherThan(kids: readonly string[]): boolean {
     const { host, now } = this;
     // of a batch one may have been filled, and the others taken back
     const isGone = (kid: string) => host.endOf(kid) === 'cancelled' && host.cancelledOf(kid, now).isSame;
-    return this.isSpent && !kids.some(isGone);
+    return this.wasSpent && !kids.some(isGone);
   }
 
   /** An order has gone out that no list has yet. */

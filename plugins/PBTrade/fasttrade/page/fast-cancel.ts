@@ -43,37 +43,36 @@ export class FastCancel {
     const now = systemClock.passed();
     if (now - this.last[mode] < SAME_PRESS) return;
     this.last[mode] = now;
+    const { ticks, rows } = this;
+    const { trade, settings } = this.desk;
     if (mode === 'one' && this.meant.isJustGone) {
+      trade.cancelling([]);
       toast({ type: 'warning', content: '要撤的委托刚刚成交或已结束，未撤其他委托' });
       return;
     }
-    const { ticks, desk, rows } = this;
-    const { reorder } = desk.trade;
     // with another order of its instruction, or from another list
     const isSent = (kid: string) => isBeingCancelled(tradeCacheStore.getOrder(kid)?.[F.FN_INSTRKID]);
     const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid), isSent };
-    const { orders, left, isUnderWay } = chooseCancels(open, mode, desk.settings.isOn('cancleByWthOrPch'));
+    const { orders, left, underWay } = chooseCancels(open, mode, settings.isOn('cancleByWthOrPch'));
+    // the firm takes back whole instructions
+    const gone = [...new Set([...orders, ...underWay].map((row) => textOf(row[F.FN_INSTRKID])))]
+      .flatMap((kid) => tradeCacheStore.ordersOf(kid))
+      .map((order) => textOf(order[F.FN_KID]));
+    trade.cancelling(mode === 'one' ? gone : undefined);
     // who cancels everything believes that nothing is left
-    if (mode === 'all' && desk.trade.isAwaited)
+    if (mode === 'all' && trade.isAwaited)
       toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
     if (!orders.length) {
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
-      toast({ type: 'info', content: isUnderWay ? '撤单处理中，请等待结果' : locked });
+      toast({ type: 'info', content: underWay.length ? '撤单处理中，请等待结果' : locked });
       return;
     }
     if (left) toast({ type: 'warning', content: `${left}笔委托与已锁定的委托属于同一指令，未撤单` });
-    const kids = orders.map((row) => textOf(row[F.FN_KID]));
-    const instrs = new Map(
-      orders.map((row) => [row[F.FN_INSTRKID], tradeCacheStore.getInstr(textOf(row[F.FN_INSTRKID]))]),
-    );
-    if (mode === 'one') reorder.begin(kids);
-    else reorder.reset();
-    // the firm takes back whole instructions
-    const gone = [...instrs.keys()].flatMap((kid) => tradeCacheStore.ordersOf(kid));
-    for (const order of gone) this.own.add(textOf(order[F.FN_KID]));
-    const outcomes = await cancelAtOnce([...instrs.values()].filter((instr) => instr !== undefined));
+    for (const kid of gone) this.own.add(kid);
+    const instrs = new Set(orders.map((row) => tradeCacheStore.getInstr(textOf(row[F.FN_INSTRKID]))));
+    const outcomes = await cancelAtOnce([...instrs].filter((instr) => instr !== undefined));
     const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
-    if (!isDone) reorder.refused(kids);
+    if (!isDone) trade.reorder.refused(gone);
     tellOutcomes('撤单', outcomes ?? []);
   }
 

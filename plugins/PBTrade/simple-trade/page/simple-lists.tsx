@@ -10,7 +10,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ListTabs, newList, Select, ShowMessageBox, tellOutcomes, usePageCache } from '@ob/ui';
+import { ListTabs, newList, Select, ShowMessageBox, tellOutcomes, toast, usePageCache } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -37,6 +37,10 @@ const instrsOf = (orders: readonly TradeRow[]): readonly TradeRow[] =>
 /** Takes orders back, with the instructions that they belong to. */
 async function cancel(chosen: readonly TradeRow[]): Promise<readonly TradeRow[]> {
   const rows = chosen.filter((row) => !isBeingCancelled(instrKeyOf(row)));
+  if (!rows.length) {
+    toast({ type: 'info', content: '撤单处理中，请等待结果' });
+    return [];
+  }
   const outcomes = await cancelAtOnce(instrsOf(rows));
   // the user has changed his mind
   if (outcomes?.length === 0) return [];
