@@ -85,13 +85,14 @@ const timeOrder = (day: string, time: string) => (row: TradeRow) =>
 const FIRST_DAY = 20_000_000;
 
 export const orderedAt = timeOrder(F.FN_ORDERDATE, F.FN_ORDERTIME);
+export const instructedAt = timeOrder(F.FN_DIRECTDATE, F.FN_DIRECTTIME);
 export const matchedAt = timeOrder(F.FN_TRDDATE, F.FN_MATCHTIME);
 
 const numberIn = (field: string) => (row: TradeRow) => numberOf(row[field]) || 0;
 
 /** For columns that every list of records has, unless it says otherwise. */
 export const usualOrders: Readonly<Record<string, OrderOf>> = {
-  [F.FN_DIRECTTIME]: timeOrder(F.FN_DIRECTDATE, F.FN_DIRECTTIME),
+  [F.FN_DIRECTTIME]: instructedAt,
   [F.FN_ORDERTIME]: orderedAt,
   [F.FN_MATCHTIME]: matchedAt,
   [F.FN_COUNTER_ORDER_TIME_S]: numberIn(F.FN_COUNTER_ORDER_TIME),

@@ -9,6 +9,8 @@ const rows = [
   { kid: 'b', instrkid: 'b', t0_batchsno: '7' },
 ];
 
+const batchOf = (row: object) => (row as (typeof rows)[0]).t0_batchsno;
+
 // what else a cancel key takes is tried with the desk
 test.each([
   ['no other in the place of one that stays with a locked one', 'one', null, 'a2', false, '', 1],
@@ -16,12 +18,12 @@ test.each([
   ['all but those with a locked one', 'all', null, 'a1', false, 'b', 1],
 ] as const)('a cancel key takes back %s', (_, mode, selected, locked, byBatch, kids, left) => {
   const isLocked = (kid: string) => locked.split(' ').includes(kid);
-  const chosen = chooseCancels({ rows, selected, isLocked }, mode, byBatch);
+  const chosen = chooseCancels({ rows, selected, isLocked, batchOf }, mode, byBatch);
   expect([chosen.orders.map(({ kid }) => kid).join(' '), chosen.left]).toEqual([kids, left]);
 });
 
 test.each([null, 'a1'])('the key that comes again before the answer takes back no other order', (selected) => {
-  const open = { rows, selected, isLocked: () => false, isSent: (kid: string) => kid === 'a1' };
+  const open = { rows, selected, isLocked: () => false, batchOf, isSent: (kid: string) => kid === 'a1' };
   expect(chooseCancels(open, 'one', false)).toMatchObject({ orders: [], underWay: [rows[0]] });
   expect(chooseCancels(open, 'all', false).orders).toHaveLength(2);
 });

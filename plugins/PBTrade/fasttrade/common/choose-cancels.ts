@@ -10,6 +10,8 @@ export interface OpenOrders {
   isLocked(kid: string): boolean;
   /** Its cancel is on its way. */
   isSent?(kid: string): boolean;
+  /** With which others it went out. */
+  batchOf(row: TradeRow): string;
 }
 
 /** As the list on the screen has them; those that it doesn't show, the latest first. */
@@ -34,7 +36,7 @@ export interface ChosenCancels {
  * order takes the place of one that stays.
  */
 export function chooseCancels(
-  { rows, selected, isLocked, isSent = () => false }: OpenOrders,
+  { rows, selected, isLocked, isSent = () => false, batchOf }: OpenOrders,
   mode: 'one' | 'all',
   byBatch: boolean,
 ): ChosenCancels {
@@ -52,8 +54,8 @@ export function chooseCancels(
   if (mode === 'all') return split(open);
   const row = rows.find((one) => textOf(one[F.FN_KID]) === selected) ?? open[0];
   if (!row || !isOpen(row)) return split([]);
-  const batch = byBatch && !isUnderWay(row) && textOf(row[F.T0_BATCH_SNO]);
-  return split(batch ? open.filter((one) => textOf(one[F.T0_BATCH_SNO]) === batch) : [row]);
+  const batch = byBatch && !isUnderWay(row) && batchOf(row);
+  return split(batch ? open.filter((one) => batchOf(one) === batch) : [row]);
 }
 
 /** Nobody notices that an order has gone, and decides on another one, faster than this. */

@@ -60,7 +60,7 @@ export function accountOrders(host: FastListHost): ListDescription {
     values: {
       ...orders.values,
       // the day's number stands before it
-      [F.T0_BATCH_SNO_S]: (order) => textOf(order[F.T0_BATCH_SNO]).split('_').slice(1).join('_'),
+      [F.T0_BATCH_SNO_S]: (order) => batchOf(order, host.instruction).split('_').slice(1).join('_'),
       ...Object.fromEntries([F.FN_IP_ADDR, F.FN_MAC_ADDR].map((field) => [field, ofMachine(field)])),
     },
     ...{ filters: ['stock', 'instrOrderStatus'], actions: [] },
@@ -97,6 +97,10 @@ export function openOrders(host: FastListHost): ListDescription {
     ...{ filters: [], empty: '没有可撤的委托' },
   };
 }
+
+/** What orders went out together. Pushes tell that with their instructions only. */
+export const batchOf = (order: TradeRow, instruction: FastListHost['instruction']): string =>
+  textOf(order[F.T0_BATCH_SNO] || instruction(order[F.FN_INSTRKID])?.[F.T0_BATCH_SNO]);
 
 export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCancel'>): RowTest {
   return (row) => {

@@ -39,6 +39,7 @@ let quotes: Emitter<CachedQuote>;
 let faults: Emitter<string>;
 let holding: number;
 let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
+let isWithDealer = false;
 const ends = new Map<string, OrderEnd>();
 const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
@@ -86,6 +87,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     orderAllIn: async () => ({ row: {}, state: 'done', reason: '' }),
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
+    isWithDealer: () => isWithDealer,
     cancelledOf: (kid) => ({ ...cancelled, isSame: cancelled.isSame && kid !== 'other' }),
   });
   return { trade, watching: trade.watch() };
@@ -106,6 +108,7 @@ beforeEach(() => {
   [quotes, faults] = [new Emitter(), new Emitter()];
   holding = 0;
   ends.clear();
+  isWithDealer = false;
   cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
   countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
   queryMoney.mockReset().mockResolvedValue(0);
@@ -470,6 +473,14 @@ describe('a cancel and Enter', () => {
       '撤回的是其他委托',
     ],
     [
+      'his own waits for a dealer, and an earlier one of the same security was taken back',
+      (trade) => {
+        isWithDealer = true;
+        return end(trade, 'cancelled');
+      },
+      '撤回的是其他委托',
+    ],
+    [
       'it was filled, and another one of its batch taken back',
       (trade) => {
         trade.cancelling(['1', 'other']);
@@ -676,6 +687,8 @@ test.each<[string, Parameters<typeof nextKinds>, number[]]>([
   expect(nextKinds(...given)).toEqual({ buy, sale });
 });
 
+const batchOf = (row: object) => String((row as Record<string, unknown>)[F.T0_BATCH_SNO] ?? '');
+
 test('a cancel takes the chosen order or the first, never a locked one, and its batch where the trader wants that', () => {
   const rows = [
     ['1', 'a'],
@@ -686,7 +699,7 @@ test('a cancel takes the chosen order or the first, never a locked one, and its 
     ...{ [F.FN_KID]: kid, [F.T0_BATCH_SNO]: batch },
   }));
   const cancelled = (selected: string | null, mode: 'one' | 'all', byBatch = false) =>
-    chooseCancels({ rows, selected, isLocked: (kid) => kid === '1' || kid === '4' }, mode, byBatch).orders.map(
+    chooseCancels({ rows, selected, batchOf, isLocked: (kid) => kid === '1' || kid === '4' }, mode, byBatch).orders.map(
       (row) => (row as Record<string, unknown>)[F.FN_KID],
     );
   expect(cancelled(null, 'one')).toEqual(['2']);
@@ -700,7 +713,7 @@ test('a cancel key leaves an instruction alone of which another order is locked'
   const order = (kid: string, instr: string) => ({ [F.FN_KID]: kid, [F.FN_INSTRKID]: instr });
   const rows = [order('slice', 'large'), order('locked slice', 'large'), order('other', 'small')];
   const cancelled = (selected: string | null, mode: 'one' | 'all') =>
-    chooseCancels({ rows, selected, isLocked: (kid) => kid === 'locked slice' }, mode, false).orders.map(
+    chooseCancels({ rows, selected, batchOf, isLocked: (kid) => kid === 'locked slice' }, mode, false).orders.map(
       (row) => (row as Record<string, unknown>)[F.FN_KID],
     );
   expect([cancelled('slice', 'one'), cancelled(null, 'one'), cancelled(null, 'all')]).toEqual([

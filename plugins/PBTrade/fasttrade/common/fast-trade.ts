@@ -24,6 +24,11 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   endOf(kid: string): OrderEnd;
   /** What an order was for, and how much of it was taken back. `isSame`: the form is for the same security and side. */
   cancelledOf(kid: string, order: FastOrder): { ordered: number; cancelled: number; isSame: boolean };
+  /**
+   * One like the form's, and later than these orders, is with a dealer who has ordered nothing of it yet: no list of orders
+   * has it.
+   */
+  isWithDealer(order: FastOrder, kids: readonly string[]): boolean;
 }
 
 /** So soon after a code the Enter is still meant for that: a whole code is taken before it. */
@@ -320,7 +325,7 @@ export class FastTrade implements Disposable {
     const { host, now } = this;
     // of a batch one may have been filled, and the others taken back
     const isGone = (kid: string) => host.endOf(kid) === 'cancelled' && host.cancelledOf(kid, now).isSame;
-    return this.wasSpent && !kids.some(isGone);
+    return this.wasSpent && (!kids.some(isGone) || host.isWithDealer(now, kids));
   }
 
   /** An order has gone out that no list has yet. */

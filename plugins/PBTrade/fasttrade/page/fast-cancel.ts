@@ -1,8 +1,10 @@
 import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
+import { batchOf } from '../common/fast-lists';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
 
@@ -52,7 +54,10 @@ export class FastCancel {
     }
     // with another order of its instruction, or from another list
     const isSent = (kid: string) => isBeingCancelled(tradeCacheStore.getOrder(kid)?.[F.FN_INSTRKID]);
-    const open = { rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid), isSent };
+    const open = {
+      ...{ rows, selected: ticks.focus, isLocked: (kid: string) => ticks.isTicked(kid), isSent },
+      batchOf: (row: TradeRow) => batchOf(row, rowHost.instruction),
+    };
     const { orders, left, underWay } = chooseCancels(open, mode, settings.isOn('cancleByWthOrPch'));
     // the firm takes back whole instructions
     const gone = [...new Set([...orders, ...underWay].map((row) => textOf(row[F.FN_INSTRKID])))]

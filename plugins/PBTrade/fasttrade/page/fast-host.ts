@@ -4,6 +4,7 @@ import {
   bsFlagConst,
   type DictRow,
   type Disposable,
+  instructedAt,
   numberOf,
   order_status_const,
   PB_MENU,
@@ -28,7 +29,7 @@ import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
 import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
-import { isOrderLike } from './open-orders';
+import { canCancel, isOrderLike } from './open-orders';
 import { orderAllIn } from './order-all-in';
 
 // What the two fast trading screens stand on, and how they differ.
@@ -137,6 +138,20 @@ export class FastDesk {
           (field) => numberOf(row[field]) || 0,
         ) as [number, number];
         return { ordered, cancelled, isSame: isOrderLike(order)(row) };
+      },
+      isWithDealer(order, kids) {
+        const instrs = kids.map((kid) =>
+          tradeCacheStore.getInstr(textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_INSTRKID])),
+        );
+        const last = Math.max(...instrs.map((instr) => instructedAt(instr ?? {})));
+        return [...tradeCacheStore.getInstr().values()]
+          .filter(isOrderLike(order))
+          .some(
+            (instr) =>
+              instructedAt(instr) >= last &&
+              canCancel(instr) &&
+              !tradeCacheStore.ordersOf(instr[PBDicts.FN_KID]).length,
+          );
       },
     });
     this.following = accounts.onChange(this.followAccount);
