@@ -511,6 +511,25 @@ describe('a cancel and Enter', () => {
     ],
     ['it was filled', () => ends.set('1', 'filled'), '已成交'],
     [
+      'it was filled, and had taken the place of one that was chased',
+      (trade) => {
+        ends.set('chased', 'cancelled');
+        trade.cancelling(['chased', '1']);
+        ends.set('1', 'filled');
+      },
+      '已成交',
+    ],
+    [
+      'another order was taken back by a key that came twice',
+      (trade) => {
+        trade.now.typePrice('9.96');
+        trade.cancelling(['1']);
+        ends.set('1', 'cancelled');
+        cancelled = { ...cancelled, isSame: false };
+      },
+      '撤回的是其他委托',
+    ],
+    [
       'another order was taken back',
       () => {
         ends.set('1', 'cancelled');
@@ -595,10 +614,12 @@ describe('a cancel and Enter', () => {
     trade.now.typePrice('9.95');
     trade.enter();
     await end(trade, 'cancelled');
+    ends.clear();
     trade.cancelling(['1']);
     trade.now.takePrice(9.9);
     trade.enter();
     await end(trade, 'cancelled');
+    ends.clear();
     trade.cancelling(['1']);
     trade.enter();
     await end(trade, 'cancelled');

@@ -177,10 +177,13 @@ export class FastTrade implements Disposable {
       this.now.form.invalidate('又按了撤单键，未再次下单');
     }
     if (!kids) return reorder.reset();
+    // what its instruction lost before, as to a chase, says nothing about what becomes of the rest
+    const meant = kids.filter((kid) => this.host.endOf(kid) !== 'cancelled');
     // a key that comes twice is for what the first one took back
-    if (!kids.length && reorder.isWaiting) return;
-    this.wasSpent = this.isSpent;
-    if (kids.length || this.isSpent) reorder.begin(kids);
+    if (!meant.length && reorder.isWaiting) return;
+    // also where the price was changed between the two
+    this.wasSpent = this.isSpent || (reorder.isWaiting && this.wasSpent);
+    if (meant.length || this.isSpent) reorder.begin(meant);
   }
 
   /** An order that waits for a cancel goes out when Enter comes again. True: there was one. */
