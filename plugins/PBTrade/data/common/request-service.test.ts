@@ -331,6 +331,21 @@ describe('without an answer', () => {
     expect((trials as ReturnType<typeof toDataset>[]).map(({ rows }) => rows[0]![0])).toEqual([1, 2]);
   });
 
+  test('a missing order holds back its quantity until a trial has reached the firm: without a line none does', async () => {
+    const unsent = { errcode: -1, errmsg: '未连接交易站点', isUnsent: true };
+    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, ...unsent } : undefined);
+    service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {});
+    const tellAll = async () => {
+      await clock.advanceAsync(20_000);
+      cache.untold.completeUntil(clock.passed() + 60_000);
+    };
+    for (let round = 0; round < 3; round++) await tellAll();
+    expect(cache.untold.rows).toHaveLength(1);
+    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
+    for (let round = 0; round < 3; round++) await tellAll();
+    expect(cache.untold.rows).toEqual([]);
+  });
+
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {
     let giveUp = () => {};
     patience = new Promise((resolve) => (giveUp = resolve));

@@ -148,8 +148,8 @@ export class TradeRequestService extends TradeQueries {
       this.trials.set(accounts, asked);
       answer = await asked;
       await sleep(this.host.clock, ARRIVAL);
-      // another server may have taken over, and sends all of it anew
-    } while (isUnknown(answer) || this.host.cache.recordsState === 'loading');
+      // one that never left says nothing; another server may have taken over, and sends all of it anew
+    } while (isUnknown(answer) || answer.isUnsent || this.host.cache.recordsState === 'loading');
     return !errorOf(answer);
   }
 

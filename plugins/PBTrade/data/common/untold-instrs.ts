@@ -119,7 +119,8 @@ export class UntoldInstrs {
   }
 
   /**
-   * The firm has sent all records that there were at this time, or leaves some of them out (not `isWhole`). Nothing is known of accounts whose records haven't come, or are being loaded anew (`lacksRecords`).
+   * The firm has sent all records that there were at this time, or leaves some of them out (not `isWhole`). Nothing is known of
+   * accounts whose records haven't come, or are being loaded anew (`lacksRecords`).
    */
   completeUntil(at: number, isWhole = true, lacksRecords = (_projectid: unknown) => false): void {
     this.until = Math.max(this.until, at);
