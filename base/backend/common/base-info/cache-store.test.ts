@@ -120,6 +120,23 @@ it('ends the login although loads failed, shows which, and loads them when the u
   expect(asked(PB_LBM.QUERY_STOCK_INFO).filter(({ market }) => market === 'W')).toHaveLength(1);
 });
 
+it('keeps the accounts that were asked for last, though an older answer comes after theirs', async () => {
+  const { cache, host } = open();
+  const answers: ((rows: TradeRow[]) => void)[] = [];
+  vi.spyOn(host, 'callLBM').mockImplementation(
+    (funcid) =>
+      new Promise((resolve) =>
+        answers.push((data) => resolve({ req: null, jdata: null, data, funcid, errcode: 0, errmsg: '' })),
+      ),
+  );
+  const loads = [cache.queryAsset(), cache.queryAsset()];
+  answers[1]!([{ projectid: 7, fundacctstatus: '2' }]);
+  await loads[1];
+  answers[0]!([{ projectid: 7, fundacctstatus: '0' }]);
+  await loads[0];
+  expect(cache.data.asset).toMatchObject([{ fundacctstatus: '2' }]);
+});
+
 it('tells what failed to load after the login, once all has ended', async () => {
   const { cache, login } = open({
     [PB_LBM.QUERY_STOCK_INFO_STOP_FLAG]: () => undefined,

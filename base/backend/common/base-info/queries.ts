@@ -39,6 +39,9 @@ export class BaseQueries extends SecurityLoads {
   /** Another rate of the Hong Kong dollar has come: what was added up without it, or by the old one, is no longer true. */
   readonly onHongKongRate = this.rated.event;
   private workflowLoad: Promise<boolean> | undefined;
+  /** Loads of accounts are numbered: how many were begun, and which of them brought those that are here. */
+  private assetLoads = 0;
+  private assetsFrom = 0;
   /** Kept in this window alone: what is in `data` goes to views and other processes. */
   private readonly secrets = new Map<number, string>();
 
@@ -117,8 +120,11 @@ export class BaseQueries extends SecurityLoads {
   }
 
   async queryAsset(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
+    const number = ++this.assetLoads;
     const result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
-    if (!isAll(params, result)) return result;
+    // what was asked for before may be answered after it, and is older
+    if (!isAll(params, result) || number < this.assetsFrom) return result;
+    this.assetsFrom = number;
     this.setAssets(result.data);
     this.copy((mirror) => mirror.asset.setAllAsset.mutate(this.data.asset));
     if (result.data.length < FEW_ACCOUNTS) {

@@ -44,14 +44,14 @@ export class AccountLoads {
   readonly onCreditLists = this.loads.event;
 
   /** Settles when all lists that were asked for have come, or not. */
-  settled: Promise<unknown> = Promise.resolve();
+  settled: Promise<void> = Promise.resolve();
 
   constructor(private readonly host: AccountLoadsHost) {}
 
   /** Of the accounts, or of one of them that has changed. */
   setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
     const load = this.loadAll(accounts, changed);
-    this.settled = Promise.all([this.settled, load]);
+    this.settled = Promise.allSettled([this.settled, load]).then(() => {});
     return load;
   }
 
@@ -158,8 +158,10 @@ export class AccountLoads {
     const { cache, refreshAccounts } = this.host;
     const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
     const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
-    const { errcode, errmsg } = await refreshAccounts();
-    if (errcode) return processLog.error('[qryCacheAsset]', errcode, errmsg);
+    let answer = await refreshAccounts();
+    // the firm says only once that they have changed
+    if (answer.errcode) answer = await refreshAccounts();
+    if (answer.errcode) return processLog.error('[qryCacheAsset]', answer.errcode, answer.errmsg);
     const accounts = cache.getAsset();
     for (const { projectid: of, algoright } of accounts) {
       const old = before.get(of);

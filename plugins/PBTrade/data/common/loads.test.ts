@@ -120,10 +120,11 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     return told([{ projectid, pathtype: 'a', market, stkcode: '600000', rzmarginrate: '1.00', enable_qty: '5' }]);
   });
   const subscribeTopic = vi.fn(() => ({ dispose() {} }));
-  const refreshAccounts = async () => {
+  const refreshAccounts = vi.fn(async () => {
     data.asset = asset.map((row) => ({ ...row, fundacctstatus: '0' }));
     return told();
-  };
+  });
+  refreshAccounts.mockResolvedValueOnce(told([], 7));
   const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts });
   await loads.setUp();
   const credit = cache.asset(1)!;

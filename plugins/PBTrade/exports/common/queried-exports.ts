@@ -32,7 +32,7 @@ export interface ExportTask {
 export interface QueriedExportHost {
   accounts(): readonly Asset[];
   /** Settles when the lists of collateral have come, or not. */
-  loaded(): Promise<unknown>;
+  loaded(): Promise<void>;
   /** Asks the firm, which has so many milliseconds to answer. */
   ask(funcid: number, params: object | undefined, timeout: number): ReturnType<Ask>;
   timeouts(): { readonly creditAsset: number; readonly stockGap: number };
