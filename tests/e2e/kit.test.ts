@@ -276,6 +276,30 @@ describe('display', () => {
     while (await right.isEnabled()) await right.click();
     await expect.poll(isSeen).toBe(true);
   });
+
+  it('a press on a price that has just changed takes the one that was seen', async () => {
+    const taken = () =>
+      page.locator('.show-row', { hasText: '五档' }).evaluate(async (row) => {
+        const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+        const offer = row.querySelector<HTMLElement>('.level.sale')!;
+        const press = async () => {
+          offer.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+          offer.click();
+          await wait(20);
+          return [offer.dataset['price'], row.querySelector('output')!.textContent];
+        };
+        await wait(200);
+        row.querySelector<HTMLElement>(':scope > button')!.click();
+        await wait(0);
+        const early = await press();
+        await wait(200);
+        return [early, await press()];
+      });
+    expect(await taken()).toEqual([
+      ['10.50', '10.00'],
+      ['10.50', '10.50'],
+    ]);
+  });
 });
 
 describe('base information', () => {

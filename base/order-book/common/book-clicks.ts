@@ -103,32 +103,5 @@ export class BookClicks implements Disposable {
   }
 }
 
-/** So soon before a press nobody has seen that another price has come below his pointer. In ms. */
-const UNSEEN = 150;
-/** From the press of the mouse's button to its click. In ms. */
-const LONGEST_PRESS = 2000;
-
-/** What a book showed when its user made up his mind: a price that has changed just before his press isn't what he means. */
-export class SeenPrices {
-  private drawn: { readonly prices: readonly number[]; readonly since: number }[] = [];
-
-  /** From now on the book shows them. */
-  draw(prices: readonly number[], now: number): void {
-    this.drawn.push({ prices, since: now });
-    while (this.drawn[1] && now - this.drawn[1].since > LONGEST_PRESS) this.drawn.shift();
-  }
-
-  /** The price in this place; nothing where none stood. */
-  at(place: number, pressedAt: number): number | undefined {
-    const seen = this.drawn.findLast(({ since }) => since <= pressedAt - UNSEEN) ?? this.drawn[0];
-    return seen?.prices[place] || undefined;
-  }
-
-  /** The book is another security's. */
-  clear(): void {
-    this.drawn = [];
-  }
-}
-
 /** The side that trades against a level. */
 export const against = { ask: opTypeConst.Buy, bid: opTypeConst.Sale } as const;

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import type { CachedQuote } from '../../backend/common/quote/cached-quote';
 import { levels } from '../../backend/common/quote/order-quote';
 import { volumeOf } from '../../backend/common/quote/quote-values';
@@ -11,7 +11,7 @@ import { numberOf, textOf } from '../../core/common/trade/row';
 import { KCBGrowthLabel } from '../../core/common/vocabulary/enums';
 import { PriceLevels, priceLook } from '../../ui/page/display/price-levels';
 import { classes } from '../../ui/page/kit/classes';
-import { against, BookClicks, type BookTarget, SeenPrices } from '../common/book-clicks';
+import { against, BookClicks, type BookTarget } from '../common/book-clicks';
 import { type BookLinks, openLinkSettings, stockLinks } from './link-settings';
 import './order-book.css';
 
@@ -65,12 +65,6 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
     const size = numberOf(quote?.[`${side}volume${at}`]) || 0;
     return { price: value, size, texts: [price(value), size ? volumeOf(size).display : '-'] as const };
   };
-  const [buy, sale] = [levels.map(levelOf('buy')), levels.map(levelOf('sale'))];
-  const all = [...buy, ...sale];
-  const seen = useSeenPrices(
-    source,
-    all.map(({ price }) => price),
-  );
   const change = last && base ? last - base : 0;
   const day: readonly [string, unknown][] = [
     ['开盘', quote?.openprice],
@@ -79,11 +73,7 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
     ['最低', quote?.lowprice],
   ];
   return (
-    <section
-      className={classes('order-book', quoteFault && 'old')}
-      aria-label="五档行情"
-      onMouseDownCapture={seen.press}
-    >
+    <section className={classes('order-book', quoteFault && 'old')} aria-label="五档行情">
       <header>
         {quoted ? (
           <button
@@ -129,13 +119,13 @@ export const OrderBook = observer(function OrderBook(props: OrderBookProps) {
         </div>
       )}
       <PriceLevels
-        {...{ buy, sale, close, optype }}
+        of={`${stock?.market}:${stock?.stkcode}`}
+        buy={levels.map(levelOf('buy'))}
+        sale={levels.map(levelOf('sale'))}
+        {...{ close, optype }}
         onClick={
           props.target &&
-          ((row, level) => {
-            const price = seen.at(all.indexOf(level)) ?? level.price;
-            click(price, row.dataset['bsflag'] === 'buy' ? against.bid : against.ask);
-          })
+          ((row, { price }) => click(price, row.dataset['bsflag'] === 'buy' ? against.bid : against.ask))
         }
       />
       {children ?? (
@@ -162,23 +152,6 @@ function useClicks(props: OrderBookProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was clicked before belongs to another security
   useEffect(() => () => clicks.dispose(), [clicks, market, stkcode]);
   return (price: number, opType: string) => target && clicks.click(target, price, opType);
-}
-
-/** `prices`: of all places, as they are drawn now. */
-function useSeenPrices({ stock }: BookSource, prices: readonly number[]) {
-  const [seen] = useState(() => new SeenPrices());
-  const pressedAt = useRef(0);
-  const key = `${stock?.market}:${stock?.stkcode}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: prices of another security were never meant
-  useLayoutEffect(() => seen.clear(), [seen, key]);
-  // on the clock of the mouse
-  useLayoutEffect(() => seen.draw(prices, performance.now()));
-  return {
-    press: (event: MouseEvent) => {
-      pressedAt.current = event.timeStamp;
-    },
-    at: (place: number) => seen.at(place, pressedAt.current),
-  };
 }
 
 /** Companies of the STAR market that still grow towards a profit. */

@@ -1,4 +1,5 @@
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
+import { SeenLevels } from '../../common/display/seen-levels';
 import { classes } from '../kit/classes';
 
 export interface PriceLevel {
@@ -9,7 +10,10 @@ export interface PriceLevel {
   texts: readonly [price: string, size: string];
 }
 
+/** Handlers get the level that the user saw when he pressed, not one that has just slid below his pointer. */
 export interface PriceLevelsProps {
+  /** The security whose prices they are. */
+  of: string;
   /** From the best price on. */
   buy: readonly PriceLevel[];
   sale: readonly PriceLevel[];
@@ -17,7 +21,7 @@ export interface PriceLevelsProps {
   close: number;
   /** The words for its sides: those who buy, and those who sell. */
   optype?: readonly [string, string] | undefined;
-  /** Each row has its price and its side: `data-price`, `data-bsflag` ("buy" or "sale"). */
+  /** Each row has the price that it shows now and its side: `data-price`, `data-bsflag` ("buy" or "sale"). */
   onClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
   onDoubleClick?: ((row: HTMLElement, level: PriceLevel) => void) | undefined;
   /** What else can be done at a price that somebody offers. */
@@ -31,10 +35,13 @@ export const priceLook = (price: number, close: number) =>
 export function PriceLevels(props: PriceLevelsProps) {
   const { buy, sale, close, optype = ['买', '卖'], onClick, onDoubleClick, onMenu } = props;
   const largest = Math.max(...[...buy, ...sale].map(({ size }) => size), 1);
+  const all = [...buy, ...sale];
+  const seen = useSeenLevels(props.of, all);
   const rowOf = (side: 'buy' | 'sale', word: string) => (level: PriceLevel, at: number) => {
     const { price, size, texts } = level;
+    const meant = () => seen.at(all.indexOf(level)) ?? level;
     const press = (handler: typeof onClick) =>
-      handler && ((event: MouseEvent<HTMLElement>) => handler(event.currentTarget, level));
+      handler && ((event: MouseEvent<HTMLElement>) => handler(event.currentTarget, meant()));
     return (
       <button
         key={side + at}
@@ -50,7 +57,7 @@ export function PriceLevels(props: PriceLevelsProps) {
         onClick={press(onClick)}
         onDoubleClick={press(onDoubleClick)}
         // unlike its other events this one comes from a disabled button, too
-        onContextMenu={price && onMenu ? (event) => onMenu(event, level) : undefined}
+        onContextMenu={price && onMenu ? (event) => onMenu(event, meant()) : undefined}
       >
         <span className="side">
           {word}
@@ -62,10 +69,26 @@ export function PriceLevels(props: PriceLevelsProps) {
     );
   };
   return (
-    <div className="tm-levels">
+    <div className="tm-levels" onMouseDownCapture={seen.press}>
       {sale.map(rowOf('sale', optype[1])).toReversed()}
       <hr />
       {buy.map(rowOf('buy', optype[0]))}
     </div>
   );
+}
+
+/** `levels`: of all places, as they are drawn now. */
+function useSeenLevels(of: string, levels: readonly PriceLevel[]) {
+  const [seen] = useState(() => new SeenLevels<PriceLevel>());
+  const pressedAt = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices of another security were never meant
+  useLayoutEffect(() => seen.clear(), [seen, of]);
+  // on the clock of the mouse
+  useLayoutEffect(() => seen.draw(levels, performance.now()));
+  return {
+    press: (event: MouseEvent) => {
+      pressedAt.current = event.timeStamp;
+    },
+    at: (place: number) => seen.at(place, pressedAt.current),
+  };
 }

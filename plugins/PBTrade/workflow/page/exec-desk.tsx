@@ -54,6 +54,7 @@ export const ExecDesk = observer(function ExecDesk({ row, inHand, isWaiting }: E
       <section className="exec-book" aria-label="五档行情">
         <p>{fault || (quote?.isOld && '行情已停止更新') || `均价 ${numberOf(quote?.avgprice) || '-'}`}</p>
         <PriceLevels
+          of={`${market}:${stkcode}`}
           buy={levels.map(levelOf('buy'))}
           sale={levels.map(levelOf('sale'))}
           close={numberOf(quote?.closeprice) || 0}

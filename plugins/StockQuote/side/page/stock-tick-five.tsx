@@ -40,6 +40,7 @@ export function StockTickFive(props: StockTickFiveProps) {
   };
   return (
     <PriceLevels
+      of={`${stock.market}:${stock.code}`}
       buy={side('bid', 'bidSize')}
       sale={side('ask', 'askSize')}
       close={stock.closeprice.value}

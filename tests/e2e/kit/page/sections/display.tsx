@@ -5,6 +5,7 @@ import {
   NarrowPanel,
   NetworkStatus,
   Pagination,
+  PriceLevels,
   Rate,
   ScrollDataBar,
   Steps,
@@ -95,8 +96,30 @@ export default function Display() {
         ))}
         <NetworkStatus type="success" tips="三秒后消失" />
       </Row>
+      <Row what="五档">
+        <Book />
+      </Row>
       <ScrollDataBar data={sums} title="已选 26 条" />
       <ScrollDataBar data={sums} title="已选 26 条" style={{ width: 360 }} />
+    </>
+  );
+}
+
+function Book() {
+  const [price, setPrice] = useState(10);
+  const [taken, setTaken] = useState('');
+  const level = (price: number) => ({ price, size: 100, texts: [price.toFixed(2), '100'] as const });
+  return (
+    <>
+      <PriceLevels
+        of="1:600000"
+        buy={[level(price - 0.01)]}
+        sale={[level(price)]}
+        close={10}
+        onClick={(_row, { texts }) => setTaken(texts[0])}
+      />
+      <Button onClick={() => setPrice(price + 0.5)}>涨价</Button>
+      <output>{taken}</output>
     </>
   );
 }
