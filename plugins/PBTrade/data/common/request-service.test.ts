@@ -346,6 +346,19 @@ describe('without an answer', () => {
     expect(cache.untold.rows).toEqual([]);
   });
 
+  test('nobody goes on looking for a missing order once the session is over', async () => {
+    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errcode: -1, isUnsent: true } : undefined);
+    service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {});
+    await clock.advanceAsync(10_000);
+    cache.untold.completeUntil(clock.passed() + 60_000);
+    await clock.advanceAsync(10_000);
+    Object.assign(cache, { recordsState: 'ended' });
+    await clock.advanceAsync(10_000);
+    const before = calls.length;
+    await clock.advanceAsync(60_000);
+    expect([before > 2, calls.length]).toEqual([true, before]);
+  });
+
   test('what the records have shown isn’t told as unknown when the back end gives up, too', async () => {
     let giveUp = () => {};
     patience = new Promise((resolve) => (giveUp = resolve));

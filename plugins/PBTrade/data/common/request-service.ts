@@ -138,6 +138,13 @@ export class TradeRequestService extends TradeQueries {
     const params = { ...request, risk_precalc };
     const rows = ['instrstk', 'ft_instrstk'].flatMap((name) => tableRows(request[name]));
     const accounts = String([...new Set(rows.map((row) => textOf(row[F.FN_PROJECTID])))]);
+    const { cache, clock } = this.host;
+    const mustAskAgain = (told: LbmAnswer) => {
+      // nobody is served any more
+      if (cache.recordsState === 'ended') return false;
+      // one that never left says nothing; another server may have taken over, and sends all of it anew
+      return isUnknown(told) || told.isUnsent || cache.recordsState === 'loading';
+    };
     let answer: LbmAnswer;
     do {
       const asked =
@@ -147,9 +154,8 @@ export class TradeRequestService extends TradeQueries {
         }).finally(() => this.trials.delete(accounts));
       this.trials.set(accounts, asked);
       answer = await asked;
-      await sleep(this.host.clock, ARRIVAL);
-      // one that never left says nothing; another server may have taken over, and sends all of it anew
-    } while (isUnknown(answer) || answer.isUnsent || this.host.cache.recordsState === 'loading');
+      await sleep(clock, ARRIVAL);
+    } while (mustAskAgain(answer));
     return !errorOf(answer);
   }
 
