@@ -88,6 +88,24 @@ it('a key that is pressed where keys are chosen cancels nothing', async () => {
   await cancelAll();
 });
 
+it('an Enter that bounces where it has closed a dialog orders nothing', async () => {
+  await main.keyboard.press('F2');
+  await priceToHaveFocus('卖出');
+  await main.keyboard.press('F10');
+  await dialog().waitFor();
+  // faster than `main` presses
+  await main.evaluate(async () => {
+    const key = { key: 'Enter', code: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+    for (const ms of [50, 500]) {
+      (document.querySelector('dialog[open]') ?? document.activeElement)!.dispatchEvent(
+        new KeyboardEvent('keydown', key),
+      );
+      await new Promise((resolve) => setTimeout(resolve, ms));
+    }
+  });
+  expect([await dialog().count(), placed()]).toEqual([0, []]);
+});
+
 it('Enter orders all that there is where its box has just been ticked', async () => {
   const takeAllIn = async () => {
     await main.keyboard.press('F10');

@@ -15,13 +15,19 @@ const asking = new Map<LayerId, (() => Element | null) | undefined>();
 /** So soon after an Enter no hand sends another one. In ms. */
 const SAME_PRESS = 100;
 let enteredAt = Number.NEGATIVE_INFINITY;
+let closedAt = Number.NEGATIVE_INFINITY;
 let isSame = false;
 globalThis.addEventListener?.(
   'keydown',
-  ({ key, repeat, timeStamp }) => {
+  (event) => {
+    const { key, repeat, timeStamp } = event;
     if (key !== 'Enter' || repeat) return;
     isSame = timeStamp - enteredAt < SAME_PRESS;
     enteredAt = timeStamp;
+    if (!isSame || timeStamp - closedAt >= SAME_PRESS) return;
+    // it was meant for the dialog that has just closed: the form below would send its order
+    event.preventDefault();
+    event.stopImmediatePropagation();
   },
   true,
 );
@@ -51,6 +57,7 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   open.set(layer, before);
   if (!isAside) asking.set(layer, box);
   return toDisposable(() => {
+    closedAt = performance.now();
     open.delete(layer);
     asking.delete(layer);
     for (const [other, below] of open) if (below === layer) open.set(other, before);
