@@ -43,9 +43,16 @@ export class CancelReorder {
     this.reset();
     const patience = this.host.patience();
     if (!patience) return;
-    const timer = this.host.clock.after(patience, () => {
+    const { clock } = this.host;
+    const end = () => {
       this.reset();
       if (this.endOf(kids) === 'cancelled') this.host.ended(kids);
+    };
+    const timer = clock.after(patience, () => {
+      const { waiting } = this;
+      // the firm is slow, and may still fill them: a new order would stand beside them
+      if (waiting && !waiting.fault && this.endOf(kids) === 'open') waiting.timer = clock.after(LONGEST, end);
+      else end();
     });
     this.waiting = { kids, isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
   }

@@ -609,6 +609,20 @@ describe('a cancel and Enter', () => {
     expect(sent().map(([, , qty]) => qty)).toEqual([1000, 600]);
   });
 
+  test.each<[OrderEnd, number[]]>([
+    ['cancelled', [10.01, 9.95]],
+    ['filled', [10.01]],
+  ])('wait for a slow firm, also where the price was changed meanwhile: %s', async (state, prices) => {
+    const { trade } = await resting();
+    clock.advance(3000);
+    trade.now.typePrice('9.95');
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+    await end(trade, state);
+    expect(sent().map(([, price]) => price)).toEqual(prices);
+  });
+
   test('keep the price that was set after the cancel', async () => {
     const { trade } = await resting();
     trade.now.typePrice('9.95');
