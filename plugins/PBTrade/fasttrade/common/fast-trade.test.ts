@@ -609,6 +609,33 @@ describe('a cancel and Enter', () => {
     expect(sent().map(([, , qty]) => qty)).toEqual([1000, 600]);
   });
 
+  test('are no order of the other side, to which the trader has turned since', async () => {
+    holding = 700;
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.prepare('Sale');
+    trade.cancelling(['1']);
+    trade.enter();
+    trade.turnTo('Buy');
+    expect(trade.now.form.errorMsg).toContain('已转到另一方向');
+    await end(trade, 'cancelled');
+    expect(send).not.toHaveBeenCalled();
+  });
+
+  test('let no order of the other side get lost while theirs waits for its holding', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.prepare('Sale');
+    trade.cancelling(['1']);
+    trade.enter();
+    await end(trade, 'cancelled');
+    trade.turnTo('Buy');
+    trade.order('Buy');
+    expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('尚未发出')]);
+  });
+
   test.each<[OrderEnd, number[]]>([
     ['cancelled', [10.01, 9.95]],
     ['filled', [10.01]],

@@ -55,7 +55,7 @@ export class FastTrade implements Disposable {
   private readonly clock: Clock;
   private readonly owned = new DisposableStore();
   /** Money or a holding, after these orders were taken back: then the next one goes out. */
-  private returning: (Disposable & { readonly kids: readonly string[] }) | undefined;
+  private returning: (Disposable & { readonly kids: readonly string[]; readonly side: Side }) | undefined;
   private moneyAsked = 0;
   private sendings = 0;
   private unanswered = 0;
@@ -140,8 +140,11 @@ export class FastTrade implements Disposable {
   }
 
   turnTo(side: Side): void {
-    if (side !== this.active) this.leave();
+    if (side === this.active) return;
+    this.leave();
     this.active = side;
+    // Enter was for the other side
+    if (this.reorder.hold()) this.now.form.invalidate('已转到另一方向，撤单后未再次下单');
   }
 
   /** What was refused on the other side is over. That an order's fate is unknown isn't. */
@@ -222,7 +225,10 @@ export class FastTrade implements Disposable {
     const { form } = this.now;
     // the form says so where another order was meant
     if (form.isSubmitting) return void form.submit();
-    if (this.returning) return;
+    if (this.returning) {
+      if (this.returning.side !== this.active) form.invalidate('另一方向撤单后的委托尚未发出，请稍后再下单');
+      return;
+    }
     if (!this.account) return form.invalidate('请先选择交易账户');
     if (this.clock.passed() - this.chosenAt < FOR_CODE) {
       this.chosenAt = this.clock.passed() - FOR_CODE + SAME_PRESS;
@@ -297,7 +303,7 @@ export class FastTrade implements Disposable {
     const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     this.begin(active, true);
     const waiting = new DisposableStore();
-    this.returning = { kids, dispose: () => waiting.dispose() };
+    this.returning = { kids, side: active, dispose: () => waiting.dispose() };
     const isFree = () => order.most >= wanted;
     const place = () => {
       this.stopReturning();
