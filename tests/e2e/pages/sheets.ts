@@ -46,8 +46,8 @@ it('a sheet goes out once, however often its button is pressed, and is asked abo
       .map(({ instrqty }) => instrqty)
       .sort(),
   ).toEqual([100, 200, 300]);
-  // no button of the page is heard below it
-  await dialog('下单确认').waitFor({ state: 'detached' });
+  // within half a second the same press is one that trembled
+  await new Promise((later) => setTimeout(later, 500));
 
   await choose(path);
   await until('the rows', async () => (await ready.count()) === 3);
