@@ -3,8 +3,8 @@
 import { writeFileSync } from 'node:fs';
 
 export default class {
-  onTestRunStart(specifications) {
-    this.left = specifications.filter(isCommon).length;
+  onTestRunStart(files) {
+    this.left = files.filter(isCommon).length;
   }
   onTestModuleEnd(module) {
     if (isCommon(module) && --this.left === 0) process.send?.('computed');
