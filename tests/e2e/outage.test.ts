@@ -126,7 +126,10 @@ function expectNoMore(): void {
   expect(books()).toHaveLength(known.length + own);
 }
 
-it.each(Object.entries(steps))('%s', async (name, prepare) => {
+/** What comes late shows in the next step. A second try of that one alone has a new firm, where it would never come. */
+const ONE_TRY = { retry: 0 };
+
+it.each(Object.entries(steps))('%s', ONE_TRY, async (name, prepare) => {
   own = 0;
   await prepare();
   expectNoMore();
@@ -149,7 +152,7 @@ it.each(Object.entries(steps))('%s', async (name, prepare) => {
   known = books();
 });
 
-it('nothing of it goes out once the line has stood for a while', async () => {
+it('nothing of it goes out once the line has stood for a while', ONE_TRY, async () => {
   own = 0;
   await main.waitForTimeout(2000);
   expectNoMore();
