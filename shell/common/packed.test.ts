@@ -59,3 +59,15 @@ it('bytes stay bytes, whatever they look like', () => {
   expect(decodePortMessage(encodePortMessage(bytes, [])).data).toEqual(bytes);
   expect(encodePortMessage(new Packed(bytes), [])).toBe(bytes);
 });
+
+it('what lies deep within records that begin like others is not written anew for each level', () => {
+  let reads = 0;
+  let tree: object = {
+    get id() {
+      return ++reads;
+    },
+  };
+  for (let level = 0; level < 12; level++) tree = { id: level, child: tree };
+  pack([{ id: 1, child: 1, more: 1 }, tree]);
+  expect(reads).toBeLessThan(5);
+});

@@ -183,6 +183,7 @@ function putLike(record: Row, kind: number): boolean {
   putCount(kind);
   const { names, values } = kinds[kind] as Kind;
   let at = 0;
+  let isSure = false;
   for (const name in record) {
     if (name !== names[at]) return false;
     const value = record[name];
@@ -190,7 +191,14 @@ function putLike(record: Row, kind: number): boolean {
     if (value === values[at++] && typeof value !== 'object') {
       if (end === out.length) reserve(1);
       out[end++] = SAME;
-    } else put(value);
+      continue;
+    }
+    // what is within it would be written again at each level
+    if (!isSure && typeof value === 'object' && value !== null) {
+      if (!isSame(names, Object.keys(record))) return false;
+      isSure = true;
+    }
+    put(value);
   }
   recent = kind;
   return at === names.length;
