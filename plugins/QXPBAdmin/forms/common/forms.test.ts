@@ -290,18 +290,24 @@ test('a record is changed as the firm has it now, and never over what a colleagu
   expect([(await change('丁')).errcode, records[0]!.name]).toEqual([0, '丁']);
 });
 
-test('a record whose first column says nothing of its own is found again though it has changed', async () => {
-  const records = [
-    { orgid: 1, name: '甲', count: 1 },
-    { orgid: 1, name: '乙', count: 1 },
-  ];
-  const columns = ['orgid', 'name', 'count'].map((fieldname) => ({ fieldname }));
+/** A list of what stands in `records` whenever it asks, which it has done once. */
+async function listOf(records: readonly TradeRow[]): Promise<UniversalQueryStore> {
+  const columns = Object.keys(records[0]!).map((fieldname) => ({ fieldname }));
   const page = writtenPage({ key: 'a', title: 'a', columns, query: { caption: '查询', funcid: 1 } });
   const store = new UniversalQueryStore(page, {
     clock: { now: () => 0 },
     call: async () => ({ errcode: 0, errmsg: '', data: [records.map((record) => ({ ...record }))] }),
   });
   await store.doFormAction(store.searchAction!);
+  return store;
+}
+
+test('a record whose first column says nothing of its own is found again though it has changed', async () => {
+  const records = [
+    { orgid: 1, name: '甲', count: 1 },
+    { orgid: 1, name: '乙', count: 1 },
+  ];
+  const store = await listOf(records);
   const [, second] = store.rows;
   records[1]!.count = 2;
   expect(await store.latest(second!)).toMatchObject({ row: { name: '乙', count: 2 } });
@@ -316,13 +322,7 @@ test('who has chosen a record hasn’t chosen the one that is in its state now',
     { orgid: 1, state: 'on', id: 7, name: '甲' },
     { orgid: 1, state: 'off', id: 8, name: '乙' },
   ];
-  const columns = Object.keys(records[0]!).map((fieldname) => ({ fieldname }));
-  const page = writtenPage({ key: 'a', title: 'a', columns, query: { caption: '查询', funcid: 1 } });
-  const store = new UniversalQueryStore(page, {
-    clock: { now: () => 0 },
-    call: async () => ({ errcode: 0, errmsg: '', data: [records.map((record) => ({ ...record }))] }),
-  });
-  await store.doFormAction(store.searchAction!);
+  const store = await listOf(records);
   const [, second] = store.rows;
   records.pop();
   records[0]!.state = 'off';
