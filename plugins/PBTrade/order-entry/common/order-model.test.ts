@@ -513,15 +513,18 @@ describe('a quick key', () => {
     send.mockImplementationOnce(async ({ datas = [] }) =>
       datas.map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: at ? '可用不足' : '' })),
     );
+    send.mockImplementationOnce(async ({ datas = [] }) =>
+      datas.map((row) => ({ row, state: 'refused', reason: '可用不足' })),
+    );
     const buy = { ...key, opType: 'Buy', floatRateValue: 0, num: 1000 };
-    for (const price of [10, 10.1, 10.2, 10.3]) {
+    for (const price of [10, 10.1, 10.2, 10.3, 10.4]) {
       tell(quoteOf(bank, { saleprice1: price }));
       await model.quickOrder(buy);
       // the second one bounces
       if (price > 10) clock.advance(1000);
     }
     const ordered = send.mock.calls.map(([{ datas = [] }]) => datas.map(({ qty }) => qty));
-    expect(ordered).toEqual([[500, 500], [500], [1000]]);
+    expect(ordered).toEqual([[500, 500], [500], [500], [1000]]);
   });
 
   test('that bounces before the answer isn’t told as another order, as one of the other side is', async () => {

@@ -302,7 +302,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     if (this.sent !== sent) {
       // accounts that were served have lost their ticks by now
       this.quickKey = { key: press + this.projectids.join(), until: host.clock.passed() + SAME_PRESS };
-      this.quickRest = this.restOfShared ? { key: press, of: this.unpriced, num: this.restOfShared } : undefined;
+      if (this.restOfShared) this.quickRest = { key: press, of: this.unpriced, num: this.restOfShared };
     }
     return isDone;
   }
@@ -354,9 +354,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = this.faultOf(outcomes);
+      const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
+      // what was refused once more is still left
+      if (gone.length) this.quickRest = undefined;
       if (fault) {
         // whoever presses again means those that did not go out; another order is for all that are ticked
-        const gone = outcomes.filter(({ state }) => state === 'done' || state === 'unknown');
         const isThere = stockKey === this.stockKey && form.values.opType === values.opType;
         const unticks = isThere && !business.accountField && !business.marksSent;
         if (unticks) host.accounts.untick(gone.map(({ row }) => tickKeyOf(row)));
