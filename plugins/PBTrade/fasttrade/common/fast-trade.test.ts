@@ -435,6 +435,18 @@ describe('a cancel and Enter', () => {
     trade.cancelling(['1']);
     return { trade, watching };
   }
+  /** All that is held stands in an order. */
+  async function selling() {
+    holding = 700;
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.prepare('Sale');
+    trade.enter();
+    await settle();
+    holding = 0;
+    return trade;
+  }
   async function end(trade: FastTrade, state: OrderEnd) {
     ends.set('1', state);
     trade.reorder.look();
@@ -557,15 +569,8 @@ describe('a cancel and Enter', () => {
     for (const isGone of [false, true]) {
       ends.clear();
       send.mockClear();
-      holding = 700;
       cancelled = { ordered: 700, cancelled: 700, isSame: true };
-      const { trade } = open();
-      await pick(trade);
-      quotes.fire(quoteOf());
-      trade.prepare('Sale');
-      trade.enter();
-      await settle();
-      holding = 0;
+      const trade = await selling();
       trade.now.recheck();
       trade.cancelling(['1']);
       trade.enter();
@@ -697,14 +702,7 @@ describe('a cancel and Enter', () => {
   });
 
   test('wait for what the old order had tied up, and for nothing once that is free', async () => {
-    holding = 700;
-    const { trade } = open();
-    await pick(trade);
-    quotes.fire(quoteOf());
-    trade.prepare('Sale');
-    trade.enter();
-    await settle();
-    holding = 0;
+    const trade = await selling();
     trade.cancelling(['1']);
     await end(trade, 'cancelled');
     trade.enter();
