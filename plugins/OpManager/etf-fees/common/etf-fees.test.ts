@@ -86,6 +86,13 @@ test('fees of one organisation are never saved for another, and a search changes
   expect(store.rows).toMatchObject([{ stkcode: '510003', rate: '0.1' }, { stkcode: '510004' }]);
 });
 
+test('a fee that the firm has left out is not saved as 0, though nobody has touched it', async () => {
+  const ask = async () => answerOf([fees, [{ feeid: '1', ...line('510001'), rate: null }]]);
+  const store = new EtfFeeStore({ clock: new ManualClock(0), funds: async () => valid, ask });
+  await store.updateOrg('1001');
+  expect(await store.save()).toBe('请填写510001的最低费用和费率');
+});
+
 test.each([
   ['knows nothing of him', [], [true, false], 1],
   ['knows that he was told', [{ paramname: 'etf_arbitrage_popup_once', paramvalue: 'true' }], [false, false], 0],

@@ -212,7 +212,8 @@ export class EtfFeeStore {
   async save(): Promise<string> {
     const { selectedOrg: orgid, selectedFee: feeid, rows, stored } = this;
     // one that nobody has touched goes back as it came, with more decimals than are typed here
-    const wrong = rows.find((row) => !isComplete(row) && !stored.includes(row));
+    const isKnown = (row: NamedFund) => stored.includes(row) && row.min !== '' && row.rate !== '';
+    const wrong = rows.find((row) => !isComplete(row) && !isKnown(row));
     if (wrong) return `请填写${wrong.stkcode}的最低费用和费率`;
     const version = this.fees.find((fee) => textOf(fee['feeid']) === feeid)?.['version'];
     const etf_list = rows.map(({ market, stkcode, min, rate }) => {
