@@ -59,9 +59,8 @@ const records: LiveRecords = {
 
 /** Strategies come, end and change places by themselves: who may have meant the one above or below is asked. */
 async function stop(row: TradeRow, isMoved: boolean): Promise<void> {
-  const orders = ordersOf([row]);
   const message = `确定停止${textOf(row['stkname'])}（${textOf(row['stkcode'])}）的策略？`;
-  if (!isMoved || (await confirm({ title: '停止策略', message }))) await changeConditions('stop', orders);
+  if (!isMoved || (await confirm({ title: '停止策略', message }))) await changeConditions('stop', [row]);
 }
 
 function StopButton({ row }: { row: TradeRow }) {
