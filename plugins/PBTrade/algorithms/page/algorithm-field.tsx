@@ -154,7 +154,8 @@ export function AlgoOffsetField({ label, value, onChange }: Omit<ParamBoxProps, 
       ))}
       <NumberField
         aria-label={label}
-        maxLength={4}
+        // four figures: "1,000"
+        maxLength={5}
         value={textOf(offset.value)}
         onChange={(text) => onChange({ ...offset, value: text })}
       />
