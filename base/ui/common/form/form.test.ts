@@ -133,6 +133,23 @@ it('who types the next one before the answer keeps his place, and hears of the l
   expect([await next, focused]).toEqual([true, []]);
 });
 
+it('who has typed on hears of the last one also when one of its fields was refused', async () => {
+  let answer = () => {};
+  const form = orderForm({
+    async onSubmit(form) {
+      await new Promise<void>((resolve) => (answer = resolve));
+      form.invalidate('证券信息读取失败，未申报', 'num');
+    },
+  });
+  form.set(good);
+  const sent = form.submit();
+  form.$('num').edit('2');
+  answer();
+  expect(await sent).toBe(false);
+  form.$('num').edit('200');
+  expect(form.errorMsg).toBe('上一笔：证券信息读取失败，未申报');
+});
+
 it('a field that shows something else than it holds is sent by no second Enter either, but by one behind its mending', async () => {
   let sent = 0;
   const form = orderForm({ onSubmit: () => void sent++ });

@@ -185,7 +185,9 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
 
   /** Shows what somebody else found wrong, until the user changes something. */
   invalidate(message: string, name?: keyof V & string): void {
-    if (name !== undefined && this.has(name)) this.$(name).invalidate(message);
+    // at the field, the next key of who has typed on would wipe it away
+    const isTypedOver = this.isSubmitting && this.isTypedOn;
+    if (name !== undefined && this.has(name) && !isTypedOver) this.$(name).invalidate(message);
     else Object.assign(this, { message, isOfLast: false });
   }
 
