@@ -135,6 +135,12 @@ it('gives up waiting in time', async () => {
   await clock.advanceAsync(100);
   expect(await late).toBe(-1);
   expect(await raceTimeout(Promise.resolve(1), 100, () => -1, clock)).toBe(1);
+  const fail = () => {
+    throw new Error('too late');
+  };
+  const refused = expect(raceTimeout(never, 100, fail, clock)).rejects.toThrow('too late');
+  await clock.advanceAsync(100);
+  await refused;
   expect(clock.pending).toBe(0);
 
   let tries = 0;

@@ -229,7 +229,7 @@ export async function concurrency<T>(tasks: readonly Task<T>[], limit: number): 
   return results;
 }
 
-/** The promise's value, or after `ms` what `onTimeout` returns. */
+/** The promise's value, or after `ms` what `onTimeout` returns or throws. */
 export function raceTimeout<T, F = undefined>(
   promise: Promise<T>,
   ms: number,

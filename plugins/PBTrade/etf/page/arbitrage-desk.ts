@@ -128,15 +128,12 @@ function accountOf(projectid: unknown): Account {
  * What the firm is asked before the user is. He hears what he waits for; and after so long neither a question comes nor an
  * order goes out that he doesn't expect any more.
  */
-async function asked<T>(caption: string, asking: Promise<T>): Promise<T> {
-  const waiting = raceTimeout(
-    asking.then((answer) => ({ answer })),
-    STALE,
-  );
+function asked<T>(caption: string, asking: Promise<T>): Promise<T> {
+  const waiting = raceTimeout(asking, STALE, (): never => {
+    throw new Refusal('行情和证券信息查询超时，未下单，请稍后重新操作');
+  });
   tellWhile(`${caption}：正在查询行情和证券信息…`, waiting);
-  const found = await waiting;
-  if (!found) throw new Refusal('行情和证券信息查询超时，未下单，请稍后重新操作');
-  return found.answer;
+  return waiting;
 }
 
 /** The window may have come across none of them yet. */
