@@ -22,10 +22,19 @@ test('what has come, or is another than it was, a moment ago has been read by no
   expect(sight.isSeen(row)).toBe(false);
 });
 
-test.each<[string, (take: (row: TradeRow) => void, waiting: Set<string>) => void, boolean]>([
+test.each<[string, (take: (row?: TradeRow) => void, waiting: Set<string>) => void, boolean]>([
   [
     'the next one, once a colleague has taken the first',
     (take, waiting) => waiting.delete('a') && take(instr('b')),
+    true,
+  ],
+  [
+    'the next one, which comes when the place is empty',
+    (take, waiting) => {
+      waiting.delete('a');
+      take();
+      take(instr('b'));
+    },
     true,
   ],
   ['the one that the user has chosen', (take) => take(instr('b')), false],

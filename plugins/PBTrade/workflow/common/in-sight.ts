@@ -72,14 +72,12 @@ export class InHand {
   /** It is drawn, or none is. Which one that is, is the user's choice as long as the one before still waits. */
   take(row: TradeRow | undefined): void {
     const { shown } = this;
-    const kid = textOf(row?.[F.FN_KID]);
-    if (!row) this.shown = undefined;
-    if (!row) return;
-    const before = textOf(shown?.[F.FN_KID]);
+    const [kid, before] = [textOf(row?.[F.FN_KID]), textOf(shown?.[F.FN_KID])];
     const isSame = kid === before;
-    if (shown && (isSame ? !isStillAsked(shown, row) : !this.waits(before))) this.changed = this.clock.counted();
+    // also where it leaves an empty place: the next one may come a moment later
+    if (shown && (row && isSame ? !isStillAsked(shown, row) : !this.waits(before))) this.changed = this.clock.counted();
     else if (isSame) return;
-    this.shown = this.waits(kid) ? { ...row } : undefined;
+    this.shown = row && this.waits(kid) ? { ...row } : undefined;
   }
 
   /** `at`: when a button was pressed, as events have it. It may have been meant for what stood there before. */
