@@ -246,6 +246,44 @@ it('who has only accounts left that were loaded by themselves still has his reco
   expect(status.records).toBe('complete');
 });
 
+it('who has only accounts left whose load broke with the line waits for no second end', async () => {
+  const { clock, messages, status, confirm } = open([0, 0, 0, 0, TIMED_OUT]);
+  const told: number[] = [];
+  status.onTold((at) => told.push(at));
+  const ended = async (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    await clock.advanceAsync(5000);
+  };
+  const lose = () => {
+    status.lineLost();
+    for (const isThere of [false, true]) status.lineChanged(isThere);
+  };
+  status.login(modes);
+  await confirm();
+  await ended(1001, 1002);
+  for (const load of [() => status.loadProjects(['1002']), () => status.load()]) {
+    void load();
+    await clock.advanceAsync(1);
+    lose();
+  }
+  await clock.advanceAsync(1000);
+  const asked = clock.passed();
+  await status.load();
+  await ended(1002);
+  expect([status.records, told.at(-1)]).toEqual(['complete', asked]);
+  // one without an answer is asked for on the next line as well, and may be served when it was given up
+  await ended(1001, 1002);
+  void status.loadProjects(['1002']);
+  lose();
+  await clock.advanceAsync(1);
+  await status.load();
+  await ended(1002);
+  expect(status.records).toBe('loading');
+  await ended(1002);
+  expect(status.records).toBe('complete');
+});
+
 it('has all looked at anew that the firm may have changed while nobody heard it: until pushes come, and without a line', async () => {
   const { messages, status, confirm } = open();
   const changed: unknown[] = [];

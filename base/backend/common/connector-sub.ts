@@ -75,8 +75,10 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The last question for missed pushes, until the firm has said that they are sent. */
   private missing: unknown;
   /** A load of some accounts. Its end could be taken for that of all records, so that loads follow one another. */
-  private part: { isAnswered: boolean; end(): void; readonly ended: Promise<void> } | undefined;
-  /** The accounts of loads that haven't ended: one that nobody waits for any more may still be served. */
+  private part:
+    | { readonly accounts: readonly string[]; isAnswered: boolean; end(): void; readonly ended: Promise<void> }
+    | undefined;
+  /** The accounts of such loads that haven't ended on this line: one that nobody waits for any more may still be served. */
   private readonly apart = new Set<string>();
   /** So many had the last load of all, since the login. */
   private all = 0;
@@ -170,9 +172,15 @@ export class CheckConnectorSubStatus implements Disposable {
     this.result = false;
     this.counts = 0;
     this.isErrorHandle = false;
-    // another server knows nothing of them
-    this.asked.length = 0;
+    this.lineLost();
+  }
+
+  /** What was on its way on it, or from another server, never comes. What has no answer yet is asked for again. */
+  lineLost(): void {
     this.losePart();
+    this.apart.clear();
+    for (const one of this.part?.accounts ?? []) this.apart.add(one);
+    this.asked.splice(0, this.asked.length - (this.loading ? 1 : 0));
   }
 
   checkConnectorSubStatus(): void {
@@ -293,9 +301,9 @@ export class CheckConnectorSubStatus implements Disposable {
         resolve();
       };
     });
-    const part = { isAnswered: false, end, ended };
+    const part = { accounts: projects.map(textOf), isAnswered: false, end, ended };
     this.part = part;
-    for (const one of projects) this.apart.add(textOf(one));
+    for (const one of part.accounts) this.apart.add(one);
     const { api, clock } = this.host;
     const asked = { reportsno, ...this.modes };
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
@@ -306,7 +314,7 @@ export class CheckConnectorSubStatus implements Disposable {
     limit.dispose();
   }
 
-  /** The rest of it doesn't come any more. One that has no answer is asked for again on the next line. */
+  /** Nobody waits for the rest of it. One that has no answer is asked for again on the next line. */
   private losePart(): void {
     if (this.part?.isAnswered) this.part.end();
   }

@@ -107,6 +107,7 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
     ...{ clock, api, messages, showMessage: parts.showMessage },
     onSubscribed: (tables) => serverSwitch.onSubCheckSuccess({ ...tables }),
   });
+  pushSides.onReadyChange((isReady) => isReady || subscription.lineLost());
   pushSides.onAnsweringChange((isAnswering) => subscription.lineChanged(isAnswering));
   const resetConnections = () => {
     pool.reset();

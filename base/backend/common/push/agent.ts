@@ -105,8 +105,10 @@ export class PBAgent {
   private other: OtherSide = { hasSession: false };
   /** This side was made again before the login load was stored. */
   private lacksLoad = false;
-  /** The login load has begun, and not come to its end. */
+  /** A load has begun, and not come to its end. */
   private isLoading = false;
+  /** So many on this line: one that nobody waits for any more may be served beside the next. */
+  private loads = 0;
   /** The accounts that the firm has reported on since a load ended. */
   private readonly reported = new Set<string>();
   private isConnected = false;
@@ -161,6 +163,7 @@ export class PBAgent {
   /** The line is there, or back. What was pushed meanwhile is asked for at once. */
   connected(): void {
     this.isConnected = true;
+    this.loads = 0;
     this.reported.clear();
     // what was on its way of the load is lost, and has no numbers to ask by; nor does a window that has not said READY
     const hasLoadOnly = this.loadedPoll !== undefined && !this.isReady;
@@ -186,6 +189,7 @@ export class PBAgent {
     this.hasSession = true;
     this.lacksLoad = false;
     this.isLoading = false;
+    this.loads = 0;
     this.other = { hasSession: false };
     this.host.rows.clear();
     this.sequences.reset(true);
@@ -233,6 +237,7 @@ export class PBAgent {
         for (const { msg_recvid, msg_pid_maxsno } of getDatasetValue(message)) {
           this.sequences.set(textOf(msg_recvid), numberOf(msg_pid_maxsno) || 0);
         }
+        this.loads++;
         this.isLoading = true;
         this.host.onLoading();
         return handler.pass(message as TopicMessage);
@@ -271,9 +276,11 @@ export class PBAgent {
   /** Products report one by one; the last report is the load's own end, and counts once. */
   private receiveProgress(message: TopicMessage): void {
     const rows = message.data ?? [];
-    this.isLoading = rows[0]?.['remark'] !== LOADING_FINISHED;
     for (const { projectid } of rows) if (projectid) this.reported.add(textOf(projectid));
-    if (this.isLoading) return this.host.handler.send(message);
+    const isEnd = rows[0]?.['remark'] === LOADING_FINISHED;
+    if (isEnd) this.loads = Math.max(0, this.loads - 1);
+    this.isLoading = !isEnd || this.loads > 0;
+    if (!isEnd) return this.host.handler.send(message);
     const accounts = [...this.reported];
     this.reported.clear();
     if (this.isLoaded) return this.complete(accounts);

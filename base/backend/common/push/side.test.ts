@@ -286,6 +286,21 @@ it('has the login load sent once more when the line was lost before its end', as
   expect(asked()).toBe(1);
 });
 
+it('the end of a load that nobody waits for any more is not that of the one beside it', async () => {
+  const side = await running();
+  await side.connect();
+  side.sockets.last().hear(LOGIN);
+  for (const message of [load, load, finished]) side.push(message);
+  side.push(order(4, { mpoint: '1', sno: 0 }));
+  await side.clock.advanceAsync(9000);
+  expect(side.told.filter(({ type, payload }) => type === RECORDS_STORED && payload)).toEqual([]);
+  await side.connect();
+  expect(side.told.at(-1)?.type).toBe('LOAD_AGAIN');
+  for (const message of [load, finished]) side.push(message);
+  await side.connect();
+  expect(side.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
+});
+
 it('keeps of each record the newest row while the window does not ask for any', async () => {
   const side = testSide();
   await settle();
