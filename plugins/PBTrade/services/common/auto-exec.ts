@@ -239,12 +239,13 @@ export class AutoExecInstrService implements Disposable {
 
   private async handOn(datas: readonly TradeRow[]): Promise<void> {
     processLog.info(TAG, 'hands on', datas.map(keyOf));
+    const { owned } = this;
     const states = new Map(datas.map((row) => [textOf(row[F.FN_KID]), stateOf(row)]));
     this.host.clock.after(DOUBT, () => this.lookForDoubtful(states));
     const outcomes = await this.host.rules.approveOrder({ datas, opType: ApproveResult.PASS });
     const refused = outcomes.filter(({ state, isUnsent }) => state === 'refused' && !isUnsent);
-    // also where he has switched it off since
-    if (refused.length) this.host.clock.after(SETTLED, () => this.tellRefused(refused));
+    // also where he has switched it off since, but nobody who has come after him
+    if (refused.length) owned?.add(this.host.clock.after(SETTLED, () => this.tellRefused(refused)));
     if (!this.listening) return;
     for (const { row, isUnsent } of outcomes) if (isUnsent) this.due.add(textOf(row[F.FN_KID]));
     for (const { row } of refused) {

@@ -187,6 +187,21 @@ test('a refusal that comes after he has switched it off is told all the same, an
   firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
 });
 
+test('who has logged out hears of no refusal any more', async () => {
+  const [instr] = place() as [InstrRow];
+  await seen([instr]);
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.CMTL_INSTRANSFER, text: '柜台繁忙' });
+  service.start(on);
+  await vi.waitFor(() => {
+    clock.advance(50);
+    expect(service['refused'].size).toBe(1);
+  });
+  service.dispose();
+  clock.advance(5000);
+  expect(tellRefused).not.toHaveBeenCalled();
+  firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
+});
+
 test('an order whose answer and push are lost is never sent again: the user hears of it', async () => {
   const asked = follow();
   service.start({ ...on, instAutoExec: false });

@@ -323,7 +323,8 @@ export class UniversalTradeStore {
   private sent(outcomes: readonly RowOutcome[], fields: readonly DescribedField[], value: TradeRow): void {
     const { form, host } = this;
     // another order that is chosen by now is for all that are ticked
-    const isThere = this.bsflag === value['bsflag'] && this.chosen?.stkcode === value['stkcode'];
+    const isSameStock = this.market === value['market'] && this.chosen?.stkcode === value['stkcode'];
+    const isThere = isSameStock && this.bsflag === value['bsflag'];
     if (!untickServed(isThere ? host.accounts : { untick() {} }, outcomes)) return;
     // what was typed meanwhile is meant for the next one
     const isAsSent = compareShallow({ ...form.values }, { ...form.values, ...pick(value, fields) });

@@ -180,6 +180,16 @@ test.each([
   },
 );
 
+test('who has chosen the same code of another market meanwhile orders that for all whom he has ticked', async () => {
+  firm.practice.described.list(YSYY, '1,0');
+  const other = { market: '0', stkcode: '600000', name: '' };
+  const { form, fill, sent, ticked } = await openForm(YSYY, () => form.set({ stock: other }));
+  fill('600000', YSYY, { price: '12.5', instrqty: '300' });
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI });
+  await form.submit();
+  expect([sent[0]!.filter(({ state }) => state === 'done').length, ticked.size]).toEqual([2, 3]);
+});
+
 test('a business that a market has no more leaves the form, and says so; a price stays with its security', async () => {
   const { described } = firm.practice;
   described.list(YSYY, '1,0');
