@@ -99,13 +99,15 @@ export class Faults {
     kind: Exclude<Fault['kind'], 'silent' | 'stall' | 'rise' | 'fall' | 'update' | 'day'>,
     occasion: Occasion,
   ): Fault | undefined {
+    // answers come late and twice as well: a push does only when the fault names its topic
+    const anyTopic = kind === 'late' || kind === 'twice' ? undefined : occasion.topic;
     const entry = this.current().find(
       ({ fault }) =>
         fault.kind === kind &&
         !lasts(fault) &&
         (fault.funcid ?? occasion.funcid) === occasion.funcid &&
         (fault.site ?? occasion.site) === occasion.site &&
-        (fault.topic ?? occasion.topic) === occasion.topic,
+        (fault.topic ?? anyTopic) === occasion.topic,
     );
     if (!entry || entry.spared-- > 0) return undefined;
     entry.left--;

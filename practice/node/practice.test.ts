@@ -1,11 +1,13 @@
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { join } from 'node:path';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { LOGIN_CENTRE_PATH, LoginErrno, readLoginAnswer } from '../../base/backend/common/login-answer';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
+import { sleep, systemClock } from '../../base/core/common/clock';
 import { PRACTICE_PASSWORD } from '../common/seed-users';
+import { startPractice } from './practice';
 import { folder, practice, startPracticeFirst } from './practice.testing';
 import { connect, type TestTerminal } from './test-terminal';
 
@@ -134,6 +136,20 @@ test('faults happen as often as told, and only where they are meant', async () =
   await north.closed;
   await expect(terminal()).rejects.toThrow();
   expect(await south.call(922021)).toMatchObject({ errno: 0 });
+});
+
+test('instructions that wait at a firm that has stopped keep it no longer', async () => {
+  const clock = { ...systemClock, after: vi.fn(systemClock.after) };
+  const other = await startPractice({ folder: mkdtempSync(join(folder, 'other-')), clock });
+  other.faults.add({ kind: 'stall' });
+  const { send } = await connect(`ws://127.0.0.1:${other.sites.northCentre[0]!.PORT}/msg`);
+  send(JSON.stringify({ topic: 'qxpb.http', data: { funcid: 30002, jgparams: {}, jparams: {} } }));
+  await vi.waitFor(() => expect(clock.after).toHaveBeenCalled());
+  await other.stop();
+  await sleep(systemClock, 100);
+  clock.after.mockClear();
+  await sleep(systemClock, 200);
+  expect(clock.after).not.toHaveBeenCalled();
 });
 
 test('a request for no address does not end it', async () => {

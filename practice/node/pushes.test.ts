@@ -107,6 +107,20 @@ test('an instruction is followed by its orders, matches, holdings and money; a l
   expect(all.filter(({ topic }) => topic === 'order')).toHaveLength(1);
 });
 
+test('a push comes late or twice when a fault names its topic', async () => {
+  const loaded = finished();
+  await terminal.call(920003);
+  await loaded;
+  pushed.length = 0;
+  practice.faults.add({ kind: 'late', topic: 'instr', ms: 300 });
+  practice.faults.add({ kind: 'twice', topic: 'order' });
+  const last = terminal.next((message) => messagesOf(message).some(({ sno }) => sno === 1));
+  await terminal.callBinary(30002, instruction(1001));
+  await last;
+  expect(pushed.map(({ sno }) => sno).slice(0, 2)).toEqual([2, 2]);
+  expect(pushed.at(-1)).toMatchObject({ topic: 'instr', sno: 1 });
+});
+
 test('a terminal that lost its line goes on with another one, and misses nothing', async () => {
   const loaded = finished();
   await terminal.call(920003);

@@ -55,9 +55,17 @@ export class Pushes {
 
   publish(changes: readonly Change[]): void {
     const messages = changes.map(({ topic, projectid, row }) => this.number(projectid, this.message(topic, [row])));
-    const heard = messages.filter(({ topic }) => !this.faults.take('losePush', { topic }));
+    const heard: Numbered[] = [];
+    let send = (message: Numbered): void => void heard.push(message);
+    for (const message of messages) this.faults.deliver({ topic: message.topic }, () => send(message));
+    // what comes late comes by itself
+    send = (message) => this.send([message]);
+    this.send(heard);
+  }
+
+  private send(messages: readonly Numbered[]): void {
     for (const [session, projects] of this.sessions()) {
-      const own = heard.filter(({ recvid }) => projects.has(Number(recvid)));
+      const own = messages.filter(({ recvid }) => projects.has(Number(recvid)));
       if (own.length) session.line?.send(encodePush(this.asHeard(session, own)));
     }
   }

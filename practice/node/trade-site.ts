@@ -91,7 +91,9 @@ export async function openTradeSite(
     else console.error(`${site.name}: unknown topic ${message?.topic}`);
   }
 
+  let isStopped = false;
   function take(call: Received, line: Line): void {
+    if (isStopped) return;
     if (isOfOrders(call.funcid) && faults.isOn('stall', site.name)) {
       return void firm.clock.after(STALLED, () => take(call, line));
     }
@@ -128,6 +130,7 @@ export async function openTradeSite(
   return {
     port: (server.address() as AddressInfo).port,
     stop() {
+      isStopped = true;
       dropping.dispose();
       topics.dispose();
       for (const ws of sockets.clients) ws.terminate();
