@@ -1,4 +1,4 @@
-import type { Clock, Disposable } from '@ob/trade';
+import { add, type Clock, type Disposable, PBDicts as F, numberOf, sub, type TradeRow } from '@ob/trade';
 
 // A cancel and Enter are two keys for a new order: it goes out when the old one is really taken back, once, and not at all
 // when that was filled instead.
@@ -12,17 +12,26 @@ export interface ReorderHost {
   patience(): number;
   endOf(kid: string): OrderEnd;
   /** Places the new order: these are gone. */
-  order(kids: readonly string[]): void;
+  order(old: OldOrders): void;
   /** Nobody wanted a new order in time, and the old ones are gone. */
-  ended(kids: readonly string[]): void;
+  ended(old: OldOrders): void;
   tell(text: string): void;
 }
 
 /** Whoever has waited so long for a cancel does not expect an order any more. */
 const LONGEST = 10_000;
+/** Sooner nobody has read that his order waits. */
+const READING = 500;
+
+/** What is being taken back. */
+export interface OldOrders {
+  readonly kids: readonly string[];
+  /** The order in the form had gone out: Enter is for that one once more, or for none. */
+  readonly isAgain: boolean;
+}
 
 interface Waiting {
-  readonly kids: readonly string[];
+  old: OldOrders;
   /** Enter came: the order is wanted. */
   isWanted: boolean;
   /** Why none goes out: Enter tells, also when it comes after the refusal. */
@@ -30,31 +39,61 @@ interface Waiting {
   timer: Disposable;
 }
 
+/**
+ * What instructions were for, and how much of that wasn't matched. Their orders don't say it: what was chased was ordered
+ * several times.
+ */
+export function restOf(
+  instrs: readonly TradeRow[],
+  ordersOf: (instr: TradeRow) => readonly TradeRow[],
+): { instructed: number; left: number } {
+  const sum = (rows: readonly TradeRow[], field: string) => add(0, ...rows.map((row) => numberOf(row[field]) || 0));
+  const instructed = sum(instrs, F.FN_INSTRQTY);
+  const orders = instrs.flatMap(ordersOf);
+  const matched = sub(sum(orders, F.FN_ORDERQTY), sum(orders, F.FN_CANCELQTY));
+  return { instructed, left: sub(instructed, matched) };
+}
+
 export class CancelReorder {
   private waiting: Waiting | undefined;
+  /** Since when an order has waited for these: who has read that, and wants one all the same, has it beside them. */
+  private readonly waitedFor = new Map<string, number>();
 
   constructor(private readonly host: ReorderHost) {}
 
   /**
-   * These orders are being cancelled. From now on Enter waits for them, also before the firm has answered. None: there was
-   * nothing to take back, and who doesn't see that orders twice.
+   * A cancel key has come for these orders. From now on Enter waits for them, also before the firm has answered. None: there
+   * was nothing to take back, and who doesn't see that orders twice. Who cancels all names none: Enter is for nothing then.
    */
-  begin(kids: readonly string[]): void {
+  begin(old?: OldOrders): void {
     this.reset();
+    this.waitedFor.clear();
     const patience = this.host.patience();
-    if (!patience) return;
+    if (!old || !patience) return;
+    const { kids } = old;
     const { clock } = this.host;
     const end = () => {
       this.reset();
-      if (this.endOf(kids) === 'cancelled') this.host.ended(kids);
+      if (this.endOf(old) === 'cancelled') this.host.ended(old);
     };
     const timer = clock.after(patience, () => {
       const { waiting } = this;
       // the firm is slow, and may still fill them: a new order would stand beside them
-      if (waiting && !waiting.fault && this.endOf(kids) === 'open') waiting.timer = clock.after(LONGEST, end);
+      if (waiting && !waiting.fault && this.endOf(old) === 'open') waiting.timer = clock.after(LONGEST, end);
       else end();
     });
-    this.waiting = { kids, isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
+    this.waiting = { old, isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
+  }
+
+  /**
+   * These have been asked to be taken back, by whatever key or list, and are open until the firm says what became of them.
+   * True: the order that is wanted now waits for that.
+   */
+  waitFor(kids: readonly string[]): boolean {
+    const readBy = this.host.clock.passed() - READING;
+    const left = kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
+    if (left.length) this.want({ kids: left, isAgain: false });
+    return left.length > 0;
   }
 
   /** Enter would be for a cancel. */
@@ -62,17 +101,32 @@ export class CancelReorder {
     return this.waiting !== undefined;
   }
 
+  /** An order goes out as soon as the old ones are gone. */
+  get isWanted(): boolean {
+    return this.waiting?.isWanted === true;
+  }
+
+  get isAgain(): boolean {
+    return this.waiting?.old.isAgain === true;
+  }
+
+  /** Enter is for an order of its own, whatever had gone out. */
+  beginAnew(): void {
+    const { waiting } = this;
+    if (waiting) waiting.old = { ...waiting.old, isAgain: false };
+  }
+
   /** The firm has refused the cancel. */
   refused(kids: readonly string[]): void {
     const { waiting } = this;
-    if (!waiting || !kids.some((kid) => waiting.kids.includes(kid))) return;
+    if (!waiting || !kids.some((kid) => waiting.old.kids.includes(kid))) return;
     waiting.fault = '撤单未成功，未再次下单';
     this.look();
   }
 
   /** Who waits for an order is told that none goes out. */
   giveUp(reason: string): void {
-    const isWanted = this.waiting?.isWanted;
+    const { isWanted } = this;
     this.reset();
     if (isWanted) this.host.tell(reason);
   }
@@ -81,19 +135,26 @@ export class CancelReorder {
   enter(): boolean {
     const { waiting } = this;
     if (!waiting) return false;
-    if (waiting.isWanted) return true;
-    waiting.isWanted = true;
-    waiting.timer.dispose();
-    waiting.timer = this.host.clock.after(LONGEST, () => this.giveUp('撤单一直未完成，未再次下单'));
-    this.look();
+    if (!waiting.isWanted) this.want(waiting.old, waiting.fault);
     return true;
+  }
+
+  private want(old: OldOrders, fault = ''): void {
+    const { host, waitedFor } = this;
+    const { clock } = host;
+    this.reset();
+    const timer = clock.after(LONGEST, () => this.giveUp('撤单一直未完成，未再次下单'));
+    this.waiting = { old, isWanted: true, fault, timer };
+    for (const kid of old.kids) waitedFor.set(kid, waitedFor.get(kid) ?? clock.passed());
+    this.look();
+    if (this.isWanted) host.tell('撤单完成后自动下单；不再等待请重按买入或卖出键，再按回车');
   }
 
   /** The order is being changed: it is wanted when Enter comes again. True: somebody had waited for it. */
   hold(): boolean {
     const { waiting } = this;
     if (!waiting?.isWanted) return false;
-    this.begin(waiting.kids);
+    this.begin(waiting.old);
     return true;
   }
 
@@ -102,17 +163,21 @@ export class CancelReorder {
     const { waiting, host } = this;
     if (!waiting?.isWanted) return;
     if (waiting.fault) return this.giveUp(waiting.fault);
-    const end = this.endOf(waiting.kids);
+    const end = this.endOf(waiting.old);
     if (end === 'open') return;
     this.reset();
-    if (end === 'cancelled') host.order(waiting.kids);
+    if (end === 'cancelled') host.order(waiting.old);
     else host.tell('原委托已成交，未再次下单');
   }
 
-  /** Together: cancelled where any of them was, and the others have ended too. */
-  private endOf(kids: readonly string[]): OrderEnd {
+  /**
+   * Together, when all have ended. The same order once more is for what was cancelled of them; whoever has made up another one
+   * didn't know that any of them would be filled.
+   */
+  private endOf({ kids, isAgain }: OldOrders): OrderEnd {
     const ends = kids.map((kid) => this.host.endOf(kid));
-    return ends.includes('open') ? 'open' : ends.includes('cancelled') ? 'cancelled' : 'filled';
+    if (ends.includes('open')) return 'open';
+    return ends.includes('cancelled') && (isAgain || !ends.includes('filled')) ? 'cancelled' : 'filled';
   }
 
   /** The user does something else. */

@@ -71,6 +71,8 @@ export class FastOrder extends OrderModel {
   /** The security whose price, and the one whose quantity, the user has typed. */
   private pricedBy = '';
   private numberedBy = '';
+  /** An order has gone out with the quantity that was typed. */
+  private isNumOrdered = false;
   private asked = 0;
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
@@ -272,6 +274,7 @@ export class FastOrder extends OrderModel {
 
   typeNum(text: string): void {
     this.form.$('num').edit(text);
+    this.isNumOrdered = false;
     this.numberedBy = this.stockKey;
     this.fastHost.touched();
   }
@@ -282,7 +285,7 @@ export class FastOrder extends OrderModel {
 
   /** The quantity that was typed for a cancelled order stands for what that had left: the rest of it was matched. */
   takeRest(ordered: number, left: number): void {
-    if (!this.isNumberedByUser || numberOf(this.form.values.num) !== ordered) return;
+    if (!this.isNumberedByUser || !this.isNumOrdered || numberOf(this.form.values.num) !== ordered) return;
     const unit = this.at === 'Buy' ? this.security?.buyunit || 1 : 1;
     this.form.set({ num: String(Math.floor(left / unit) * unit || '') });
   }
@@ -335,6 +338,7 @@ export class FastOrder extends OrderModel {
     if (now - this.heldAt < READING && !this.isPricedByUser) {
       return form.invalidate('价格不是最新，已按最新行情更新，请再按回车下单');
     }
+    this.isNumOrdered = true;
     if (!this.isAllIn) return super.place();
     const outcome = await this.fastHost.orderAllIn(this, this.cancelsFirst);
     if (outcome.state === 'done') this.goOn();

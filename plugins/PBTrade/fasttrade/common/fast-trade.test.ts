@@ -15,7 +15,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { createOrderRules } from '../../rules/common/registry';
-import type { OrderEnd } from './cancel-reorder';
+import { type OrderEnd, restOf } from './cancel-reorder';
 import { chooseCancels, inOrder } from './choose-cancels';
 import { nextKinds } from './fast-business';
 import { FastSettings } from './fast-settings';
@@ -40,6 +40,7 @@ let faults: Emitter<string>;
 let holding: number;
 let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
 let isWithDealer = false;
+let leaving: readonly string[] = [];
 const ends = new Map<string, OrderEnd>();
 const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
@@ -88,7 +89,9 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     queryMoney,
     endOf: (kid) => ends.get(kid) ?? 'open',
     isWithDealer: () => isWithDealer,
-    cancelledOf: (kid) => ({ ...cancelled, isSame: cancelled.isSame && kid !== 'other' }),
+    cancelledOf: (kid) => ({ cancelled: cancelled.cancelled, isSame: cancelled.isSame && kid !== 'other' }),
+    restOf: () => ({ instructed: cancelled.ordered, left: cancelled.cancelled }),
+    leaving: () => leaving.filter((kid) => !ends.has(kid)),
   });
   return { trade, watching: trade.watch() };
 }
@@ -109,6 +112,7 @@ beforeEach(() => {
   holding = 0;
   ends.clear();
   isWithDealer = false;
+  leaving = [];
   cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
   countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
   queryMoney.mockReset().mockResolvedValue(0);
@@ -731,6 +735,72 @@ describe('a cancel and Enter', () => {
     trade.enter();
     await settle();
     expect(send).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('what has been asked to be taken back', () => {
+  const reprice = (trade: FastTrade) => trade.now.typePrice('9.95');
+
+  test.each<[string, Record<string, string>, (trade: FastTrade) => void, OrderEnd, number[]]>([
+    ['all were cancelled, and the price changed', {}, reprice, 'cancelled', [10.01, 9.95]],
+    ['all were cancelled, the price changed, and the old one filled', {}, reprice, 'filled', [10.01]],
+    ['a cancel key and Enter are no new order', { cancle_order_time: '0' }, reprice, 'cancelled', [10.01, 9.95]],
+    ['the key of its side has begun another one', {}, (trade) => trade.prepare('Buy'), 'cancelled', [10.01, 10.01]],
+  ])(
+    'is open until the firm has said what became of it, and an order waits: %s',
+    async (_when, stored, begin, end, prices) => {
+      const { trade } = open(stored);
+      await pick(trade);
+      quotes.fire(quoteOf());
+      trade.enter();
+      await settle();
+      leaving = ['1'];
+      trade.cancelling();
+      begin(trade);
+      trade.enter();
+      trade.enter();
+      await settle();
+      expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining('撤单完成后自动下单')]);
+      ends.set('1', end);
+      trade.reorder.look();
+      clock.advance(10);
+      await settle();
+      expect(sent().map(([, price]) => price)).toEqual(prices);
+      expect(trade.now.form.errorMsg.includes('已成交')).toBe(end === 'filled');
+    },
+  );
+
+  test('keeps nobody waiting who has read that and begins once more', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    leaving = ['1'];
+    for (const [ms, orders] of [
+      [0, 0],
+      [100, 0],
+      [500, 1],
+    ] as const) {
+      clock.advance(ms);
+      trade.prepare('Buy');
+      trade.enter();
+      await settle();
+      expect(send).toHaveBeenCalledTimes(orders);
+    }
+    // another cancel key is another wish
+    trade.cancelling();
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+  });
+
+  test('leaves what its instruction was for without what was matched, however often that was chased', () => {
+    const instr = { [F.FN_KID]: 'instr', [F.FN_INSTRQTY]: 1000 };
+    const orders = [
+      { [F.FN_ORDERQTY]: 1000, [F.FN_CANCELQTY]: 650 },
+      { [F.FN_ORDERQTY]: 650, [F.FN_CANCELQTY]: 600 },
+    ];
+    expect(restOf([instr], () => orders)).toEqual({ instructed: 1000, left: 600 });
   });
 });
 

@@ -10,7 +10,7 @@ import {
 } from '@ob/trade';
 import { action, makeObservable, observableRef, reaction, runInAction, when } from 'mobx';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
-import { CancelReorder, type OrderEnd } from './cancel-reorder';
+import { CancelReorder, type OldOrders, type OrderEnd } from './cancel-reorder';
 import { nextKinds, type Side } from './fast-business';
 import { type FastHost, FastOrder } from './fast-order';
 
@@ -22,8 +22,12 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   /** Told of a security that was chosen, before anything can be ordered: false clears it. */
   mayTrade(stock: ChosenSecurity): Promise<boolean>;
   endOf(kid: string): OrderEnd;
-  /** What an order was for, and how much of it was taken back. `isSame`: the form is for the same security and side. */
-  cancelledOf(kid: string, order: FastOrder): { ordered: number; cancelled: number; isSame: boolean };
+  /** How much of an order was taken back. `isSame`: the form is for the same security and side. */
+  cancelledOf(kid: string, order: FastOrder): { cancelled: number; isSame: boolean };
+  /** What the instructions of these orders were for, and what is left of that. */
+  restOf(kids: readonly string[]): { instructed: number; left: number };
+  /** Orders like the form's that are to be taken back, by whatever key or list: the firm hasn't said what became of them. */
+  leaving(order: FastOrder): readonly string[];
   /**
    * One like the form's, and later than these orders, is with a dealer who has ordered nothing of it yet: no list of orders
    * has it.
@@ -48,14 +52,12 @@ export class FastTrade implements Disposable {
   money: number | null | undefined = undefined;
   /** Enter has sent an order: the next one begins with a key for its side, or with a change. */
   isSpent = false;
-  /** It had when the last cancel key came: Enter is for that order once more, or for none. */
-  private wasSpent = false;
   readonly sides: Readonly<Record<Side, FastOrder>>;
   readonly reorder: CancelReorder;
   private readonly clock: Clock;
   private readonly owned = new DisposableStore();
   /** Money or a holding, after these orders were taken back: then the next one goes out. */
-  private returning: (Disposable & { readonly kids: readonly string[]; readonly side: Side }) | undefined;
+  private returning: (Disposable & { readonly old: OldOrders; readonly side: Side }) | undefined;
   private moneyAsked = 0;
   private sendings = 0;
   private unanswered = 0;
@@ -92,10 +94,10 @@ export class FastTrade implements Disposable {
       clock: this.clock,
       patience: () => host.fast.number('cancle_order_time'),
       endOf: host.endOf,
-      order: (kids) => this.orderAgain(kids),
-      ended: (kids) => {
-        if (this.isOtherThan(kids)) return;
-        this.takeRest(kids);
+      order: (old) => this.orderAgain(old),
+      ended: (old) => {
+        if (this.isOtherThan(old)) return;
+        this.takeRest(old.kids);
         this.spend(false);
       },
       tell: (text) => this.now.form.invalidate(text),
@@ -179,14 +181,15 @@ export class FastTrade implements Disposable {
       this.spend(true);
       this.now.form.invalidate('又按了撤单键，未再次下单');
     }
-    if (!kids) return reorder.reset();
-    // what its instruction lost before, as to a chase, says nothing about what becomes of the rest
-    const meant = kids.filter((kid) => this.host.endOf(kid) !== 'cancelled');
+    if (!kids) return reorder.begin();
+    const by = (end: OrderEnd) => kids.filter((kid) => this.host.endOf(kid) === end);
+    // what its instruction had or lost before, as to a chase, says nothing about what becomes of the rest
+    const open = by('open');
+    const meant = open.length ? open : by('filled');
     // a key that comes twice is for what the first one took back
     if (!meant.length && reorder.isWaiting) return;
     // also where the price was changed between the two
-    this.wasSpent = this.isSpent || (reorder.isWaiting && this.wasSpent);
-    if (meant.length || this.isSpent) reorder.begin(meant);
+    if (meant.length || this.isSpent) reorder.begin({ kids: meant, isAgain: this.isSpent || reorder.isAgain });
   }
 
   /** An order that waits for a cancel goes out when Enter comes again. True: there was one. */
@@ -194,7 +197,7 @@ export class FastTrade implements Disposable {
     const { returning, reorder } = this;
     if (!returning) return reorder.hold();
     this.stopReturning();
-    reorder.begin(returning.kids);
+    reorder.begin(returning.old);
     return true;
   }
 
@@ -245,6 +248,7 @@ export class FastTrade implements Disposable {
       if (!form.errorMsg) form.invalidate('已下单。再次下单请先按买入或卖出键');
       return;
     }
+    if (this.reorder.waitFor(this.host.leaving(this.now))) return;
     void form.submit();
   }
 
@@ -286,24 +290,25 @@ export class FastTrade implements Disposable {
   /** By its button: that is no key that could have bounced. */
   order(side: Side): void {
     this.turnTo(side);
-    this.isSpent = this.wasSpent = false;
+    this.isSpent = false;
+    this.reorder.beginAnew();
     this.enter();
   }
 
   /** The old orders are gone: the same side once more, as soon as what they had tied up is free. */
-  private orderAgain(kids: readonly string[]): void {
+  private orderAgain(old: OldOrders): void {
     processLog.info('[fastTrade]', '触发撤单的预下单逻辑，下单');
     const { active, clock } = this;
     const order = this.sides[active];
-    if (this.isOtherThan(kids)) {
+    if (this.isOtherThan(old)) {
       order.form.invalidate('撤回的是其他委托，未再次下单');
       return;
     }
-    const freed = this.takeRest(kids);
+    const freed = this.takeRest(old.kids);
     const wanted = Math.min(Number(order.form.values.num) || freed, freed) || 1;
     this.begin(active, true);
     const waiting = new DisposableStore();
-    this.returning = { kids, side: active, dispose: () => waiting.dispose() };
+    this.returning = { old, side: active, dispose: () => waiting.dispose() };
     const isFree = () => order.most >= wanted;
     const place = () => {
       this.stopReturning();
@@ -325,16 +330,17 @@ export class FastTrade implements Disposable {
     const { host, now } = this;
     const before = kids.map((kid) => host.cancelledOf(kid, now));
     const freed = add(0, ...before.map(({ cancelled }) => cancelled));
-    if (before.every(({ isSame }) => isSame)) now.takeRest(add(0, ...before.map(({ ordered }) => ordered)), freed);
+    const { instructed, left } = host.restOf(kids);
+    if (before.every(({ isSame }) => isSame)) now.takeRest(instructed, left);
     return freed;
   }
 
   /** The order that stood here had gone out, and another one was taken back: this one still holds, or waits for a dealer. */
-  private isOtherThan(kids: readonly string[]): boolean {
+  private isOtherThan({ kids, isAgain }: OldOrders): boolean {
     const { host, now } = this;
     // of a batch one may have been filled, and the others taken back
     const isGone = (kid: string) => host.endOf(kid) === 'cancelled' && host.cancelledOf(kid, now).isSame;
-    return this.wasSpent && (!kids.some(isGone) || host.isWithDealer(now, kids));
+    return isAgain && (!kids.some(isGone) || host.isWithDealer(now, kids));
   }
 
   /** An order has gone out that no list has yet. */
@@ -396,6 +402,8 @@ export class FastTrade implements Disposable {
 
   /** The trader goes on to something else: nothing goes out for a cancel any more. */
   private dropReorder(): void {
+    // it says that an order will go out
+    if (this.reorder.isWanted) this.now.form.hush();
     this.reorder.reset();
     this.stopReturning();
   }

@@ -24,7 +24,8 @@ import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
 import { counterQueries } from '../../rules/page/order-rules';
-import type { OrderEnd } from '../common/cancel-reorder';
+import { askedCancels } from '../../workflow/page/cancel-instructions';
+import { type OrderEnd, restOf } from '../common/cancel-reorder';
 import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
@@ -94,6 +95,12 @@ function endOf(kid: string): OrderEnd {
   return filled.has(status) ? 'filled' : cancelled.has(status) ? 'cancelled' : 'open';
 }
 
+/** The instructions of these orders, each once. */
+function instrsOf(kids: readonly string[]): readonly TradeRow[] {
+  const keys = new Set(kids.map((kid) => textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_INSTRKID])));
+  return [...keys].map((key) => tradeCacheStore.getInstr(key)).filter((instr) => instr !== undefined);
+}
+
 const ALL_IN = 'backstageAllInOrder';
 
 export class FastDesk {
@@ -134,16 +141,17 @@ export class FastDesk {
       endOf,
       cancelledOf(kid, order) {
         const row = tradeCacheStore.getOrder(kid) ?? {};
-        const [ordered, cancelled] = [PBDicts.FN_ORDERQTY, PBDicts.FN_CANCELQTY].map(
-          (field) => numberOf(row[field]) || 0,
-        ) as [number, number];
-        return { ordered, cancelled, isSame: isOrderLike(order)(row) };
+        return { cancelled: numberOf(row[PBDicts.FN_CANCELQTY]) || 0, isSame: isOrderLike(order)(row) };
+      },
+      restOf: (kids) => restOf(instrsOf(kids), (instr) => tradeCacheStore.ordersOf(instr[PBDicts.FN_KID])),
+      leaving(order) {
+        const ordersOf = (key: string) =>
+          [...tradeCacheStore.ordersOf(key), tradeCacheStore.getOrder(key) ?? []].flat();
+        const open = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
+        return open.filter(isOrderLike(order)).map((row) => textOf(row[PBDicts.FN_KID]));
       },
       isWithDealer(order, kids) {
-        const instrs = kids.map((kid) =>
-          tradeCacheStore.getInstr(textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_INSTRKID])),
-        );
-        const last = Math.max(...instrs.map((instr) => instructedAt(instr ?? {})));
+        const last = Math.max(...instrsOf(kids).map(instructedAt));
         return [...tradeCacheStore.getInstr().values()]
           .filter(isOrderLike(order))
           .some(

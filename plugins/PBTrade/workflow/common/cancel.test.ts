@@ -1,8 +1,9 @@
-import { type Callback, Emitter, ManualClock, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { type Callback, Emitter, ManualClock, type RowOutcome, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 
 import type { RulesHost } from '../../rules/common/order-rules-base';
 import { createOrderRules } from '../../rules/common/registry';
+import { AskedCancels } from './asked-cancels';
 import { type CancelHost, cancelInstructions, planStop } from './cancel';
 
 const ME = 7;
@@ -34,7 +35,7 @@ const requests = {
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
 const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
-  ...{ clock: new ManualClock(), rules, underWay: new Set() },
+  ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels() },
   record: (kid) => records.get(kid),
   onRecords: pushed.event,
   sending() {},
@@ -154,4 +155,31 @@ test('each row has its outcome, which is told once', async () => {
     kind: 'error',
     text: '撤单：成功 2 条；被拒 2 条（柜台繁忙、指令已全部成交）：600000；结果未知 1 条：600000，请以最新记录为准，核对后再操作',
   });
+});
+
+test('what was asked to be taken back is open until it is refused, at once or late, or has ended', async () => {
+  const asked = new AskedCancels();
+  const rows = [1, 2, 3, 4].map((number) => instr(number));
+  const [taken, refused, late, unknown] = rows as [TradeRow, TradeRow, TradeRow, TradeRow];
+  const outcome = (row: TradeRow, state: RowOutcome['state']): RowOutcome => ({ row, state, reason: '' });
+  const ended = new Set<unknown>();
+  const open = () =>
+    asked
+      .open(
+        (key) => [{ kid: key }],
+        ({ kid }) => !ended.has(kid),
+      )
+      .map(({ kid }) => kid);
+  const answers = [
+    outcome(taken, 'done'),
+    outcome(refused, 'refused'),
+    { ...outcome(late, 'unknown'), later: Promise.resolve(outcome(late, 'refused')) },
+    outcome(unknown, 'unknown'),
+  ];
+  asked.follow(rows, Promise.resolve(answers));
+  expect(open()).toEqual(rows.map(({ kid }) => kid));
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(open()).toEqual([taken['kid'], unknown['kid']]);
+  ended.add(taken['kid']);
+  expect(open()).toEqual([unknown['kid']]);
 });

@@ -14,6 +14,7 @@ import {
   textOf,
 } from '@ob/trade';
 import type { InstrRules } from '../../rules/common/instr-rules';
+import type { AskedCancels } from './asked-cancels';
 
 // From the ticked instructions to what became of each. An automatic chase is stopped, which takes back its orders; another
 // cancel for rows of the same instruction would come too much.
@@ -28,6 +29,7 @@ export interface CancelHost {
   readonly rules: CancelRules;
   /** What is being taken back, by key; of chases that only end `stop:` and the key. */
   readonly underWay: Set<string>;
+  readonly asked: Pick<AskedCancels, 'follow'>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
   /** Pushes have changed the records of these keys. */
@@ -114,11 +116,12 @@ export async function cancelInstructions(
       });
     });
     const answers = Promise.all([stops, cancels]);
+    const all = answers.then(([ended, outcomes]) => [...ended, ...outcomes.flat()]);
+    host.asked.follow(chosen, all);
     const end = () => pushes.dispose();
     answers.then(([, outcomes]) => Promise.all(outcomes.flat().map(inTheEnd))).then(end, end);
     host.sending(chosen, answers);
-    const [stopOutcomes, outcomes] = await answers;
-    return [...stopOutcomes, ...outcomes.flat()];
+    return all;
   };
   const allows = (chosen: readonly TradeRow[]) => host.checkNextPersons(chosen);
   if (host.isSilent()) return once(rows, async () => ((await allows(rows)) ? send(rows) : []));

@@ -17,6 +17,7 @@ import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { AskedCancels } from '../common/asked-cancels';
 import { type CancelRules, cancelInstructions, planCancel, planStop, tipsOf } from '../common/cancel';
 import { checkNextPersons } from './divergence';
 
@@ -28,9 +29,11 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
 
+export const askedCancels = new AskedCancels();
+
 /** Instructions as pushes have them. */
 const records = {
-  ...{ clock: systemClock, onRecords: changedInstructions, underWay: new Set<string>() },
+  ...{ clock: systemClock, onRecords: changedInstructions, underWay: new Set<string>(), asked: askedCancels },
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
 };
 

@@ -4,7 +4,7 @@ import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { cancelWithConfirm, stopChasesWithConfirm } from './cancel-instructions';
+import { askedCancels, cancelWithConfirm, stopChasesWithConfirm } from './cancel-instructions';
 import { chaseWithConfirm } from './chase-instructions';
 import { makeUpWithConfirm } from './issue-orders';
 
@@ -98,6 +98,7 @@ export const orderActions: readonly ListAction[] = [
       const outcomes = orderRulesRegistry.instr.common.cancelStockOrder({ datas: orders }).finally(() => {
         for (const { kid } of orders) takenBack.delete(kid);
       });
+      askedCancels.follow(orders, outcomes);
       followOutcomes('撤单', orders.length, outcomes);
       return tellOutcomes('撤单', await outcomes);
     },
