@@ -109,6 +109,7 @@ beforeEach(() => {
   clock = new ManualClock(1_000_000);
   accounts = [account(1), account(2)];
   send.mockReset().mockImplementation(async () => done());
+  untick.mockReset();
 });
 
 test('what is allotted is paid for at its own price, by the account that the form names, whichever are ticked', async () => {
@@ -525,6 +526,27 @@ describe('a quick key', () => {
     }
     const ordered = send.mock.calls.map(([{ datas = [] }]) => datas.map(({ qty }) => qty));
     expect(ordered).toEqual([[500, 500], [500], [500], [1000]]);
+  });
+
+  test('orders what Enter has left of what it had left itself', async () => {
+    accounts = [account(1), account(2), account(3)];
+    const model = open();
+    model.form.set({ stock: bank, fundMode: fundMode.apportion });
+    tell(quoteOf(bank));
+    untick.mockImplementation((keys: string[]) => {
+      accounts = accounts.filter(({ asset }) => !keys.includes(String(asset.projectid)));
+      ticked.fire();
+    });
+    send.mockImplementation(async ({ datas = [] }) =>
+      datas.map((row, at) => ({ row, state: at ? 'refused' : 'done', reason: at ? '可用不足' : '' })),
+    );
+    const press = () => model.quickOrder({ ...key, opType: 'Buy', floatRateValue: 0, num: 900 });
+    for (const order of [press, () => model.form.submit(), press]) {
+      await order();
+      clock.advance(1000);
+    }
+    const ordered = send.mock.calls.map(([{ datas = [] }]) => datas.map(({ qty }) => qty));
+    expect(ordered).toEqual([[300, 300, 300], [300, 300], [300]]);
   });
 
   test('that bounces before the answer isn’t told as another order, as one of the other side is', async () => {

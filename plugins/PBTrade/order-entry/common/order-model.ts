@@ -53,11 +53,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
   private quickKey: { readonly key: string; readonly until: number } | undefined;
-  /** The quick key whose order is on its way. */
-  private quickSent = '';
-  /** What the last order left of a quantity that accounts share. */
-  private restOfShared = '';
-  /** The same of a quick key's order, for as long as the form stands as that has left it. */
+  /** The quick key whose order is on its way, by itself and with the accounts that it is for. */
+  private quickSent = { press: '', key: '' };
+  /** What a quick key's order left of a quantity that accounts share, for as long as the form stands as that has left it. */
   private quickRest: { readonly key: string; readonly of: object; readonly num: string } | undefined;
 
   constructor(business: OrderBusiness, host: OrderHost) {
@@ -270,12 +268,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const press = JSON.stringify([wanted, this.stockKey]);
     const key = press + this.projectids.join();
     if (form.isSubmitting) {
-      if (key !== this.quickSent) form.miss();
+      if (key !== this.quickSent.key) form.miss();
       return false;
     }
     // pressed again after a refusal it means what is left, not the whole once more
-    const rest =
-      this.quickRest?.key === press && compareShallow(this.unpriced, this.quickRest.of) && this.quickRest.num;
+    const rest = this.restOfKey?.key === press && this.restOfKey.num;
     const isSame = this.quickKey?.key === key && host.clock.passed() < this.quickKey.until;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
@@ -297,12 +294,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
       return false;
     }
     const { sent } = this;
-    this.quickSent = key;
-    const isDone = await form.submit().finally(() => (this.quickSent = ''));
+    this.quickSent = { press, key };
+    const isDone = await form.submit().finally(() => (this.quickSent = { press: '', key: '' }));
     if (this.sent !== sent) {
       // accounts that were served have lost their ticks by now
       this.quickKey = { key: press + this.projectids.join(), until: host.clock.passed() + SAME_PRESS };
-      if (this.restOfShared) this.quickRest = { key: press, of: this.unpriced, num: this.restOfShared };
     }
     return isDone;
   }
@@ -330,7 +326,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const { form, host, value, business, stockKey, projectids, bsflag } = this;
     const market = this.stock?.market ?? '';
     let values = this.chosen;
-    this.restOfShared = '';
+    // who sends with Enter what a key had left goes on with that order
+    const press = this.quickSent.press || this.restOfKey?.key;
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
       return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
     }
@@ -367,7 +364,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
         if (this.isShared && gone.length && rest && compareShallow(this.chosen, values)) {
           form.set({ num: String(rest) });
           values = { ...values, num: String(rest) };
-          this.restOfShared = String(rest);
+          if (press) this.quickRest = { key: press, of: this.unpriced, num: String(rest) };
         }
         this.tellFaults(outcomes);
       }
@@ -429,6 +426,11 @@ export class OrderModel extends PricedOrder implements BookTarget {
 
   protected override get refused(): object {
     return { ...this.chosen, accounts: String(this.projectids) };
+  }
+
+  private get restOfKey() {
+    const { quickRest } = this;
+    return quickRest && compareShallow(this.unpriced, quickRest.of) ? quickRest : undefined;
   }
 
   private get unpriced(): object {
