@@ -78,6 +78,8 @@ export class TradeRequestService extends TradeQueries {
   private readonly failures = new Map<string, Failures>();
   /** Chases that were asked to stop, by key, with what was said of their approval then. */
   private readonly stopsAsked = new Map<string, string>();
+  /** Those without an answer. Each asks once more, and says whether it is the first time. */
+  private readonly unheardStops = new Map<string, () => boolean>();
   /** Of missing orders, by their accounts: each is served by one of the firm's servers. */
   private readonly trials = new Map<string, Promise<LbmAnswer>>();
 
@@ -310,15 +312,40 @@ export class TradeRequestService extends TradeQueries {
     };
     const kids = instrs.map((instr) => textOf(instr[F.FN_KID]));
     for (const instr of instrs) this.stopsAsked.set(textOf(instr[F.FN_KID]), textOf(instr[F.FN_CONFIRMSTATUS]));
-    const release = (error: LbmAnswer | null | undefined) => {
-      if (error && !isUnknown(error)) for (const kid of kids) this.stopsAsked.delete(kid);
+    let isRepeated = false;
+    const release = (error: LbmAnswer | null | undefined | false) => {
+      // that one of them never left says nothing of those before
+      const isUnheard = error && (isUnknown(error) || (isRepeated && error.isUnsent));
+      for (const kid of kids) {
+        if (isUnheard) this.unheardStops.set(kid, again);
+        else this.unheardStops.delete(kid);
+        if (error && !isUnheard) this.stopsAsked.delete(kid);
+      }
     };
-    const answered: Callback = (error, answer) => {
-      release(error);
-      if (error) void onceKnown(error, (known) => release(errorOf(known) && known));
-      callback?.(error, answer);
+    const ask = (options: SendOptions, callback?: Callback) => {
+      const answered: Callback = (error, answer) => {
+        release(error);
+        if (error) void onceKnown(error, (known) => release(errorOf(known) && known));
+        callback?.(error, answer);
+      };
+      this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, answered, options);
     };
-    this.send(PB_LBM.AUTO_ADD_ORDER_STOP, params, instrs, answered, { givesUpAfter });
+    const again = () => {
+      const isFirst = !isRepeated;
+      isRepeated = true;
+      for (const kid of kids) this.unheardStops.delete(kid);
+      ask({ sendsAgain: true, isShown: () => true });
+      return isFirst;
+    };
+    ask({ givesUpAfter }, callback);
+  }
+
+  /**
+   * Where no answer says whether the firm has heard that a chase has to stop, it hears it once more, which does no harm. True when
+   * that begins.
+   */
+  stopAgain(instr: TradeRow): boolean {
+    return this.unheardStops.get(textOf(instr[F.FN_KID]))?.() === true;
   }
 
   /**
@@ -330,6 +357,8 @@ export class TradeRequestService extends TradeQueries {
     const before = this.stopsAsked.get(kid);
     if (before === undefined) return false;
     if (now === before) return true;
+    // the firm has heard it
+    this.unheardStops.delete(kid);
     if (now === confirm_status_const.AlgoStopOrderApproveReject) return !this.stopsAsked.delete(kid);
     this.stopsAsked.set(kid, now);
     return true;

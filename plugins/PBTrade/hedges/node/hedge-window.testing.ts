@@ -93,7 +93,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
       isCloseMarket: () => false,
       mayChase: () => true,
     },
-    ...{ tellLeft: warn, tellOldPrice: warn, watch: () => toDisposable(() => {}) },
+    ...{ tellLeft: warn, tellTrouble: warn, watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),
     queue: {

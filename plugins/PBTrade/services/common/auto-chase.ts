@@ -40,6 +40,7 @@ const STOP_AGAIN = 10;
 /** Who leaves waits so long for the firm to stop the chases. */
 const LEAVE_LIMIT = 2500;
 const UNANSWERED = '未收到应答，是否停止未知';
+const UNHEARD = '停止追单未收到应答：本终端已不再追单，将再次通知后台，直到指令显示已停止';
 const ended = new Set<string>([instr_algo_status.stop, instr_algo_status.end]);
 const { canceled, confirmRejected, dispatchRejected } = instr_status_const;
 /** Nothing can be ordered for it any more, whatever its algorithm says. */
@@ -75,7 +76,7 @@ export interface ChaseHost {
   readonly cache: Pick<TradeCache, 'stock' | 'quote'> & { getInstr(): ReadonlyMap<string, TradeRow> };
   readonly requests: Pick<
     TradeRequestService,
-    'additionalOrder' | 'isStopAsked' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'
+    'additionalOrder' | 'isStopAsked' | 'stopAgain' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'
   >;
   readonly queue: {
     tell(message: { method: string } & TradeRow): void;
@@ -84,8 +85,8 @@ export interface ChaseHost {
   onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
   /** Has its quote kept up to date. */
   watch(market: string, stkcode: string): Disposable;
-  /** A round went out at a price that wasn't fresh. */
-  tellOldPrice(text: string): void;
+  /** What a round came to that its user doesn't expect. */
+  tellTrouble(text: string): void;
   /** Outside the exchanges' hours nothing is chased. */
   isCloseMarket(): boolean;
   nextId(projectid: unknown, bsflag: unknown, market: unknown): unknown;
@@ -308,7 +309,7 @@ export class AutoAddOrderService implements Disposable {
   }
 
   private order(entries: readonly TradeRow[]): void {
-    const { cache, queue, requests } = this.host;
+    const { cache, queue, requests, tellTrouble } = this.host;
     const due: TradeRow[] = [];
     const doubts = new Map<string, string>();
     const answered = (kids: readonly string[], isUnsent: boolean) =>
@@ -318,11 +319,13 @@ export class AutoAddOrderService implements Disposable {
       const instr = cache.getInstr().get(kid);
       if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
       // where that is refused it goes on
-      else if (requests.isStopAsked(instr)) answered([kid], true);
-      else {
+      else if (requests.isStopAsked(instr)) {
+        answered([kid], true);
+        if (requests.stopAgain(instr)) tellTrouble(UNHEARD);
+      } else {
         const { price, doubt } = this.priceOf(instr);
         if (!price && doubt) {
-          this.host.tellOldPrice(`自动追单：${doubt}，本次未委托`);
+          tellTrouble(`自动追单：${doubt}，本次未委托`);
           answered([kid], true);
           continue;
         }
@@ -339,7 +342,7 @@ export class AutoAddOrderService implements Disposable {
         // what may have left counts as used
         answered(kids, isUnsent);
         for (const kid of isUnsent ? [] : kids) {
-          if (doubts.has(kid)) this.host.tellOldPrice(`自动追单：${doubts.get(kid)}`);
+          if (doubts.has(kid)) tellTrouble(`自动追单：${doubts.get(kid)}`);
         }
       };
       requests.additionalOrder(params, hear, { sendsAgain: true });

@@ -32,7 +32,7 @@ type Window = Awaited<ReturnType<TestFirm['open']>>;
 function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
-  const [tellLeft, tellOldPrice] = [vi.fn(), vi.fn()];
+  const [tellLeft, tellTrouble] = [vi.fn(), vi.fn()];
   const service = new AutoAddOrderService({
     ...{
       clock,
@@ -43,7 +43,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
       nextId: () => '',
       isCloseMarket: () => false,
       tellLeft,
-      tellOldPrice,
+      tellTrouble,
     },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
@@ -54,7 +54,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   });
   service.start();
   const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
-  return { service, told, tellLeft, tellOldPrice, ask: (request: TradeRow) => asked.fire(request), queued };
+  return { service, told, tellLeft, tellTrouble, ask: (request: TradeRow) => asked.fire(request), queued };
 }
 
 /** At a price that the market won't come to. */
@@ -157,6 +157,31 @@ test('a round that comes due while its user stops the chase orders nothing, and 
   const running = await stopInTheSameSecond();
   expect(ordersOf(running)).toBe(2);
   firm.practice.exchange.cancelInstr(running.instrsno, '600000SS');
+  service.dispose();
+  window.line.close();
+});
+
+test('a chase whose end nobody answers orders nothing more, and the firm is asked until its records say so', async () => {
+  const window = await firm.open();
+  const { service, ask, queued, tellTrouble } = follow(window);
+  const instr = await place(window);
+  await vi.waitFor(() => expect(queued()).toHaveLength(1));
+  const { faults, exchange } = firm.practice;
+  const orders = exchange.orders.size;
+  const status = () => window.cache.getInstr(instr.kid)!['algostatus'];
+  const asked = vi.spyOn(exchange, 'stopChase');
+  faults.add({ kind: 'lose', funcid: PB_LBM.AUTO_ADD_ORDER_STOP, times: 2 });
+  faults.add({ kind: 'losePush', topic: 'instr', times: 2 });
+  window.requests.stopAutoAddOrder([window.cache.getInstr(instr.kid)!], false, true);
+  for (const times of [1, 2, 3]) {
+    await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(times), 3000);
+    if (times < 3) expect(status()).toBe('2');
+    await clock.advanceAsync(10_000);
+    ask({ method: 'add', datas: { [instr.kid]: { id: instr.kid, left: 2 } } });
+  }
+  await vi.waitFor(() => expect(status()).toBe('3'), 3000);
+  expect([exchange.orders.size, tellTrouble.mock.calls.length]).toEqual([orders, 1]);
+  faults.clear();
   service.dispose();
   window.line.close();
 });

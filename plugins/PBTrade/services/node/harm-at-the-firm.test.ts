@@ -56,7 +56,7 @@ function chase({ cache, requests }: Window) {
   const [told, asked] = [[] as TradeRow[], new Emitter<TradeRow>()];
   const service = new AutoAddOrderService({
     ...{ clock, cache, requests, userId: () => 100001, mayChase: () => true, nextId: () => '' },
-    ...{ isCloseMarket: () => false, tellLeft: vi.fn(), tellOldPrice: vi.fn(), watch: () => toDisposable(() => {}) },
+    ...{ isCloseMarket: () => false, tellLeft: vi.fn(), tellTrouble: vi.fn(), watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),

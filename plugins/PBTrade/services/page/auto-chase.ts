@@ -23,7 +23,7 @@ export const autoAddOrderService = new AutoAddOrderService({
   },
   nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   ...{ userId: () => User.PB_GPARAMS.g_userid, mayChase },
-  tellOldPrice: tellTrouble,
+  tellTrouble,
   tellLeft(count) {
     const what = mayChase()
       ? `终端重新加载前的${count}条自动追单已不再追单`
