@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { BOUNCE } from '../../base/core/common/presses';
 import { findChromium } from '../../shell/node/chromium';
 import { asByHand } from './by-hand';
 import { buildShow } from './kit/show.mjs';
@@ -138,6 +139,8 @@ describe('popups', () => {
     await page.keyboard.press('Enter');
     await page.locator('.CommonMessageBox').waitFor();
     expect(await answers()).toBe('');
+    // sooner it would be the same press
+    await page.waitForTimeout(BOUNCE);
     await page.keyboard.press('Enter');
     await page.locator('.CommonMessageBox').waitFor({ state: 'detached' });
 

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useEffectEv
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../core/common/clock';
 import { LangUtil } from '../../core/common/lang';
+import { SAME_PRESS } from '../../core/common/presses';
 import { throttle } from '../../core/common/throttle';
 import { isDetailKey, openStockDetail, quotedStock } from '../../core/common/trade/quoted-stock';
 import type { TradeRow } from '../../core/common/trade/row';
@@ -43,8 +44,6 @@ import './lists.css';
 const TYPING = 200;
 /** Pixels at the end of a name, with which its charts are opened. */
 const SIGN = 22;
-/** So soon after a press the same one is a key that bounced, or a hand that trembled. In ms. */
-const SAME_PRESS = 500;
 
 export interface ListPanelProps {
   page: ListPage;

@@ -70,6 +70,7 @@ export * from '../../core/common/format';
 export * from '../../core/common/json';
 export { LangUtil } from '../../core/common/lang';
 export * from '../../core/common/lifecycle';
+export * from '../../core/common/presses';
 export * from '../../core/common/process-log';
 export * from '../../core/common/push-text';
 export type { OpenSocket, Socket } from '../../core/common/socket';

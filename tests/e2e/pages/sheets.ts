@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { expect, it } from 'vitest';
+import { SAME_PRESS } from '../../../base/core/common/presses';
 import { logInFirst, main, placed } from '../logged-in';
 import { answerWithFile, until } from '../terminal';
 
@@ -46,8 +47,7 @@ it('a sheet goes out once, however often its button is pressed, and is asked abo
       .map(({ instrqty }) => instrqty)
       .sort(),
   ).toEqual([100, 200, 300]);
-  // within half a second the same press is one that trembled
-  await new Promise((later) => setTimeout(later, 500));
+  await new Promise((later) => setTimeout(later, SAME_PRESS));
 
   await choose(path);
   await until('the rows', async () => (await ready.count()) === 3);

@@ -1,5 +1,6 @@
 import { action, compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { Emitter } from '../../../core/common/lifecycle';
+import { READING } from '../../../core/common/presses';
 import { Field, type SpecOf } from './field';
 
 // The machine under every form: named values with their checks, and what follows from a change. What can be worked out
@@ -34,9 +35,6 @@ export interface FocusWish {
 
 /** Names a field that holds something else than what was typed into it, or a number that is beyond its limits at this time. */
 export type Unfinished = (name: string, beyondAt?: number) => void;
-
-/** Whoever sends a number again sooner has not read that it is beyond its limits: his key has bounced. In ms. */
-const READING = 500;
 
 export interface FormObserver<V extends object, O = V> {
   of: readonly (keyof V & string)[];

@@ -1,5 +1,6 @@
 import { TempStore } from '../../../backend/common/temp-store';
 import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
+import { BOUNCE } from '../../../core/common/presses';
 import { PreferenceSetting } from '../../../core/common/vocabulary/preference-setting';
 import { type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
 
@@ -12,8 +13,6 @@ const open = new Map<LayerId, LayerId>();
 /** Those of them that want an answer before anything else is begun, each with its box, which is drawn later. */
 const asking = new Map<LayerId, (() => Element | null) | undefined>();
 
-/** So soon after an Enter no hand sends another one. In ms. */
-const SAME_PRESS = 100;
 let enteredAt = Number.NEGATIVE_INFINITY;
 let closedAt = Number.NEGATIVE_INFINITY;
 let isSame = false;
@@ -22,9 +21,9 @@ globalThis.addEventListener?.(
   (event) => {
     const { key, repeat, timeStamp } = event;
     if (key !== 'Enter' || repeat) return;
-    isSame = timeStamp - enteredAt < SAME_PRESS;
+    isSame = timeStamp - enteredAt < BOUNCE;
     enteredAt = timeStamp;
-    if (!isSame || timeStamp - closedAt >= SAME_PRESS) return;
+    if (!isSame || timeStamp - closedAt >= BOUNCE) return;
     // it was meant for the dialog that has just closed: the form below would send its order
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -1,4 +1,4 @@
-import { type Clock, processLog, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import { type Clock, processLog, type RowOutcome, SAME_PRESS, type TradeRow, textOf } from '@ob/trade';
 import { SamePress } from '../../rules/common/same-press';
 
 // Orders that the pages of ETF arbitrage wish for. Each goes out once, or not at all.
@@ -17,7 +17,7 @@ export interface WishesHost {
 }
 
 /** The page lets a button be pressed so often: what comes sooner came twice. */
-const SAME = { basket: 3000, etf: 3000, stock: 600 } as const;
+const SAME = { basket: 3000, etf: 3000, stock: SAME_PRESS } as const;
 /** A wish that has waited longer isn't meant any more: its prices are not those of now. */
 export const STALE = 10_000;
 

@@ -15,6 +15,7 @@ import {
   PBDicts,
   type RowOutcome,
   raceTimeout,
+  SAME_PRESS,
   type SilencedQuestion,
   sub,
   systemClock,
@@ -258,7 +259,7 @@ export async function orderEtf(order: EtfBasketOrder, left: Left): Promise<reado
 }
 
 /** The page can't see that its first press is being asked about here. */
-const presses = new SamePress(systemClock, 600);
+const presses = new SamePress(systemClock, SAME_PRESS);
 const warn = (content: string) => toast({ type: 'warning', content, duration: 8000 });
 
 /** What a make-up is checked for before it is asked about takes a moment: no other question comes in between. */

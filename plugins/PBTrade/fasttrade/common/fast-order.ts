@@ -10,6 +10,7 @@ import {
   isBondStkType,
   numberOf,
   opTypeConst,
+  READING,
   type RowOutcome,
   sub,
   textOf,
@@ -53,8 +54,6 @@ const { RZMR, ZQMR } = bsFlagConst;
 
 /** A price from a quote is looked at again when it has stood so long. */
 const OLD = 60_000;
-/** Sooner nobody has read another one. In ms. */
-const READING = 500;
 
 /** What a counter says, by the kind of order. */
 type Counted = Readonly<Record<string, number>>;

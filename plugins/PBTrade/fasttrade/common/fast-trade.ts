@@ -1,6 +1,7 @@
 import {
   add,
   asset_path_type,
+  BOUNCE,
   type Clock,
   type Disposable,
   DisposableStore,
@@ -37,8 +38,6 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
 
 /** So soon after a code the Enter is still meant for that: a whole code is taken before it. */
 const FOR_CODE = 800;
-/** So soon after one that was refused an Enter is the same one, which has bounced. */
-const SAME_PRESS = 120;
 /** Counters don't tell by themselves. */
 const COUNTED_EVERY = 20_000;
 /** After a cancel the account gets its money or holding back with a push of its own. So long an order waits for that, */
@@ -234,7 +233,7 @@ export class FastTrade implements Disposable {
     }
     if (!this.account) return form.invalidate('请先选择交易账户');
     if (this.clock.passed() - this.chosenAt < FOR_CODE) {
-      this.chosenAt = this.clock.passed() - FOR_CODE + SAME_PRESS;
+      this.chosenAt = this.clock.passed() - FOR_CODE + BOUNCE;
       form.invalidate('证券已选定，再按回车下单');
       return;
     }

@@ -1,4 +1,4 @@
-import { PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { BOUNCE, PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
@@ -7,9 +7,6 @@ import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
-
-/** So soon after a cancel the same key is one that bounced. */
-const SAME_PRESS = 120;
 
 /** The cancel keys: they work on the orders as they are now, whichever list is on show. */
 export class FastCancel {
@@ -43,7 +40,7 @@ export class FastCancel {
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
     const now = systemClock.passed();
-    if (now - this.last[mode] < SAME_PRESS) return;
+    if (now - this.last[mode] < BOUNCE) return;
     this.last[mode] = now;
     const { ticks, rows } = this;
     const { trade, settings } = this.desk;

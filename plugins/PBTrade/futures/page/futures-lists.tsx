@@ -6,6 +6,7 @@ import {
   type ListAction,
   type LiveRecords,
   raceTimeout,
+  SAME_PRESS,
   systemClock,
   type TradeRow,
   textOf,
@@ -65,7 +66,7 @@ const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
 /** So long prices are waited for, of contracts that nobody has looked at yet. */
 const PRICES = 1500;
 /** Until prices are there nothing shows that a button works, and who wants no question isn't asked the second time. */
-const presses = new SamePress(systemClock, PRICES + 600);
+const presses = new SamePress(systemClock, PRICES + SAME_PRESS);
 /** What nobody has answered yet: who presses again because nothing happens wants no more of it. */
 const unanswered = new Set<string>();
 const { futures } = orderRulesRegistry;

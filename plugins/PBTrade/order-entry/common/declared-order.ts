@@ -125,7 +125,7 @@ export interface DeclaredHost extends PriceHost {
 type OrderSearch = readonly ChosenSecurity[] | Promise<readonly ChosenSecurity[]>;
 
 /** So soon after a declaration the same one again is a key that bounced. */
-const SAME_PRESS = 3000;
+const SAME_DECLARATION = 3000;
 
 export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
   private sent: { readonly values: object; readonly until: number } | undefined;
@@ -258,7 +258,7 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     const tips = [found.errorMsg, left?.hasError ? left.errorMsg : ''].filter(Boolean);
     const outcome = await host.ask({ business, input, tips, send: (given) => this.rules.send(given) });
     if (!outcome || outcome.state === 'kept') return;
-    this.sent = { values, until: host.clock.passed() + SAME_PRESS };
+    this.sent = { values, until: host.clock.passed() + SAME_DECLARATION };
     if (outcome.state !== 'done') return this.tellFaults([outcome]);
     business.sent?.(this);
     form.goOn('stock');

@@ -12,6 +12,7 @@ import {
   opTypeConst,
   PBDicts,
   PriceMode,
+  SAME_PRESS,
   type TradeRow,
   textOf,
   toDisposable,
@@ -41,8 +42,6 @@ export interface QuickOrder {
   readonly num: unknown;
 }
 
-/** So soon after an order the same one again is a key that bounced, or a hand that trembled. */
-const SAME_PRESS = 600;
 const MOST_NAMES = 3;
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;

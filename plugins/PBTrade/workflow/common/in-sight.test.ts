@@ -1,6 +1,6 @@
-import { PBDicts as F, ManualClock, type TradeRow } from '@ob/trade';
+import { PBDicts as F, ManualClock, READING, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { InHand, InSight, READING } from './in-sight';
+import { InHand, InSight } from './in-sight';
 
 const instr = (kid: string, over: TradeRow = {}): TradeRow => ({ kid, [F.FN_INSTRQTY]: 300, ...over });
 

@@ -1,11 +1,9 @@
 import type { Clock, TradeRow } from '@ob/trade';
-import { PBDicts as F, getInstrKeyID, isHedge, textOf } from '@ob/trade';
+import { PBDicts as F, getInstrKeyID, isHedge, READING, textOf } from '@ob/trade';
 import { askedOf, isStillAsked } from './what-is-asked';
 
 // Instructions come, change and go by themselves while somebody's finger is on its way to a key. What he does is meant for
-// what stood there when he decided, and nobody reads and decides faster than this.
-
-export const READING = 500;
+// what stood there when he decided, and nobody reads and decides faster than `READING`.
 
 type Watch = Pick<Clock, 'counted'>;
 

@@ -1,5 +1,5 @@
 import { host, Panel, useShortcuts } from '@ob/renderer';
-import { ApproveResult, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { ApproveResult, READING, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, ListPanel, listPages, newList, startOperation, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
@@ -12,7 +12,6 @@ import { type ApprovalKind, approvalKinds, kindsInOrder } from '../common/approv
 import { approvalList } from '../common/approval-lists';
 import type { Answer } from '../common/approve';
 import type { Hand } from '../common/hands';
-import { READING } from '../common/in-sight';
 import { approvalDesk, isTickedByDefault, tickByDefault, useBoard, useBoardRecords } from './approval-desk';
 import { answerWithConfirm, isAskedAbout } from './approve-instructions';
 import { AutoSwitch } from './auto-switch';
