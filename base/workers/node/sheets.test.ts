@@ -66,3 +66,11 @@ it.each([
 ])('refuses %s', async (_what, text, fault) => {
   await expect(readSheets({ path: put('wrong.csv', text), encoding: 'utf8' })).rejects.toThrow(new RegExp(fault));
 });
+
+it.each([
+  ['separated by tabs', '代码\t数量\t价格\n600000\t100\t200\t大\n'],
+  ['quoted', '"代码","数量","价格"\n"600000","100","200","大"\n'],
+])('takes numbers for two where they are %s, also in front of a column without a caption', async (_what, text) => {
+  const [sheet] = await readSheets({ path: put('right.csv', text), encoding: 'utf8' });
+  expect(sheet?.rows).toEqual([{ 代码: '600000', 数量: '100', 价格: '200', 第4列: '大' }]);
+});

@@ -24,11 +24,15 @@ export async function readSheets({ path, encoding = 'gbk', showsPercents = false
     await file.close();
   }
   const isBook = ['504b0304', 'd0cf11e0'].includes(bytes.subarray(0, 4).toString('hex'));
-  const source = isBook
-    ? ({ data: bytes, type: 'buffer' } as const)
-    : ({ data: textOf(bytes, encoding), type: 'string' } as const);
-  const book = read(source.data, { type: source.type, raw: !isBook, dense: true, cellNF: true, cellHTML: false });
-  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!, { showsPercents, isText: !isBook }));
+  const text = isBook ? undefined : textOf(bytes, encoding);
+  const book = read(text ?? bytes, {
+    type: isBook ? 'buffer' : 'string',
+    raw: !isBook,
+    dense: true,
+    cellNF: true,
+    cellHTML: false,
+  });
+  return book.SheetNames.map((name) => sheetOf(name, book.Sheets[name]!, { showsPercents, text }));
 }
 
 function textOf(bytes: Buffer, encoding: string): string {
@@ -41,7 +45,7 @@ function textOf(bytes: Buffer, encoding: string): string {
 function sheetOf(
   name: string,
   sheet: WorkSheet,
-  { showsPercents, isText }: { showsPercents: boolean; isText: boolean },
+  { showsPercents, text }: { showsPercents: boolean; text: string | undefined },
 ): Sheet {
   // as far as there are cells: what a file claims to hold may be a million empty lines
   const lines = ((sheet['!data'] ?? []) as (CellObject | undefined)[][]).flatMap((cells) => {
@@ -52,13 +56,15 @@ function sheetOf(
   // empty cells behind the last value aren't kept, but counted
   const isWider = utils.decode_range(sheet['!ref'] ?? 'A1').e.c >= headers.length;
   const split =
-    isText &&
+    text &&
     rows.find((line) =>
       line.length > headers.length
-        ? splitsNumber(line, /^\d{3}(\.\d+)?$/)
-        : isWider && splitsNumber(line, /^0\d\d(\.\d+)?$/),
+        ? splitsNumber(text, line, /^\d{3}(\.\d+)?$/)
+        : isWider && splitsNumber(text, line, /^0\d\d(\.\d+)?$/),
     );
-  if (split) throw new SheetFault(`“${split[0]}”一行的内容多于列名：数字中不能有逗号，请改正后导入`);
+  if (split) {
+    throw new SheetFault(`“${split[0]}”一行的内容多于列名：请去掉数字中的逗号；若多出的是单独的一列，请在首行补上列名`);
+  }
   const twice = headers.find((header, at) => header && headers.indexOf(header) !== at);
   if (twice) throw new SheetFault(`“${name}”中有两列名为“${twice}”`);
   // a column without a caption keeps its place: some files are read by that alone
@@ -71,9 +77,15 @@ function sheetOf(
   };
 }
 
-/** "1,000" is two cells of a text table, and all behind it are another column's. */
-const splitsNumber = (line: readonly string[], rest: RegExp): boolean =>
-  line.some((cell, at) => /^-?\d{1,3}$/.test(cell) && rest.test(line[at + 1] ?? ''));
+/**
+ * "1,000" is two cells of a text table, and all behind it are another column's. Those that are quoted, or between other
+ * separators, are two. Of the rest nobody can say it.
+ */
+const splitsNumber = (text: string, line: readonly string[], rest: RegExp): boolean =>
+  line.some((cell, at) => {
+    const next = line[at + 1] ?? '';
+    return /^-?\d{1,3}$/.test(cell) && rest.test(next) && text.includes(`${cell},${next}`);
+  });
 
 function textIn(cell: CellObject | undefined, showsPercents: boolean): string {
   if (cell?.v === undefined || cell.v === null) return '';
