@@ -137,13 +137,20 @@ it('tells of a site that says nothing long before it is given up, and not of one
   ]);
 });
 
-it('asks at once whether the site is still there when the machine has slept', () => {
+it('asks at once whether the site is still there when the machine has slept, and takes nothing for new until it answers', () => {
   const silences: boolean[] = [];
   transport.onSilence((isSilent) => silences.push(isSilent));
+  let returns = 0;
+  transport.onReturn(() => returns++);
+  const pong = () => sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
   open();
-  sockets.last().hear('{"topic":"sys.hb","data":{"method":"pong"}}');
+  pong();
   clock.advance(4000);
   clock.sleep(3_600_000);
-  clock.advance(4000);
+  clock.advance(1000);
+  expect([silences, returns]).toEqual([[true], 0]);
+  clock.advance(3000);
   expect(silences).toEqual([true]);
+  pong();
+  expect([silences, returns]).toEqual([[true, false], 1]);
 });

@@ -61,7 +61,7 @@ export class Transport {
   readonly onLost = this.failures.event;
   /** The site speaks again after a heartbeat that it didn't answer: what it had to say meanwhile may be lost. */
   readonly onReturn = this.returns.event;
-  /** The site says nothing though it was asked, long before it is given up for that; or it speaks again. */
+  /** The site says nothing though it was asked, long before it is given up for that, or since the machine slept; or it speaks again. */
   readonly onSilence = this.silences.event;
   readonly onMessage = this.messages.event;
 
@@ -147,8 +147,13 @@ export class Transport {
     this.missed = 0;
     this.heartbeat?.dispose();
     this.heartbeat = this.host.clock.every(HEARTBEAT_MS, () => this.beat());
-    // the site may have let go of a machine that slept: until it was asked, records of hours ago look like today's last
-    this.listening.add(onWaking(this.host.clock, () => this.ping()));
+    // the site may have let go of a machine that slept: until it answers, records of hours ago would look like today's last
+    this.listening.add(
+      onWaking(this.host.clock, () => {
+        this.fallSilent();
+        this.ping();
+      }),
+    );
     this.beat();
     this.connects.fire(this.opened > 1 || this.isRestart ? 'reconnected' : 'connected');
   }
@@ -177,9 +182,14 @@ export class Transport {
       // a program that stood still has heard nothing either
       if (!isAsked || clock.passed() - since > 2 * SIGN_WITHIN) return this.ping();
       processLog.warn('[transport] the site says nothing', this.url);
-      this.isSilent = true;
-      this.silences.fire(true);
+      this.fallSilent();
     });
+  }
+
+  private fallSilent(): void {
+    if (this.isSilent) return;
+    this.isSilent = true;
+    this.silences.fire(true);
   }
 
   private cut(): void {
