@@ -187,6 +187,24 @@ test('a refusal that comes after he has switched it off is told all the same, an
   firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
 });
 
+test('what another terminal of the user has handed on in the same moment isn’t told as refused', async () => {
+  const [instr] = place() as [InstrRow];
+  await seen([instr]);
+  const { rules } = service['host'];
+  const send = rules.approveOrder.bind(rules);
+  const sent = vi.spyOn(rules, 'approveOrder').mockImplementationOnce((approval) => {
+    firm.practice.exchange.handOn(instr, USER, { uid: USER, name: '' });
+    return send(approval);
+  });
+  // he carries it out by hand
+  service.start({ ...on, instAutoExec: false });
+  await pass(() => expect(service['refused'].size).toBe(1));
+  expect(await sent.mock.results[0]!.value).toMatchObject([{ state: 'refused' }]);
+  for (let i = 0; i < 3; i++) await idle();
+  expect([window.cache.getInstr(instr.kid)!['FN_EX_INSTRSTATUS'], tellRefused.mock.calls]).toEqual(['04', []]);
+  firm.practice.exchange.cancelInstr(instr.instrsno, getStkid(instr));
+});
+
 test('who has logged out hears of no refusal any more', async () => {
   const [instr] = place() as [InstrRow];
   await seen([instr]);
