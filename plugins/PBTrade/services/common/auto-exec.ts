@@ -245,7 +245,7 @@ export class AutoExecInstrService implements Disposable {
     const outcomes = await this.host.rules.approveOrder({ datas, opType: ApproveResult.PASS });
     const refused = outcomes.filter(({ state, isUnsent }) => state === 'refused' && !isUnsent);
     // also where he has switched it off since, but nobody who has come after him
-    if (refused.length) owned?.add(this.host.clock.after(SETTLED, () => this.tellRefused(refused)));
+    if (refused.length) owned?.add(this.host.clock.after(SETTLED, () => this.tellRefused(refused, states)));
     if (!this.listening) return;
     for (const { row, isUnsent } of outcomes) if (isUnsent) this.due.add(textOf(row[F.FN_KID]));
     for (const { row } of refused) {
@@ -255,13 +255,18 @@ export class AutoExecInstrService implements Disposable {
     this.schedule(AGAIN);
   }
 
-  /** Of what is done with already nobody has to hear. What failed may be marked as that, and waits no more for an order. */
-  private tellRefused(outcomes: readonly RowOutcome[]): void {
+  /**
+   * Of what somebody has handed on since, as at another terminal, nobody has to hear. What failed may be marked as that, and
+   * waits no more for an order.
+   */
+  private tellRefused(outcomes: readonly RowOutcome[], sent: ReadonlyMap<string, string>): void {
     const records = this.host.cache.getInstr();
     const left = outcomes.filter(({ row }) => {
-      const now = records.get(textOf(row[F.FN_KID]));
+      const kid = textOf(row[F.FN_KID]);
+      const now = records.get(kid);
       // records that are being loaded anew don't say that it is
-      return !now || textOf(now[F.FN_EX_INSTRSTATUS]) === OrderFail || this.waits(now, everything);
+      if (!now || textOf(now[F.FN_EX_INSTRSTATUS]) === OrderFail) return true;
+      return stateOf(now) === sent.get(kid) && this.waits(now, everything);
     });
     if (left.length) this.host.tellRefused(left);
   }
