@@ -9,8 +9,7 @@ const size = { width: 1440, height: 900 };
  * A window as Chromium keeps it: one that was maximised is so again when it comes back from elsewhere. The first three
  * calls of one kind may be missed.
  */
-function onScreen(options: Partial<WindowOptions> = {}, missed = '') {
-  let misses = 3;
+function onScreen(options: Partial<WindowOptions> = {}, missed = '', misses = 3) {
   let state = 'normal';
   let before = 'normal';
   const isAway = () => state === 'minimized' || state === 'fullscreen';
@@ -29,7 +28,10 @@ function onScreen(options: Partial<WindowOptions> = {}, missed = '') {
       return { windowId: 1, bounds: { windowState: state } };
     },
   };
-  const windows = { host: {}, browser, all: [], placeOf: () => ({}), call: async () => {} };
+  const other = { isVisible: true, focus: vi.fn() };
+  const page = { hasFocus: false };
+  const call = async () => ({ result: { value: page.hasFocus } });
+  const windows = { host: {}, browser, all: [other], placeOf: () => ({}), call };
   const window = new ShellWindow(
     1,
     { url: '', ...size, ...options },
@@ -45,7 +47,7 @@ function onScreen(options: Partial<WindowOptions> = {}, missed = '') {
     return state;
   };
   window.setTarget('page');
-  return { window, settled };
+  return { window, settled, page, other };
 }
 
 it('a maximised window is so again after it was minimised, filled the screen or was shown once more', async () => {
@@ -91,3 +93,13 @@ it.each(['Browser.setWindowBounds', 'Browser.getWindowForTarget'])(
     expect(await shown.settled()).toBe('normal');
   },
 );
+
+it('one that can not be minimised takes the keys from nobody but itself', async () => {
+  const { other, page } = onScreen({ show: false }, 'Browser.setWindowBounds', Number.POSITIVE_INFINITY);
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 300));
+  await pause();
+  expect(other.focus).toHaveBeenCalledTimes(1);
+  page.hasFocus = true;
+  await pause();
+  expect(other.focus.mock.calls.length).toBeGreaterThan(1);
+});

@@ -1,3 +1,4 @@
+import { raceTimeout } from '../../base/core/common/async';
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import type { Bus } from './bus';
@@ -192,17 +193,27 @@ export class ShellWindow {
   /** Who is still taking the window in, Chromium or its manager, may miss that it shall go: it is away when it stays away. */
   private async goAway(): Promise<void> {
     const end = systemClock.passed() + LONGEST_MOVE;
+    let isNew = true;
     for (let stays = 0; stays < STAYS && systemClock.passed() < end; stays++) {
       const found = await this.placement().catch(() => undefined);
       // somebody wants to see it by now
       if (this.isVisible || this.isDestroyed) return;
       if (found?.bounds.windowState !== 'minimized') {
+        // as it came it took the keys; where nothing can be minimised, people may be at work in another program by now
+        const hasKeys = isNew || (await this.hasKeys());
+        isNew = false;
         stays = -1;
         if (found) await this.placeAt(found.windowId, { windowState: 'minimized' });
-        this.windows.all.find((window) => window.isVisible)?.focus();
+        if (hasKeys) this.windows.all.find((window) => window.isVisible)?.focus();
       }
       await sleep(systemClock, LOOK);
     }
+  }
+
+  private async hasKeys(): Promise<boolean> {
+    const look = this.call('Runtime.evaluate', { expression: 'document.hasFocus()' }).catch(() => undefined);
+    const { result } = Object(await raceTimeout(look, LOOK)) as { result?: { value?: unknown } };
+    return result?.value === true;
   }
 
   /**
