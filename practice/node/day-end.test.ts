@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { buildStkid } from '../../base/core/common/trade/markets';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { ADMIN_PAGE_LBM as F } from '../../base/core/common/vocabulary/admin-function-ids';
+import { STEP_SCREEN, TRADE_DATABASE } from '../../base/core/common/vocabulary/codes';
 import { openFirm } from './test-trader';
 
 let firm: Awaited<ReturnType<typeof openFirm>>;
@@ -106,4 +107,24 @@ test('what was begun goes on though the line of who began it drops', async () =>
       return dayEnd.backupRows().length;
     })
     .toBe(before + 1);
+});
+
+test('a table goes to the history once in a run, whoever sends it', () => {
+  const { dayEnd } = firm.practice;
+  const user = { uid: 80012, name: '' };
+  const { batchno } = dayEnd;
+  for (const { stepno, screen } of dayEnd.rows()[1].filter((step) => Number(step['stepno']) < 60)) {
+    const isBackup = screen === STEP_SCREEN.backup;
+    for (const { lbmid } of dayEnd.subRows(Number(stepno))) {
+      const asked = { kind: TRADE_DATABASE, path: 'qsq', stepno: Number(stepno) };
+      if (isBackup) dayEnd.backUp(asked, user, F.BACKUP_RUN);
+      else dayEnd.runSubStep(Number(lbmid), batchno, 0, user);
+      dayEnd.finish();
+    }
+  }
+  const archive = () => dayEnd.archive(1, batchno, user, F.ACTION_ARCHIVE_DATA);
+  expect(archive()).toHaveLength(2);
+  expect(archive()).toBe('有步骤正在执行，请等待其完成');
+  dayEnd.finish();
+  expect(archive()).toBe('该表已归档，不能重复执行');
 });

@@ -157,7 +157,7 @@ export interface Practice extends PracticeAddresses {
   /** Open orders end, and the next trading day begins: accounts go on with what they have, and users log in again. */
   endDay(): void;
   /** The same step by step, as administrators do it, with its backups. */
-  dayEnd: Pick<FirmDayEnd, 'pace' | 'finish' | 'rows' | 'subRows' | 'archiveRows' | 'backupRows'>;
+  dayEnd: FirmDayEnd;
   /** Where it listens, for the one that takes its place. */
   places: readonly ListenOptions[];
   stop(): Promise<void>;

@@ -256,8 +256,8 @@ export class FirmDayEnd {
     if (batchno !== this.batchno) return `批次号${batchno}不是当前批次${this.batchno}`;
     if (!this.canBegin(step)) return this.isDone(step) ? `${step.stepname}已完成，不能重复执行` : '请先完成前面的步骤';
     const isArchive = screen === STEP_SCREEN.archive;
-    const isOnce = !isArchive && !step.isRepeatable;
-    if (isOnce && this.standing(stepno, childkey).status === FINISH_FLAG.done) return '该子步骤已完成，不能重复执行';
+    if (!step.isRepeatable && this.standing(stepno, childkey).status === FINISH_FLAG.done)
+      return isArchive ? '该表已归档，不能重复执行' : '该子步骤已完成，不能重复执行';
     const before = subs.findIndex((_, at) => this.standing(stepno, at + 1).status !== FINISH_FLAG.done);
     if (!isArchive && before >= 0 && before < childkey - 1) return `请先完成子步骤${before + 1} ${subs[before]!.name}`;
     if (this.isBusy(isArchive ? { stepno, childkey } : undefined)) return '有步骤正在执行，请等待其完成';

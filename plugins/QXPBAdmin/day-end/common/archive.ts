@@ -19,7 +19,7 @@ export class archiveRunner extends WorkStep {
   taskNum = '5';
   /** All tables are in the history, but the firm didn't take that the day is closed. */
   private isUnclosed = false;
-  /** The tables that went there from here: past midnight, or while the firm can't be asked, their dates don't say it. */
+  /** The tables that went there from here: while the firm can't be asked, their dates don't say it. */
   private readonly archived = new Set<string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
@@ -48,12 +48,7 @@ export class archiveRunner extends WorkStep {
     const { failed } = await this.runRows(left.length ? left : this.rows, {
       titleOf: ({ tablename }) => textOf(tablename),
       taskNum: Math.min(MOST_TASKS, Math.max(1, Math.floor(Number(this.taskNum)) || 1)),
-      workOf: (row) => ({
-        funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
-        params: { sno: row['sno'], ...this.stepParams },
-        retries: 1,
-        ask: (hasBegun) => this.standing(row, hasBegun),
-      }),
+      workOf: (row) => this.archive(row),
       answered({ tablename }, { errcode, data }, isDone) {
         if (!isDone) return;
         const [info] = data.flat();
@@ -65,16 +60,30 @@ export class archiveRunner extends WorkStep {
     return !failed && this.close();
   }
 
+  private async archive(row: TradeRow) {
+    // a colleague may have begun in the same moment
+    const now = (await this.ask(false))?.find((one) => keyOf(one) === keyOf(row));
+    if (now?.['state'] === WORK_STATE.running) throw new Error('该表正在归档，未重复执行');
+    if (now && this.isInHistory(now) && !this.isInHistory(row)) throw new Error('该表已由他人归档，未重复执行');
+    return {
+      funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
+      params: { sno: row['sno'], ...this.stepParams },
+      retries: 1,
+      ask: (hasBegun: boolean) => this.standing(row, hasBegun),
+    };
+  }
+
   private async close(): Promise<boolean> {
     const isClosed = await stepCalls.setSystemState(this.host, SYSTEM_STATE.closed);
     this.isUnclosed = !isClosed;
     return isClosed;
   }
 
-  /** Of this day's end. A flag alone may be that of an earlier one. */
+  /** Of this day's end, whose tables may have the date of the day after. A flag alone may be that of an earlier one. */
   private isInHistory(row: TradeRow): boolean {
-    const isOfToday = textOf(row['lastdate']) === this.host.today();
-    return row['clsstatus'] === FINISH_FLAG.done && (isOfToday || this.archived.has(keyOf(row)));
+    const day = textOf(this.stepInfo.businessdate) || this.host.today();
+    const isOfRun = textOf(row['lastdate']) >= day;
+    return row['clsstatus'] === FINISH_FLAG.done && (isOfRun || this.archived.has(keyOf(row)));
   }
 
   protected nameOf = ({ tablename }: TradeRow): string => textOf(tablename);

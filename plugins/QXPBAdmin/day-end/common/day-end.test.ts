@@ -218,15 +218,42 @@ test.each([
   ['some of today are missing', ['20260612', '20260612', ''], [3]],
   ['flags are those of an earlier day', ['20260611', '20260611', ''], [1, 2, 3]],
   ['all are there, and their user wants them anew', ['20260612', '20260612', '20260612'], [1, 2, 3]],
-])('when %s, the history gets these tables', async (_name, dates, sent) => {
+  ['the terminal was started again past midnight', ['20260611', '20260612', ''], [3], 20260611],
+])('when %s, the history gets these tables', async (_name, dates, sent, businessdate = 20260612) => {
   const { done, failed } = FINISH_FLAG;
   const tables = dates.map((lastdate, at) => ({ sno: at + 1, clsstatus: lastdate ? done : failed, lastdate }));
   firm.answers = (funcid) => ({ data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] });
-  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  const day = new DayEnd(firm.host);
+  const steps = [{ stepno: 60, stepname: '归档', statusActive: '01', screen: STEP_SCREEN.archive }];
+  const { answers } = firm;
+  firm.answers = (funcid, params) =>
+    funcid === F.DAY_END_QUERY
+      ? { data: [[{ businessdate }], steps] as unknown as LbmResult['data'] }
+      : answers(funcid, params);
+  await day.refresh();
+  const step = day.componentOf(day.shown) as archiveRunner;
   await step.refresh();
   expect(await step.doStep()).toBe(true);
   const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
   expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+});
+
+test.each([
+  ['has archived', { clsstatus: FINISH_FLAG.done, lastdate: '20260612' }, '已由他人归档'],
+  ['is archiving', { state: WORK_STATE.running }, '正在归档'],
+])('a table that a colleague %s by the time of its turn is left to him', async (_name, now, told) => {
+  const tables: TradeRow[] = [1, 2].map((sno) => ({ sno, clsstatus: FINISH_FLAG.open, lastdate: '' }));
+  firm.answers = (funcid) => {
+    if (funcid === F.QUERY_ARCHIVE_DATA) return { data: [...tables] };
+    tables[1] = { ...tables[1], ...now };
+    return { data: [row(100)] };
+  };
+  const step = new archiveRunner(firm.host, { stepno: 60, stepname: '归档', batchno: 1 } as unknown as StepInfo);
+  await step.refresh();
+  step.setTaskNum('1');
+  expect(await step.doStep()).toBe(false);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect([calls.map(({ params }) => params['sno']), step.fault?.reason]).toEqual([[1], expect.stringContaining(told)]);
 });
 
 test('tables that are in the history don’t go there again because the day could not be closed', async () => {

@@ -87,7 +87,8 @@ export class DayEnd {
       this.stale = errcode ? '日终步骤查询失败，显示的可能不是最新状态' : '';
       if (errcode) return;
       this.run = run;
-      this.steps = steps.map((row) => ({ ...row, stepno: Number(row['stepno']) }) as StepInfo);
+      const { businessdate } = run;
+      this.steps = steps.map((row) => ({ ...row, businessdate, stepno: Number(row['stepno']) }) as StepInfo);
       if (isNew) this.shownNo = 0;
     });
     if (isNew) this.components.clear();

@@ -6,6 +6,8 @@ export interface StepInfo extends TradeRow {
   readonly stepno: number;
   readonly stepname: string;
   readonly batchno: number;
+  /** The day that ends. Past midnight it is no longer today. */
+  readonly businessdate?: unknown;
   /** "3" begins the next trading day. */
   readonly deliverytype: string;
   readonly dealtype: string;
