@@ -118,7 +118,20 @@ it('tells of money from a bank beside what the user does by then, and leads to w
   const panel = main.getByRole('region', { name: '银证转账' });
   await panel.getByLabel('银行账户').first().fill('衡江银行/1002');
   await press(main, 'Enter');
-  await panel.getByLabel('转账金额').fill('1234.567');
+  const amount = panel.getByLabel('转账金额');
+  await amount.click();
+  // as it comes from a sheet: neither a yuan nor a million
+  await amount.evaluate((field) => {
+    const source = document.body.appendChild(document.createElement('textarea'));
+    source.value = '1.000.000';
+    source.select();
+    document.execCommand('copy');
+    source.remove();
+    (field as HTMLInputElement).select();
+  });
+  await main.keyboard.press('Control+V');
+  await expect.poll(() => amount.inputValue()).toBe('');
+  await amount.pressSequentially('1234.567');
   await panel.getByLabel('银行密码').first().fill('123456');
   practice.faults.add({ kind: 'late', funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, ms: 1000 });
   await press(main, 'Enter', 'Enter');

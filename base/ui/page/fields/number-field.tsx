@@ -3,6 +3,7 @@ import {
   type KeyboardEvent,
   type ReactNode,
   useEffect,
+  useImperativeHandle,
   useLayoutEffect,
   useRef,
   useState,
@@ -46,8 +47,9 @@ export interface NumberFieldProps
  */
 export function NumberField(props: NumberFieldProps) {
   const { value, onChange, decimals, minus, step, min, max, refusedAs = '', stepButtons, unit, ...more } = props;
-  const { className, ...field } = more;
+  const { className, ref, ...field } = more;
   const input = useRef<HTMLInputElement>(null);
+  useImperativeHandle(ref, () => input.current!);
   // what isn't a number yet or not any more: "12.", "-", the letters of a Chinese word
   const [draft, setDraft] = useState<{ text: string; of: string }>();
   // it took nothing, and says so for as long as it is empty

@@ -11,13 +11,13 @@ export const shownAmount = (amount: number | undefined): string =>
 
 /**
  * What of a typed text is an amount with at most two decimals. Of one from elsewhere no part is taken for the whole:
- * neither "1,000,000" nor "100万" is 1 or 100 yuan.
+ * neither "1.000.000" nor "100万" is 1 or 100 yuan.
  */
 export function changeAmount(text: string): string {
   const plain = text.normalize('NFKC').replace(/\s/g, '').replace(/^\./, '0.').replace(/^\D/, '');
   const digits = /^\d{1,3}(,\d{3})+(\.\d*)?$/.test(plain) ? plain.replaceAll(',', '') : plain;
   const amount = /^(0|[1-9]\d*)(\.\d{0,2})?/.exec(digits)?.[0] ?? '';
-  return /[^\d.].*\d|[百千万亿]/.test(digits.slice(amount.length)) ? '' : amount;
+  return /[^\d.].*\d|\.\d|[百千万亿]/.test(digits.slice(amount.length)) ? '' : amount;
 }
 
 export const digitsOf = (text: string): string => text.replace(/\D/g, '');

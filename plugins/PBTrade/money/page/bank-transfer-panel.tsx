@@ -1,5 +1,5 @@
 import { BankTransferDirection } from '@ob/trade';
-import { Button, FormRow, Loader, RadioGroup, Select, TextField } from '@ob/ui';
+import { Button, FormRow, Loader, NumberField, RadioGroup, Select, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { shownAmount } from '../common/amounts';
@@ -94,14 +94,14 @@ const TransferForm = observer(function TransferForm({ transfer }: { transfer: Ba
       </FormRow>
       {isIn ? [bank, product] : [product, bank]}
       <FormRow label="转账金额">
-        <TextField
+        <NumberField
           ref={fields.amount}
           className="amount"
-          inputMode="decimal"
+          decimals={2}
           value={transfer.amount}
           onFocus={(event) => event.target.select()}
-          onChange={({ target }) => transfer.changeAmount(target.value)}
-          suffix="元"
+          onChange={(amount) => transfer.changeAmount(amount)}
+          unit="元"
         />
         {!isIn && (
           <>

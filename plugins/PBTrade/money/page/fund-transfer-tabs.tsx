@@ -1,5 +1,5 @@
 import { FundTransferType, storeEvent } from '@ob/trade';
-import { Button, FormRow, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
+import { Button, FormRow, NumberField, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -94,13 +94,13 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
           ))}
         </div>
         <FormRow label="划转金额">
-          <TextField
+          <NumberField
             ref={fields.amount}
             className="amount"
-            inputMode="decimal"
+            decimals={2}
             value={allocation.amount}
-            onChange={({ target }) => allocation.changeAmount(target.value)}
-            suffix="元"
+            onChange={(amount) => allocation.changeAmount(amount)}
+            unit="元"
           />
           <span className="beside">可划转 {shownAmount(available)}</span>
         </FormRow>
