@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { ADMIN_PAGE } from '../../../base/core/common/vocabulary/menus';
 import type { Screen } from '../../../practice/common/back-office/screens';
 import { logInFirst, main, practice } from '../logged-in';
 import { press } from '../terminal';
@@ -167,4 +168,12 @@ test('an account is opened with what its own counter says, also when its number 
   await dialog().getByRole('button', { name: '确定' }).click();
   await expect.poll(() => dialog().count()).toBe(0);
   expect(practice.accountDesk.accounts.at(-1)).toMatchObject({ exfundacct: '6600002', fundacctname: '远山二号' });
+});
+
+test('who has a menu is told in words, not in codes', async () => {
+  await open(ADMIN_PAGE.MENU_AUTHORITY);
+  const table = page(ADMIN_PAGE.MENU_AUTHORITY);
+  await table.getByText('交易员', { exact: true }).first().waitFor();
+  const captions = await table.locator('.TheadWrap .detail th').allInnerTexts();
+  expect(captions.map((text) => text.trim()).filter(Boolean)).toEqual(['用户标识', '用户代码', '用户名称', '用户状态', '用户类型']);
 });

@@ -14,8 +14,9 @@ const headers = [
   { title: 'userid', label: '用户标识', width: 110 },
   { title: 'usercode', label: '用户代码', width: 120 },
   { title: 'username', label: '用户名称', width: 130 },
-  { title: 'checkstatus', label: '用户类型', width: 100 },
-  { title: 'rightstatus', label: '状态', width: 80 },
+  // codes, for whoever wants them: their names stand beside them
+  { title: 'checkstatus', label: '用户类型', width: 100, hide: true },
+  { title: 'rightstatus', label: '状态', width: 80, hide: true },
   { title: 'rightstatus_s', label: '用户状态', width: 120 },
   { title: 'checkstatus_s', label: '用户类型', width: 120 },
 ];
