@@ -1,4 +1,5 @@
-import { errorText, PB_LBM, processLog, type TradeRow, textOf } from '@ob/trade';
+import { sendOnce } from '@ob/renderer';
+import { errorText, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, GridSelected, Icon, Popup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
@@ -95,7 +96,11 @@ export function BatchManager(props: BatchManagerProps) {
     if (!(await confirm({ title: '批量应用', message }))) return;
     setLoading(true);
     const body = { [`${batch.key}s`]: chosen.map((row) => textOf(row[batch.key])), settings };
-    const answer = await callHTTP({ system_id, interface_id: batch.modifyInterface, body });
+    const interface_id = batch.modifyInterface;
+    const answer = await sendOnce(interface_id, body, async () => {
+      const told = await callHTTP({ system_id, interface_id, body });
+      return { ...told, errcode: told.isLost ? TIMED_OUT : Number(told.errorCode !== '0') };
+    });
     // those that weren't changed stay ticked
     const done = tellOutcomes('批量应用', outcomesOf(batch, chosen, answer));
     ticks.setAll(

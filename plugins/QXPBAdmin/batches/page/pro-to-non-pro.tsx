@@ -2,8 +2,9 @@ import type { MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
 import { Button, FormRow, Select, ShowMessageBox, Veil } from '@ob/ui';
 import { useEffect, useState } from 'react';
-import { questionFault, refusalOf } from '../../forms/common/universal-query';
+import { questionFault } from '../../forms/common/universal-query';
 import { dictionaries, formDefinitionApi, PBACacheStore } from '../../page/admin-host';
+import { change } from '../../page/requests';
 import { useUnsaved } from '../../page/use-unsaved';
 import './batches.css';
 
@@ -49,11 +50,11 @@ export default function ProToNonPro({ isShown }: MenuPageProps) {
   async function save(): Promise<void> {
     setLoading(true);
     const { paramid, orgid } = record;
-    const change = { paramid, orgid, paramvalue: chosen, dictitem: stored, action: 'U' };
-    const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, change, { alertErr: false });
-    ShowMessageBox('提示', refusalOf(answer) || answer.errmsg || '设置成功');
+    const params = { paramid, orgid, paramvalue: chosen, dictitem: stored, action: 'U' };
+    const { refusal, errmsg } = await change(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, params);
+    ShowMessageBox('提示', refusal || errmsg);
     // the firm has it, also when it can't be asked again
-    if (!answer.errcode) setRecord({ ...record, paramvalue: chosen });
+    if (!refusal) setRecord({ ...record, paramvalue: chosen });
     await load();
   }
 

@@ -1,12 +1,13 @@
 import type { MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type GridColumn, type TradeRow, textOf } from '@ob/trade';
-import { Button, CheckBox, confirm, toast } from '@ob/ui';
+import { Button, CheckBox, confirm, ShowMessageBox, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { type LbminField, plainAction } from '../../forms/common/definitions';
+import { refusalOf } from '../../forms/common/universal-query';
 import { askForAction } from '../../forms/page/action-popup';
 import { PagedGrid, type PagedGridHandle } from '../../forms/page/paged-grid';
-import { callAction, formDefinitionApi } from '../../page/admin-host';
+import { callAction } from '../../page/admin-host';
 import { timeOfDay } from '../common/day-end';
 import { SecuInitTasks, taskLegend, taskLook } from '../common/secu-init-tasks';
 import { dayEndHost } from './host';
@@ -88,8 +89,9 @@ const SecuInitManage = observer(function SecuInitManage({ isShown }: MenuPagePro
     const name = `${isAllTaskStoped ? '启动' : '终止'}全部任务`;
     if (!(await confirm({ title: name, message: `确定${name}？` }))) return;
     const params = { stopflag: isAllTaskStoped ? '0' : '1' };
-    const { errcode } = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SECU_INIT_TASK_SWITCH, params);
-    if (!errcode) toast({ type: 'success', content: `${name}成功` });
+    const refusal = refusalOf(await callAction(ADMIN_PAGE_LBM.SECU_INIT_TASK_SWITCH, params));
+    if (refusal) ShowMessageBox('提示', refusal);
+    else toast({ type: 'success', content: `${name}成功` });
     await tasks.query();
   }
   return (

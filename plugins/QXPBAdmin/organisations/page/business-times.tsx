@@ -2,9 +2,7 @@ import type { MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, classes, Empty, Icon, Popup, Select, ShowMessageBox, TimeField, toast, Veil } from '@ob/ui';
 import { useEffect, useImperativeHandle, useState } from 'react';
-import { refusalOf } from '../../forms/common/universal-query';
-import { formDefinitionApi } from '../../page/admin-host';
-import { askRows } from '../../page/requests';
+import { askRows, change } from '../../page/requests';
 import { useRows } from '../../page/use-rows';
 import {
   directions,
@@ -150,14 +148,11 @@ function askForTimes({ row, children }: FunctionRow): Promise<void> {
           return false;
         }
         const params = { funcid: row['funcid'], times: timesOf(windows) };
-        const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_BUINESS_MODIFY, params, {
-          alertErr: false,
-        });
+        const { refusal, errmsg } = await change(ADMIN_PAGE_LBM.SYS_BUINESS_MODIFY, params);
         isSending = false;
-        const refusal = refusalOf(answer);
         form.tell(refusal);
         if (refusal) return false;
-        toast({ type: 'success', content: answer.errmsg || '设置成功' });
+        toast({ type: 'success', content: errmsg });
         return true;
       },
       popupClosing: () => isSending,

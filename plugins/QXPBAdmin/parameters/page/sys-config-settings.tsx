@@ -1,4 +1,4 @@
-import { agCacheStore, type MenuPageProps } from '@ob/renderer';
+import { agCacheStore, type MenuPageProps, sendChange } from '@ob/renderer';
 import { ADMIN_PAGE, ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, Loader, ResizePanel, ShowMessageBox, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -25,7 +25,7 @@ const newSysArgs = (isSystemPage: boolean) =>
       const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_QUERY, { orgid }, options);
       return { ...answer, data: answer.data as unknown as TradeRow[][] };
     },
-    modify: (record) => formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, quietly),
+    modify: (record) => sendChange(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, quietly),
     changed: () => void agCacheStore.getCacheConfigData([TABLE], true),
   });
 
