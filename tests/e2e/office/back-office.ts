@@ -174,6 +174,6 @@ test('who has a menu is told in words, not in codes', async () => {
   await open(ADMIN_PAGE.MENU_AUTHORITY);
   const table = page(ADMIN_PAGE.MENU_AUTHORITY);
   await table.getByText('交易员', { exact: true }).first().waitFor();
-  const captions = await table.locator('.TheadWrap .detail th').allInnerTexts();
-  expect(captions.map((text) => text.trim()).filter(Boolean)).toEqual(['用户标识', '用户代码', '用户名称', '用户状态', '用户类型']);
+  const captions = (await table.locator('.TheadWrap .detail th').allInnerTexts()).join(' ').split(/\s+/);
+  expect(captions.filter(Boolean)).toEqual(['用户标识', '用户代码', '用户名称', '用户状态', '用户类型']);
 });
