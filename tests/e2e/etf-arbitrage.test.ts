@@ -178,6 +178,28 @@ it('a trader buys by keys, sells by a click on a bid, cancels, and exports what 
   const sale = await until('the sale', () => placed()[1]);
   expect(sale).toMatchObject({ bsflag: '0S', stkcode: fund.code, instrqty: 30000, instrprice: Number(clicked) });
 
+  // a trade has slid below the pointer a moment before the press
+  const seen = await view.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const list = document.querySelector('.stock-trades tbody')!;
+        const first = () => list.querySelector<HTMLElement>('tr')!;
+        let [price, since] = [first().dataset['price']!, performance.now()];
+        const watching = new MutationObserver(() => {
+          const row = first();
+          if (row.dataset['price'] === price) return;
+          if (performance.now() - since > 200) {
+            watching.disconnect();
+            for (const type of ['mousedown', 'click']) row.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+            resolve(price);
+          }
+          [price, since] = [row.dataset['price']!, performance.now()];
+        });
+        watching.observe(list, { subtree: true, childList: true, attributes: true });
+      }),
+  );
+  expect(Number(await field('价格').inputValue())).toBe(Number(seen));
+
   await lists.getByRole('row').filter({ hasText: '卖出' }).first().waitFor();
   await lists.getByRole('button', { name: '导出' }).click();
   await press(main, 'Enter');

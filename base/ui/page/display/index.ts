@@ -2,7 +2,7 @@
 export { NetworkStatus, type NetworkStatusProps } from './network-status';
 export { Pagination, type PaginationProps } from './pagination';
 export { Card, type CardProps, NarrowPanel, type NarrowPanelProps } from './panels';
-export { type PriceLevel, PriceLevels, type PriceLevelsProps, priceLook } from './price-levels';
+export { type PriceLevel, PriceLevels, type PriceLevelsProps, priceLook, useSeenLevels } from './price-levels';
 export { Rate, RateItem, type RateProps } from './rate';
 export { type DataBarItem, ScrollDataBar, type ScrollDataBarProps } from './scroll-data-bar';
 export { Step, type StepProps, Steps, type StepsProps } from './steps';

@@ -77,9 +77,9 @@ export function PriceLevels(props: PriceLevelsProps) {
   );
 }
 
-/** `levels`: of all places, as they are drawn now. */
-function useSeenLevels(of: string, levels: readonly PriceLevel[]) {
-  const [seen] = useState(() => new SeenLevels<PriceLevel>());
+/** For prices that change places below the pointer. `levels`: of all places, as they are drawn now. */
+export function useSeenLevels<Level extends { readonly price: number }>(of: string, levels: readonly Level[]) {
+  const [seen] = useState(() => new SeenLevels<Level>());
   const pressedAt = useRef(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: prices of another security were never meant
   useLayoutEffect(() => seen.clear(), [seen, of]);

@@ -242,7 +242,7 @@ const QuotePanel = observer(function QuotePanel({ order }: OrderProps) {
             part="StockQuote:StockTickDuel"
             {...quoted}
             lastClose={quote?.closeprice ?? 0}
-            syncPrice={(row: HTMLElement) => quickOrder.takePrice(row.dataset['price'] ?? '')}
+            syncPrice={(_row: HTMLElement, price: string) => quickOrder.takePrice(price)}
           />
         </div>
       )}

@@ -13,8 +13,8 @@ export interface StockTickDuelProps {
   /** The close before, 0 until it is known. Who doesn't tell it leaves it to the panel. */
   lastClose?: number;
   displayTitle?: boolean;
-  /** Gets the row that is clicked: it has `data-price`. */
-  syncPrice?(row: HTMLElement): void;
+  /** Gets the row that is clicked, which has `data-price`, and the price that stood there when it was pressed. */
+  syncPrice?(row: HTMLElement, price: string): void;
 }
 
 /** The latest trades. */

@@ -1,6 +1,6 @@
 import { isIndexCode, type QuoteTick } from '@ob/charts';
 import { isRecord, textOf } from '@ob/trade';
-import { priceLook } from '@ob/ui';
+import { priceLook, useSeenLevels } from '@ob/ui';
 import './side.css';
 
 interface TradeTableProps {
@@ -12,7 +12,8 @@ interface TradeTableProps {
   /** No newer ones come for now. */
   isOld?: boolean;
   title?: string;
-  syncPrice?: ((row: HTMLElement) => void) | undefined;
+  /** Gets the price that the user saw when he pressed, not one that has just slid below his pointer. */
+  syncPrice?: ((row: HTMLElement, price: string) => void) | undefined;
   onDoubleClick?(): void;
 }
 
@@ -20,8 +21,16 @@ interface TradeTableProps {
 export function TradeTable(props: TradeTableProps) {
   const { market, code, trades, lastClose, displayTitle, isOld, title, syncPrice, onDoubleClick } = props;
   const isIndex = isIndexCode(market, code);
+  const prices = trades.map(({ price }) => ({ price: Number(part(price, 'value')), text: part(price, 'display') }));
+  const seen = useSeenLevels(`${market}:${code}`, prices);
   return (
-    <div className="stock-trades" data-stale={isOld} title={title} onDoubleClick={onDoubleClick}>
+    <div
+      className="stock-trades"
+      data-stale={isOld}
+      title={title}
+      onDoubleClick={onDoubleClick}
+      onMouseDownCapture={seen.press}
+    >
       <table>
         {displayTitle && (
           <thead>
@@ -38,7 +47,9 @@ export function TradeTable(props: TradeTableProps) {
               // biome-ignore lint/suspicious/noArrayIndexKey: several may be of one moment, and rows hold nothing
               key={trades.length - at}
               data-price={part(price, 'display')}
-              onClick={syncPrice && ((event) => syncPrice(event.currentTarget))}
+              onClick={
+                syncPrice && ((event) => syncPrice(event.currentTarget, seen.at(at)?.text ?? part(price, 'display')))
+              }
             >
               <td>{time}</td>
               <td className={priceLook(Number(part(price, 'value')), lastClose)}>{part(price, 'display')}</td>
