@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { PRACTICE_SIGNING_KEY } from '../../practice/common/addresses';
 import { control } from './control';
 
@@ -128,6 +128,13 @@ export async function press(page: Page, ...keys: string[]): Promise<void> {
     await page.keyboard.press(key);
     await new Promise((resolve) => setTimeout(resolve, 60));
   }
+}
+
+/** As somebody who has seen the row in its place: one that has just come there is left alone. */
+export async function doubleClick(row: Locator): Promise<void> {
+  await row.waitFor();
+  await row.page().waitForTimeout(600);
+  await row.dblclick();
 }
 
 /** Looks less often at what takes longer: each look is work for the terminal, too. */

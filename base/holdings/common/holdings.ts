@@ -26,7 +26,7 @@ export interface HoldingsHost extends RowHost {
   netAsset(projectid: unknown): number;
   source: ListSource;
   actions: readonly ListAction[];
-  open(row: TradeRow): void;
+  readonly open: NonNullable<ListDescription['open']>;
   /** Some account has several shareholder cards at an exchange, and the same security on each. */
   hasSeveralCards?(): boolean;
 }
@@ -174,7 +174,7 @@ function holdings(host: HoldingsHost, isCombine: boolean) {
       { label: '浮动盈亏', sum: 'profit', decimals: 2, awaited: 'awaited' },
     ],
     actions: host.actions,
-    open: (row) => host.open(row),
+    open: host.open,
   } satisfies Partial<ListDescription<HoldingFilterKey>>;
 }
 

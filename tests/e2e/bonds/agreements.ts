@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { formatMoneyDefault } from '../../../base/core/common/format';
 import { costOf, daysLater } from '../../../practice/common/agreements/interest';
 import { logInFirst, main, practice } from '../logged-in';
-import { until } from '../terminal';
+import { doubleClick, until } from '../terminal';
 
 // Contracts with a partner, from both sides.
 
@@ -57,7 +57,7 @@ describe('who declares', () => {
       await lists().getByText('质押券代码', { exact: true }).click();
       await new Promise((done) => setTimeout(done, 300));
     }
-    await row.dblclick();
+    await doubleClick(row);
     await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
     await form().getByRole('button', { name: /申报/ }).last().click();
     // a weekend costs its days
@@ -79,11 +79,11 @@ describe('who declares', () => {
     const declared = await rate.inputValue();
     await rate.fill('9.9');
     const question = main.getByRole('dialog').filter({ hasText: '是否确定将指令信息代入至成交申报下单参数内？' });
-    await instrs.first().dblclick();
+    await doubleClick(instrs.first());
     await question.getByRole('button', { name: '取消' }).click();
     await question.waitFor({ state: 'detached' });
     expect(Number(await rate.inputValue())).toBe(9.9);
-    await instrs.first().dblclick();
+    await doubleClick(instrs.first());
     await question.getByRole('button', { name: '确认' }).click();
     await until('the rate', async () => Number(await rate.inputValue()) === Number(declared));
   });

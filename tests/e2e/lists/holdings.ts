@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
-import { until } from '../terminal';
+import { doubleClick, until } from '../terminal';
 
 // Holdings as their user sees, sells and completes them: what the exchange's books have is what the lists show.
 
@@ -105,7 +105,7 @@ it('keeps ticked holdings as a basket, whose name is free once', async () => {
 
 it('a double click fills the sale into the order form, for that account alone', async () => {
   await tab('总仓');
-  await row('603220').dblclick();
+  await doubleClick(row('603220'));
   const form = main.locator('.order-panel');
   await until('the code', async () => (await form.getByPlaceholder('代码/简称/拼音').inputValue()).includes('603220'));
   expect(await main.getByLabel('账户信息').getByText('已选').first().innerText()).toMatch(/已选\s*1/);

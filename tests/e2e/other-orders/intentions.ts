@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
-import { press, until } from '../terminal';
+import { doubleClick, press, until } from '../terminal';
 
 // What a manager wants done, from his word to the books of the exchange and back.
 
@@ -23,7 +23,7 @@ logInFirst(100001, {
 beforeEach(() => practice.faults.clear());
 
 async function take(name: string): Promise<void> {
-  await rowOf(name).dblclick();
+  await doubleClick(rowOf(name));
   await panel().getByText(name).waitFor();
   await until('a price', async () => Number(await panel().getByLabel('委托价格').inputValue()) > 0);
 }

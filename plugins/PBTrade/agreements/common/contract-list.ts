@@ -34,7 +34,7 @@ export interface ContractListHost extends RowHost {
   readonly actions: NonNullable<ListDescription['actions']>;
   readonly drawings: NonNullable<ListDescription['drawings']>;
   /** The user wants another one like it. */
-  open(contract: TradeRow): void;
+  readonly open: NonNullable<ListDescription['open']>;
   /** Something was asked for today. */
   isOperated(contract: TradeRow): boolean;
   stktype(contract: TradeRow): string;
@@ -127,7 +127,7 @@ export function contractList(
   const investor = (field: string) => (row: TradeRow) => host.dict('bond_investor_type', textOf(row[field]));
   return {
     ...{ name: `outstanding_agreement_${type}_${kind.id}`, source: host.source, columns, actions: host.actions },
-    open: (row) => host.open(row),
+    open: host.open,
     accepts: (row) => isContractOf(type, row) && isOfKind(kind, row, host.days),
     values: {
       ...accountValues(host),

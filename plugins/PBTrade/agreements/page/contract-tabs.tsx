@@ -16,7 +16,7 @@ import { ListPanel, ListTabs, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
+import { cacheRecords, openInForm, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';
@@ -88,11 +88,11 @@ const actionOf = (business: AgreementBusiness, operation: ContractOperation): Li
 const hostOf = (business: AgreementBusiness, { due }: ContractKind): ContractListHost => ({
   ...{ ...rowHost, days, source: liveSource(recordsOf(business.type)), drawings: { [PLEDGE]: pledgeCell } },
   actions: business.operations.filter((one) => !due || one.due === due).map((one) => actionOf(business, one)),
-  open: ({ kid }) => {
+  open: openInForm(({ kid }) => {
     // rows show some values otherwise than the contract has them
     const contract = tradeCacheStore.getBuybackContract().get(textOf(kid));
     if (contract) void goToTradeOrder(business.type, contract);
-  },
+  }),
   isOperated: (row) => operatedContracts.has(business.type, row),
   stktype: (row: TradeRow) => tradeCacheStore.stock(textOf(row['market']), textOf(row['stkcode']))?.stktype ?? '',
   hasAgreedNumbers: () => CacheStore.isOn(SYS_PARAMS.SZ_REPURCHASE_CBPCONFER_ID_SWITCH),

@@ -1,6 +1,7 @@
 import { isSHRepurchaseAgreement, isSZRepurchaseAgreement, PB_LBM, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
+import { openInForm } from '../../lists/page/list-host';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from '../common/contracts';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';
@@ -53,15 +54,16 @@ export const goToTradeOrder = (type: AgreementType, contract: TradeRow): Promise
 const forms = { sh_repurchase: '成交申报', sz_repurchase: '初始交易' } as const;
 
 /** Whether the form of its business takes it, if the user wants that. Elsewhere a double click means something else. */
-export function takeInstruction(instr: TradeRow): boolean {
+export function takeInstruction(instr: TradeRow, isMoved?: boolean): boolean {
   const type = isSHRepurchaseAgreement(instr)
     ? 'sh_repurchase'
     : isSZRepurchaseAgreement(instr)
       ? 'sz_repurchase'
       : undefined;
   if (!type || !shown.has(type)) return false;
-  void mayCopyInto(forms[type]).then((isMeant) =>
-    isMeant ? fill(type, formOfInstruction(instr, agreementDesk, source)) : undefined,
-  );
+  const open = openInForm(async (meant) => {
+    if (await mayCopyInto(forms[type])) await fill(type, formOfInstruction(meant, agreementDesk, source));
+  });
+  open(instr, false, isMoved);
   return true;
 }

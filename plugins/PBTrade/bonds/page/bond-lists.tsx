@@ -50,7 +50,7 @@ const tabs: readonly DayTab[] = [
       ...list,
       open(row, isKey, isMoved) {
         const isInstruction = list.name.startsWith('instr');
-        if (isKey || !isInstruction || !takeInstruction(row)) list.open?.(row, isKey, isMoved);
+        if (isKey || !isInstruction || !takeInstruction(row, isMoved)) list.open?.(row, isKey, isMoved);
       },
     }),
   }),

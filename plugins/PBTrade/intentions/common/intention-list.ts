@@ -54,7 +54,7 @@ export interface IntentionHost extends RowHost {
   /** How many decimals the price of a row has. */
   decimals(row: TradeRow): number;
   /** Takes an intention into the form. */
-  open(row: TradeRow): void;
+  readonly open: NonNullable<ListDescription['open']>;
   readonly drawings?: ListDescription['drawings'];
 }
 

@@ -14,7 +14,7 @@ import { algoSelection } from '../../algorithms/page/algo-selections';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cacheSource, rowHost, tradePage } from '../../lists/page/list-host';
+import { cacheSource, openInForm, rowHost, tradePage } from '../../lists/page/list-host';
 import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost } from '../../order-entry/page/order-host';
@@ -83,7 +83,7 @@ const INBOX = 'IntentionInbox';
 export const inbox = () =>
   tradePage(INBOX, () =>
     intentionList({
-      ...{ ...rowHost, source: records, open: (row) => void take(row) },
+      ...{ ...rowHost, source: records, open: openInForm((row) => void take(row)) },
       decimals: (row) => tradeCacheStore.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]))?.precision ?? 2,
       drawings: { [F.FN_UPDATETIME]: (row) => markedTime(row, readMarks()) },
     }),

@@ -27,6 +27,7 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
+import { openInForm } from '../../lists/page/list-host';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
@@ -191,10 +192,10 @@ export const schemeActions: readonly ListAction[] = [toBasket, reduce, pledge, m
 export const shortActions: readonly ListAction[] = [toBasket, close];
 
 /** A double click: the order form gets the sale of what can be sold. */
-export function takeIntoForm(row: TradeRow): void {
+export const takeIntoForm = openInForm((row) => {
   if (isGroupRow(row) || !host.prefs.getPref('holdConfig')['isAutoBroughtInSale']) return;
   const { [F.FN_PROJECTID]: projectid, [F.FN_STKCODE]: stkcode, [F.FN_MARKET]: market } = row;
   const about = `projectid:${projectid} stkcode:${stkcode} market:${market}`;
   processLog.info('[持仓双击]', '[事件派发]', '[持仓到交易下单组件]', about);
   cache.emit(storeEvent.HoldingsDblClick, row);
-}
+});
