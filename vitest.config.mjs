@@ -27,7 +27,7 @@ const order = [
   ({ path }) => /\/(office|operators)\.test/.test(path),
   ({ path }) => /\/(orders|bonds)\.test/.test(path),
   ({ path }) => /\/(settings|other-orders|queries|quotes|pages|by-itself)\.test/.test(path),
-  ({ path }) => /\/(credit|lists|instr-manage|day-trader|reminders)\.test/.test(path),
+  ({ path }) => /\/(credit|lists|instr-manage|day-trader|reminders|unknown-orders)\.test/.test(path),
   ({ path }) => /\/(approve|etf-arbitrage|fund-signing|base-info|today-lists)\.test/.test(path),
 ];
 /** These wait for it in a fresh clone, where it is compiled meanwhile. */

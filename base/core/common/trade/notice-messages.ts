@@ -95,7 +95,8 @@ function instructionNotices(context: NoticeContext, request: TradeRow, answer: T
   if (Number(answer['funcid']) === PB_LBM.ALLIN_INSTR_ORDER) return allInNotices(context, request, outcome);
   // a good answer may say nothing
   const told = Number(answer['funcid']) === PB_LBM.MANAGE_CONDITION_ORDER && textOf(answer['errmsg']);
-  return told ? [tip({ [F.FN_TITLE]: '策略信息提醒', [F.FN_REMARK]: told })] : [];
+  const title = '策略信息提醒';
+  return told ? [tip({ [F.FN_KID]: context.newKid(), [F.FN_TITLE]: title, [F.FN_REMARK]: told })] : [];
 }
 
 interface Outcome {

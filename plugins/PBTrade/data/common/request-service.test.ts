@@ -331,7 +331,7 @@ describe('without an answer', () => {
     expect((trials as ReturnType<typeof toDataset>[]).map(({ rows }) => rows[0]![0])).toEqual([1, 2]);
   });
 
-  test('a missing order holds back its quantity until a trial has reached the firm: without a line none does', async () => {
+  test('a missing order is looked for until a trial has reached the firm, and holds back its quantity until its user says that it isn’t there', async () => {
     const unsent = { errcode: -1, errmsg: '未连接交易站点', isUnsent: true };
     answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, ...unsent } : undefined);
     service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {});
@@ -340,9 +340,11 @@ describe('without an answer', () => {
       cache.untold.completeUntil(clock.passed() + 60_000);
     };
     for (let round = 0; round < 3; round++) await tellAll();
-    expect(cache.untold.rows).toHaveLength(1);
+    expect([cache.untold.rows.length, cache.untold.lost.length]).toEqual([1, 0]);
     answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
     for (let round = 0; round < 3; round++) await tellAll();
+    expect([cache.untold.rows.length, cache.untold.lost.length]).toEqual([1, 1]);
+    cache.untold.release(cache.untold.lost[0]!.id);
     expect(cache.untold.rows).toEqual([]);
   });
 
@@ -396,6 +398,17 @@ describe('without an answer', () => {
     service.conditionArrived({ kid: '9', strategy_name: second });
     await new Promise(setImmediate);
     expect([later, new Set([first, second, third]).size]).toEqual([[0], 3]);
+  });
+
+  test('what the record of a condition order tells takes the place of the message that it is unknown', async () => {
+    void service.manageConditionOrder({ strategy_info: { projectid: 1 } });
+    await clock.advanceAsync(3000);
+    const { strategy_info } = calls[0]!.params as { strategy_info: TradeRow };
+    service.conditionArrived({ kid: '7', strategy_name: strategy_info['strategy_name'] });
+    await new Promise(setImmediate);
+    const [unknown, known] = notices.map(({ message }) => message);
+    expect([unknown!['kid'], unknown!['remark'] === known!['remark']]).toEqual([expect.any(String), false]);
+    expect(known!['kid']).toBe(unknown!['kid']);
   });
 
   test('a chase counts as stopped until that is refused, however late, or its instruction is ordered anew', async () => {

@@ -106,14 +106,15 @@ export class TradeRequestService extends TradeQueries {
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
     const deny = (id: string, isSure: boolean) => {
-      cache.untold.release(id);
+      if (!this.isAwaited(id)) return cache.untold.release(id);
+      cache.untold.lose(id);
       if (isSure) this.isMissing(id);
     };
     const lookFor = async (id: string) => {
       if (!this.isAwaited(id)) return cache.untold.release(id);
       const isServed = await this.lookBehind(request);
       // its answer or its record may be lost once more: the next complete records tell
-      cache.untold.served(id, clock.passed(), isServed ? (isSure) => deny(id, isSure) : undefined);
+      cache.untold.served(id, clock.passed(), (isSure) => deny(id, isSure && isServed));
     };
     if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
     const answered = (answer: LbmAnswer) => {

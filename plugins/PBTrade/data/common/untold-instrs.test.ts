@@ -1,5 +1,5 @@
 import { TIMED_OUT, toDataset } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { UntoldInstrs } from './untold-instrs';
 
 const columns = ['projectid', 'market', 'stkcode', 'bsflag', 'instrqty', 'ori_paramvalue'];
@@ -78,6 +78,30 @@ test('what the complete records show nothing of has never arrived, at a firm who
   );
   untold.completeUntil(61_000);
   expect(missing).toEqual(['b']);
+});
+
+test('an order without an answer counts on the next page, too, until a record shows it or its user says that it isn’t there', () => {
+  const before = new UntoldInstrs();
+  for (const id of ['a', 'b', 'c']) before.sending(id, { instrstk: toDataset(columns, lines) }, 0, () => 100);
+  before.answered('c', { errcode: 0 }, 5000);
+  before.answered('b', { errcode: TIMED_OUT }, 10_000);
+  expect([before.unknown(), before.unknown(10_000)].map((orders) => orders.map(({ id }) => id))).toEqual([
+    ['b'],
+    ['a', 'b'],
+  ]);
+
+  const next = new UntoldInstrs();
+  const told = vi.fn();
+  next.onDoubt(told);
+  next.restore(JSON.parse(JSON.stringify(before.unknown(10_000))), 0);
+  expect([next.rows.length, next.lost]).toEqual([4, []]);
+  next.completeUntil(1000);
+  next.completeUntil(2000);
+  expect([next.rows.length, next.lost.map(({ id }) => id), told.mock.calls.length]).toEqual([4, ['a', 'b'], 2]);
+  for (const code of ['600000', '600010']) next.arrived(record(code));
+  expect(next.lost.map(({ id }) => id)).toEqual(['b']);
+  next.release('b');
+  expect([next.rows, next.lost]).toEqual([[], []]);
 });
 
 test('the firm is asked for what is missing once when an answer fails, and once when none can come any more, until it tells', () => {

@@ -1,5 +1,6 @@
 import {
   ANSWER_LIMIT,
+  Emitter,
   PBDicts as F,
   type LbmAnswer,
   outcomesIn,
@@ -21,6 +22,14 @@ interface Sent {
   /** What else its records have to be like before one that is missing says anything. */
   readonly kind: string;
   isMissing?: Missing | undefined;
+  /** Its caller was told so. `lost`: nothing shows it, though it was looked for, and only its user can say that it isn't there. */
+  doubt?: 'unknown' | 'lost' | undefined;
+}
+
+/** An order without an answer, as another page can go on with it. */
+export interface UnknownOrder extends Pick<Sent, 'kind'> {
+  readonly id: string;
+  readonly rows: readonly TradeRow[];
 }
 
 /** `isSure`: records of its kind come, and would show it. */
@@ -40,7 +49,7 @@ const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.F
 /**
  * Instructions that were sent and that no record tells of yet: the push is on its way, was missed, or the answer is. They count as
  * being at the firm, so that nobody orders once more what they will bring, until a record takes their place, the firm
- * refuses them, or its records are complete without them also after they were looked for in its queue.
+ * refuses them, or, where no answer has come, their user says that they aren't there: they may wait where nobody can look.
  */
 export class UntoldInstrs {
   private readonly sent = new Map<string, Sent>();
@@ -54,11 +63,14 @@ export class UntoldInstrs {
    * missing.
    */
   private readonly named = new Set<string>();
+  private readonly doubts = new Emitter<void>();
+  /** Of what is unknown. */
+  readonly onDoubt = this.doubts.event;
 
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
-   * firm's records are complete without anything of it: it never got there, was refused, or still waits there. Until its caller has
-   * found out, and says so by `release`, it counts.
+   * firm's records are complete without anything of it: it never got there, was refused, or still waits there. Until its caller says
+   * by `release` that it was answered, it counts.
    */
   sending(
     id: string,
@@ -86,8 +98,13 @@ export class UntoldInstrs {
     const refused = new Set(outcomes.filter(({ state }) => state === 'refused').map(({ row }) => row));
     // after some have arrived nobody can tell whose line is whose: the records will
     if (refused.size === one.rows.length || !one.seen.size) one.rows = one.rows.filter((row) => !refused.has(row));
-    if (answer.errcode !== TIMED_OUT) one.closedAt = at;
-    if (!one.rows.length) this.sent.delete(id);
+    const isUnknown = answer.errcode === TIMED_OUT;
+    if (!isUnknown) {
+      one.closedAt = at;
+      this.looked.delete(one);
+    }
+    if (!one.rows.length) this.release(id);
+    else if (!(isUnknown && one.doubt)) this.setDoubt(one, isUnknown ? 'unknown' : undefined);
   }
 
   /** It doesn't wait at the firm any more. `isMissing` is called when the records are complete since then, and still show nothing of it. */
@@ -99,9 +116,47 @@ export class UntoldInstrs {
     this.looked.delete(one);
   }
 
-  /** The firm's records show nothing of it: it holds back no quantity any more. */
+  /** Nothing shows it, and it has no answer. */
+  lose(id: string): void {
+    const one = this.sent.get(id);
+    if (one) this.setDoubt(one, 'lost');
+  }
+
+  /** It holds back no quantity any more. */
   release(id: string): void {
+    const one = this.sent.get(id);
     this.sent.delete(id);
+    if (one) this.setDoubt(one, undefined);
+  }
+
+  /** Those of which only their user can say that they aren't there. */
+  get lost(): UnknownOrder[] {
+    return this.ordersWhere(({ doubt }) => doubt === 'lost');
+  }
+
+  /** What the next page has to know. For who leaves now that is what still waits for its answer, too. */
+  unknown(leavesAt = Number.POSITIVE_INFINITY): UnknownOrder[] {
+    return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > leavesAt);
+  }
+
+  /** Orders that a page before this one has sent: their answers won't come here, only their records. */
+  restore(orders: readonly UnknownOrder[], now: number): void {
+    for (const { id, rows, kind } of orders) {
+      if (this.sent.has(id)) continue;
+      const times = { sentAt: now, closedAt: now };
+      const isMissing = () => this.lose(id);
+      this.sent.set(id, { ...times, rows: [...rows], seen: new Set(), kind, isMissing, doubt: 'unknown' });
+    }
+  }
+
+  private ordersWhere(isMeant: (one: Sent) => boolean): UnknownOrder[] {
+    return [...this.sent].flatMap(([id, one]) => (isMeant(one) ? { id, rows: one.rows, kind: one.kind } : []));
+  }
+
+  private setDoubt(one: Sent, doubt: Sent['doubt']): void {
+    if (one.doubt === doubt) return;
+    one.doubt = doubt;
+    this.doubts.fire();
   }
 
   /** Records name the request that has placed them. */
@@ -115,7 +170,7 @@ export class UntoldInstrs {
     this.named.add(kindOf(one.kind, instr));
     const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
     if (at >= 0) one.rows.splice(at, 1);
-    if (!one.rows.length) this.sent.delete(id);
+    if (!one.rows.length) this.release(id);
   }
 
   /**
@@ -129,7 +184,7 @@ export class UntoldInstrs {
       const { rows, seen, kind, isMissing } = one;
       if (!this.isOver(one)) continue;
       // of some that have come the others were refused
-      if (seen.size || !isMissing) this.sent.delete(id);
+      if (seen.size || !isMissing) this.release(id);
       else if (!this.looked.has(one)) {
         this.looked.add(one);
         isMissing(isWhole && rows.every((row) => this.named.has(kindOf(kind, row))));

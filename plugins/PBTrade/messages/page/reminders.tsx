@@ -26,6 +26,7 @@ import { showInArbitrage } from '../../etf/page/answer-arbitrage';
 import { PBMsgPopupManager, type PopupKind } from '../common/msg-popup-manager';
 import { offerMissingRecords } from './reload-card';
 import { remind, remindingOf } from './remind-settings';
+import { followUnknownOrders } from './unknown-orders';
 
 /** How long each kind of message is seen, in ms. What failed and what is urgent stay until somebody has read them. */
 const looks = {
@@ -92,6 +93,7 @@ export function startReminders(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(manager);
   owned.add(offerMissingRecords());
+  owned.add(followUnknownOrders());
   owned.add(host.loginInfo.onTradeLoginChange(follow));
   owned.add(
     tradeCacheStore.on<unknown>(storeEvent.InvestFundMsg, (table) => {

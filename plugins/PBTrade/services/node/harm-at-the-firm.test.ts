@@ -223,7 +223,8 @@ test('an order that waits at a site which the terminal has left stays unknown un
     await clock.advanceAsync(5000);
     expect(told.at(-1)![1]).toContain('后台没有该指令的记录');
   });
-  expect(firm.practice.exchange.instrs.size).toBe(before);
+  // who orders up to a target doesn't order it once more
+  expect([firm.practice.exchange.instrs.size, cache.untold.rows.length]).toEqual([before, 1]);
   stall.dispose();
   await vi.waitFor(() => expect(told.at(-1)![0]).toBe('done'));
   expect(firm.practice.exchange.instrs.size).toBe(before + 1);

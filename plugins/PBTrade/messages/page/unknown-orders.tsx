@@ -1,0 +1,129 @@
+import { firmToday, host, reminderStrip } from '@ob/renderer';
+import {
+  accountNameOf,
+  type Disposable,
+  DisposableStore,
+  formatQty,
+  getBsflagName,
+  isRecord,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  toDisposable,
+} from '@ob/trade';
+import { Button, Popup } from '@ob/ui';
+import { useEffect, useState } from 'react';
+import type { UnknownOrder } from '../../data/common/untold-instrs';
+import { tradeCacheStore } from '../../data/page/trade-data';
+
+// Orders without an answer, of which the firm's records show nothing either. They hold back their quantity until their user
+// says that they never got there: he can ask, the terminal can't. The next page goes on with them.
+
+const [CARD, KEY] = ['unknown-orders', 'Trade::UnknownOrders'];
+const TITLE = '指令结果未知';
+/** They come in hundreds. In ms. */
+const BURST = 300;
+const { untold } = tradeCacheStore;
+
+export function followUnknownOrders(): Disposable {
+  const owned = new DisposableStore();
+  let planned: Disposable | undefined;
+  const follow = () => {
+    planned = undefined;
+    keep(untold.unknown());
+    tell();
+    // what is taken of a target is another quantity now: forms reckon anew
+    tradeCacheStore.emit(storeEvent.StkholdChange, []);
+  };
+  owned.add(
+    untold.onDoubt(() => {
+      if (!planned) planned = systemClock.after(BURST, follow);
+    }),
+  );
+  owned.add(toDisposable(() => planned?.dispose()));
+  owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
+  owned.add(
+    host.wayOut.guard(async () => {
+      keep(untold.unknown(systemClock.passed()));
+      return true;
+    }),
+  );
+  void takeOver();
+  return owned;
+}
+
+function keep(orders: readonly UnknownOrder[]): void {
+  if (host.loginInfo.getTradeLoginId()) host.privateStorage.setItem(KEY, { day: firmToday(), orders });
+}
+
+async function takeOver(): Promise<void> {
+  if (!host.loginInfo.getTradeLoginId()) return;
+  const kept = await host.privateStorage.getItemAsync(KEY);
+  if (!isRecord(kept) || kept['day'] !== firmToday()) return;
+  untold.restore(kept['orders'] as readonly UnknownOrder[], systemClock.passed());
+  // their records may have come before
+  for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
+}
+
+function tell(): void {
+  const { length } = untold.lost;
+  if (!length) return reminderStrip.close(CARD);
+  const text = `${length} 笔指令后台没有记录，其数量仍按在途计算`;
+  reminderStrip.show({ id: CARD, icon: 'warning', rank: 3, title: TITLE, text, onOpen: open });
+}
+
+function open(): void {
+  const popup = Popup.show({
+    ...{ title: TITLE, className: 'MsgQryDetail', style: { width: 680 }, buttons: ['关闭'], onBtnClick: () => true },
+    content: <LostOrders close={() => popup.close()} />,
+    // the card has gone with the press on it
+    popupWillClose: tell,
+  });
+}
+
+function LostOrders({ close }: { close(): void }) {
+  const [orders, setOrders] = useState(untold.lost);
+  useEffect(() => {
+    const listening = untold.onDoubt(() => setOrders(untold.lost));
+    return () => listening.dispose();
+  }, []);
+  const release = (gone: readonly UnknownOrder[]) => {
+    for (const { id } of gone) untold.release(id);
+    if (!untold.lost.length) close();
+  };
+  return (
+    <>
+      <p>
+        以下指令未收到应答，后台也没有其记录，但仍可能执行。请先与后台核实，确认未到达的不再计入在途数量，可重新下单。
+      </p>
+      <table>
+        <tbody>
+          {orders.map((order) => (
+            <tr key={order.id}>
+              <td>{accountNameOf(tradeCacheStore.asset(order.rows[0]?.['projectid']))}</td>
+              <td>
+                {order.rows.slice(0, MOST).map(lineOf).join('、')}
+                {order.rows.length > MOST && `等 ${order.rows.length} 只`}
+              </td>
+              <td>
+                <Button size="s" onClick={() => release([order])}>
+                  确认未到达
+                </Button>
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      {orders.length > 1 && <Button onClick={() => release(orders)}>全部确认未到达</Button>}
+    </>
+  );
+}
+
+const MOST = 3;
+
+function lineOf(row: TradeRow): string {
+  const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
+  const name = tradeCacheStore.stock(market, stkcode)?.name ?? '';
+  return [getBsflagName(row, 'instr'), name, stkcode, formatQty(row['instrqty'])].filter(Boolean).join(' ');
+}

@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest';
+import { logInFirst, main, placed, practice } from './logged-in';
+import { logIn, until } from './terminal';
+import { submit, tick } from './type-orders';
+
+// An order has left, and its user leaves before anybody has answered.
+
+const login = logInFirst(100001, {
+  projects: 24,
+  quotesEvery: 200,
+  async prepare() {
+    await main.getByLabel('证券代码').waitFor();
+  },
+});
+
+const question = () => main.getByRole('dialog', { name: '下单确认' });
+async function wantInAll(quantity: string): Promise<void> {
+  await tick('8810010001');
+  await main.locator('.order-form').getByText('调仓', { exact: true }).click();
+  await main.getByLabel('证券代码').fill('600036');
+  await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
+  await main.locator('[data-field=num] input').fill(quantity);
+  await submit().click();
+}
+
+it('a target isn’t ordered again after a new login, until its user says that the first order never arrived', async () => {
+  practice.faults.add({ kind: 'stall' });
+  await wantInAll('30000');
+  await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('正在等待应答').waitFor();
+  await main.getByLabel('退出登录').click();
+  await main.getByText('确定要退出当前用户').waitFor();
+  await main.keyboard.press('Enter');
+  await logIn(login.terminal, 100001);
+  practice.faults.clear();
+
+  const card = main.locator('[data-card=unknown-orders]');
+  await card.waitFor();
+  await wantInAll('30000');
+  await main.getByText('在途指令成交后即达到目标数量').waitFor();
+  await card.getByLabel('查看提醒').click();
+  await main.getByRole('dialog', { name: '指令结果未知' }).getByRole('button', { name: '确认未到达' }).click();
+  await card.waitFor({ state: 'detached' });
+  // a quarter of a second later the form has reckoned anew
+  await until('the same order', async () => {
+    await submit().click();
+    return question().getByText('30,000').first().isVisible();
+  });
+  expect(placed()).toEqual([]);
+});
