@@ -19,7 +19,15 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, toldAmount } from './amounts';
-import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
+import {
+  askWithSecret,
+  type MoneyHost,
+  type MoneyNotice,
+  moveMoney,
+  type Notify,
+  Running,
+  type Told,
+} from './secret-request';
 
 // Moves money between a fund account and a bank, and asks what is there. Only the firm moves it: what it hasn't told is
 // unknown, and whoever presses twice has pressed once.
@@ -33,7 +41,7 @@ export interface BankEntry {
   readonly fund: Asset;
 }
 
-export interface BankTransferHost extends SecretHost {
+export interface BankTransferHost extends MoneyHost {
   /** Those that the user may trade, without futures. */
   accounts(): readonly Asset[];
   readonly notify: Notify;
@@ -304,7 +312,6 @@ export class BankTransfer {
       this.tip = refusal?.text ?? INCOMPLETE;
       return refusal?.at;
     }
-    const end = this.transfers.begin();
     this.password = '';
     this.tip = '';
     const caption = directions.find(({ value }) => value === direction)!.label;
@@ -315,8 +322,8 @@ export class BankTransfer {
       ...{ occur_balance: toFixed(amount, 2), bank_password: isIn ? secret : '', fund_password: isIn ? '' : secret },
     });
     let takeBack: (() => void) | undefined;
-    askWithSecret(this.host, { funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, passwords: [password], params }, (told) => {
-      end();
+    const request = { funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS, passwords: [password], params };
+    void moveMoney(this.host, this.transfers, about, request, (told) => {
       // an answer ends the doubt about it
       takeBack?.();
       takeBack = this.host.notify({ ...outcomeOf(told, caption), about });

@@ -17,7 +17,7 @@ import { action, computed, makeObservable, observableRef } from 'mobx';
 import { changeAmount, digitsOf, formatTransferAmount, shownAmount, toldAmount } from './amounts';
 import { accountLabel } from './bank-transfer';
 import { type Balance, detailItems } from './fund-details';
-import { askWithSecret, type MoneyNotice, type Notify, Running, type SecretHost, type Told } from './secret-request';
+import { type MoneyHost, type MoneyNotice, moveMoney, type Notify, Running, type Told } from './secret-request';
 
 // Moves money of one account between its counters: UF20 and the one where it trades, or the two centres that ATP has.
 
@@ -25,7 +25,7 @@ export type Centre = 'atpsh' | 'atpsz';
 export type Counterpart = 'uf20' | Centre;
 export type TransferType = (typeof FundTransferType)[keyof typeof FundTransferType];
 
-export interface FundAllocationHost extends SecretHost {
+export interface FundAllocationHost extends MoneyHost {
   /** Those that the user may trade, without futures. */
   accounts(): readonly Asset[];
   /** Where the terminal trades now. */
@@ -273,7 +273,6 @@ export class FundAllocation {
       this.tip = '请输入账户交易密码';
       return 'password';
     }
-    const end = this.transfers.begin();
     const attempt = ++this.attempts;
     this.password = '';
     const atp_trans_direction = this.getAtpTransDirection();
@@ -281,14 +280,14 @@ export class FundAllocation {
       ...{ fundacct: account.fundacct, trans_direction: transferType, occur_balance: toFixed(amount, 2) },
       ...{ trade_password, atp_trans_direction },
     });
-    askWithSecret(this.host, { funcid: PB_LBM.FUND_TRANSFER, passwords: [password], params }, (told) => {
-      end();
-      this.told(told, { account, amount, attempt });
-    });
+    const caption = this.isIn ? '资金划入' : '资金划出';
+    const about = `${caption} ${formatTransferAmount(amount)}元，${accountLabel(account)}`;
+    const request = { funcid: PB_LBM.FUND_TRANSFER, passwords: [password], params };
+    void moveMoney(this.host, this.transfers, about, request, (told) => this.told(told, { account, about, attempt }));
     return undefined;
   }
 
-  private told(told: Told, { account, amount, attempt }: { account: Asset; amount: string; attempt: number }): void {
+  private told(told: Told, { account, about, attempt }: { account: Asset; about: string; attempt: number }): void {
     const { kind, text } = outcomeOf(told);
     if (this.isOpen && this.account === account && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
@@ -298,8 +297,7 @@ export class FundAllocation {
     }
     // whoever looks at something else by now, or has sent another one, has to know which it was
     if (this.isOpen && this.account === account) void this.getFundInfo(true);
-    const caption = this.isIn ? '资金划入' : '资金划出';
-    this.host.notify({ kind, text, about: `${caption} ${formatTransferAmount(amount)}元，${accountLabel(account)}` });
+    this.host.notify({ kind, text, about });
   }
 }
 

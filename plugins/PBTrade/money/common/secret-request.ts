@@ -17,6 +17,11 @@ export interface SecretHost {
   patience(): number;
 }
 
+export interface MoneyHost extends SecretHost {
+  /** The same was sent before, and may have been done: whether the user means it once more. */
+  mayRepeat(about: string): Promise<boolean>;
+}
+
 /** What became of something that the user may have left long ago. */
 export interface MoneyNotice {
   readonly kind: 'done' | 'warn' | 'error';
@@ -31,6 +36,8 @@ export type Notify = (notice: MoneyNotice) => () => void;
 /** Whether something of a kind is under way. Panels that send the same have the same one. */
 export class Running {
   isRunning = false;
+  /** What was sent, and nobody has answered for. */
+  readonly unanswered = new Set<string>();
 
   constructor() {
     makeObservable<this, 'end'>(this, { isRunning: observableRef, begin: action, end: action });
@@ -111,6 +118,28 @@ export function askWithSecret(
     else if (answer.isUnsent) tell({ state: 'unsent', errmsg: error.errmsg });
     else tell({ state: 'refused', ...error });
   }
+}
+
+/** The same of money: what may have moved doesn't move again unasked. */
+export async function moveMoney(
+  host: MoneyHost,
+  transfers: Running,
+  about: string,
+  request: SecretRequest,
+  tell: (told: Told) => void,
+): Promise<void> {
+  const end = transfers.begin();
+  const { unanswered } = transfers;
+  if (unanswered.has(about) && !(await host.mayRepeat(about))) return end();
+  let isDoubtful = false;
+  askWithSecret(host, request, (told) => {
+    end();
+    // a refused second try says nothing of the first
+    if (told.state === 'done' || isDoubtful) unanswered.delete(about);
+    isDoubtful = told.state === 'unknown';
+    if (isDoubtful) unanswered.add(about);
+    tell(told);
+  });
 }
 
 /** What the firm allows for a question to a bank, in seconds, and one more. */

@@ -59,6 +59,7 @@ function keepNotices() {
   return { notices, takenBack, notify };
 }
 
+const mayRepeat = vi.fn(async () => false);
 const secretHost = () => ({
   clock,
   commonRquest: (...given: Parameters<typeof window.requests.commonRquest>) => window.requests.commonRquest(...given),
@@ -67,6 +68,7 @@ const secretHost = () => ({
     return encryptLoginSecret(password, key);
   },
   patience: () => 5000,
+  mayRepeat,
   accounts: (): readonly Asset[] =>
     window.cache.getAsset().filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
 });
@@ -243,6 +245,32 @@ test('who comes back finds what he filled in, without the password and with the 
   expect(transfer).toMatchObject({ entryId, projectid, amount, tip: '' });
   expect([transfer.entry, transfer.refusal?.at]).toEqual([expect.anything(), 'password']);
   account(TRADED).bring(5);
+});
+
+test('money that may have moved moves again only when its user says so', async () => {
+  const { transfer, notices, choose, fill } = await openTransfer();
+  const { moves } = firm.practice.money;
+  const count = moves.length;
+  await choose(toSecurities, '衡江银行');
+  const send = () => {
+    fill('3000', BANK);
+    transfer.clickTransfer();
+  };
+  firm.practice.faults.add({ kind: 'lose', funcid });
+  send();
+  await vi.waitFor(() => expect(moves).toHaveLength(count + 1));
+  clock.advance(5000);
+  await vi.waitFor(() => expect(notices).toMatchObject([doubt]));
+  send();
+  await vi.waitFor(() => expect(transfer.isRunning).toBe(false));
+  expect([mayRepeat.mock.calls.length, moves.length]).toEqual([1, count + 1]);
+  mayRepeat.mockResolvedValueOnce(true);
+  send();
+  await vi.waitFor(() => expect(notices).toMatchObject([doubt, done]));
+  // its answer has come: the next one is another
+  send();
+  await vi.waitFor(() => expect(notices).toHaveLength(3));
+  expect([mayRepeat.mock.calls.length, moves.length]).toEqual([2, count + 3]);
 });
 
 test('a late answer is no word about the transfer that was sent since', async () => {

@@ -10,7 +10,7 @@ import {
   systemClock,
   textOf,
 } from '@ob/trade';
-import { Button, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
+import { Button, confirm, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -41,6 +41,11 @@ const moneyHost: FundAllocationHost = {
   clock: systemClock,
   commonRquest: (funcid, options) => tradeRequestService.commonRquest(funcid, options),
   protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
+  mayRepeat: (about) =>
+    confirm({
+      message: `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`,
+      confirmText: '再次提交',
+    }),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
