@@ -1,5 +1,6 @@
 import {
   type Callback,
+  Emitter,
   type LbmAnswer,
   type LbmResult,
   ManualClock,
@@ -31,6 +32,7 @@ let service: TradeRequestService;
 let cache: { untold: UntoldInstrs };
 /** Of the instructions that are asked about. */
 let records: TradeRow[] = [];
+let changed: Emitter<void>;
 const clock = new ManualClock();
 
 function resultOf(funcid: number, jdata: LbmAnswer | null): LbmResult {
@@ -42,6 +44,7 @@ beforeEach(async () => {
   // what the last test has left to be told
   await clock.advanceAsync(120_000);
   [calls, told, notices, records] = [[], [], [], []];
+  changed = new Emitter();
   answer = (funcid) => ({ funcid, errno: 0 });
   patience = Promise.resolve();
   const host = {
@@ -59,6 +62,7 @@ beforeEach(async () => {
     cache: {
       asset: () => undefined,
       instrsOf: () => records,
+      on: (_event: string, listener: () => void) => changed.event(listener),
       untold: new UntoldInstrs(),
       records: () => new Map(),
       quotes: new Map<string, unknown>(),
@@ -449,6 +453,28 @@ describe('without an answer', () => {
     service.batchCancelInstr([instr]);
     clock.advance(10_000);
     expect(notices).toHaveLength(messages);
+  });
+
+  test.each([
+    ['an execution', 'order_counts', (row: TradeRow) => service.batchOrder([row])],
+    ['what was handed on', 'transfer_location', (row: TradeRow) => service.batchInstrDispatch([row])],
+    ['a cancel', 'instrstkstatus', (row: TradeRow) => service.batchCancelInstr([row])],
+  ])('%s without an answer is called unknown until the records show it', async (_name, field, send) => {
+    records = [{ ...instr, [field]: '1' }];
+    send(instr);
+    clock.advance(10_000);
+    records[0]!['remark'] = 'something else';
+    changed.fire();
+    await new Promise(setImmediate);
+    expect(notices.map(({ message }) => message['title'])).toEqual(['指令结果未知，请核对后再操作']);
+    records[0]![field] = '3';
+    changed.fire();
+    await new Promise(setImmediate);
+    expect(notices.at(-1)!.message).toMatchObject({
+      kid: notices[0]!.message['kid'],
+      title: '应答已到，以最新记录为准',
+    });
+    expect(changed.size).toBe(0);
   });
 
   test('thousands of cancels leave one message, which counts them', () => {

@@ -24,6 +24,7 @@ import {
   schemeParams,
   sleep,
   splitList,
+  storeEvent,
   TimerOrderCmd,
   type TradeRow,
   tableRows,
@@ -42,6 +43,8 @@ const { AlgoOperateRefuseType, AlgoOperateType, AlgoActionType, confirm_status_c
 const CONDITION_ORDERS = 50;
 const CONDITION_ORDER_LIMIT = 3000;
 const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid', 'order_id', 'prodta_no'];
+/** In whose they are, and what was said to them. */
+const hands = [F.FN_TRANSFER_LOCATION, F.FN_CONFIRMSTATUS, F.FN_INSTRSTKSTATUS];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
 const CAME_AFTER_ALL = '后台曾无记录的指令现已到达，若已重新下单，请核对是否重复';
 /** Pushes and answers take different ways. */
@@ -194,8 +197,9 @@ export class TradeRequestService extends TradeQueries {
     // whoever orders one anew has it chased anew
     for (const instr of instrs) this.stopsAsked.delete(textOf(instr[F.FN_KID]));
     const params = { orderbp: tableOf(requestTables.order, instrs), ...counterpartyOf(last) };
+    const isShown = this.changesOf(instrs, [F.FN_ORDER_COUNTS]);
     const notice = (answer: LbmAnswer) => {
-      if (!(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(instrs, answer);
+      if (!(answer.isUnsent && sendsAgain)) this.tellUnlessShown(instrs, answer, isShown);
     };
     const answered = (answer: LbmAnswer) => {
       tell(callback, answer);
@@ -211,10 +215,8 @@ export class TradeRequestService extends TradeQueries {
       instrstk: tableOf(requestTables.cancelInstr, instrs),
       transferoperid: this.nextOperatorOf(instrs[0]),
     };
-    const isGone = ({ [F.FN_INSTRSNO]: number, [F.FN_KID]: kid }: TradeRow) => {
-      const record = this.host.cache.instrsOf(number).find((one) => one[F.FN_KID] === kid);
-      return textOf(record?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
-    };
+    const isGone = (instr: TradeRow) =>
+      textOf(this.recordOf(instr)?.[F.FN_INSTRSTKSTATUS]) === instr_status_const.canceled;
     this.send(PB_LBM.BATCH_INSTR_CANCEL, params, instrs, callback, { isShown: () => instrs.every(isGone) });
   }
 
@@ -252,7 +254,7 @@ export class TradeRequestService extends TradeQueries {
 
   batchInstrDispatch(instrs: readonly TradeRow[], callback?: Callback): void {
     const parampack = tableOf(dispatchColumns(this.host.userId()), instrs);
-    this.send(PB_LBM.BATCH_INSTR_DISPATCH, { parampack }, instrs, callback);
+    this.send(PB_LBM.BATCH_INSTR_DISPATCH, { parampack }, instrs, callback, { isShown: this.changesOf(instrs, hands) });
   }
 
   /** Hands instructions of one project on to the persons that they name. */
@@ -264,7 +266,7 @@ export class TradeRequestService extends TradeQueries {
 
   batchInstrRejectDispatch(instrs: readonly TradeRow[], callback?: Callback): void {
     const params = { parampack: tableOf(requestTables.rejectDispatch, instrs), utf2gbk: 'remark' };
-    this.send(PB_LBM.BATCH_INSTR_REJECT_DISPATCH, params, instrs, callback);
+    this.send(PB_LBM.BATCH_INSTR_REJECT_DISPATCH, params, instrs, callback, { isShown: this.changesOf(instrs, hands) });
   }
 
   /** The misspelt name is what its callers know. */
@@ -275,7 +277,7 @@ export class TradeRequestService extends TradeQueries {
       utf2gbk: 'remark',
       refuse_type: instrs.some(isModification) ? AlgoOperateRefuseType.modify : '',
     };
-    this.send(PB_LBM.BATCH_INSTR_REJECT_APPROVE, params, instrs, callback);
+    this.send(PB_LBM.BATCH_INSTR_REJECT_APPROVE, params, instrs, callback, { isShown: this.changesOf(instrs, hands) });
   }
 
   batchAdditionalOrCancel(funcid: number, instrs: readonly TradeRow[], callback?: Callback): void {
@@ -491,6 +493,35 @@ export class TradeRequestService extends TradeQueries {
     this.failures.set(reason, all);
   }
 
+  /** What records show is in no doubt, though its answer is late or lost: it isn't told as unknown, or not for longer than that. */
+  private tellUnlessShown(request: unknown, answer: LbmAnswer, isShown?: () => boolean): void {
+    if (!isShown || !isUnknown(answer)) return this.sendMsgToNotice(request, answer);
+    if (isShown()) return;
+    const later = new Promise<LbmAnswer>((resolve) => {
+      const listening = this.host.cache.on(storeEvent.CalcInstrChange, () => isShown() && hear({ errcode: 0 }));
+      const hear = (known: LbmAnswer) => {
+        listening.dispose();
+        resolve(known);
+      };
+      void onceKnown(answer, hear);
+    });
+    this.sendMsgToNotice(request, { ...answer, later });
+  }
+
+  private recordOf({ [F.FN_INSTRSNO]: number, [F.FN_KID]: kid }: TradeRow): TradeRow | undefined {
+    return this.host.cache.instrsOf(number).find((one) => one[F.FN_KID] === kid);
+  }
+
+  /** Whether one of these fields is another one by then in the records of all these instructions. */
+  private changesOf(instrs: readonly TradeRow[], fields: readonly string[]): () => boolean {
+    const stateOf = (instr: TradeRow) => {
+      const record = this.recordOf(instr);
+      return fields.map((field) => textOf(record?.[field])).join();
+    };
+    const before = instrs.map(stateOf);
+    return () => instrs.every((instr, at) => stateOf(instr) !== before[at]);
+  }
+
   private orderTake(funcid: number, params: TradeRow, options?: AskOptions): Promise<LbmAnswer> {
     return new Promise((resolve, reject) => {
       const answered = (answer: LbmAnswer) => {
@@ -515,8 +546,7 @@ export class TradeRequestService extends TradeQueries {
   ): void {
     if (Array.isArray(told) && !told.length) return;
     const notice = (answer: LbmAnswer) => {
-      if (isUnknown(answer) && isShown?.()) return;
-      if (told && !(answer.isUnsent && sendsAgain)) this.sendMsgToNotice(told, answer);
+      if (told && !(answer.isUnsent && sendsAgain)) this.tellUnlessShown(told, answer, isShown);
     };
     const answered = (answer: LbmAnswer) => {
       tell(callback, answer, null);
