@@ -3,6 +3,7 @@ import {
   instr_status_const,
   isAwaitApprover,
   isAwaitTrader,
+  isRefuseApprover,
   type TradeRow,
   textOf,
   type Workflow,
@@ -42,4 +43,11 @@ export function lockedOf({ workflows, uid }: LockedHost, rows: readonly TradeRow
     const isOthers = !!last && last !== textOf(uid) && textOf(row[F.FN_INSTRSTKSTATUS]) === instr_status_const.valid;
     return isForSeveral && isOthers && !takenBy[type].isStillOpen(row, uid);
   });
+}
+
+/** What was done with them. Who refuses has examined them, and hasn't carried them out. */
+export function takenText(rows: readonly TradeRow[], type: LockedType): string {
+  const refused = rows.filter((row) => isRefuseApprover(row, row[F.FN_PREOPER_ID])).length;
+  if (type === 'instr_approve' || !refused) return takenBy[type].text;
+  return refused === rows.length ? '拒绝' : '处理';
 }

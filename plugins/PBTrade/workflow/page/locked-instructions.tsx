@@ -3,7 +3,7 @@ import { PBDicts as F, getFlowPoint, getInstrKeyID, getPreProcessor, instrCellCl
 import { extendConfig, type GridColumn, Icon, Popup, PopupRows } from '@ob/ui';
 import { instrList } from '../../confirm-popups/common/other-cancels';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { type LockedType, lockedOf, takenBy } from '../common/locked-instructions';
+import { type LockedType, lockedOf, takenBy, takenText } from '../common/locked-instructions';
 import './divergence.css';
 
 /** Without those that colleagues have taken. The user reads which they are, and who has them. */
@@ -11,10 +11,9 @@ export function filterLockedInstrs(rows: readonly TradeRow[], type: LockedType):
   const host = { workflows: WorkflowStore.allWorkflowData, uid: User.PB_USERINFO.uid };
   const locked = lockedOf(host, rows, type);
   if (!locked.length) return rows;
-  const { text } = takenBy[type];
   const popup = { title: '提示', modal: true, buttons: ['关闭'], onBtnClick: () => true };
   if (rows.length === 1) {
-    const content = `该指令已由${processorOf(locked[0]!)}${text}，您无法对该笔指令进行操作。`;
+    const content = `该指令已由${processorOf(locked[0]!)}${takenText(locked, type)}，您无法对该笔指令进行操作。`;
     Popup.show({ ...popup, className: 'modal-notice', content });
   } else {
     const content = <InstrLockedNotice rows={locked} type={type} />;
@@ -39,12 +38,11 @@ const Grid = extendConfig()({
 });
 
 function InstrLockedNotice({ rows, type }: { rows: readonly TradeRow[]; type: LockedType }) {
-  const { role, text } = takenBy[type];
   return (
     <>
       <p className="warn">
         <Icon name="warning" />
-        {`以下指令已被其他${role}${text}，您无法对其进行操作`}
+        {`以下指令已被其他${takenBy[type].role}${takenText(rows, type)}，您无法对其进行操作`}
       </p>
       <PopupRows count={rows.length}>
         <Grid
