@@ -1,12 +1,12 @@
-import { PBDicts as F } from '@ob/trade';
+import { PBDicts as F, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { takenText } from './locked-instructions';
 
-const byColleague = (list: string) => ({
+const byColleague = (list: string): TradeRow => ({
   [F.FN_PREOPER_ID]: 100012,
   [F.FN_INSTR_OPERATE_LIST]: JSON.stringify({ [list]: [{ userid: 100012 }] }),
 });
-const [executed, refused] = ['endList', 'refuseList'].map(byColleague) as [object, object];
+const [executed, refused] = ['endList', 'refuseList'].map(byColleague) as [TradeRow, TradeRow];
 
 test.each([
   [[executed], '执行'],
