@@ -21,7 +21,7 @@ const { values: options } = parseArgs({
   options: { seed: text, minutes: text, days: text, users: text, calm: { type: 'boolean' }, only: text },
 });
 const seed = Number(options.seed ?? Date.now() % 1_000_000);
-const [minutes, days, users] = [options.minutes ?? 60, options.days ?? 5, options.users ?? 5].map(Number);
+const [minutes, days, users] = [options.minutes ?? 60, options.days ?? 5, options.users ?? 6].map(Number);
 const wanted = businesses.filter(({ name }) => !options.only || options.only.split(',').includes(name));
 
 setup({ screen: true });
@@ -37,16 +37,19 @@ const folder = mkdtempSync(join(tmpdir(), 'soak-'));
 const practice = await startPractice({ folder, seed, projects: 24, securities: 1200, quotesEvery: 500 });
 practice.dayEnd.pace = 30;
 const accounts = practice.exchange.accounts;
-const [APPROVER, DEALER, ADMINISTRATOR] = [100010, 100009, 80012];
+const [APPROVER, DEALER, COLLEAGUE, ADMINISTRATOR] = [100010, 100009, 100012, 80012];
 const roles = new Map([
   [APPROVER, Approver],
   [DEALER, Dealer],
+  [COLLEAGUE, Dealer],
   [ADMINISTRATOR, Administrator],
 ]);
 // the last ones trade too: one receives pushes in a process of its own
-const uids = [100001, 100015, APPROVER, DEALER, ADMINISTRATOR, 100005, 100008].slice(0, users);
+const uids = [100001, 100015, APPROVER, DEALER, ADMINISTRATOR, COLLEAGUE, 100005, 100008].slice(0, users);
 /** What is placed for these accounts waits for somebody else. */
 const waits = { 1009: DEALER, 1021: APPROVER };
+// two dealers have the same in hand, and the first to act gets it
+if (uids.includes(COLLEAGUE)) practice.changeWorkflow({ ...practice.workflows.of(1009)[0], mode: '2' });
 const canTrade = ({ projectid, isActive, isFrozen, flowtype, isProfessional }) =>
   isActive && !isFrozen && isProfessional && (flowtype === '0' || uids.includes(waits[projectid]));
 // a day trader's menus, for somebody who is always there

@@ -23,6 +23,11 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   await lists.getByText(/^(今日)?指令$/).click({ timeout: 15_000 });
   const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
   if (await search.count()) await search.fill(stkcode);
+  // others begin like one from Hong Kong, and wait for a choice
+  if (stkcode.length < 6 && (await search.count())) {
+    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
+    await search.press('Enter');
+  }
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
   // with the filter's own rows come their ticks
@@ -82,6 +87,9 @@ export async function send(page, told, run) {
     // who comes next may not be known, and then nothing goes out
     const text = (await page.evaluate(messageOf, told)) ?? (await page.evaluate(messageOf, '指令未发送'));
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
+    // it has ended while he read the question, which says so, or a colleague was quicker
+    const left = page.locator('dialog[open]', { hasText: /已选 0 \/.*请勾选|您无法对/s });
+    if (await left.count()) return { said: 'unsent', text: (await left.last().innerText()).replace(/\s+/g, ' ') };
   }
   const asked = await page.locator('dialog[open]').allInnerTexts();
   return { said: 'silent', text: asked.join(' ').replace(/\s+/g, ' ') };

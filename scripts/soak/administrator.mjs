@@ -1,11 +1,18 @@
 // Somebody in the back office, who changes what all others trade by while they do, and ends the day.
+import { send } from './actions.mjs';
 import { PATIENCE, pause, until } from './hand.mjs';
 import { Trader } from './trader.mjs';
 
 const [RISK, USERS, WORKFLOWS, ADJUSTMENTS, DAY_END] = [65010000, 12010100, 20060000, 18080000, 18010000];
+const ACCOUNTS = 20070000;
 /** In the soak nobody trades this account, and the colleague isn't at a terminal. */
 const [ACCOUNT, COLLEAGUE] = [1008, 100016];
 const [RULE, RIGHT, DEALT, AMOUNT] = [3, '12', 1009, 1000.5];
+/** Others trade it when it isn't frozen. */
+const FROZEN = 1002;
+/** Now and then nobody may buy them. */
+export const banned = ['600090', '600095'];
+const BAN = '限制买入';
 
 const verdicts = [
   [/结果未知|未收到|可能已/, 'unknown'],
@@ -18,6 +25,12 @@ export class Administrator extends Trader {
   /** His terminal keeps no records of trades. */
   hasRecords = false;
   #count = 0;
+  #ban;
+
+  constructor(parts) {
+    super(parts);
+    this.#ban = banIn(this.practice.exchange.risk);
+  }
 
   isIn() {
     return this.main.getByRole('tab').first().isVisible();
@@ -25,6 +38,7 @@ export class Administrator extends Trader {
 
   async doNext() {
     const all = [this.#renameRule, this.#changeRight, this.#renameWorkflow, this.#bookMoney];
+    all.push(this.#freeze, this.#freeze, this.#hold, this.#hold);
     await all[Math.floor(this.luck() * all.length)].call(this);
     await pause(3000);
   }
@@ -61,9 +75,15 @@ export class Administrator extends Trader {
       await this.main.keyboard.press('Escape');
   }
 
+  async #openRules(kind) {
+    const page = await this.#open(RISK);
+    await page.getByRole('tab', { name: kind }).click({ timeout: 20_000 });
+    return page;
+  }
+
   /** Its name says which change was the last. */
   async #renameRule() {
-    const page = await this.#open(RISK);
+    const page = await this.#openRules('持仓类');
     const { rules } = this.practice.exchange.risk;
     const known = rules.get(RULE).risk_info.summary;
     const name = `银行股集中度${++this.#count}`;
@@ -74,6 +94,45 @@ export class Administrator extends Trader {
     const save = page.getByRole('button', { name: '保存', exact: true });
     const isThere = () => rules.get(RULE).risk_info.summary === name;
     await this.#send({ key: `name of rule ${RULE}`, isThere }, save, () => save.isDisabled());
+  }
+
+  /** Orders that are being typed meet the rule, or don't any more. */
+  async #hold() {
+    const page = await this.#openRules('买卖控制类');
+    const { rules } = this.practice.exchange.risk;
+    const isOn = () => rules.get(this.#ban).risk_info.status === '0';
+    const wanted = !isOn();
+    const button = page.getByRole('switch', { name: `启用${BAN}` });
+    const isDone = async () => (await button.getAttribute('aria-checked')) === String(wanted);
+    await this.#send({ key: `rule against ${banned}`, isThere: () => isOn() === wanted }, button, isDone);
+  }
+
+  async #freeze() {
+    const { main, practice } = this;
+    const page = await this.#open(ACCOUNTS);
+    const { project } = practice.exchange.accounts.get(FROZEN);
+    const wanted = !project.isFrozen;
+    await page.getByRole('button', { name: '查询' }).click({ timeout: 20_000 });
+    const box = page
+      .getByRole('row')
+      .filter({ hasText: `${FROZEN}-` })
+      .locator('.check_box');
+    await box.click({ timeout: 15_000 });
+    await page.getByRole('button', { name: '资产账户模板' }).click();
+    const dialog = main.getByRole('dialog');
+    await dialog.getByLabel('冻结账户').click();
+    await main.getByRole('option', { name: wanted ? '1 - 是' : '0 - 否' }).click();
+    await dialog.getByRole('button', { name: '确定' }).click();
+    await page.getByRole('button', { name: '批量应用' }).click();
+    await dialog.getByText('将修改1个资产账户的以下设置').waitFor({ timeout: 15_000 });
+    const change = { key: `state of ${FROZEN}`, said: 'gone', text: '', isThere: () => project.isFrozen === wanted };
+    const run = () => {
+      change.at = this.tell(`presses ${change.key}: ${wanted ? 'frozen' : 'free'}`).at;
+      this.changes.push(change);
+      return dialog.getByRole('button', { name: '确认' }).click();
+    };
+    Object.assign(change, await send(main, '批量应用：', run));
+    this.tell(`${change.key}: ${change.said} "${change.text}"`);
   }
 
   async #changeRight() {
@@ -146,4 +205,19 @@ export class Administrator extends Trader {
     );
     this.tell(`has ended the day ${today}`);
   }
+}
+
+/** The number of a rule that is off, and like that of the black list. */
+function banIn({ rules, classes }) {
+  const officer = { orgid: '1001', isAdmin: true, funds: new Set(), users: new Set() };
+  const securities = banned.map((stkcode) => ({ market: '1', stkcode }));
+  const lists = { union_list: [], except_list: [], inter_list: [], in_list: [], not_list: [] };
+  const made = { class_sno: 0, class_type: '2', orgid: officer.orgid, class_name: BAN, comb_mode: '' };
+  classes.save({ ...made, securities, issuers: [], lists }, officer.orgid);
+  const { class_sno } = classes.of(officer.orgid).find(({ class_name }) => class_name === BAN);
+  const black = structuredClone(rules.get(1));
+  const [{ risk_factor_param }] = black.risk_param;
+  risk_factor_param.find(({ factor_key }) => factor_key === '021000').factor_value = String(class_sno);
+  const risk_info = { ...black.risk_info, summary: BAN, risk_source: 1, status: '1' };
+  return rules.save({ ...black, risk_id: 0, risk_info }, officer);
 }

@@ -23,7 +23,10 @@ export class Approver extends Trader {
     await main.getByRole('button', { name: new RegExp(`${word}.*\\([1-9]`) }).click({ timeout: 15_000 });
     // a message that comes meanwhile stands above it, and has a button of its own
     const question = main.locator('dialog[open]', { has: main.getByLabel('拒绝原因') });
-    await question.waitFor({ timeout: 15_000 });
+    const none = main.getByText(/没有选中可/);
+    await question.or(none).first().waitFor({ timeout: 15_000 });
+    // a colleague was quicker
+    if (await none.count()) return main.keyboard.press('Escape');
     if (!isPass) await question.getByLabel('拒绝原因').fill('超出限额');
     await until('what can be pressed', () => question.locator('footer .buttons button').first().isEnabled());
     const numbers = [...new Set(waiting.map(({ instrsno }) => instrsno))];
@@ -38,6 +41,8 @@ export class Approver extends Trader {
   }
 }
 
+const yesOrNo = [() => true, () => false];
+
 export class Dealer extends Approver {
   yes = '执行';
 
@@ -49,8 +54,10 @@ export class Dealer extends Approver {
       const row = this.main.locator('.instr-manage [role=row]', { hasText: String(instr.instrsno) });
       if (!(await row.count())) continue;
       // that of a basket comes first, and ticks all that it has
-      if (!(await row.and(this.main.locator('.checked')).count())) await row.locator('.check_box').first().click();
-      ticked.push(instr);
+      const isTicked = await row.and(this.main.locator('.checked')).count();
+      const box = row.locator('.check_box').first();
+      // a colleague may be quicker
+      if (isTicked || (await box.click({ timeout: 2000 }).then(...yesOrNo))) ticked.push(instr);
     }
     return ticked;
   }

@@ -1,7 +1,9 @@
+import { banned } from './administrator.mjs';
 import { declare, operate, tradeProduct } from './declared.mjs';
 import {
   allocateMoney,
   buyAtLimit,
+  cancelOf,
   centsOf,
   dropFile,
   fillIn,
@@ -14,10 +16,18 @@ import {
   resultOf,
   runStrategy,
   setCondition,
+  stopCondition,
   subscribe,
   transferMoney,
 } from './forms.mjs';
-import { followManager, orderAgainByKeys, orderAnywhere, orderByKeys, orderSimply } from './other-pages.mjs';
+import {
+  followManager,
+  orderAgainByKeys,
+  orderAnywhere,
+  orderByKeys,
+  orderByQuickKey,
+  orderSimply,
+} from './other-pages.mjs';
 
 // What users trade in the soak: certain `codes`, or what their accounts have `held`, `least` so many of it. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
@@ -35,6 +45,7 @@ export const limitUps = ['600026', '000026'];
 const listed = { lists: '单券指令' };
 const forDayTraders = { ...order, ...listed, users: [100008, 100015] };
 const daySale = { menu: 'T0交易', key: 'F2', side: '卖出', isSale: true, held: /^00/, most: 9 };
+const byKeys = { menu: '快速下单', key: 'F1' };
 const credits = { menu: '单券指令', kind: credit, unit: 100 };
 const contracts = { menu: '股票期权', open: ['期权交易'], kind: options, unit: 1 };
 /** Calls whose day is today. */
@@ -101,7 +112,7 @@ const isHedged = (projectid) => projectid % 12 === 5;
 
 export const businesses = [
   { ...order, name: '买入股票', open: ['A股'], codes: shares },
-  { ...order, name: '卖出股票', open: ['A股'], side: '卖出', isSale: true, held: /^(60|00)/, most: 9 },
+  { ...order, name: '卖出股票', open: ['A股'], side: '卖出', isSale: true, held: /^(60|00)\d{4}/, most: 9 },
   { ...order, name: '买入科创板', open: ['科创板'], codes: ['688002', '688010'], unit: 200 },
   { ...order, name: '买入北交所', open: ['A股'], codes: ['830002', '830010'] },
   { ...credits, name: '融资买入', open: ['融资融券', '融资买入'], codes: ['600030', '600050'] },
@@ -110,6 +121,20 @@ export const businesses = [
   { ...credits, name: '买券还券', open: ['融券还券', '买券还券'], codes: ['603010', '603020', '603030'], most: 3 },
   { ...credits, name: '卖券还款', open: ['融券还券', '卖券还款'], held: /^60/, most: 9 },
   { ...order, name: '算法单', open: ['A股'], algorithm: 'QX TWAP', codes: ['600060', '600065'] },
+  { ...order, name: '参与率算法单', open: ['A股'], algorithm: 'JN POV', codes: ['600061', '600066'] },
+  { ...order, name: '均价算法单', open: ['A股'], algorithm: 'KF VWAP', codes: ['600062', '600067'] },
+  {
+    ...{ ...order, name: '自动追单', open: ['A股'], algorithm: '自动追单', codes: ['600063', '600068'] },
+    // of others' instructions the firm decides what becomes of the orders
+    isFor: isHedged,
+  },
+  {
+    ...{ ...order, name: '调仓', open: ['A股'], side: '调仓', codes: ['600085'], found: towardsTarget },
+    // nobody else trades it there, or refuses it
+    ...{ users: [100001], isFor: isHedged },
+  },
+  { ...order, name: '买入限制股', open: ['A股'], codes: banned },
+  { ...order, ...listed, hand: orderByQuickKey, name: '快捷键买入', open: ['A股'], codes: ['600086', '000086'] },
   { ...order, name: '配售', open: ['配售'], side: '', isFixed: true, codes: ['764010'], unit: 10, most: 2 },
   { ...fund, name: '买入基金', codes: ['510217', '510220', '159005', '508001'] },
   { ...fund, name: '卖出基金', side: '卖出', isSale: true, held: /^510/, most: 9 },
@@ -251,6 +276,14 @@ export const businesses = [
     ...{ unit: 1, most: 4, members: 11, isWhole: true, found: legsOf },
   },
   { ...order, hand: setCondition, name: '条件单', menu: '条件单', codes: ['600020', '600025'], found: conditionsOf },
+  {
+    ...{ ...order, hand: stopCondition, name: '停止条件单', menu: '条件单', codes: ['600071', '600072'] },
+    ...{ trigger: '99999', found: stoppedOf, users: [100001] },
+  },
+  {
+    ...{ ...order, hand: dropFile, name: '文件撤单', menu: '文件交易', codes: ['600042', '600043'], market: '1' },
+    ...{ later: cancelOf, found: takenBackOf },
+  },
   { ...order, hand: dropFile, name: '文件单', menu: '文件交易', codes: ['600040', '600045'], later: resultOf },
   {
     ...{ ...order, hand: quickOrder, name: 'ETF套利买入', menu: 'ETF套利', send: '买入', codes: ['510020', '510030'] },
@@ -304,6 +337,8 @@ export const businesses = [
     ...{ ...forDayTraders, hand: orderSimply, name: '多面板卖出', menu: '简易交易', open: ['多面板'], side: '卖出' },
     ...{ isSale: true, held: /^60/, most: 9 },
   },
+  { ...forDayTraders, ...byKeys, hand: orderByKeys, name: '快速买入', codes: ['600076'] },
+  { ...forDayTraders, ...byKeys, hand: orderAgainByKeys, name: '快速撤单再买', codes: ['600096'], found: leftOf },
   { ...forDayTraders, hand: orderByKeys, name: 'T0买入', menu: 'T0交易', key: 'F1', codes: ['600056'] },
   { ...forDayTraders, ...daySale, hand: orderByKeys, name: 'T0卖出' },
   { ...forDayTraders, ...daySale, hand: orderAgainByKeys, name: 'T0撤单再下单', found: leftOf },
@@ -335,6 +370,23 @@ function lentOf({ exchange }, uid, { projectid, units, isPressed }) {
 function soldOf({ exchange }, uid, { projectid, code }) {
   const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
   return all.filter((one) => one.stkcode === code && one.bsflag === '0S');
+}
+
+/** Each aims further than the one before. What is there, or on its way, beyond the furthest was ordered twice. */
+function towardsTarget({ exchange }, _uid, order, _, orders) {
+  const { projectid, code, said } = order;
+  const own = [...exchange.instrs.values()].filter((one) => one.projectid === projectid && one.stkcode === code);
+  const same = orders.filter((one) => one.projectid === projectid && one.code === code && one.isPressed);
+  const aims = same.filter((one) => one.said === 'done').map(({ units }) => units);
+  if (said !== 'done') return [];
+  if (order.units < Math.max(...aims)) return own.slice(0, 1);
+  const { holdings } = exchange.accounts.get(projectid);
+  const there = [...holdings.values()].find((one) => one.stkcode === code && !one.schemeid)?.stkholdqty ?? 0;
+  const open = own.filter(({ instrstkstatus }) => instrstkstatus === '1');
+  const signOf = ({ bsflag }) => (bsflag === '0S' ? -1 : 1);
+  const sum = open.reduce((all, one) => all + signOf(one) * (one.instrqty - one.matchqty), there);
+  const most = Math.max(...same.filter((one) => !['refused', 'unsent'].includes(one.said)).map(({ units }) => units));
+  return sum < order.units ? [] : sum > most ? [own[0], own[0]] : own.slice(0, 1);
 }
 
 /** Without what was taken back. */
@@ -398,6 +450,19 @@ function legsOf({ exchange }, uid, { projectid, units }) {
     legs.flatMap((one) => (one.projectid === projectid && one.instrqty === units * 100 ? [one.hedgeuuid] : [])),
   );
   return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
+}
+
+/** None, where one of them may still fire. */
+function stoppedOf({ conditions }, _uid, { projectid, code, units }) {
+  const own = conditions.of(new Set([projectid])).filter(({ stkid, qty }) => stkid === `${code}SS` && qty === units);
+  return own.some(({ strategy_status }) => ['2', '3', '4'].includes(strategy_status)) ? [] : own;
+}
+
+/** None, where it may still be traded. */
+function takenBackOf({ exchange }, uid, { projectid, code, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const own = all.filter(({ stkcode, instrqty }) => stkcode === code && instrqty === units);
+  return own.length > 1 || own.every(({ instrstkstatus }) => instrstkstatus === '3') ? own : [];
 }
 
 /** What waits for its price, or what it has become. */

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 
 import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { send as agree } from './actions.mjs';
-import { confirm, messageOf, openMenu, orderForm, PATIENCE, pause, tick, until } from './hand.mjs';
+import { awayFrom, confirm, messageOf, openMenu, orderForm, PATIENCE, pause, tick, until } from './hand.mjs';
 
 const never = async () => false;
 
@@ -81,7 +81,7 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   await page.locator('.condition-desk').getByRole('button', { name: '新建条件单' }).click({ timeout: 15_000 });
   const form = () => page.getByRole('dialog', { name: '新建条件单' });
   const field = (name) => form().getByLabel(name, { exact: true });
-  await field('触发价格').fill('0.5');
+  await field('触发价格').fill(business.trigger ?? '0.5');
   await choose(page, field('产品/账户'), nameOf(accounts, projectid));
   await field('证券').fill(code);
   await form().getByText(`LAST(${code}`).waitFor({ timeout: 15_000 });
@@ -110,8 +110,39 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   return { said: 'silent', text: '', asked: [] };
 }
 
+/** One whose price never comes, until its user no longer wants it. */
+export async function stopCondition(page, typed, press) {
+  const answer = await setCondition(page, typed, press);
+  if (answer.said !== 'done') return answer;
+  const desk = page.locator('.condition-desk');
+  await desk.getByPlaceholder('代码/名称/拼音').fill(typed.code);
+  const row = desk.locator('.GridRow').filter({ hasText: typed.code }).filter({ hasText: '监控中' });
+  await row.first().locator('.check_box').click({ timeout: 15_000 });
+  await page.evaluate(() => {
+    window.heard = [];
+  });
+  await desk.getByRole('button', { name: /^停止/ }).click();
+  const asked = page.getByRole('dialog', { name: '停止条件单' });
+  await asked.getByText('确定停止').waitFor({ timeout: 15_000 });
+  await pause(200);
+  await page.keyboard.press('Enter');
+  const look = async () => {
+    const text = (await page.evaluate(messageOf, '已停止')) ?? (await asked.allInnerTexts()).join(' ');
+    return stopVerdicts.some(([words]) => words.test(text)) && text.replace(/\s+/g, ' ');
+  };
+  const text = await until('what became of it', look, PATIENCE);
+  await page.keyboard.press('Escape');
+  return { ...answer, said: stopVerdicts.find(([words]) => words.test(text))[1], text };
+}
+
+const stopVerdicts = [
+  [/结果未知/, 'unknown'],
+  [/失败|未发送/, 'refused'],
+  [/已停止/, 'done'],
+];
+
 /** Another program drops a file, and reads what became of it. */
-export async function dropFile(page, { business, projectid, code, qty, number, userData }, press) {
+export async function dropFile(page, { business, projectid, code, qty, number, userData, price }, press) {
   const folder = folderOf(userData);
   mkdirSync(folder, { recursive: true });
   await openMenu(page, business.menu);
@@ -128,23 +159,31 @@ export async function dropFile(page, { business, projectid, code, qty, number, u
     await until('the scan', isRunning);
   }
   const heading = 'projectid,local_report_no,market,stkcode,bsflag,price_mode,price_type,price,qty';
-  const [name, own] = [`instr_${number}.csv`, `S${number}`];
-  const text = [heading, `${projectid},${own},1,${code},0B,3,A,,${qty}`, ''].join('\r\n');
-  press(name);
-  writeFileSync(join(folder, `${name}.part`), text);
-  renameSync(join(folder, `${name}.part`), join(folder, name));
-  return until('the result', () => resultOf(userData, number), PATIENCE);
+  const drop = (name, ...lines) => {
+    writeFileSync(join(folder, `${name}.part`), [...lines, ''].join('\r\n'));
+    renameSync(join(folder, `${name}.part`), join(folder, name));
+  };
+  // what is taken back again waits below the market
+  const terms = price ? `2,,${awayFrom(price, business)}` : '3,A,';
+  press(`instr_${number}.csv`);
+  drop(`instr_${number}.csv`, heading, `${projectid},S${number},1,${code},0B,${terms},${qty}`);
+  const answer = await until('the result', () => resultOf(userData, number), PATIENCE);
+  if (!price || answer.said !== 'done') return answer;
+  drop(`cancel_${number}.csv`, 'projectid,local_cancel_no,group_flag,local_no', `${projectid},C${number},0,S${number}`);
+  return until('the result of the cancel', () => cancelOf(userData, number), PATIENCE);
 }
 
 const folderOf = (userData) => join(userData, 'dropped');
 
 /** What the files say that other programs read. */
-export function resultOf(userData, number) {
-  const folder = folderOf(userData);
-  for (const name of readdirSync(folder).filter((one) => one.startsWith('result_instr'))) {
+export const resultOf = (userData, number) => resultIn(folderOf(userData), 'result_instr', `S${number}`);
+export const cancelOf = (userData, number) => resultIn(folderOf(userData), 'result_cancel', `C${number}`);
+
+function resultIn(folder, kind, own) {
+  for (const name of readdirSync(folder).filter((one) => one.startsWith(kind))) {
     const [heading = '', ...lines] = readFileSync(join(folder, name), 'latin1').split('\n');
     const place = heading.split(',').indexOf('result');
-    const line = lines.findLast((one) => one.split(',').includes(`S${number}`));
+    const line = lines.findLast((one) => one.split(',').includes(own));
     const result = line?.split(',')[place].trim();
     if (result) return { said: { 0: 'done', 999: 'unknown' }[result] ?? 'refused', text: result, asked: [] };
   }

@@ -103,7 +103,7 @@ export async function fillAndSend(page, { business, qty, isPatient }, press) {
 }
 
 /** To an algorithm, which begins at once, or to none. */
-async function leaveTo(page, form, algorithm = '不使用') {
+export async function leaveTo(page, form, algorithm = '不使用') {
   const choice = form().getByLabel('算法', { exact: true });
   if (!(await choice.count())) return;
   if ((await choice.inputValue()) !== algorithm) {
@@ -113,6 +113,8 @@ async function leaveTo(page, form, algorithm = '不使用') {
     await until(algorithm, async () => (await choice.inputValue()) === algorithm);
   }
   if (algorithm === '不使用') return;
+  const waits = form().getByLabel('追单间隔');
+  if (await waits.count()) return waits.fill('30');
   const [begins, ends] = [new Date().toTimeString().slice(0, 8), '23:59:59'];
   for (const [name, time] of [
     ['开始时间', begins],

@@ -1,6 +1,6 @@
 // Orders in shares from other pages than that of instructions: most have its form, and come to it in a way of their own.
 import { choose, nameOf } from './forms.mjs';
-import { awayFrom, confirm, fillAndSend, openMenu, orderForm, pause, tick, until } from './hand.mjs';
+import { awayFrom, confirm, fillAndSend, leaveTo, openMenu, orderForm, pause, tick, until } from './hand.mjs';
 
 /** F12 opens the same form from anywhere: the code first, and then its accounts. */
 export async function orderAnywhere(page, typed, press) {
@@ -18,6 +18,27 @@ export async function orderAnywhere(page, typed, press) {
   await tick(shown, account);
   await form().locator('[data-field=opType]').getByText(business.side, { exact: true }).click({ timeout: 15_000 });
   return fillAndSend(page, typed, press);
+}
+
+/** A key fills in side, price and quantity as its user has set them, and sends. */
+export async function orderByQuickKey(page, { business, account, code, qty }, press) {
+  await openMenu(page, business.menu);
+  const tabs = page.locator('.order-tabs:visible, .order-page:visible');
+  await tabs.getByText(business.open[0], { exact: true }).first().click({ timeout: 15_000 });
+  const { form, field, isBusy } = orderForm(page);
+  await until('the form to be free', async () => !(await isBusy()), 60_000);
+  await tick(page.locator('.order-page:visible').first(), account);
+  await form().getByRole('button', { name: '键盘设置' }).click();
+  const settings = page.getByRole('dialog', { name: '键盘设置' });
+  await settings.getByLabel('买入1数量', { exact: true }).fill(String(qty));
+  await settings.getByRole('button', { name: '确定' }).click();
+  await settings.waitFor({ state: 'detached', timeout: 15_000 });
+  await field('stock').fill(code);
+  await field('stock').press('Enter');
+  await until('a price', async () => Number((await field('price').inputValue()).replaceAll(',', '')));
+  await leaveTo(page, form);
+  await page.keyboard.press('Control+1');
+  return confirm(page, { form, isBusy }, press);
 }
 
 /** The page for one account, which is chosen there first. */
@@ -52,7 +73,10 @@ export async function orderByKeys(page, typed, press) {
     await settings.waitFor({ state: 'detached', timeout: 15_000 });
   };
   const name = nameOf(accounts, projectid);
-  if (!(await shown.locator('.account').innerText()).includes(name))
+  // day traders have one, and choose it in the settings
+  const chosen = shown.getByLabel('交易账户');
+  if (await chosen.count()) await choose(page, chosen, name, account);
+  else if (!(await shown.locator('.account').innerText()).includes(name))
     await set(() => choose(page, settings.getByLabel('交易账户'), name, account));
   const form = () => shown.getByRole('region', { name: business.side, exact: true });
   const isBusy = async () => (await form().innerText()).includes('处理中');

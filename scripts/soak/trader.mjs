@@ -200,7 +200,9 @@ export class Trader {
   async #order() {
     const business = pick(this.luck, this.businesses);
     if (!business) return;
-    const fits = ({ busiflag, projectid }) => busiflag === business.kind && (business.isFor?.(projectid) ?? true);
+    // the back office may have frozen it since
+    const fits = ({ busiflag, projectid, isFrozen }) =>
+      !isFrozen && busiflag === business.kind && (business.isFor?.(projectid) ?? true);
     const accounts = this.projects.filter(fits);
     // few accounts have what some businesses need
     const project = pick(
@@ -288,7 +290,8 @@ export class Trader {
       change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
       change.before = count(exchange, instr);
       change.count = () => count(exchange, instr);
-      change.isThere = () => instr.instrstkstatus !== '1';
+      // an automatic chase ends with its orders: the instruction stays
+      change.isThere = () => instr.instrstkstatus !== '1' || (isStopped(instr) && !isOpen(exchange, instr));
       all.push(change);
     };
     Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instr, press));
@@ -297,7 +300,7 @@ export class Trader {
 
   /** What the firm has of an order. */
   found(order) {
-    return (order.business.found ?? instrsOf)(this.practice, this.uid, order, this.tools);
+    return (order.business.found ?? instrsOf)(this.practice, this.uid, order, this.tools, this.orders);
   }
 
   /** The next day knows nothing of the last one's orders. */
@@ -341,6 +344,11 @@ const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased"
 
 /** By who had to pass it on or carry it out. */
 const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '{}').refuseList?.length > 0;
+
+const isStopped = ({ instrsubtype, algostatus }) => instrsubtype === '2' && algostatus === '3';
+
+const isOpen = ({ orders }, { instrsno }) =>
+  [...orders.values()].some((one) => one.instrsno === instrsno && one.orderqty > one.matchqty + one.cancelqty);
 
 const sameAs = ({ instrs }, { directoperid, projectid, stkid, instrqty }) =>
   [...instrs.values()].filter(
