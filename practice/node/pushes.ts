@@ -5,7 +5,7 @@ import { formatDate } from '../../base/core/common/date';
 import { add } from '../../base/core/common/decimal';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { StrategyInfo } from '../../base/core/common/vocabulary/codes';
-import { PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
+import { PB_LBM, PB_TOPIC } from '../../base/core/common/vocabulary/function-ids';
 import { encodeNotice, encodePush, type Outgoing } from '../../base/schema/node/firm';
 import { compactRow } from '../common/compact-rows';
 import type { Notice } from '../common/exchange/notices';
@@ -130,9 +130,19 @@ export class Pushes {
 
   /** Data that terminals have loaded is another now: that of a function, or what the event stands for. */
   tellChange(event_name: string, projectid: number, funcid = 0): void {
-    const message = this.message('notice.sysinfo', [{ event_name, projectid, funcid }]);
-    const change = encodeNotice([{ ...message, mid: String(message.mid) }]);
-    for (const [session, projects] of this.sessions()) if (projects.has(projectid)) session.line?.send(change);
+    this.tellData({ event_name, projectid, funcid }, (_session, projects) => projects.has(projectid));
+  }
+
+  /** Which accounts a user has, and what he may do with them. Account 0 is any of them. */
+  tellAccounts(uid: number): void {
+    const change = { event_name: 'asset', projectid: 0, funcid: PB_LBM.CACHE_ASSET };
+    this.tellData(change, ({ user }) => user.uid === uid);
+  }
+
+  private tellData(change: TradeRow, isFor: (session: Session, projects: ReadonlySet<number>) => boolean): void {
+    const message = this.message('notice.sysinfo', [change]);
+    const notice = encodeNotice([{ ...message, mid: String(message.mid) }]);
+    for (const [session, projects] of this.sessions()) if (isFor(session, projects)) session.line?.send(notice);
   }
 
   /** Something that is about no project. */

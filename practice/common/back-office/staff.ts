@@ -30,6 +30,8 @@ export interface StaffHost {
   described(): readonly { menuid: number; title: string }[];
   /** Where web pages lie. */
   readonly origin: string;
+  /** Somebody has other accounts now, or may do other things with them. */
+  accountsChanged(user: Employee): void;
 }
 
 /** Which product, account (or 0) and scheme (or 0) a right is about. */
@@ -333,6 +335,7 @@ export class Staff {
       else rights.set(keyOf(row), { ...offered.get(keyOf(row)), ...more, queryright, operright });
     }
     this.holdProducts(user, rights);
+    this.host.accountsChanged(user);
     return '';
   }
 
@@ -362,6 +365,7 @@ export class Staff {
       ...[...this.productsOf(from)].filter(([key]) => own.has(key)),
     ];
     this.holdProducts(user, new Map(lines.map(([key, line]) => [key, { ...line }])));
+    this.host.accountsChanged(user);
   }
 }
 

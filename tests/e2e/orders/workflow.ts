@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
+import { tick } from '../type-orders';
 
 // An instruction that others carry out goes to the very person whom the workflow names, or whom the user has chosen.
 
@@ -44,6 +45,22 @@ it('a workflow that the firm changes counts from then on', async () => {
   practice.changeWorkflow({ ...standard!, nodes: [standard!.nodes[0]!, [100011], [DEALER]] });
   await until('the changed workflow', async () => (await nextOf(APPROVED)) === 100011);
   expect(await place(APPROVED)).toEqual([100011]);
+});
+
+it('an account that is taken away leaves its user at once, and its tick with it', async () => {
+  const { staff } = practice;
+  const [user, officer] = [staff.user(100001)!, staff.user(80012)!];
+  const isIt = ({ projectid, layer }: Record<string, unknown>) => projectid === PROJECT && layer === '1';
+  const right = staff.productLines(user, officer).find(isIt)!;
+  const panel = main.locator('.accounts-panel');
+  await tick(`88${PROJECT}0001`);
+  await panel.getByText('已选 1 / 45').waitFor();
+  expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
+  await panel.getByText('已选 0 / 44').waitFor();
+  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  await panel.getByText('已选 0 / 45').waitFor();
+  await main.getByLabel('搜索账户').fill('');
+  await panel.locator('.GridRow').nth(1).waitFor();
 });
 
 it('while an order is typed the choice opens beside it, and takes no key', async () => {
