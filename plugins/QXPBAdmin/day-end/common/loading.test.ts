@@ -78,6 +78,20 @@ test('a link whose answer comes too late is broken, whatever it says, and no run
   links.timingCycle(false);
 });
 
+test.each([
+  ['a colleague has changed since', { begintime: 80000 }, '已被修改'],
+  ['has run since', { pass_flag: 1 }, ''],
+])('a task that was opened, and %s', async (_name, changes, refusal) => {
+  const task = { taskid: 1, taskname: '上海', begintime: 73000, pass_flag: 0 };
+  firm.answers = () => ({ data: [task] });
+  const tasks = new SecuInitTasks(firm.host);
+  await tasks.query({});
+  firm.answers = () => ({ data: [{ ...task, ...changes }] });
+  expect(await tasks.changeOf(task)).toEqual(refusal && expect.stringContaining(refusal));
+  firm.answers = () => ({ errcode: 1, errmsg: '查询失败' });
+  expect(await tasks.changeOf(task)).toContain('未能取得最新任务');
+});
+
 test('tasks that went wrong, or are no longer used, are shown when they are asked for', async () => {
   firm.answers = () => ({
     data: [{ pass_flag: 0 }, { pass_flag: 2 }, { pass_flag: 1, status_ext: '0' }].map((task, taskid) => ({

@@ -21,6 +21,9 @@ export function taskLook({ pass_flag, status_ext }: TradeRow): (typeof taskLegen
   return flag === '4' ? 'green' : flag === '1' ? 'blue' : 'white';
 }
 
+/** What its form shows of a task. The rest changes by itself. */
+const filledIn = ['taskname', 'pathid', 'begintime', 'endtime', 'remark', 'status_ext'];
+
 /** What loads securities by itself each morning. */
 export class SecuInitTasks {
   tasks: readonly TradeRow[] = [];
@@ -69,5 +72,14 @@ export class SecuInitTasks {
       this.params = params;
       this.tasks = rows.map((row) => ({ ...row, kid: textOf(row['taskid']) }));
     });
+  }
+
+  /** Why a task can't be saved any more, or '': it goes whole, and would undo what was changed since it was opened. */
+  async changeOf(opened: TradeRow): Promise<string> {
+    await this.query();
+    if (this.stale) return '未保存：未能取得最新任务';
+    const now = this.tasks.find(({ kid }) => kid === textOf(opened['taskid']));
+    const isSame = now && filledIn.every((name) => textOf(now[name]) === textOf(opened[name]));
+    return isSame ? '' : '未保存：该任务在打开之后已被修改，请取消后核对，再重新修改';
   }
 }

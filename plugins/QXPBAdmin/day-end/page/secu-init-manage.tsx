@@ -73,7 +73,11 @@ const SecuInitManage = observer(function SecuInitManage({ isShown }: MenuPagePro
       ...{ action: plainAction(name, action === 'U' ? '4' : '3'), fields, row, subject: textOf(row?.['taskname']) },
       params: { action, ...(row && { taskid: row['taskid'] }) },
     };
-    if (!(await askForAction({ ...asked, send: change }))) return;
+    const send = async (params: TradeRow) => {
+      const other = action === 'U' ? await tasks.changeOf(focus!) : '';
+      return other ? { errcode: -1, errmsg: other, data: [] } : change(params);
+    };
+    if (!(await askForAction({ ...asked, send }))) return;
     toast({ type: 'success', content: `${name}成功` });
     await tasks.query();
   }
