@@ -123,3 +123,26 @@ it('locks shares, writes calls on them, and buys these back', async () => {
   expect(placed().at(-1)).toMatchObject({ bsflag: '7F', instrqty: 4 });
   expect(fund().covering).toBe(0);
 });
+
+it('chases a contract whose price nobody takes', async () => {
+  const before = placed().length;
+  // the one before has written covered calls
+  if (await form().getByRole('button', { name: '备兑开仓' }).count())
+    await form().getByText('备兑', { exact: true }).click();
+  await order('10006005', '2', 0.95, '买入开仓');
+  const instr = placed()[before]!;
+  await tabs().getByText('今日指令', { exact: true }).click();
+  await tabs().locator('.GridRow:visible', { hasText: '10006005' }).first().locator('.check_box').click();
+  await main.keyboard.press('F6');
+  const question = main.getByRole('dialog', { name: '追单确认' });
+  // a contract stands for 10,000 units
+  await question
+    .getByText(/^[2-9]\d\d\.\d\d$/)
+    .first()
+    .waitFor();
+  await until('what can be pressed', () => question.getByRole('button', { name: '追单' }).isEnabled());
+  await main.keyboard.press('Enter');
+  const orders = () => [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
+  await until('the second order', () => orders().length === 2);
+  expect(orders()).toMatchObject([{ cancelqty: 2 }, { orderqty: 2 }]);
+});

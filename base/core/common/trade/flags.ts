@@ -61,13 +61,10 @@ export const FilterQuoteRepoTradeType: readonly string[] = [
 
 export const FilterPreferredStockAssign: readonly string[] = [f.DJB, f.DJS, f.HBQRMR, f.HBQRMC, f.QRWTMR, f.QRWTMC];
 
+/** Options are bought and sold. What else is asked for them is never matched. */
+const optionTrades = [f.GGQQMK, f.GGQQMP, f.GGQQSK, f.GGQQSP, f.GGQQBK, f.GGQQBP];
 export const FilterStockOptionType: readonly string[] = [
-  f.GGQQMK,
-  f.GGQQMP,
-  f.GGQQSK,
-  f.GGQQSP,
-  f.GGQQBK,
-  f.GGQQBP,
+  ...optionTrades,
   f.QQRGXQ,
   f.ZQSD,
   f.ZQJS,
@@ -140,6 +137,7 @@ type Test = (flag: string) => boolean;
 export const isRepurchaseAgreement: Test = oneOf(repurchaseAgreements);
 export const isRepoTrade: Test = oneOf(repos);
 export const isBondImpawnTrade: Test = oneOf(bondPledge);
+export const isOptionTrade: Test = oneOf(optionTrades);
 export const isStockOptionFlag: Test = oneOf(FilterStockOptionType);
 export const isPreferredStockAssign: Test = oneOf(FilterPreferredStockAssign);
 export const isAgreementTrade: Test = oneOf(FilterAgreementTradeType);

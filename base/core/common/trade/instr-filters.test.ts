@@ -46,7 +46,9 @@ test('adds orders from the smallest quantity on', () => {
     filterAddOrderTargetNum(cacheOf(over), { bsflag }, qty);
   expect([add('0B', 100, { minbuyqty: 200 }), add('0B', 200, { minbuyqty: 200 })]).toEqual([false, true]);
   expect([add('0S', 1, { minbuyqty: 1 }), add('7A', 1, { stktype: 'c' }), add('T0', 1e9)]).toEqual([true, true, false]);
-  expect(filterAddOrderTargetNum(unknown, { bsflag: '0B' }, 1e9)).toBe(false);
+  expect(['0B', '7A', '7C', '7G'].filter((bsflag) => filterAddOrderTargetNum(unknown, { bsflag }, 1))).toEqual([
+    ...['7A', '7C'],
+  ]);
 });
 
 test('keeps schemes with instructions under way from being deleted', () => {

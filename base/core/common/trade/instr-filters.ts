@@ -9,13 +9,13 @@ import {
 import { PBDicts } from '../vocabulary/pbdicts';
 import { bsFlagConst } from '../vocabulary/trade-types';
 import type { Security, TradeCache } from './cache';
-import { bondPledge, collaTransfer } from './flags';
+import { bondPledge, collaTransfer, isOptionTrade } from './flags';
 import { isAlgoInstr } from './instr-source';
 import { calcRatio, isAllInstrFinalStateOfSchemeid, isInstrFinalState } from './instr-status';
 import { isAuctionTrade, isReissued } from './instr-texts';
 import { calcMinUtil, getOddShare } from './quantities';
 import { numberOf, type TradeRow, textOf } from './row';
-import { isStockOptionStkType, standardBonds } from './security-kinds';
+import { standardBonds } from './security-kinds';
 
 // What may be done with an instruction, a scheme or a holding.
 
@@ -80,12 +80,14 @@ export function filterCancelData(instr: TradeRow, uid: unknown): boolean {
 
 /** A quantity to be added reaches the smallest that the security trades in. An unknown security takes none. */
 export function filterAddOrderTargetNum(cache: Pick<TradeCache, 'stock'>, instr: TradeRow, qty: number): boolean {
+  const flag = textOf(instr[FN_BSFLAG]);
+  // options aren't among the securities
+  if (isOptionTrade(flag)) return qty >= 1;
   const stock = cache.stock(textOf(instr[FN_MARKET]), textOf(instr[FN_STKCODE]));
-  return !!stock && qty >= smallestQuantity(stock, textOf(instr[FN_BSFLAG]));
+  return !!stock && qty >= smallestQuantity(stock, flag);
 }
 
 function smallestQuantity(stock: Security, flag: string): number {
-  if (isStockOptionStkType(stock.stktype)) return 1;
   const side = businessProps[flag]?.opType ?? opTypeConst.Buy;
   if (side === '') return Number.MAX_VALUE;
   return Math.max(side === opTypeConst.Sale ? stock.saleunit : stock.buyunit, stock.minbuyqty);

@@ -14,6 +14,7 @@ const cache = {
   asset: () => ({ fundname: '云舟一号', projectname: '普通', detail: { t1insassetavl: 5000 } }),
   stock: () => ({ ...securityOf(), stkname: '瑞兰酒业', precision: 2 }),
   bond: () => ({ dirtyprice: 12 }),
+  futures: () => ({ precision: 1 }),
   getStockOption: () => ({ name: '50ETF购1月3000' }),
   getStkholder: () => [{ secuid: 'A1', market: '0', mainflag: MainFlag.main }],
   getHKExchangeRate: () => ({ buy: 0.9, sale: 0.95, mid: 0.92 }),

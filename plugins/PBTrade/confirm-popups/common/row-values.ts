@@ -1,4 +1,13 @@
-import { businessProps, Dict, PBDicts as F, numberOf, PriceMode, type TradeRow, textOf } from '@ob/trade';
+import {
+  businessProps,
+  Dict,
+  PBDicts as F,
+  numberOf,
+  PriceMode,
+  priceDecimals,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { RulesCache } from '../../rules/common/order-form';
 import { marketPriceType } from '../../rules/common/order-rows';
 import { keepsProtectionPrice } from '../../rules/common/stock-checks';
@@ -53,7 +62,7 @@ export function shownPrice(cache: RulesCache, row: TradeRow): number {
 
 /** Decimals of the security's price. */
 export function priceDigits(cache: RulesCache, row: TradeRow): number {
-  return cache.stock(textOf(row['market']), textOf(row['stkcode']))?.precision ?? 2;
+  return priceDecimals(cache, textOf(row['market']), textOf(row['stkcode'])) ?? 2;
 }
 
 const data = new Set<string>([F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_INSTR_CONTRACT_NUM]);

@@ -7,8 +7,8 @@ import {
   isBondStkType,
   isBuyBackStkType,
   isHKMarket,
+  isOptionTrade,
   isRecord,
-  isStockOptionStkType,
   numberOf,
   OriParamValue,
   PriceMode,
@@ -27,10 +27,10 @@ export function chaseQuantity(cache: Pick<RulesCache, 'stock'>, instr: TradeRow)
   const limit = numberOf(instr[F.FN_LIMITQTY]);
   // no limit is told as -1, and by records that don't know the field as 0
   const wanted = limit > 0 ? limit : numberOf(instr[F.FN_INSTRQTY]);
-  const security = cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
   const left = sub(wanted || 0, numberOf(instr[F.FN_MATCHQTY]) || 0);
+  if (isOptionTrade(textOf(instr[F.FN_BSFLAG]))) return Math.max(0, left);
+  const security = cache.stock(textOf(instr[F.FN_MARKET]), textOf(instr[F.FN_STKCODE]));
   if (!security) return 0;
-  if (isStockOptionStkType(security.stktype)) return Math.max(0, left);
   return calcMinUtil(left, security.buyunit, security.minbuyqty);
 }
 

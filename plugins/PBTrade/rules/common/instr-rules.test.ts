@@ -78,7 +78,7 @@ describe('a chase', () => {
     [{ instrqty: 1000, matchqty: 350, limitqty: 800 }, '0', 400],
     [{ instrqty: 1000, matchqty: 350 }, '0', 600],
     [{ instrqty: 1000, matchqty: 950 }, '0', 0],
-    [{ instrqty: 3, matchqty: 1 }, 'c', 2],
+    [{ instrqty: 3, matchqty: 1, bsflag: '7A' }, 'c', 2],
   ])('of %o is for whole units', (given, stktype, quantity) => {
     expect(chaseQuantity({ stock: () => securityOf({ stktype }) }, instr(1, given))).toBe(quantity);
   });

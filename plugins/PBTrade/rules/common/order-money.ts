@@ -13,7 +13,7 @@ import {
 } from '@ob/trade';
 import type { RulesCache } from './order-form';
 
-export type MoneyCache = Pick<RulesCache, 'stock' | 'bond' | 'futures' | 'getHKExchangeRate'>;
+export type MoneyCache = Pick<RulesCache, 'stock' | 'bond' | 'futures' | 'getStockOption' | 'getHKExchangeRate'>;
 
 export interface PricedOrder {
   readonly market?: unknown;
@@ -43,9 +43,11 @@ export function orderMoney(
   return isSale || isBond ? round(amount, 2) : calcMoneyDepositRate(amount);
 }
 
-/** For one unit of a price: Hong Kong's are in dollars, and a lot of futures has many units. */
+/** For one unit of a price: Hong Kong's are in dollars, and a lot of futures, or an option, has many units. */
 function yuanFor(cache: MoneyCache, market: string, stkcode: string, isSale: boolean): number {
   if (isFtMarket(market)) return cache.futures(market, stkcode)?.convertunit || 1;
+  // options aren't among the securities
+  if (!cache.stock(market, stkcode)) return cache.getStockOption(market, stkcode)?.multiplierunit || 1;
   if (!isHKMarket(market)) return 1;
   const { buy, sale } = cache.getHKExchangeRate(market);
   return isSale ? buy : sale;
