@@ -40,9 +40,9 @@ it('a target isn’t ordered again after a new login, until its user says that t
   await wantInAll('30000');
   await main.getByText('在途指令成交后即达到目标数量').waitFor();
   await card.getByLabel('查看提醒').click();
-  await main.getByRole('dialog', { name: '指令结果未知' }).getByRole('button', { name: '确认未到达' }).click();
+  await main.getByRole('dialog', { name: '待核实指令' }).getByRole('button', { name: '确认未到达' }).click();
   await card.waitFor({ state: 'detached' });
-  // a quarter of a second later the form has reckoned anew
+  // a second later the form has reckoned anew
   await until('the same order', async () => {
     await submit().click();
     return question().getByText('30,000').first().isVisible();

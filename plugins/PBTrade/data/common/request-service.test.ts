@@ -317,8 +317,8 @@ describe('without an answer', () => {
     missing.options.callback!(resultOf(missing.funcid, { funcid: missing.funcid, errno: 0 }));
     expect(await (await later[1])!.later).toMatchObject({ errno: 0 });
     await new Promise(setImmediate);
-    expect(notices.slice(-2).map(({ message }) => message['remark'])).toContainEqual(
-      expect.stringContaining('请核对是否重复'),
+    expect(notices.slice(-2).map(({ message }) => `${message['title']} ${message['remark']}`)).toContainEqual(
+      expect.stringMatching(/^结果未知的指令已到达 .*请核对是否重复/),
     );
   });
 

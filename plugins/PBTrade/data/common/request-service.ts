@@ -47,6 +47,8 @@ const transferred = ['instrsno', 'stkid', 'transferoperid', 'remark', 'projectid
 const hands = [F.FN_TRANSFER_LOCATION, F.FN_CONFIRMSTATUS, F.FN_INSTRSTKSTATUS];
 const UNKNOWN_TITLE = '指令结果未知，请核对后再操作';
 const CAME_AFTER_ALL = '后台曾无记录的指令现已到达，若已重新下单，请核对是否重复';
+/** Nothing has failed, but its user has to read it now. */
+const CAME_TITLE = '结果未知的指令已到达';
 /** Pushes and answers take different ways. */
 const ARRIVAL = 5000;
 const HEARD = '应答已到，以最新记录为准';
@@ -452,7 +454,9 @@ export class TradeRequestService extends TradeQueries {
         [F.FN_TITLE]: UNKNOWN_TITLE,
         [F.FN_REMARK]: answer.errmsg === NOT_SHOWN ? NOT_SHOWN : UNKNOWN,
       };
-      const told = isUnknown(answer) ? { ...notice, message: unknown } : notice;
+      const hasCome = answer.errmsg === CAME_AFTER_ALL;
+      const known = hasCome ? { ...notice.message, [F.FN_TITLE]: CAME_TITLE } : notice.message;
+      const told = { ...notice, message: isUnknown(answer) ? unknown : known };
       const isOfMany = notice.subType === ERROR || answer.funcid === PB_LBM.MANAGE_CONDITION_ORDER;
       if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer, namesIn(request));
       else {

@@ -21,9 +21,9 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 // says that they never got there: he can ask, the terminal can't. The next page goes on with them.
 
 const [CARD, KEY] = ['unknown-orders', 'Trade::UnknownOrders'];
-const TITLE = '指令结果未知';
+const TITLE = '待核实指令';
 /** They come in hundreds. In ms. */
-const BURST = 300;
+const BURST = 1000;
 const { untold } = tradeCacheStore;
 
 export function followUnknownOrders(): Disposable {
@@ -54,7 +54,12 @@ export function followUnknownOrders(): Disposable {
 }
 
 function keep(orders: readonly UnknownOrder[]): void {
-  if (host.loginInfo.getTradeLoginId()) host.privateStorage.setItem(KEY, { day: firmToday(), orders });
+  if (!host.loginInfo.getTradeLoginId()) return;
+  // most of their columns are empty, and baskets for hundreds of accounts have very many rows
+  const told = ([, value]: [string, unknown]) => value !== '' && value !== undefined;
+  const short = (row: TradeRow) => Object.fromEntries(Object.entries(row).filter(told));
+  const kept = orders.map((order) => ({ ...order, rows: order.rows.map(short) }));
+  host.privateStorage.setItem(KEY, { day: firmToday(), orders: kept });
 }
 
 async function takeOver(): Promise<void> {
@@ -69,7 +74,7 @@ async function takeOver(): Promise<void> {
 function tell(): void {
   const { length } = untold.lost;
   if (!length) return reminderStrip.close(CARD);
-  const text = `${length} 笔指令后台没有记录，其数量仍按在途计算`;
+  const text = `${length} 笔结果未知，后台没有记录，数量仍按在途计算`;
   reminderStrip.show({ id: CARD, icon: 'warning', rank: 3, title: TITLE, text, onOpen: open });
 }
 
@@ -82,29 +87,36 @@ function open(): void {
   });
 }
 
+/** What is drawn at once: others take the places of those that are decided about. */
+const [MOST_SEEN, MOST_NAMED] = [200, 3];
+
 function LostOrders({ close }: { close(): void }) {
   const [orders, setOrders] = useState(untold.lost);
   useEffect(() => {
-    const listening = untold.onDoubt(() => setOrders(untold.lost));
+    const listening = untold.onDoubt(() => {
+      setOrders(untold.lost);
+      // records may have come meanwhile
+      if (!untold.lost.length) close();
+    });
     return () => listening.dispose();
-  }, []);
+  }, [close]);
   const release = (gone: readonly UnknownOrder[]) => {
     for (const { id } of gone) untold.release(id);
-    if (!untold.lost.length) close();
   };
   return (
     <>
       <p>
         以下指令未收到应答，后台也没有其记录，但仍可能执行。请先与后台核实，确认未到达的不再计入在途数量，可重新下单。
       </p>
+      {orders.length > 1 && <Button onClick={() => release(orders)}>全部 {orders.length} 笔确认未到达</Button>}
       <table>
         <tbody>
-          {orders.map((order) => (
+          {orders.slice(0, MOST_SEEN).map((order) => (
             <tr key={order.id}>
               <td>{accountNameOf(tradeCacheStore.asset(order.rows[0]?.['projectid']))}</td>
               <td>
-                {order.rows.slice(0, MOST).map(lineOf).join('、')}
-                {order.rows.length > MOST && `等 ${order.rows.length} 只`}
+                {order.rows.slice(0, MOST_NAMED).map(lineOf).join('、')}
+                {order.rows.length > MOST_NAMED && `等 ${order.rows.length} 只`}
               </td>
               <td>
                 <Button size="s" onClick={() => release([order])}>
@@ -115,12 +127,9 @@ function LostOrders({ close }: { close(): void }) {
           ))}
         </tbody>
       </table>
-      {orders.length > 1 && <Button onClick={() => release(orders)}>全部确认未到达</Button>}
     </>
   );
 }
-
-const MOST = 3;
 
 function lineOf(row: TradeRow): string {
   const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
