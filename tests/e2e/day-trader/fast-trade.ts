@@ -143,6 +143,27 @@ it('sells, cancels and sells again by five keys', async () => {
   expect(orders()[before]!.cancelqty).toBe(held);
 });
 
+it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
+  const sell = async (qty: string) => {
+    await main.keyboard.press('F2');
+    await priceToHaveFocus('卖出');
+    for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+    await side('卖出').getByLabel('委托数量').fill(qty);
+    await main.keyboard.press('Enter');
+  };
+  await sell('200');
+  await until('the order', () => placed().length === 1);
+  await main.keyboard.press('F4');
+  await main.getByText('到达后随即撤单').first().waitFor();
+  await sell('300');
+  await until('the next order', () => placed().length === 2);
+  await until('the end of the first', () => orders()[before]!.cancelqty === 200);
+  await main.waitForTimeout(500);
+  expect(orders().at(-1)!.cancelqty).toBe(0);
+  await cancelAll();
+});
+
 it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {
   await main.keyboard.press('F2');
   await main.keyboard.press('F8');

@@ -1,4 +1,4 @@
-import { add, type Clock, type Disposable, PBDicts as F, numberOf, sub, type TradeRow } from '@ob/trade';
+import { add, type Clock, type Disposable, PBDicts as F, numberOf, READING, sub, type TradeRow } from '@ob/trade';
 
 // A cancel and Enter are two keys for a new order: it goes out when the old one is really taken back, once, and not at all
 // when that was filled instead.
@@ -20,8 +20,6 @@ export interface ReorderHost {
 
 /** Whoever has waited so long for a cancel does not expect an order any more. */
 const LONGEST = 10_000;
-/** Sooner nobody has read that his order waits. */
-const READING = 500;
 
 /** What is being taken back. */
 export interface OldOrders {

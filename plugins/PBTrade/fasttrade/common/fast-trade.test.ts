@@ -2,6 +2,7 @@ import type { CachedQuote } from '@ob/trade';
 import {
   Asset,
   accountBusiFlag,
+  BOUNCE,
   bsFlagConst,
   Emitter,
   PBDicts as F,
@@ -370,7 +371,7 @@ describe('a key and Enter', () => {
     await trade.choose(bank);
     quotes.fire(quoteOf());
     // the second is a key that bounces
-    for (const ms of [0, 100]) {
+    for (const ms of [0, BOUNCE - 1]) {
       clock.advance(ms);
       trade.enter();
       await settle();

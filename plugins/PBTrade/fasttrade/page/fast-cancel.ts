@@ -1,5 +1,6 @@
 import { BOUNCE, PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
+import { requestIdOf } from '../../data/common/trace-marks';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
@@ -8,12 +9,19 @@ import { batchOf } from '../common/fast-lists';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
 
+/** So long an order that had gone out before a cancel of all is waited for. Who sees it later decides anew. */
+const COMES = 60_000;
+
+const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
+
 /** The cancel keys: they work on the orders as they are now, whichever list is on show. */
 export class FastCancel {
   /** Which of the open orders are locked, and which has the focus. */
   readonly ticks = new GridSelected();
   /** All that were cancelled here. */
   private readonly own = new Set<string>();
+  /** Requests that had gone out when all was cancelled, and that no list had yet: what comes of them is taken back, too. */
+  private readonly late = new Map<string, number>();
   private readonly meant = new MeantOrder(systemClock);
   private readonly last = { one: Number.NEGATIVE_INFINITY, all: Number.NEGATIVE_INFINITY };
 
@@ -36,6 +44,12 @@ export class FastCancel {
       const order = tradeCacheStore.getOrder(kid);
       return this.own.has(kid) || (order !== undefined && isOpen(order));
     });
+    const now = systemClock.passed();
+    for (const [request, until] of this.late) if (until < now) this.late.delete(request);
+    if (!this.late.size) return;
+    const isLate = (order: TradeRow) => this.late.has(requestIdOf(instrOf(order) ?? {}));
+    const come = [...tradeCacheStore.getOrder().values()].filter((order) => isOpen(order) && isLate(order));
+    if (come.length) void this.takeBack(come);
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
@@ -61,21 +75,32 @@ export class FastCancel {
       .flatMap((kid) => tradeCacheStore.ordersOf(kid))
       .map((order) => textOf(order[F.FN_KID]));
     trade.cancelling(mode === 'one' ? gone : undefined);
-    // who cancels everything believes that nothing is left
-    if (mode === 'all' && trade.isAwaited)
+    // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
+    const awaited =
+      mode === 'all' || !rows.length ? tradeCacheStore.untold.requestsOf(this.desk.account?.['projectid']) : [];
+    for (const request of awaited) this.late.set(request, now + COMES);
+    if (awaited.length) toast({ type: 'warning', content: '刚发出的委托尚未到达，到达后随即撤单', duration: 8000 });
+    else if (mode === 'all' && trade.isAwaited)
       toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
     if (!orders.length) {
+      if (awaited.length) return;
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
       toast({ type: 'info', content: underWay.length ? '撤单处理中，请等待结果' : locked });
       return;
     }
     if (left) toast({ type: 'warning', content: `${left}笔委托与已锁定的委托属于同一指令，未撤单` });
     for (const kid of gone) this.own.add(kid);
-    const instrs = new Set(orders.map((row) => tradeCacheStore.getInstr(textOf(row[F.FN_INSTRKID]))));
-    const outcomes = await cancelAtOnce([...instrs].filter((instr) => instr !== undefined));
-    const isDone = outcomes?.length && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
-    if (!isDone) trade.reorder.refused(gone);
-    tellOutcomes('撤单', outcomes ?? []);
+    if (!(await this.takeBack(orders))) trade.reorder.refused(gone);
+  }
+
+  /** Whether all of it was taken back, as far as anybody knows. */
+  private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
+    const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
+    // once, however many pushes tell of it
+    for (const instr of instrs) this.late.delete(requestIdOf(instr));
+    const outcomes = (await cancelAtOnce(instrs)) ?? [];
+    tellOutcomes('撤单', outcomes);
+    return outcomes.length > 0 && outcomes.every(({ state }) => state === 'done' || state === 'unknown');
   }
 
   /** Locks all orders, or unlocks them. */
