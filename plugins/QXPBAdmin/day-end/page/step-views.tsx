@@ -76,12 +76,12 @@ export const SubStepView = observer(function SubStepView({ step, head }: StepVie
 
 const archiveColumns: readonly GridColumn[] = [
   { title: 'sno', label: '归档ID', dataType: 'number', width: 70 },
-  { title: 'trdtableid', label: '交易数据库表名', width: 150 },
-  { title: 'histableid', label: '历史数据库表名', width: 150 },
-  { title: 'tablename', label: '中文提示名', width: 140 },
-  { title: 'lastrowcnt', label: '归档行数', dataType: 'number', width: 90 },
+  { title: 'trdtableid', label: '交易数据库表名', width: 145 },
+  { title: 'histableid', label: '历史数据库表名', width: 145 },
+  { title: 'tablename', label: '中文提示名', width: 110 },
+  { title: 'lastrowcnt', label: '归档行数', dataType: 'number', width: 80 },
   { title: 'lastdate', label: '上次归档日期', width: 110 },
-  { title: 'percent', label: '完成进度', width: 220 },
+  { title: 'percent', label: '完成进度', width: 150 },
   { title: 'state', label: '处理状态', width: 90 },
   { title: 'clsstatus', label: '完成标志', width: 90 },
 ];
