@@ -81,8 +81,7 @@ export class archiveRunner extends WorkStep {
 
   /** Of this day's end, whose tables may have the date of the day after. A flag alone may be that of an earlier one. */
   private isInHistory(row: TradeRow): boolean {
-    const day = textOf(this.stepInfo.businessdate) || this.host.today();
-    const isOfRun = textOf(row['lastdate']) >= day;
+    const isOfRun = textOf(row['lastdate']) >= this.day;
     return row['clsstatus'] === FINISH_FLAG.done && (isOfRun || this.archived.has(keyOf(row)));
   }
 

@@ -5,6 +5,7 @@ import {
   ManualClock,
   PERCENT_CODE,
   STEP_SCREEN,
+  SYSTEM_INIT,
   TIMED_OUT,
   type TradeRow,
   WORK_STATE,
@@ -389,6 +390,22 @@ test('steps run one after another up to the first that fails, and go on from the
   await day.start();
   expect(ran()).toEqual([11, 12, 12, 13, 21, 22, 23]);
   expect(day.current).toBeUndefined();
+});
+
+test('past midnight the day after the one that ends begins, not the day after today', async () => {
+  let run = { batchno: 1, businessdate: 20260611, nextdate: 20260615 };
+  const last = { stepno: 70, statusActive: '01', deliverytype: SYSTEM_INIT, screen: STEP_SCREEN.subSteps };
+  firm.answers = (funcid) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[run], [last]] as unknown as LbmResult['data'] };
+    const isList = funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY;
+    return { data: isList ? [{ childkey: 1, lbmid: 71, status: FINISH_FLAG.open }] : [row(100)] };
+  };
+  const day = new DayEnd(firm.host);
+  await day.refresh();
+  // the calendar was corrected since
+  run = { ...run, nextdate: 20260612 };
+  await day.start();
+  expect(firm.sent.find(({ funcid }) => funcid === 71)?.params).toMatchObject({ nextdate: '20260612' });
 });
 
 test.each([

@@ -58,7 +58,7 @@ export class DayEnd {
   /** One for each step of a run. */
   componentOf(step: StepInfo | undefined): DayEndStepBase | undefined {
     if (!step) return undefined;
-    const key = `${step.batchno}-${step.stepno}`;
+    const key = keyOf(step);
     const known = this.components.get(key) ?? new (screens[step.screen] ?? HandlerForSubStep)(this.host, step);
     this.components.set(key, known);
     return known;
@@ -87,11 +87,15 @@ export class DayEnd {
       this.stale = errcode ? '日终步骤查询失败，显示的可能不是最新状态' : '';
       if (errcode) return;
       this.run = run;
-      const { businessdate } = run;
-      this.steps = steps.map((row) => ({ ...row, businessdate, stepno: Number(row['stepno']) }) as StepInfo);
+      const { businessdate, nextdate } = run;
+      this.steps = steps.map((row) => ({ ...row, businessdate, nextdate, stepno: Number(row['stepno']) }) as StepInfo);
       if (isNew) this.shownNo = 0;
     });
     if (isNew) this.components.clear();
+    for (const step of errcode ? [] : this.steps) {
+      const component = this.components.get(keyOf(step));
+      if (component && !component.isTaskRun) component.stepInfo = step;
+    }
     if (!errcode) await this.componentOf(this.shown)?.refresh(isQuiet && !isNew);
   }
 
@@ -156,6 +160,8 @@ export class DayEnd {
     void running?.doStep();
   }
 }
+
+const keyOf = ({ batchno, stepno }: StepInfo) => `${batchno}-${stepno}`;
 
 /** 170211 as 17:02:11; "" for none. */
 export const timeOfDay = (time: unknown): string =>

@@ -6,8 +6,9 @@ export interface StepInfo extends TradeRow {
   readonly stepno: number;
   readonly stepname: string;
   readonly batchno: number;
-  /** The day that ends. Past midnight it is no longer today. */
+  /** The day that ends, and the one that begins. Past midnight they are no longer today and the next one. */
   readonly businessdate?: unknown;
+  readonly nextdate?: unknown;
   /** "3" begins the next trading day. */
   readonly deliverytype: string;
   readonly dealtype: string;
@@ -44,9 +45,10 @@ export interface DayEndHost extends StreamHost {
 
 /** What a step is done with. */
 export abstract class DayEndStepBase {
+  /** `stepInfo` is as the firm told it last, before the step began. */
   constructor(
     protected readonly host: DayEndHost,
-    readonly stepInfo: StepInfo,
+    public stepInfo: StepInfo,
   ) {}
 
   /** Whether it went well. While it runs, the second call lets nothing further begin. */
@@ -58,6 +60,14 @@ export abstract class DayEndStepBase {
   abstract readonly isTaskRun: boolean;
   /** What went wrong last, if anything did. */
   abstract readonly fault: StepFault | undefined;
+
+  /** By the clock only where the firm doesn't tell them. */
+  protected get day(): string {
+    return textOf(this.stepInfo.businessdate || this.host.today());
+  }
+  protected get nextDay(): string {
+    return textOf(this.stepInfo.nextdate || this.host.nextDay());
+  }
 
   /** What every function that works for a step is told of it. */
   protected get stepParams() {

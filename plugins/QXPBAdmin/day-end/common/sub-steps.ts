@@ -41,7 +41,7 @@ export class HandlerForSubStep extends WorkStep {
       titleOf: ({ childname }) => textOf(childname),
       workOf: (row) => ({
         funcid: Number(row['lbmid']),
-        params: { nextdate: this.isSysInit ? this.host.nextDay() : 0, ...this.stepParams },
+        params: { nextdate: this.isSysInit ? this.nextDay : 0, ...this.stepParams },
         ask: (hasBegun) => this.standing(row, hasBegun),
       }),
       answered({ lbmid }, { errcode, data }, done) {
@@ -65,7 +65,7 @@ export class HandlerForSubStep extends WorkStep {
 
   /** What isn't finished is ticked. What the user has ticked stays, unless it is another now. */
   protected taken(rows: readonly TradeRow[]): void {
-    if (this.isSysInit) [this.curTradeDay, this.nextTradeDay] = [this.host.today(), this.host.nextDay()];
+    if (this.isSysInit) [this.curTradeDay, this.nextTradeDay] = [this.day, this.nextDay];
     const before = new Map(this.rows.map((row) => [keyOf(row), isDone(row)]));
     this.rows = rows.map(begin);
     const changed = this.rows.filter((row) => before.get(keyOf(row)) !== isDone(row));
