@@ -103,7 +103,7 @@ export class Administrator extends Trader {
     const isOn = () => rules.get(this.#ban).risk_info.status === '0';
     const wanted = !isOn();
     const button = page.getByRole('switch', { name: `启用${BAN}` });
-    const isDone = async () => (await button.getAttribute('aria-checked')) === String(wanted);
+    const isDone = async () => (await button.isChecked()) === wanted;
     await this.#send({ key: `rule against ${banned}`, isThere: () => isOn() === wanted }, button, isDone);
   }
 

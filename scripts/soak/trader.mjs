@@ -278,8 +278,8 @@ export class Trader {
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
       if (business.algorithm && what !== 'cancel') return [];
-      // their list has no button for it
-      if (business.menu === '期货指令' && what === 'makeUp') return [];
+      // nor are futures and options made up
+      if (['期货指令', '股票期权'].includes(business.menu) && what === 'makeUp') return [];
       return isOpen && !others.length && isWhole ? [{ instr, business }] : [];
     });
     const { instr, business } = changeable.at(-1) ?? {};
