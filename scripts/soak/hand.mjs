@@ -183,7 +183,12 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         isPressed = true;
         before.push(...asked);
         press((await open.innerText()).replace(/\s+/g, ' '));
-      } else asked.push(title);
+      } else if (asked.push(title) > 3 && asked.slice(-4).every((one) => one === title)) {
+        // it says each time why it doesn't go on
+        const text = await page.evaluate(() => window.heard.join(' '));
+        await page.keyboard.press('Escape');
+        return { said: 'kept', text, asked };
+      }
       await page.keyboard.press('Enter');
       await pause(150);
       // a second Enter for this question would be the next one's
