@@ -20,6 +20,16 @@ async function choose(path: string): Promise<void> {
   await main.locator('.import-panel:visible').getByRole('button', { name: '文件导入' }).click();
 }
 
+it('whoever looks for a menu gets it, also beside another one of the same page', async () => {
+  const open = (name: string) =>
+    main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${name}))`);
+  const shown = (name: string) => main.getByRole('tab', { name, exact: true, selected: true }).waitFor();
+  await open('FILEORDER_INST_MAIN');
+  await shown('文件单');
+  await open('REPURCHASE_INSTR_IMPORT');
+  await shown('协议回购指令导入');
+});
+
 it('a sheet goes out once, however often its button is pressed, and is asked about when it is chosen again', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'sheets-'));
   const path = join(folder, 'orders.xlsx');
