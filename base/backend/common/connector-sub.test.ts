@@ -247,7 +247,7 @@ it('who has only accounts left that were loaded by themselves still has his reco
 });
 
 it('who has only accounts left whose load broke with the line waits for no second end', async () => {
-  const { clock, messages, status, confirm } = open([0, 0, 0, 0, TIMED_OUT]);
+  const { clock, heard, messages, status, confirm } = open([0, 0, 0, 0, TIMED_OUT]);
   const told: number[] = [];
   status.onTold((at) => told.push(at));
   const ended = async (...accounts: number[]) => {
@@ -267,11 +267,14 @@ it('who has only accounts left whose load broke with the line waits for no secon
     await clock.advanceAsync(1);
     lose();
   }
-  await clock.advanceAsync(1000);
+  // all of them are asked for once more by themselves
   const asked = clock.passed();
-  await status.load();
+  await clock.advanceAsync(1);
   await ended(1002);
-  expect([status.records, told.at(-1)]).toEqual(['complete', asked]);
+  expect([status.records, told.at(-1), heard.filter((what) => what === 'load')]).toEqual([
+    ...['complete', asked],
+    Array(4).fill('load'),
+  ]);
   // one without an answer is asked for on the next line as well, and may be served when it was given up
   await ended(1001, 1002);
   void status.loadProjects(['1002']);

@@ -80,6 +80,8 @@ export class CheckConnectorSubStatus implements Disposable {
     | undefined;
   /** The accounts of such loads that haven't ended on this line: one that nobody waits for any more may still be served. */
   private readonly apart = new Set<string>();
+  /** A load of all was answered, and its records went with the line. */
+  private hasLostAll = false;
   /** So many had the last load of all, since the login. */
   private all = 0;
   private readonly owned = new DisposableStore();
@@ -172,11 +174,19 @@ export class CheckConnectorSubStatus implements Disposable {
     this.result = false;
     this.counts = 0;
     this.isErrorHandle = false;
-    this.lineLost();
+    this.loseLoads();
+    this.hasLostAll = false;
   }
 
-  /** What was on its way on it, or from another server, never comes. What has no answer yet is asked for again. */
+  /** Records that were on their way never come. */
   lineLost(): void {
+    this.loseLoads();
+    const isAnswered = (this.result || this.isErrorHandle) && !this.loading;
+    this.hasLostAll = isAnswered && this.current === 'loading';
+  }
+
+  /** Of the line, or of another server. What has no answer yet is asked for again. */
+  private loseLoads(): void {
     this.losePart();
     this.apart.clear();
     for (const one of this.part?.accounts ?? []) this.apart.add(one);
@@ -229,6 +239,9 @@ export class CheckConnectorSubStatus implements Disposable {
     if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
     else this.lineTimer = clock.after(SHORT_GAP, () => this.current === 'complete' && this.setRecords('behind'));
     if (!isBack || !this.hasLoggedIn || this.current === 'ended') return;
+    // the push side asks as well, unless the line broke before it had heard of the load
+    if (this.hasLostAll) void this.load();
+    this.hasLostAll = false;
     this.host.messages.emit(MSG_EVENTS.dataChange, UNTOLD);
     this.host.messages.emit(MSG_EVENTS.lineBack);
   }
