@@ -86,15 +86,13 @@ test('an order without an answer counts on the next page, too, until a record sh
   for (const id of ['a', 'b', 'c']) before.sending(id, { instrstk: toDataset(columns, lines) }, 0, () => 100);
   before.answered('c', { errcode: 0 }, 5000);
   before.answered('b', { errcode: TIMED_OUT }, 10_000);
-  expect([before.unknown(), before.unknown(10_000)].map((orders) => orders.map(({ id }) => id))).toEqual([
-    ['b'],
-    ['a', 'b'],
-  ]);
+  const unanswered = (at: number) => before.unanswered(at).map(({ id }) => id);
+  expect([unanswered(10_000), unanswered(70_000)]).toEqual([['a', 'b'], ['b']]);
 
   const next = new UntoldInstrs();
   const told = vi.fn();
   next.onDoubt(told);
-  next.restore(JSON.parse(JSON.stringify(before.unknown(10_000))), 0);
+  next.restore(JSON.parse(JSON.stringify(before.unanswered(10_000))), 0);
   expect([next.rows.length, next.lost]).toEqual([4, []]);
   next.completeUntil(1000);
   next.completeUntil(2000);

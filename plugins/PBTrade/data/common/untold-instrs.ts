@@ -134,9 +134,9 @@ export class UntoldInstrs {
     return this.ordersWhere(({ doubt }) => doubt === 'lost');
   }
 
-  /** What the next page has to know. For who leaves now that is what still waits for its answer, too. */
-  unknown(leavesAt = Number.POSITIVE_INFINITY): UnknownOrder[] {
-    return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > leavesAt);
+  /** What a page that comes next has to know: nobody has answered yet. */
+  unanswered(now: number): UnknownOrder[] {
+    return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > now);
   }
 
   /** Orders that a page before this one has sent: their answers won't come here, only their records. */

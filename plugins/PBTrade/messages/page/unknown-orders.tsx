@@ -23,7 +23,9 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 const [CARD, KEY] = ['unknown-orders', 'Trade::UnknownOrders'];
 const TITLE = '待核实指令';
 /** They come in hundreds. In ms. */
-const BURST = 1000;
+const BURST = 300;
+/** Most are answered sooner. A terminal may be killed, too. */
+const KEPT_EVERY = 2000;
 const { untold } = tradeCacheStore;
 
 export function followUnknownOrders(): Disposable {
@@ -31,7 +33,6 @@ export function followUnknownOrders(): Disposable {
   let planned: Disposable | undefined;
   const follow = () => {
     planned = undefined;
-    keep(untold.unknown());
     tell();
     // what is taken of a target is another quantity now: forms reckon anew
     tradeCacheStore.emit(storeEvent.StkholdChange, []);
@@ -45,28 +46,34 @@ export function followUnknownOrders(): Disposable {
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(
     host.wayOut.guard(async () => {
-      keep(untold.unknown(systemClock.passed()));
+      keep();
       return true;
     }),
   );
+  owned.add(systemClock.every(KEPT_EVERY, keep));
   void takeOver();
   return owned;
 }
 
-function keep(orders: readonly UnknownOrder[]): void {
-  if (!host.loginInfo.getTradeLoginId()) return;
+let kept = '';
+
+function keep(): void {
+  const orders = untold.unanswered(systemClock.passed());
+  const ids = orders.map(({ id }) => id).join();
+  if (ids === kept || !host.loginInfo.getTradeLoginId()) return;
+  kept = ids;
   // most of their columns are empty, and baskets for hundreds of accounts have very many rows
   const told = ([, value]: [string, unknown]) => value !== '' && value !== undefined;
   const short = (row: TradeRow) => Object.fromEntries(Object.entries(row).filter(told));
-  const kept = orders.map((order) => ({ ...order, rows: order.rows.map(short) }));
-  host.privateStorage.setItem(KEY, { day: firmToday(), orders: kept });
+  const shortened = orders.map((order) => ({ ...order, rows: order.rows.map(short) }));
+  host.privateStorage.setItem(KEY, { day: firmToday(), orders: shortened });
 }
 
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
-  const kept = await host.privateStorage.getItemAsync(KEY);
-  if (!isRecord(kept) || kept['day'] !== firmToday()) return;
-  untold.restore(kept['orders'] as readonly UnknownOrder[], systemClock.passed());
+  const left = await host.privateStorage.getItemAsync(KEY);
+  if (!isRecord(left) || left['day'] !== firmToday()) return;
+  untold.restore(left['orders'] as readonly UnknownOrder[], systemClock.passed());
   // their records may have come before
   for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
 }
