@@ -134,7 +134,7 @@ export interface Practice extends PracticeAddresses {
   businessTimes: Pick<BusinessTimes, 'rows'>;
   marketDays: Pick<MarketDays, 'rows' | 'isOpen'>;
   /** Who works with the firm, and what everybody may do. */
-  staff: Pick<Staff, 'user' | 'users' | 'may' | 'rolesOf' | 'productLines' | 'setProducts'>;
+  staff: Pick<Staff, 'user' | 'users' | 'roles' | 'may' | 'rolesOf' | 'productLines' | 'setProducts'>;
   /** What the firm's research says of companies; `tell` has more of it. */
   news: Pick<News, 'tell'>;
   /** What happens to securities, and what users have written into it. */

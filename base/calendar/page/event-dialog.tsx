@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { answerFault, toldOf } from '../../backend/common/ask';
-import { ANSWER_LIMIT, TIMED_OUT } from '../../backend/common/calls';
+import { TIMED_OUT } from '../../backend/common/calls';
 import { User } from '../../backend/page/backend';
 import { type Day, writeDay } from '../../core/common/calendar';
 import { splitList, type TradeRow, textOf } from '../../core/common/trade/row';
@@ -159,10 +159,8 @@ function CalendarEventEditor({ title, data, defaultDate, close }: EditorProps) {
     setBusy(true);
     const { uid, orgid } = User.PB_USERINFO;
     const record = recordOf(draft, { uid, orgid }, data);
-    const answer = await sendChange(PB_LBM.INVESTMENTCALENDAR_EVENT_HANDLE, record, {
-      timeout: CALENDAR_TIME_OUT,
-      givesUpAfter: ANSWER_LIMIT,
-    });
+    const timeout = CALENDAR_TIME_OUT;
+    const answer = await sendChange(PB_LBM.INVESTMENTCALENDAR_EVENT_HANDLE, record, { timeout });
     const { errcode, errmsg } = toldOf(answer);
     setBusy(false);
     // it may be there all the same, and a second one would be, too

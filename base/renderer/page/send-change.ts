@@ -1,5 +1,5 @@
 import type { LbmOptions } from '../../backend/common/api';
-import type { LbmResult } from '../../backend/common/calls';
+import { ANSWER_LIMIT, type LbmResult } from '../../backend/common/calls';
 import { SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
 import { confirm } from '../../ui/page/kit/confirm';
@@ -14,6 +14,8 @@ export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
   call: () => Promise<T>,
 ): Promise<T> => changes.send(funcid, params, call);
 
+const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
+
 /** Has the firm change what a user has filled in. After a silence the same thing isn't sent again unasked. */
 export const sendChange = (funcid: number, params: object, options?: LbmOptions): Promise<LbmResult> =>
-  changes.send(funcid, params, () => api.callLBMAsync(funcid, params, options));
+  changes.send(funcid, params, () => api.callLBMAsync(funcid, params, { ...limits, ...options }));

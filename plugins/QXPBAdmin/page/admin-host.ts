@@ -12,7 +12,6 @@ import {
 } from '@ob/renderer';
 import {
   ADMIN_LBM,
-  ANSWER_LIMIT,
   exportAnswerOf,
   findLastTradeDay,
   findNextTradeDay,
@@ -73,8 +72,7 @@ export async function askSets(funcid: number, params: TradeRow): Promise<ActionA
 
 /** For who tells himself what was refused: each set of the answer in its place. */
 export const callAction = async (funcid: number, params: TradeRow): Promise<ActionAnswer> => {
-  const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
-  const { errcode, errmsg, data } = await sendChange(funcid, params, { ...wholeSets, ...limits });
+  const { errcode, errmsg, data } = await sendChange(funcid, params, wholeSets);
   return { errcode, errmsg, data: data as TradeRow[][] };
 };
 

@@ -101,3 +101,20 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
     await second.stop();
   }
 });
+
+test('a role whose answer is lost is called unknown soon, and not added once more unasked', async () => {
+  const known = () => practice.staff.roles.filter(({ rolename }) => rolename === '巡检').length;
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${ADMIN_PAGE.ROLE_MANAGER}))`);
+  await page(ADMIN_PAGE.ROLE_MANAGER).getByRole('button', { name: '新增' }).click();
+  await dialog().getByLabel('角色名称').fill('巡检');
+  practice.faults.add({ kind: 'lose', funcid: ADMIN_PAGE_LBM.SET_ROLES });
+  const yes = dialog().getByRole('button', { name: '确定' });
+  await yes.click();
+  await dialog().getByText('结果未知').waitFor({ timeout: 15_000 });
+  await yes.click();
+  await main.getByText('上一次相同的提交没有收到应答').waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().getByText('结果未知').waitFor();
+  expect(known()).toBe(1);
+  await main.keyboard.press('Escape');
+});
