@@ -72,7 +72,9 @@ export function logInFirst(account: number, { prepare, isBackOffice = false, ...
   async function start(left?: Left): Promise<void> {
     own = { isBackOffice, ...(left && { terminal: left.terminal }), folder: mkdtempSync(join(tmpdir(), 'logged-in-')) };
     const places = left?.places;
-    own.practice = practice = await startPractice({ securities: 1200, ...firm, folder: own.folder!, places });
+    // traders are tested beginning with their work; the back office does so wherever its firm has the others begin
+    const kind = { securities: 1200, beginsAtHome: isBackOffice, ...firm };
+    own.practice = practice = await startPractice({ ...kind, folder: own.folder!, places });
     known = 0;
     await (left ? beginAnew(left.terminal) : begin(mkdtempSync(join(tmpdir(), 'ombrel-'))));
     await enter(prepare);

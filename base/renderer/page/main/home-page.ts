@@ -8,7 +8,9 @@ const VISIBLE = 'Settings::HomePageVisible';
 /** The page on which the day begins, for whom the firm has one. */
 export const homePage = {
   get isThere(): boolean {
-    return Number(CacheStore.sysParamValue(SYS_PARAMS.HOMEPAGE_VISIBLE)) === 1;
+    const isGiven = Number(CacheStore.sysParamValue(SYS_PARAMS.HOMEPAGE_VISIBLE)) === 1;
+    // the back office begins with its first menu
+    return isGiven && host.market.getPlugins().some(({ menuId }) => menuId === PB_MENU.HOMEPAGE);
   },
   /** The user wants it after each login, as long as he hasn't said otherwise. */
   get isFirst(): boolean {
