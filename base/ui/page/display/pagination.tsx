@@ -87,18 +87,20 @@ export function Pagination(props: PaginationProps) {
           onChange={(size) => size !== currentPageSize && onPageSizeChange?.(size)}
         />
       )}
-      <label htmlFor={box}>跳至</label>
-      <TextField
-        id={box}
-        inputMode="numeric"
-        value={text}
-        onChange={({ target }) => {
-          const digits = target.value.replace(/\D/g, '');
-          setText(digits);
-          go(Number(digits));
-        }}
-      />
-      页
+      <span className="jump">
+        <label htmlFor={box}>跳至</label>
+        <TextField
+          id={box}
+          inputMode="numeric"
+          value={text}
+          onChange={({ target }) => {
+            const digits = target.value.replace(/\D/g, '');
+            setText(digits);
+            go(Number(digits));
+          }}
+        />
+        页
+      </span>
     </nav>
   );
 }
