@@ -1,6 +1,7 @@
 // A user at a terminal of his own. He trades whatever comes next by his luck, and logs in again whenever he has to.
 import { join } from 'node:path';
 import { actions, actOn } from './actions.mjs';
+import { instrsOf, isMadeUp } from './found.mjs';
 import { pause, typeOrder, until } from './hand.mjs';
 
 /** Of what he gave up: the last ones are kept. */
@@ -313,34 +314,8 @@ export class Trader {
   }
 }
 
-/** Their own orders. */
-const OF_STRATEGIES = 'V';
-
-/** What the firm has of an order: one record for each of its securities, if it has come there once. */
-function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
-  const own = [...exchange.instrs.values()].filter(
-    (one) =>
-      one.directoperid === uid &&
-      one.projectid === projectid &&
-      !one.hedgeuuid &&
-      one.instrsource !== OF_STRATEGIES &&
-      // what is done with a contract of before names its security, too
-      !/[1-9]/.test(one.ori_matchsno ?? '') &&
-      (business.members
-        ? one.bastketname === code && one.instrqty === units * 100
-        : // a basket may have the same of it
-          !one.bastketname &&
-          one.stkcode === code &&
-          (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
-  );
-  // a make-up asks for the same again, and marks what it is for
-  return own.slice(0, own.length - own.filter(isMadeUp).length);
-}
-
 /** Whether there is a list in which it can be taken back. */
 const isListed = ({ hand, lists, found }) => (!hand || lists !== undefined) && !found;
-
-const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
 
 /** By who had to pass it on or carry it out. */
 const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '{}').refuseList?.length > 0;

@@ -1,0 +1,151 @@
+// What the firm has of an order. Most are one instruction for each security; others are `found` in a way of their own.
+import { centsOf, instanceOf } from './forms.mjs';
+
+/** Their own orders. */
+const OF_STRATEGIES = 'V';
+
+/** What the firm has of an order: one record for each of its securities, if it has come there once. */
+export function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
+  const own = [...exchange.instrs.values()].filter(
+    (one) =>
+      one.directoperid === uid &&
+      one.projectid === projectid &&
+      !one.hedgeuuid &&
+      one.instrsource !== OF_STRATEGIES &&
+      // what is done with a contract of before names its security, too
+      !/[1-9]/.test(one.ori_matchsno ?? '') &&
+      (business.members
+        ? one.bastketname === code && one.instrqty === units * 100
+        : // a basket may have the same of it
+          !one.bastketname &&
+          one.stkcode === code &&
+          (one[business.isForMoney ? 'instramt' : 'instrqty'] === units || !business.unit)),
+  );
+  // a make-up asks for the same again, and marks what it is for
+  return own.slice(0, own.length - own.filter(isMadeUp).length);
+}
+
+export const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"chased":"1"');
+
+/** Who isn't asked in time agrees to it while he is at something else. */
+export function lentOf({ exchange }, uid, { projectid, units, isPressed }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return isPressed ? all.filter(({ instrsource, instrqty }) => instrsource === 'U' && instrqty === units) : [];
+}
+
+export function soldOf({ exchange }, uid, { projectid, code }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter((one) => one.stkcode === code && one.bsflag === '0S');
+}
+
+/** Each aims further than the one before. What is there, or on its way, beyond the furthest was ordered twice. */
+export function towardsTarget({ exchange }, _uid, order, _, orders) {
+  const { projectid, code, said } = order;
+  const own = [...exchange.instrs.values()].filter((one) => one.projectid === projectid && one.stkcode === code);
+  const same = orders.filter((one) => one.projectid === projectid && one.code === code && one.isPressed);
+  const aims = same.filter((one) => one.said === 'done').map(({ units }) => units);
+  if (said !== 'done') return [];
+  if (order.units < Math.max(...aims)) return own.slice(0, 1);
+  const { holdings } = exchange.accounts.get(projectid);
+  const there = [...holdings.values()].find((one) => one.stkcode === code && !one.schemeid)?.stkholdqty ?? 0;
+  const open = own.filter(({ instrstkstatus }) => instrstkstatus === '1');
+  const signOf = ({ bsflag }) => (bsflag === '0S' ? -1 : 1);
+  const sum = open.reduce((all, one) => all + signOf(one) * (one.instrqty - one.matchqty), there);
+  const most = Math.max(...same.filter((one) => !['refused', 'unsent'].includes(one.said)).map(({ units }) => units));
+  return sum < order.units ? [] : sum > most ? [own[0], own[0]] : own.slice(0, 1);
+}
+
+/** Without what was taken back. */
+export function leftOf({ exchange }, uid, { projectid, code, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter((one) => one.stkcode === code && one.instrqty === units && one.instrstkstatus !== '3');
+}
+
+/** What starts, or runs. */
+export function instancesOf({ strategies }, uid, { number }) {
+  const own = [...strategies.instances.values()].filter((one) => one.uid === uid && one.instance_status <= 1);
+  return own.filter(({ instance_name }) => instance_name === instanceOf(number));
+}
+
+/** What waits for the upper limit, or has been there: its money tells its user. */
+export function limitUpsOf({ conditions }, uid, { projectid, code, units }) {
+  const amount = units + (uid % 100);
+  return conditions.of(new Set([projectid])).filter(({ stkid, amt }) => stkid.startsWith(code) && amt === amount);
+}
+
+/** What has moved today: the book has all days. */
+export function movesOf({ money, day }, uid, { projectid, units, code }) {
+  const wanted = units + centsOf(uid);
+  const own = money.moves.filter(({ projectid: id, date }) => id === projectid && date === day.today);
+  const isMeant = ({ kind }) => (kind.startsWith('资金') ? kind === code : !code.startsWith('资金'));
+  return own.filter((one) => isMeant(one) && Math.abs(Math.abs(one.amount) - wanted) < 0.005);
+}
+
+/** Of a fund's shares: how many a basket has is the fund's to say. */
+export function fundLegsOf({ exchange }, uid, { projectid, code, units }, { constituentsOf }) {
+  const { securities } = exchange.accounts.get(projectid);
+  const fund = securities.get('1', code);
+  const wanted = new Map(
+    constituentsOf(securities, fund).map(({ security, amount }) => [security.code, amount * units]),
+  );
+  return [...exchange.instrs.values()].filter(
+    (one) =>
+      one.directoperid === uid &&
+      one.projectid === projectid &&
+      one.bastketname === fund.name &&
+      one.instrqty === wanted.get(one.stkcode),
+  );
+}
+
+/** What was asked of a contract. */
+export function operationsOf({ exchange }, uid, { projectid, code }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter(({ ori_matchsno }) => ori_matchsno === code);
+}
+
+/** Money has no security. */
+export function repaymentsOf({ exchange }, uid, { projectid, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  return all.filter(({ bsflag, instrqty }) => bsflag === '6B' && instrqty === units);
+}
+
+/** Both legs of a hedge, or none. */
+export function legsOf({ exchange }, uid, { projectid, units }) {
+  const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
+  const own = new Set(
+    legs.flatMap((one) => (one.projectid === projectid && one.instrqty === units * 100 ? [one.hedgeuuid] : [])),
+  );
+  return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
+}
+
+/** None, where one of them may still fire. */
+export function stoppedOf({ conditions }, _uid, { projectid, code, units }) {
+  const own = conditions.of(new Set([projectid])).filter(({ stkid, qty }) => stkid === `${code}SS` && qty === units);
+  return own.some(({ strategy_status }) => ['2', '3', '4'].includes(strategy_status)) ? [] : own;
+}
+
+/** None, where it may still be traded. */
+export function takenBackOf({ exchange }, uid, { projectid, code, units }) {
+  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const own = all.filter(({ stkcode, instrqty }) => stkcode === code && instrqty === units);
+  return own.length > 1 || own.every(({ instrstkstatus }) => instrstkstatus === '3') ? own : [];
+}
+
+/** What waits for its price, or what it has become. */
+export function conditionsOf({ conditions, exchange }, uid, { projectid, code, units }) {
+  // baskets and hedges have the same shares
+  const all = [...exchange.instrs.values()].filter(
+    (one) =>
+      one.projectid === projectid &&
+      one.stkcode === code &&
+      one.instrqty === units &&
+      !one.hedgeuuid &&
+      !one.bastketname,
+  );
+  const fired = all.filter(({ directoperid }) => directoperid === uid);
+  const others = new Set(all.flatMap(({ directoperid, instrsno }) => (directoperid === uid ? [] : [instrsno])));
+  const kept = conditions
+    .of(new Set([projectid]))
+    .filter(({ stkid, qty, instr_sno }) => stkid === `${code}SS` && qty === units && !others.has(instr_sno));
+  return fired.length > kept.length ? fired : kept;
+}
