@@ -89,7 +89,11 @@ export async function send(page, told, run) {
     if (text) return { said: verdicts.find(([words]) => words.test(text))?.[1] ?? 'silent', text };
     // it has ended while he read the question, which says so, or a colleague was quicker
     const left = page.locator('dialog[open]', { hasText: /已选 0 \/.*请勾选|您无法对/s });
-    if (await left.count()) return { said: 'unsent', text: (await left.last().innerText()).replace(/\s+/g, ' ') };
+    if (await left.count()) {
+      const said = { said: 'unsent', text: (await left.last().innerText()).replace(/\s+/g, ' ') };
+      await page.keyboard.press('Escape');
+      return said;
+    }
   }
   const asked = await page.locator('dialog[open]').allInnerTexts();
   return { said: 'silent', text: asked.join(' ').replace(/\s+/g, ' ') };
