@@ -143,6 +143,20 @@ it('sells, cancels and sells again by five keys', async () => {
   expect(orders()[before]!.cancelqty).toBe(held);
 });
 
+it('an order at another price waits while a slow firm takes back the old one', async () => {
+  await sellDear();
+  practice.faults.add({ kind: 'stall' });
+  await press(main, 'F4', '+', 'Enter');
+  await side('卖出').getByText('撤单完成后自动下单').waitFor();
+  await main.waitForTimeout(500);
+  expect(placed()).toHaveLength(1);
+  practice.faults.clear();
+  await until('the new order', () => placed().length === 2);
+  const [old, next] = orders().slice(before);
+  expect([old!.cancelqty, next!.orderprice > old!.orderprice]).toEqual([old!.orderqty, true]);
+  await cancelAll();
+});
+
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
   const sell = async (qty: string) => {

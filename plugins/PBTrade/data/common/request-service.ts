@@ -32,6 +32,7 @@ import {
   type toDataset,
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
+import { RecentRequests } from './recent-requests';
 import { dispatchColumns, requestTables, tableOf } from './request-tables';
 import { type AskOptions, isUnknown, NOT_SHOWN, type RequestHost, tell, UNKNOWN } from './requests';
 import { TraceStage, tracedRows } from './trace-marks';
@@ -85,6 +86,8 @@ export class TradeRequestService extends TradeQueries {
   private readonly stopsAsked = new Map<string, string>();
   /** Those without an answer. Each asks once more, and says whether it is the first time. */
   private readonly unheardStops = new Map<string, () => boolean>();
+  /** What has just gone out: its orders may still come. */
+  readonly recent = new RecentRequests(this.host.clock);
   /** Of missing orders, by their accounts: each is served by one of the firm's servers. */
   private readonly trials = new Map<string, Promise<LbmAnswer>>();
 
@@ -107,6 +110,7 @@ export class TradeRequestService extends TradeQueries {
     const untold = (answer: LbmAnswer) => {
       if (!msgID) return;
       cache.untold.answered(msgID, answer, clock.passed());
+      this.recent.answered(msgID, answer);
       void answer.later?.then(untold);
     };
     const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
@@ -121,7 +125,10 @@ export class TradeRequestService extends TradeQueries {
       // its answer or its record may be lost once more: the next complete records tell
       cache.untold.served(id, clock.passed(), (isSure) => deny(id, isSure && isServed));
     };
-    if (msgID) cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
+    if (msgID) {
+      cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
+      this.recent.sending(msgID, request);
+    }
     const answered = (answer: LbmAnswer) => {
       untold(answer);
       notice(answer);

@@ -15,7 +15,6 @@ test('what was sent counts until a record takes its place, it is refused, or the
   const send = () => untold.sending('a', { instrstk: toDataset(columns, lines), schemeid: 3 }, 0, () => 100);
   send();
   expect(untold.rows[0]).toMatchObject({ stkcode: '600000', instrqty: 300, schemeid: 3, fundid: 100 });
-  expect([untold.requestsOf('1001'), untold.requestsOf(1002)]).toEqual([['a'], []]);
   // told several times
   for (const code of ['600010', '600010']) untold.arrived(record(code));
   expect(codes()).toEqual(['600000']);

@@ -226,12 +226,6 @@ export class UntoldInstrs {
     return this.isTold(closedAt, instr[F.FN_PROJECTID]) && !this.rows.some((row) => lineOf(row) === lineOf(instr));
   }
 
-  /** The requests that an account's come from. */
-  requestsOf(projectid: unknown): string[] {
-    const isOf = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid);
-    return [...this.sent].flatMap(([id, { rows }]) => (rows.some(isOf) ? id : []));
-  }
-
   /** As instructions that are under way. */
   get rows(): TradeRow[] {
     return [...this.sent.values()].flatMap(({ rows }) => rows);

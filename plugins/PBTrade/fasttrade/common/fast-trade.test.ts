@@ -42,6 +42,7 @@ let holding: number;
 let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
 let isWithDealer = false;
 let leaving: readonly string[] = [];
+let isCancelRefused = false;
 const ends = new Map<string, OrderEnd>();
 const send = vi.fn<SendOrder>();
 const mayTrade = vi.fn(async () => true);
@@ -92,7 +93,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     isWithDealer: () => isWithDealer,
     cancelledOf: (kid) => ({ cancelled: cancelled.cancelled, isSame: cancelled.isSame && kid !== 'other' }),
     restOf: () => ({ instructed: cancelled.ordered, left: cancelled.cancelled }),
-    leaving: () => leaving.filter((kid) => !ends.has(kid)),
+    leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), isRefused: isCancelRefused }),
   });
   return { trade, watching: trade.watch() };
 }
@@ -114,6 +115,7 @@ beforeEach(() => {
   ends.clear();
   isWithDealer = false;
   leaving = [];
+  isCancelRefused = false;
   cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
   countMost.mockReset().mockResolvedValue({ amount: 0, fault: '' });
   queryMoney.mockReset().mockResolvedValue(0);
@@ -793,6 +795,22 @@ describe('what has been asked to be taken back', () => {
     trade.enter();
     await settle();
     expect(send).toHaveBeenCalledTimes(1);
+  });
+
+  test('has no order beside it where that was refused a moment ago, and nobody can have read it', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    isCancelRefused = true;
+    trade.cancelling();
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    expect([sent(), trade.now.form.errorMsg]).toEqual([[], expect.stringContaining('撤单未成功')]);
+    isCancelRefused = false;
+    trade.enter();
+    await settle();
+    expect(sent()).toHaveLength(1);
   });
 
   test('leaves what its instruction was for without what was matched, however often that was chased', () => {

@@ -27,8 +27,11 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   cancelledOf(kid: string, order: FastOrder): { cancelled: number; isSame: boolean };
   /** What the instructions of these orders were for, and what is left of that. */
   restOf(kids: readonly string[]): { instructed: number; left: number };
-  /** Orders like the form's that are to be taken back, by whatever key or list: the firm hasn't said what became of them. */
-  leaving(order: FastOrder): readonly string[];
+  /**
+   * Open orders like the form's that are to be taken back, by whatever key or list. `isRefused`: some of them won't be, and
+   * nobody has read that yet.
+   */
+  leaving(order: FastOrder): { kids: readonly string[]; isRefused: boolean };
   /**
    * One like the form's, and later than these orders, is with a dealer who has ordered nothing of it yet: no list of orders
    * has it.
@@ -247,7 +250,9 @@ export class FastTrade implements Disposable {
       if (!form.errorMsg) form.invalidate('已下单。再次下单请先按买入或卖出键');
       return;
     }
-    if (this.reorder.waitFor(this.host.leaving(this.now))) return;
+    const { kids, isRefused } = this.host.leaving(this.now);
+    if (isRefused) return form.invalidate('撤单未成功，未再次下单');
+    if (this.reorder.waitFor(kids)) return;
     void form.submit();
   }
 

@@ -2,15 +2,13 @@ import { BOUNCE, PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/tr
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { requestIdOf } from '../../data/common/trace-marks';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
 import type { FastDesk } from './fast-host';
 import { isOpen } from './open-orders';
-
-/** So long an order that had gone out before a cancel of all is waited for. Who sees it later decides anew. */
-const COMES = 60_000;
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
 
@@ -21,7 +19,7 @@ export class FastCancel {
   /** All that were cancelled here. */
   private readonly own = new Set<string>();
   /** Requests that had gone out when all was cancelled, and that no list had yet: what comes of them is taken back, too. */
-  private readonly late = new Map<string, number>();
+  private late: ReadonlySet<string> = new Set();
   private readonly meant = new MeantOrder(systemClock);
   private readonly last = { one: Number.NEGATIVE_INFINITY, all: Number.NEGATIVE_INFINITY };
 
@@ -44,9 +42,13 @@ export class FastCancel {
       const order = tradeCacheStore.getOrder(kid);
       return this.own.has(kid) || (order !== undefined && isOpen(order));
     });
-    const now = systemClock.passed();
-    for (const [request, until] of this.late) if (until < now) this.late.delete(request);
+    this.takeLate();
+  }
+
+  /** Orders or their instructions have changed: either may come first. */
+  takeLate(): void {
     if (!this.late.size) return;
+    this.late = new Set([...this.late].filter((request) => tradeRequestService.recent.has(request)));
     const isLate = (order: TradeRow) => this.late.has(requestIdOf(instrOf(order) ?? {}));
     const come = [...tradeCacheStore.getOrder().values()].filter((order) => isOpen(order) && isLate(order));
     if (come.length) void this.takeBack(come);
@@ -76,9 +78,8 @@ export class FastCancel {
       .map((order) => textOf(order[F.FN_KID]));
     trade.cancelling(mode === 'one' ? gone : undefined);
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
-    const awaited =
-      mode === 'all' || !rows.length ? tradeCacheStore.untold.requestsOf(this.desk.account?.['projectid']) : [];
-    for (const request of awaited) this.late.set(request, now + COMES);
+    const awaited = mode === 'all' || !rows.length ? this.awaited : [];
+    this.late = new Set([...this.late, ...awaited]);
     if (awaited.length) toast({ type: 'warning', content: '刚发出的委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isAwaited)
       toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
@@ -93,11 +94,20 @@ export class FastCancel {
     if (!(await this.takeBack(orders))) trade.reorder.refused(gone);
   }
 
+  /** Requests that have gone out, and whose orders no list has yet. */
+  private get awaited(): readonly string[] {
+    const requests = tradeRequestService.recent.of(this.desk.account?.['projectid']);
+    if (!requests.length) return [];
+    const listed = new Set([...tradeCacheStore.getOrder().values()].map((order) => requestIdOf(instrOf(order) ?? {})));
+    return requests.filter((request) => !listed.has(request));
+  }
+
   /** Whether all of it was taken back, as far as anybody knows. */
   private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
     const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
     // once, however many pushes tell of it
-    for (const instr of instrs) this.late.delete(requestIdOf(instr));
+    const taken = new Set(instrs.map(requestIdOf));
+    this.late = new Set([...this.late].filter((request) => !taken.has(request)));
     const outcomes = (await cancelAtOnce(instrs)) ?? [];
     tellOutcomes('撤单', outcomes);
     return outcomes.length > 0 && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

@@ -56,10 +56,13 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
     return () => watching.dispose();
   }, [trade, isShown]);
   useEffect(() => {
-    const listening = tradeCacheStore.on(storeEvent.CalcOrderChange, () => {
+    const listening = new DisposableStore();
+    const look = () => {
       trade.reorder.look();
       cancels.look();
-    });
+    };
+    listening.add(tradeCacheStore.on(storeEvent.CalcOrderChange, look));
+    listening.add(tradeCacheStore.on(storeEvent.CalcInstrChange, () => cancels.takeLate()));
     return () => listening.dispose();
   }, [trade, cancels]);
   const isAlone = settings.isOn('hidden_other_menu');

@@ -147,8 +147,10 @@ export class FastDesk {
       leaving(order) {
         const ordersOf = (key: string) =>
           [...tradeCacheStore.ordersOf(key), tradeCacheStore.getOrder(key) ?? []].flat();
-        const open = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
-        return open.filter(isOrderLike(order)).map((row) => textOf(row[PBDicts.FN_KID]));
+        const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
+        const isLike = isOrderLike(order);
+        const kids = asked.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
+        return { kids, isRefused: refused.some(isLike) };
       },
       isWithDealer(order, kids) {
         const last = Math.max(...instrsOf(kids).map(instructedAt));

@@ -1,4 +1,13 @@
-import { type Callback, Emitter, ManualClock, type RowOutcome, summaryOf, TIMED_OUT, type TradeRow } from '@ob/trade';
+import {
+  type Callback,
+  Emitter,
+  ManualClock,
+  READING,
+  type RowOutcome,
+  summaryOf,
+  TIMED_OUT,
+  type TradeRow,
+} from '@ob/trade';
 import { beforeEach, expect, test } from 'vitest';
 
 import type { RulesHost } from '../../rules/common/order-rules-base';
@@ -35,7 +44,7 @@ const requests = {
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
 const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
-  ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels() },
+  ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels(new ManualClock()) },
   record: (kid) => records.get(kid),
   onRecords: pushed.event,
   sending() {},
@@ -157,19 +166,20 @@ test('each row has its outcome, which is told once', async () => {
   });
 });
 
-test('what was asked to be taken back is open until it is refused, at once or late, or has ended', async () => {
-  const asked = new AskedCancels();
+test('what was asked to be taken back is open until it has ended, and a refusal counts when it could be read', async () => {
+  const clock = new ManualClock();
+  const asked = new AskedCancels(clock);
   const rows = [1, 2, 3, 4].map((number) => instr(number));
   const [taken, refused, late, unknown] = rows as [TradeRow, TradeRow, TradeRow, TradeRow];
   const outcome = (row: TradeRow, state: RowOutcome['state']): RowOutcome => ({ row, state, reason: '' });
   const ended = new Set<unknown>();
-  const open = () =>
-    asked
-      .open(
-        (key) => [{ kid: key }],
-        ({ kid }) => !ended.has(kid),
-      )
-      .map(({ kid }) => kid);
+  const open = () => {
+    const orders = asked.open(
+      (key) => [{ kid: key }],
+      ({ kid }) => !ended.has(kid),
+    );
+    return [orders.asked, orders.refused].map((some) => some.map(({ kid }) => kid));
+  };
   const answers = [
     outcome(taken, 'done'),
     outcome(refused, 'refused'),
@@ -177,9 +187,13 @@ test('what was asked to be taken back is open until it is refused, at once or la
     outcome(unknown, 'unknown'),
   ];
   asked.follow(rows, Promise.resolve(answers));
-  expect(open()).toEqual(rows.map(({ kid }) => kid));
+  expect(open()).toEqual([rows.map(({ kid }) => kid), []]);
   await new Promise((resolve) => setImmediate(resolve));
-  expect(open()).toEqual([taken['kid'], unknown['kid']]);
+  expect(open()).toEqual([
+    [taken['kid'], unknown['kid']],
+    [refused['kid'], late['kid']],
+  ]);
+  clock.advance(READING);
   ended.add(taken['kid']);
-  expect(open()).toEqual([unknown['kid']]);
+  expect(open()).toEqual([[unknown['kid']], []]);
 });

@@ -29,7 +29,7 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
 
-export const askedCancels = new AskedCancels();
+export const askedCancels = new AskedCancels(systemClock);
 
 /** Instructions as pushes have them. */
 const records = {

@@ -1,0 +1,40 @@
+import { type Clock, PBDicts as F, type LbmAnswer, outcomesIn, type TradeRow, tableRows, textOf } from '@ob/trade';
+
+/** So long after its request an order may still come by itself. Whoever sees it later decides anew. In ms. */
+const COMES = 60_000;
+
+interface Sent {
+  readonly at: number;
+  readonly rows: readonly TradeRow[];
+}
+
+/** Requests for orders of the last minute. Records name them: instructions soon, and their orders behind them. */
+export class RecentRequests {
+  private readonly sent = new Map<string, Sent>();
+
+  constructor(private readonly clock: Pick<Clock, 'passed'>) {}
+
+  sending(id: string, request: TradeRow): void {
+    for (const [known, one] of this.sent) if (!this.isRecent(one)) this.sent.delete(known);
+    this.sent.set(id, { at: this.clock.passed(), rows: tableRows(request['instrstk']) });
+  }
+
+  /** Of what was refused as a whole no order comes. */
+  answered(id: string, answer: LbmAnswer): void {
+    const rows = this.sent.get(id)?.rows ?? [];
+    if (outcomesIn(rows, answer).every(({ state }) => state === 'refused')) this.sent.delete(id);
+  }
+
+  of(projectid: unknown): string[] {
+    const isOwn = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid);
+    return [...this.sent].flatMap(([id, one]) => (this.isRecent(one) && one.rows.some(isOwn) ? id : []));
+  }
+
+  has(id: string): boolean {
+    return this.isRecent(this.sent.get(id));
+  }
+
+  private isRecent(one: Sent | undefined): boolean {
+    return one !== undefined && this.clock.passed() - one.at < COMES;
+  }
+}
