@@ -43,7 +43,7 @@ export interface Backend extends Disposable {
 }
 
 const RESTART = 1000;
-const reports = new Set(['READY', 'RECONNECTED', 'ERROR', 'CLOSED', 'SILENT', 'HEARD']);
+const reports = new Set(['READY', 'RECONNECTED', 'ERROR', 'CLOSED', 'SILENT', 'HEARD', 'PONG']);
 
 export function createBackend(host: BackendHost): Backend {
   const { clock, env, ipc } = host;

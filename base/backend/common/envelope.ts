@@ -130,6 +130,8 @@ export type ToWorker =
 export type ToPushSide =
   | { type: 'SET_CONNECTION'; payload: { server: string; isRestartForReceive?: boolean } }
   | { type: 'CLOSE_CONNECTION' }
+  /** Answered with PONG by a side that isn't stuck. */
+  | { type: 'PING' }
   /** With the port of a worker that is sent new records of these topics, and nothing else. */
   | { type: 'ADD_CHANNEL'; topics: readonly string[] }
   | ApiMessage;
@@ -169,10 +171,10 @@ export interface TransportState {
 
 /**
  * From the push side, on each change of its connection. READY is the first opening, RECONNECTED each later one. On an open
- * one the site may say nothing (SILENT), and speak again (HEARD).
+ * one the site may say nothing (SILENT), and speak again (HEARD). PONG answers a PING, and says nothing of the connection.
  */
 export interface TransportReport {
-  type: 'READY' | 'RECONNECTED' | 'ERROR' | 'CLOSED' | 'SILENT' | 'HEARD';
+  type: 'READY' | 'RECONNECTED' | 'ERROR' | 'CLOSED' | 'SILENT' | 'HEARD' | 'PONG';
   payload: TransportState;
 }
 

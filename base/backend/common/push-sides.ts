@@ -1,5 +1,5 @@
 import type { Clock } from '../../core/common/clock';
-import { Emitter } from '../../core/common/lifecycle';
+import { type Disposable, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
 import { type Departure, departures } from '../../core/common/transit';
 import type { ApiMessage, ToPushSide, TransportReport } from './envelope';
@@ -25,6 +25,9 @@ interface WaitingCall {
 }
 
 const MOST_WAITING = 100;
+/** A side that has not answered so many questions, one in so many ms, is stuck: on a busy machine it only takes its time. */
+const PULSE = 2000;
+const MISSED = 3;
 
 /**
  * The pool's line to the push sides. Both are told which server to connect to, the one of the current mode gets the
@@ -39,6 +42,9 @@ export class PushSides implements CallRoad {
   private readonly ready = new Set<PushSide>();
   /** Their site takes what is sent, and says nothing. */
   private readonly silent = new Set<PushSide>();
+  /** Questions that the side in use has not answered: one that is stuck can't say that its line is gone. */
+  private unanswered = 0;
+  private pulse: Disposable | undefined;
   /** The sides that have been connected at least once. */
   private readonly known = new Set<PushSide>();
   private waiting: WaitingCall[] = [];
@@ -67,6 +73,7 @@ export class PushSides implements CallRoad {
 
   set isProcessMode(on: boolean) {
     this.mode = on ? 'process' : 'thread';
+    this.unanswered = 0;
     this.look();
   }
 
@@ -76,7 +83,7 @@ export class PushSides implements CallRoad {
 
   /** What is sent arrives, and what has changed at the firm is told. */
   get isAnswering(): boolean {
-    return this.isReady && !this.silent.has(this.mode);
+    return this.isReady && !this.silent.has(this.mode) && this.unanswered <= MISSED;
   }
 
   connect(server: string): void {
@@ -120,6 +127,8 @@ export class PushSides implements CallRoad {
 
   receive(side: PushSide, report: TransportReport): void {
     const { type, payload } = report;
+    if (side === this.mode) this.unanswered = 0;
+    if (type === 'PONG') return this.look();
     const isOpen = type === 'READY' || type === 'RECONNECTED';
     if (type !== 'SILENT') this.silent.delete(side);
     else if (payload.url === this.server) this.silent.add(side);
@@ -148,6 +157,9 @@ export class PushSides implements CallRoad {
     const { isReady } = this;
     if (isReady !== this.wasReady) {
       this.wasReady = isReady;
+      this.pulse?.dispose();
+      this.unanswered = 0;
+      if (isReady) this.pulse = this.host.clock.every(PULSE, () => this.ask());
       this.changes.fire(isReady);
     }
     const { isAnswering } = this;
@@ -156,6 +168,12 @@ export class PushSides implements CallRoad {
       this.answering.fire(isAnswering);
     }
     this.release();
+  }
+
+  private ask(): void {
+    this.unanswered++;
+    this.host.post(this.mode, { type: 'PING' });
+    this.look();
   }
 
   private release(): void {

@@ -89,6 +89,8 @@ export class PushConnection {
       case 'CLOSE_CONNECTION':
         processLog.log(`[${this.host.side}]CLOSE_CONNECTION`);
         return this.transport.close();
+      case 'PING':
+        return this.host.report({ type: 'PONG', payload: this.transport.state });
       case 'API':
         return void this.call(message);
     }
