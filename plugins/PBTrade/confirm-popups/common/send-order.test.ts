@@ -63,6 +63,14 @@ test.each([
   expect(seen).toEqual(['compliance 2', ...then]);
 });
 
+test('who wants no question is asked all the same about what may be there already', async () => {
+  const { host, seen } = desk({ setting: unasked });
+  host.doubtAbout = (rows) => `${rows.length}笔可能重复`;
+  await orderConfirm(host, { datas }, { tips: '注意' });
+  expect(seen).toContain('confirm 2 2笔可能重复；注意 1笔（账户2）：可用资金不足');
+  expect(seen).not.toContain('send 3');
+});
+
 test('nothing goes on before its buyer has signed what he must', async () => {
   const { host, seen } = desk({ isUnsigned: true, setting: unasked });
   const outcomes = await orderConfirm(host, { datas }, { businessType: 'instr_trade' });

@@ -41,6 +41,8 @@ export interface SendOrderHost {
   accountOf?(row: TradeRow): string;
   /** What the confirmation would have said, for who has turned it off. */
   hint?(text: string): void;
+  /** That the firm may have the same already, as it hasn't answered for that; or ''. */
+  doubtAbout?(rows: readonly TradeRow[]): string;
   /** Some of it went out. */
   sent(): void;
 }
@@ -64,7 +66,7 @@ export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig)
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
+  { tips: told = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const { isDescribed } = host.entry;
   const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
@@ -94,7 +96,10 @@ export async function orderConfirm(
     return sending;
   };
 
-  const isSilent = isSilenced(host.entry);
+  const doubt = host.doubtAbout?.(rows);
+  const tips = [doubt, told].filter(Boolean).join('；');
+  // who wants no question has to say that he means it once more
+  const isSilent = isSilenced(host.entry) && !doubt;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);

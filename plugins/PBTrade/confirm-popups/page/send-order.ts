@@ -1,5 +1,5 @@
 import { AppDispatcher, api, CacheStore } from '@ob/renderer';
-import { ActionTypes, LangUtil, systemClock } from '@ob/trade';
+import { ActionTypes, LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { signedForReits } from '../../disclosures/page/disclosures';
@@ -57,12 +57,18 @@ export const orderHost: SendOrderHost = {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
   },
+  doubtAbout,
   hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
     systemClock.after(SHOWN_AFTER, () => AppDispatcher.handleViewAction(shown));
   },
 };
+
+export function doubtAbout(rows: readonly TradeRow[]): string {
+  const { length } = tradeCacheStore.untold.doubtfulIn(rows);
+  return length ? `${length}笔与结果未知的指令账户、证券、方向相同，可能重复，请先核对` : '';
+}
 
 /** Of contracts that are given back their number is told too. */
 const withAllColumns = (entry: PopupConfig) =>

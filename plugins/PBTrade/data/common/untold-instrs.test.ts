@@ -93,6 +93,8 @@ test('an order without an answer counts on the next page, too, until a record sh
   next.onDoubt(told);
   next.restore(JSON.parse(JSON.stringify(before.unanswered(10_000))), 0);
   expect([next.rows.length, next.lost]).toEqual([4, []]);
+  const again = ['0B', '0S'].map((bsflag) => ({ projectid: 1001, market: '1', stkcode: '600000', bsflag, qty: 100 }));
+  expect(next.doubtfulIn(again)).toEqual(again.slice(0, 1));
   next.completeUntil(1000);
   next.completeUntil(2000);
   expect([next.rows.length, next.lost.map(({ id }) => id), told.mock.calls.length]).toEqual([4, ['a', 'b'], 2]);

@@ -139,6 +139,13 @@ export class UntoldInstrs {
     return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > now);
   }
 
+  /** Rows of an order that are for the same account, security and side as one of which nobody knows whether it is there. */
+  doubtfulIn(rows: readonly TradeRow[]): TradeRow[] {
+    const keyOf = (row: TradeRow) => `${lineOf(row)},${textOf(row[F.FN_BSFLAG])}`;
+    const unknown = new Set([...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(keyOf) : [])));
+    return unknown.size ? rows.filter((row) => unknown.has(keyOf(row))) : [];
+  }
+
   /** Orders that a page before this one has sent: their answers won't come here, only their records. */
   restore(orders: readonly UnknownOrder[], now: number): void {
     for (const { id, rows, kind } of orders) {

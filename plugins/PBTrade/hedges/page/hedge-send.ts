@@ -15,6 +15,7 @@ import { compareShallow } from 'mobx';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -51,12 +52,13 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
   const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
-  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind) return send('');
+  const doubt = doubtAbout([leg, ...rows.stocks]);
+  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !doubt) return send('');
   const outcomes = await openConfirmation({
     ...{
       config: entry,
       title: LangUtil.Lang('下单确认'),
-      tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
+      tips: [doubt, warning, basisTips, strategyTips].filter(Boolean).join(' '),
     },
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
     confirmed: (_rows, remark) => send(remark),
