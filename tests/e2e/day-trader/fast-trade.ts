@@ -171,6 +171,9 @@ it('a cancel of all takes back the order that had gone out before it and is in n
   await main.keyboard.press('F4');
   await main.getByText('到达后随即撤单').first().waitFor();
   await sell('300');
+  // the first may still be filled
+  await side('卖出').getByText('撤单完成后自动下单').waitFor();
+  expect(placed()).toHaveLength(1);
   await until('the next order', () => placed().length === 2);
   await until('the end of the first', () => orders()[before]!.cancelqty === 200);
   await main.waitForTimeout(500);

@@ -12,6 +12,7 @@ test('the orders of a request may come for a minute, also where nobody has answe
   requests.answered('refused', { errcode: 5, errmsg: '柜台繁忙' });
   requests.answered('refused in its row', { errcode: 0, results: [[{ errmsg: '停牌' }]], isHasConvert: true });
   expect([requests.of('1001'), requests.of(1002)]).toEqual([['taken', 'unknown'], []]);
+  expect(requests.rowsOf('taken')).toMatchObject([{ stkcode: '600000' }]);
   clock.advance(60_000);
-  expect([requests.of(1001), requests.has('taken')]).toEqual([[], false]);
+  expect([requests.of(1001), requests.rowsOf('taken')]).toEqual([[], []]);
 });

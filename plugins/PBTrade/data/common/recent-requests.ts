@@ -30,11 +30,13 @@ export class RecentRequests {
     return [...this.sent].flatMap(([id, one]) => (this.isRecent(one) && one.rows.some(isOwn) ? id : []));
   }
 
-  has(id: string): boolean {
-    return this.isRecent(this.sent.get(id));
+  /** What it asked for; nothing where its orders have had their time. */
+  rowsOf(id: string): readonly TradeRow[] {
+    const one = this.sent.get(id);
+    return one && this.isRecent(one) ? one.rows : [];
   }
 
-  private isRecent(one: Sent | undefined): boolean {
-    return one !== undefined && this.clock.passed() - one.at < COMES;
+  private isRecent({ at }: Sent): boolean {
+    return this.clock.passed() - at < COMES;
   }
 }

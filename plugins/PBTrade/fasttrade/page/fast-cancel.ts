@@ -7,7 +7,7 @@ import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
-import type { FastDesk } from './fast-host';
+import { type FastDesk, requestOf } from './fast-host';
 import { isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
@@ -18,8 +18,6 @@ export class FastCancel {
   readonly ticks = new GridSelected();
   /** All that were cancelled here. */
   private readonly own = new Set<string>();
-  /** Requests that had gone out when all was cancelled, and that no list had yet: what comes of them is taken back, too. */
-  private late: ReadonlySet<string> = new Set();
   private readonly meant = new MeantOrder(systemClock);
   private readonly last = { one: Number.NEGATIVE_INFINITY, all: Number.NEGATIVE_INFINITY };
 
@@ -47,9 +45,10 @@ export class FastCancel {
 
   /** Orders or their instructions have changed: either may come first. */
   takeLate(): void {
-    if (!this.late.size) return;
-    this.late = new Set([...this.late].filter((request) => tradeRequestService.recent.has(request)));
-    const isLate = (order: TradeRow) => this.late.has(requestIdOf(instrOf(order) ?? {}));
+    const { late } = this.desk;
+    if (!late.size) return;
+    for (const request of late) if (!tradeRequestService.recent.rowsOf(request).length) late.delete(request);
+    const isLate = (order: TradeRow) => late.has(requestOf(order));
     const come = [...tradeCacheStore.getOrder().values()].filter((order) => isOpen(order) && isLate(order));
     if (come.length) void this.takeBack(come);
   }
@@ -79,7 +78,7 @@ export class FastCancel {
     trade.cancelling(mode === 'one' ? gone : undefined);
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
     const awaited = mode === 'all' || !rows.length ? this.awaited : [];
-    this.late = new Set([...this.late, ...awaited]);
+    for (const request of awaited) this.desk.late.add(request);
     if (awaited.length) toast({ type: 'warning', content: '刚发出的委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isAwaited)
       toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
@@ -98,7 +97,7 @@ export class FastCancel {
   private get awaited(): readonly string[] {
     const requests = tradeRequestService.recent.of(this.desk.account?.['projectid']);
     if (!requests.length) return [];
-    const listed = new Set([...tradeCacheStore.getOrder().values()].map((order) => requestIdOf(instrOf(order) ?? {})));
+    const listed = new Set([...tradeCacheStore.getOrder().values()].map(requestOf));
     return requests.filter((request) => !listed.has(request));
   }
 
@@ -106,8 +105,7 @@ export class FastCancel {
   private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
     const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
     // once, however many pushes tell of it
-    const taken = new Set(instrs.map(requestIdOf));
-    this.late = new Set([...this.late].filter((request) => !taken.has(request)));
+    for (const instr of instrs) this.desk.late.delete(requestIdOf(instr));
     const outcomes = (await cancelAtOnce(instrs)) ?? [];
     tellOutcomes('撤单', outcomes);
     return outcomes.length > 0 && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

@@ -15,7 +15,9 @@ import {
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { orderHost } from '../../confirm-popups/page/send-order';
+import { requestIdOf } from '../../data/common/trace-marks';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 import { showMonitoredStockRiskTipPopup } from '../../disclosures/page/disclosures';
 import { followSource } from '../../level2/page/price-sources';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -90,23 +92,34 @@ const { complete, hasSettled, completeRevoke, parisRevoke, wasteOrder } = order_
 const filled = new Set<string>([complete, hasSettled]);
 const cancelled = new Set<string>([completeRevoke, parisRevoke, wasteOrder]);
 
+/** The request that an order comes from, where its records name that. */
+export const requestOf = (order: TradeRow) =>
+  requestIdOf(tradeCacheStore.getInstr(textOf(order[PBDicts.FN_INSTRKID])) ?? {});
+
+/** Until an order has come its request stands for it. */
+const orderOf = (kid: string): TradeRow | undefined =>
+  tradeCacheStore.getOrder(kid) ?? [...tradeCacheStore.getOrder().values()].find((order) => requestOf(order) === kid);
+
 function endOf(kid: string): OrderEnd {
-  const status = textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_ORDERSTATUS]);
+  const status = textOf(orderOf(kid)?.[PBDicts.FN_ORDERSTATUS]);
   return filled.has(status) ? 'filled' : cancelled.has(status) ? 'cancelled' : 'open';
 }
 
 /** The instructions of these orders, each once. */
 function instrsOf(kids: readonly string[]): readonly TradeRow[] {
-  const keys = new Set(kids.map((kid) => textOf(tradeCacheStore.getOrder(kid)?.[PBDicts.FN_INSTRKID])));
+  const keys = new Set(kids.map((kid) => textOf(orderOf(kid)?.[PBDicts.FN_INSTRKID])));
   return [...keys].map((key) => tradeCacheStore.getInstr(key)).filter((instr) => instr !== undefined);
 }
 
+const { recent } = tradeRequestService;
 const ALL_IN = 'backstageAllInOrder';
 
 export class FastDesk {
   readonly settings: FastSettings;
   readonly accounts: TradeAccounts;
   readonly trade: FastTrade;
+  /** Requests that had gone out when all was cancelled, and whose orders no list had yet: these are taken back when they come. */
+  readonly late = new Set<string>();
   private readonly following: Disposable;
 
   constructor(readonly screen: FastScreen) {
@@ -140,17 +153,18 @@ export class FastDesk {
         }),
       endOf,
       cancelledOf(kid, order) {
-        const row = tradeCacheStore.getOrder(kid) ?? {};
+        const row = orderOf(kid) ?? {};
         return { cancelled: numberOf(row[PBDicts.FN_CANCELQTY]) || 0, isSame: isOrderLike(order)(row) };
       },
       restOf: (kids) => restOf(instrsOf(kids), (instr) => tradeCacheStore.ordersOf(instr[PBDicts.FN_KID])),
-      leaving(order) {
+      leaving: (order) => {
         const ordersOf = (key: string) =>
           [...tradeCacheStore.ordersOf(key), tradeCacheStore.getOrder(key) ?? []].flat();
         const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
         const isLike = isOrderLike(order);
         const kids = asked.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
-        return { kids, isRefused: refused.some(isLike) };
+        const awaited = [...this.late].filter((request) => recent.rowsOf(request).some(isLike));
+        return { kids: [...kids, ...awaited], isRefused: refused.some(isLike) };
       },
       isWithDealer(order, kids) {
         const last = Math.max(...instrsOf(kids).map(instructedAt));
