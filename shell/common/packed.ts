@@ -43,6 +43,8 @@ interface Kind {
   readonly names: readonly string[];
   /** Of its first record. */
   readonly values: readonly unknown[];
+  /** The kind of the record that began after one of this kind. */
+  next: number;
 }
 
 /** Messages are written one behind the other into pieces of memory of this size, and stay there until they are sent. */
@@ -54,7 +56,7 @@ let view = new DataView(out.buffer);
 let begin = 0;
 let end = 0;
 let kinds: Kind[] = [];
-/** That of the last record. */
+/** That of the record that began last. */
 let recent = 0;
 
 /** Bytes are packed too, as the one value of their message. */
@@ -163,22 +165,26 @@ function putObject(value: object): void {
   putText(JSON.stringify(value) ?? 'null');
 }
 
-/** False when it is not what it seems. Most records are of the kind of the one before, which needs no search. */
+/** False when it is not what it seems. Records of several kinds take turns, and need no search when they do as before. */
 function putRecord(record: Row): boolean {
   const start = end - begin;
   const known = kinds.length;
-  if (recent < known && putLike(record, recent)) return true;
+  const before = kinds[recent];
+  if (before && before.next < known && putLike(record, before.next)) return true;
   end = begin + start;
   kinds.length = known;
   const names = Object.keys(record);
   const searched = Math.max(0, known - KINDS_SEARCHED);
   let kind = known - 1;
   while (kind >= searched && !isSame((kinds[kind] as Kind).names, names)) kind--;
-  return kind < searched ? putFirst(record, names) : putLike(record, kind);
+  if (kind < searched) return putFirst(record, names);
+  if (before) before.next = kind;
+  return putLike(record, kind);
 }
 
 /** False when it has other names. */
 function putLike(record: Row, kind: number): boolean {
+  recent = kind;
   out[end++] = RECORD;
   putCount(kind);
   const { names, values } = kinds[kind] as Kind;
@@ -200,7 +206,6 @@ function putLike(record: Row, kind: number): boolean {
     }
     put(value);
   }
-  recent = kind;
   return at === names.length;
 }
 
@@ -213,7 +218,10 @@ function putFirst(record: Row, names: string[]): boolean {
   if (values.includes(undefined)) return false;
   for (const value of values) put(value);
   // not before: a record within it may look like it, and be read before this one is whole
-  if (names.length) recent = kinds.push({ names, values }) - 1;
+  if (names.length) {
+    recent = kinds.length;
+    kinds.push({ names, values, next: recent });
+  }
   return true;
 }
 
