@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
 import { constants, machine as osMachine, setPriority } from 'node:os';
 import { join } from 'node:path';
 import type { Clock } from '../../base/core/common/clock';
@@ -14,9 +13,10 @@ import { settingsKey } from '../../shared/common/config-protocol';
 import { ConfigMirror } from '../../shared/common/mirror';
 import { configFiles, readConfig } from '../../shared/node/config-store';
 import type { Ipc } from '../../shell/common/types';
+import type { Beginning } from '../../shell/node/beginning';
 import { hasDisplay } from '../../shell/node/chromium';
 import { hasOtherInstance } from '../../shell/node/instance';
-import { Shell } from '../../shell/node/shell';
+import { Shell, type ShellOptions } from '../../shell/node/shell';
 import { AppContext } from './app-context';
 import { resolveAsset } from './app-urls';
 import { AssetsCache } from './assets-cache';
@@ -42,14 +42,13 @@ export interface StartOptions {
   paths: AppPaths;
   updatePaths(paths: Partial<AppPaths>): AppPaths;
   argv: string[];
+  beginning: Beginning;
 }
 
 /** Everything that the main process starts with, in the order in which the parts need each other. */
-export async function startTerminal({ clock, paths, updatePaths, argv }: StartOptions): Promise<Terminal> {
+export async function startTerminal({ clock, paths, updatePaths, argv, beginning }: StartOptions): Promise<Terminal> {
   const { env } = process;
   env['APP_START_SN'] ??= randomBytes(6).toString('hex');
-  // other users of the machine have no business there
-  mkdirSync(paths.userData, { recursive: true, mode: 0o700 });
   const logRoot = chooseLogRoot({
     userData: paths.userData,
     temp: paths.temp,
@@ -68,9 +67,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
 
   let config: ConfigMirror;
   const headless = env['NOVRA_HEADLESS'] === '1';
-  const shell = await Shell.start({
+  const options: ShellOptions = {
     dist: paths.appPath,
-    userData: paths.userData,
     headless,
     offer: hasDisplay() || headless ? undefined : offerWindow,
     fail(error) {
@@ -87,7 +85,8 @@ export async function startTerminal({ clock, paths, updatePaths, argv }: StartOp
       place: context.placeOf(id),
     }),
     log: (level, ...args) => logger[level](...args),
-  });
+  };
+  const shell = new Shell(options, beginning);
   const folder = join(paths.userData, shell.instance === 1 ? 'practice' : `practice-${shell.instance}`);
   const practice = await startPracticeFirm({ env, folder, program: join(paths.appPath, 'node', 'practice.js') });
   config = new ConfigMirror(shell.ipc, { rev: 0, data: readConfig(paths.userData) });

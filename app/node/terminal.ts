@@ -14,11 +14,14 @@ import { formatAppUrl } from './app-urls';
 import { serveAutoAddOrder } from './auto-add-order';
 import type { ContentsGuard } from './contents-guard';
 import { createGatewayWindow, createReceiveWindow, type HiddenWindow } from './hidden-windows';
+import { loginSize } from './login-size';
 import type { UtilityProcess } from './utility-process';
 import { handleInvokeValue, handleWindowRequests } from './window-handlers';
 
 const quitPatience = 3000;
 const longestStart = 3000;
+/** From the end of its loading until a page is seen. */
+const drawing = 50;
 export const usualSize = { width: 1440, height: 900 };
 
 export interface TerminalHost {
@@ -181,7 +184,6 @@ export class Terminal {
   }
 }
 
-const loginSize = { width: 1011, height: 533 };
 const updaterSize = { width: 544, height: 414 };
 
 /** An update takes less room. The middle stays where it is. */
@@ -193,7 +195,7 @@ async function fitLogin(login: ShellWindow, isUpdating: boolean): Promise<void> 
 
 function whenDrawn(contents: Contents, clock: Clock): Promise<void> {
   return new Promise((resolve) => {
-    contents.onLoaded(resolve);
+    contents.onLoaded(() => clock.after(drawing, resolve));
     clock.after(longestStart, resolve);
   });
 }

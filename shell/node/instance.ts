@@ -10,7 +10,8 @@ const lockOf = (userData: string, number: number) => join(userData, `instance-${
 
 /** The number of this run among those with the same user data: 1 is the first. Throws when nothing can be written there. */
 export function takeInstance(userData: string): number {
-  mkdirSync(userData, { recursive: true });
+  // other users of the machine have no business there
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
   for (let number = 1; ; number++) {
     const lock = lockFile(lockOf(userData, number));
     if (lock) return held.push(lock) && number;

@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
-import { PageServer } from './page-server';
+import { Entrance } from './entrance';
+import { PageServer, type PageServerOptions } from './page-server';
 
 let folder: string;
 let server: PageServer;
@@ -16,7 +17,7 @@ const opened: string[] = [];
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'pages-'));
   for (const name of ['main.html', 'main.js', 'plugin.html']) writeFileSync(join(folder, name), '<head></head>');
-  server = new PageServer({
+  const options: PageServerOptions = {
     ...{ pages: folder, bridge: join(folder, 'main.js'), packages: {} },
     resolveAsset: (path) => (path === 'plugin.html' ? join(folder, path) : undefined),
     windowPage: () => '/pages/main.html?c=key',
@@ -24,8 +25,11 @@ beforeAll(async () => {
     boot: (key) => (key === 'key' ? { id: 7 } : undefined),
     onPage: (key) => void opened.push(key),
     onPort: (name) => void opened.push(name),
-  });
-  port = await server.listen(0);
+  };
+  const entrance = await Entrance.open(0);
+  port = entrance.port;
+  server = new PageServer(options, entrance);
+  server.open();
   const { name, value } = server.pass as { name: string; value: string };
   cookie = `${name}=${value}`;
 });
@@ -116,8 +120,22 @@ it('leaves a port to whoever has it at the other address of this machine, where 
   // a machine without that address has nobody there
   if (!isThere) return;
   const taken = (other.address() as AddressInfo).port;
-  const second = new PageServer({} as never);
-  expect(await second.listen(taken)).not.toBe(taken);
+  const entrance = await Entrance.open(taken);
+  expect(entrance.port).not.toBe(taken);
+  const second = new PageServer({} as never, entrance);
+  second.open();
   second.close();
   other.close();
+});
+
+it('answers who came before it could, and ends with its doors shut', async () => {
+  const entrance = await Entrance.open(0);
+  const { port } = entrance;
+  const asked = fetch(`http://127.0.0.1:${port}/pages/main.html`, { headers: { connection: 'close' } });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const late = new PageServer({} as never, entrance);
+  late.open();
+  expect((await asked).status).toBe(403);
+  late.close();
+  await expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow();
 });

@@ -2,7 +2,6 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import { createReadStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { extname, join, resolve, sep } from 'node:path';
 import type { Socket } from '../../base/core/common/socket';
 import { type FilePart, readAsset } from '../../base/core/node/packed-folder';
@@ -10,6 +9,7 @@ import { requestUrl } from '../../base/core/node/request-url';
 import { wrapSocket } from '../../base/core/node/socket';
 import { isOwnOrigin, windowHost } from '../common/hosts';
 import { acceptSockets, mayUsePorts } from './direct';
+import { type Entrance, places } from './entrance';
 
 /** The part of a page's address that only its own frame or window is told. */
 export const pageKey = 'c';
@@ -72,21 +72,20 @@ export function typeOf(path: string): string {
   return types[extname(path).toLowerCase()] ?? 'application/octet-stream';
 }
 
-/** Browsers look for a name below "localhost" at both, and at the second one first. */
-const places = ['127.0.0.1', '::1'];
-const withoutThePlace = new Set(['EADDRNOTAVAIL', 'EAFNOSUPPORT']);
-const attempts = 20;
-
 export class PageServer {
   private readonly servers: readonly Server[];
   private readonly secret = randomBytes(24).toString('hex');
   private readonly tickets = new Map<string, string>();
   private readonly importMap: string;
-  private policy = '';
-  private port = 0;
+  private readonly policy: string;
+  private isOpen = false;
 
-  constructor(private readonly options: PageServerOptions) {
+  constructor(
+    private readonly options: PageServerOptions,
+    private readonly entrance: Entrance,
+  ) {
     this.importMap = JSON.stringify({ imports: options.packages });
+    this.policy = policy(this.importMap, this.origin).join('; ');
     const sockets = acceptSockets();
     this.servers = places.map(() => {
       const server = createServer((request, response) => this.answer(request, response));
@@ -105,31 +104,18 @@ export class PageServer {
 
   /** Of the windows' pages. */
   get origin(): string {
-    return `http://${windowHost}:${this.port}`;
+    return this.entrance.origin;
   }
 
   get portAddress(): string {
-    return `ws://127.0.0.1:${this.port}/port`;
+    return `ws://127.0.0.1:${this.entrance.port}/port`;
   }
 
-  /**
-   * Takes the port of the last run when it is free: what pages keep in the browser belongs to their origin. It must be
-   * free everywhere, or whoever else listens there would be asked first, and sent the pass.
-   */
-  async listen(preferred: number): Promise<number> {
-    for (let attempt = 0; ; attempt++) {
-      try {
-        this.port = attempt ? 0 : preferred;
-        for (const [index, server] of this.servers.entries()) {
-          this.port = await listen(server, places[index] as string, this.port);
-        }
-        this.policy = policy(this.importMap, this.origin).join('; ');
-        return this.port;
-      } catch (error) {
-        for (const server of this.servers) server.close();
-        if (attempt === attempts) throw error;
-      }
-    }
+  /** Who has come before waits for this. */
+  open(): void {
+    if (this.isOpen) return;
+    this.isOpen = true;
+    this.entrance.leadTo(this.servers);
   }
 
   /** What lets a browser in, as the browser's own control protocol takes it. */
@@ -159,7 +145,7 @@ export class PageServer {
   }
 
   private get cookie(): string {
-    return `shell-${this.port}`;
+    return `shell-${this.entrance.port}`;
   }
 
   /** A page of ours asks, at its own address and for itself. */
@@ -178,8 +164,8 @@ export class PageServer {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     const refuse = (status: number) => void response.writeHead(status).end();
-    // pages of one origin share a process unless each asks for its own
-    response.setHeader('Origin-Agent-Cluster', '?1');
+    // a view gets a process of its own by asking for it; a window has one, and would only change into another
+    if (`http://${request.headers.host}` !== this.origin) response.setHeader('Origin-Agent-Cluster', '?1');
     const url = requestUrl(request);
     if (!url || !this.isOwnPage(request) || request.method !== 'GET') return refuse(403);
     const kind = url.pathname.split('/')[1];
@@ -252,20 +238,6 @@ export class PageServer {
       .on('error', () => response.destroy())
       .pipe(response);
   }
-}
-
-function listen(server: Server, place: string, port: number): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const fail = (error: NodeJS.ErrnoException) => {
-      // nobody can be reached there, and nobody else either
-      if (port && withoutThePlace.has(error.code ?? '')) resolve(port);
-      else reject(error);
-    };
-    server.once('error', fail).listen(port, place, () => {
-      server.off('error', fail);
-      resolve((server.address() as AddressInfo).port);
-    });
-  });
 }
 
 const nameOf = (file: string | FilePart): string => (typeof file === 'string' ? file : file.name);

@@ -28,11 +28,26 @@ export function prepareProfile(folder: string, url: string, { x = 10, y = 10, wi
   writeFileSync(path, JSON.stringify(stored));
 }
 
-interface Place {
-  x?: number;
-  y?: number;
+export interface Place {
+  x?: number | undefined;
+  y?: number | undefined;
   width: number;
   height: number;
+}
+
+/** What systems draw around a window: the bar above it is half of that, so that there is as much below. */
+const FRAME = { width: 16, height: 64 };
+
+/** In the middle of the screen, unless it was told where, and never larger than that. */
+export function placeOn(screen: { width: number; height: number } | undefined, { x, y, ...size }: Place): Place {
+  if (!screen) return { x, y, width: size.width, height: size.height };
+  const width = Math.min(size.width, screen.width - FRAME.width);
+  const height = Math.min(size.height, screen.height - FRAME.height);
+  return {
+    x: x ?? Math.round((screen.width - width) / 2),
+    y: y ?? Math.round((screen.height - height) / 2),
+    ...{ width, height },
+  };
 }
 
 function read(path: string): Record<string, unknown> {

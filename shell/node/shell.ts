@@ -1,6 +1,6 @@
 // The desktop shell: windows, hidden processes, worker threads and the bus between them.
 import { type ChildProcess, fork, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { type Disposable, Emitter } from '../../base/core/common/lifecycle';
@@ -9,11 +9,11 @@ import type { Frame } from '../common/frames';
 import { viewOrigin } from '../common/hosts';
 import type { ContentsId, Ipc, Port } from '../common/types';
 import { frameLoaded } from '../common/view';
+import type { Beginning } from './beginning';
 import type { NodeBoot } from './boot';
 import { Bus } from './bus';
 import type { CachedFile } from './cached-files';
 import { type Contents, ProcessContents } from './contents';
-import { takeInstance } from './instance';
 import { PageContents } from './page-contents';
 import { builtFiles, PageServer, type PageServerOptions, pageKey } from './page-server';
 import { contentsLoaded, processMessage, processPort, processQuit } from './process';
@@ -23,7 +23,6 @@ import { Windows } from './windows';
 export interface ShellOptions {
   /** The built program: dist/node, dist/pages, dist/bridge.js. */
   dist: string;
-  userData: string;
   headless: boolean;
   /** Where there is no display: tells where a window can be seen. Any browser on this machine may open it, once. */
   offer?(title: string, address: string): void;
@@ -67,28 +66,20 @@ export class Shell {
   private readonly workers = new Map<ContentsId, { worker: Worker; owner: ContentsId }>();
   private readonly messages = new Emitter<{ from: ContentsId; message: unknown }>();
 
-  static async start(options: ShellOptions): Promise<Shell> {
-    const instance = takeInstance(options.userData);
-    const shell = new Shell(options, instance);
-    // what pages keep in the browser belongs to their address, so it should be the same each time; where this can't be
-    // written, nothing else could
-    shell.memory.port = await shell.server.listen(shell.memory.port ?? 0);
-    shell.remember();
-    return shell;
-  }
-
   private readonly server: PageServer;
   private readonly bus: Bus;
-  /** What one run of this instance leaves for the next. */
-  private readonly memory: { port?: number; screen?: { width: number; height: number } };
   private isScreenTold = false;
 
-  private constructor(
+  constructor(
     private readonly options: ShellOptions,
-    readonly instance: number,
+    private readonly beginning: Beginning,
   ) {
-    this.memory = readMemory(this.memoryPath);
-    this.server = new PageServer({
+    const { entrance, memory, profile, begun } = beginning;
+    // what pages keep in the browser belongs to their address, so it should be the same each time; where this can't be
+    // written, nothing else could
+    memory.port = entrance.port;
+    this.remember();
+    const pages: PageServerOptions = {
       ...builtFiles(options.dist),
       resolveAsset: options.resolveAsset,
       windowPage: (id) => this.windows.all.find((window) => window.id === id)?.contents.address,
@@ -99,23 +90,21 @@ export class Shell {
       },
       onPage: (key, socket) => (this.pages.get(key) ? this.pages.get(key)?.connect(socket) : socket.close()),
       onPort: (name, socket) => this.bus.ipc.acceptDirect(name, socket),
-    });
+    };
+    this.server = new PageServer(pages, entrance);
     this.bus = new Bus(async () => this.server.portAddress);
     this.ipc = this.bus.ipc;
-    const profile = join(options.userData, instance === 1 ? 'chromium' : `chromium-${instance}`);
-    mkdirSync(profile, { recursive: true });
     const { offer } = options;
     this.windows = new Windows({
       bus: this.bus,
       origin: () => this.server.origin,
       pass: () => this.server.pass,
-      profile,
-      headless: options.headless,
+      ...{ profile, begun, headless: options.headless },
       offer: offer && (({ id, contents }) => offer(contents.title, this.server.admit(`/window/${id}`))),
       fail: options.fail,
       cachedFile: options.cachedFile,
       guard: readGuard(options.dist),
-      screen: () => this.memory.screen,
+      screen: () => memory.screen,
       pageAt: (url) => this.pages.get(new URL(url).searchParams.get(pageKey) ?? ''),
     });
     this.ipc.on(contentsLoaded, ({ senderId }, title) => {
@@ -128,11 +117,11 @@ export class Shell {
       void this.windowOf(senderId)?.setSize(Number(width), Number(height));
     });
     this.ipc.on('shell:screen', (_event, width, height) => {
-      const { screen } = this.memory;
+      const { screen } = memory;
       const isFirst = !this.isScreenTold;
       this.isScreenTold = true;
       if (screen?.width === width && screen?.height === height) return;
-      this.memory.screen = { width: Number(width), height: Number(height) };
+      memory.screen = { width: Number(width), height: Number(height) };
       try {
         this.remember();
       } catch (error) {
@@ -149,9 +138,14 @@ export class Shell {
     });
   }
 
+  get instance(): number {
+    return this.beginning.instance;
+  }
+
   createWindow(options: WindowOptions): ShellWindow {
     const window = this.windows.create(options);
     this.know(window.contents);
+    this.server.open();
     return window;
   }
 
@@ -260,12 +254,8 @@ export class Shell {
     });
   }
 
-  private get memoryPath(): string {
-    return join(this.options.userData, `shell-${this.instance}.json`);
-  }
-
   private remember(): void {
-    writeWholeFile(this.memoryPath, JSON.stringify(this.memory));
+    writeWholeFile(this.beginning.memoryPath, JSON.stringify(this.beginning.memory));
   }
 
   private fork(id: ContentsId, name: string, program: string, options: ProcessOptions): ChildProcess {
@@ -325,14 +315,4 @@ export class Shell {
 /** People who look for a fault in a page keep the browser's tools. */
 function readGuard(dist: string): string {
   return process.env.NOVRA_DEV === '1' ? '' : readFileSync(join(dist, 'guard.js'), 'utf8');
-}
-
-function readMemory(path: string): { port?: number; screen?: { width: number; height: number } } {
-  try {
-    const { port, screen } = JSON.parse(readFileSync(path, 'utf8'));
-    const isSize = Number.isInteger(screen?.width) && Number.isInteger(screen?.height);
-    return { port: Number.isInteger(port) ? port : 0, screen: isSize ? screen : undefined };
-  } catch {
-    return {};
-  }
 }

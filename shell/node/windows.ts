@@ -1,11 +1,12 @@
 import { sleep, systemClock } from '../../base/core/common/clock';
 import { Emitter } from '../../base/core/common/lifecycle';
 import { isOwnOrigin } from '../common/hosts';
+import { type Beginning, startBrowser, windowAddress } from './beginning';
 import type { Bus } from './bus';
 import { answerFetch, askBeforeFetch, type CachedFile, requestPaused } from './cached-files';
-import { type BrowserEvent, Chromium, openInRunning } from './chromium';
+import { type BrowserEvent, type Chromium, openInRunning } from './chromium';
 import type { PageContents } from './page-contents';
-import { prepareProfile } from './profile';
+import { type Place, placeOn } from './profile';
 import { ShellWindow, type WindowOptions } from './window';
 
 export interface PageHost {
@@ -15,6 +16,8 @@ export interface PageHost {
   pass(): object;
   profile: string;
   headless: boolean;
+  /** A browser that was started before there were windows. */
+  begun?: Beginning['begun'];
   /** Without a display: tells people where the window can be seen, instead of opening it. */
   offer?(window: ShellWindow): void;
   /** Chromium can't be started: no window will ever be seen. */
@@ -30,15 +33,6 @@ export interface PageHost {
 }
 
 const longestLoad = 10_000;
-/** What systems draw around a window: the bar above it is half of that, so that there is as much below. */
-const FRAME = { width: 16, height: 64 };
-
-export interface Place {
-  x?: number | undefined;
-  y?: number | undefined;
-  width: number;
-  height: number;
-}
 
 interface TargetInfo {
   targetId: string;
@@ -76,7 +70,11 @@ export class Windows {
   private lastId = 0;
   isClosing = false;
 
-  constructor(readonly host: PageHost) {}
+  private begun: Beginning['begun'];
+
+  constructor(readonly host: PageHost) {
+    this.begun = host.begun;
+  }
 
   get all(): ShellWindow[] {
     return [...this.open];
@@ -84,6 +82,8 @@ export class Windows {
 
   /** The window is known at once and opens on the next turn, the visible ones first. */
   create(options: WindowOptions): ShellWindow {
+    // not sooner: it may show its page by now, and one that belongs to no window is closed
+    if (!this.lastId && this.begun) this.follow(this.begun.browser);
     const window = new ShellWindow(++this.lastId, options, this, this.host.bus);
     this.open.add(window);
     this.enqueue(window);
@@ -116,23 +116,12 @@ export class Windows {
     await this.browser?.close(patience);
   }
 
-  /**
-   * In the middle of the screen, unless it was told where, and never larger than that. One that is not shown yet stays out
-   * of people's way.
-   */
+  /** One that is not shown yet stays out of people's way. */
   placeOf({ options, isVisible }: ShellWindow): Place {
-    const { x, y } = options;
     // unseen, it has whatever size it is given
     const screen = this.host.headless ? undefined : this.host.screen();
-    if (!screen) return { x, y, width: options.width, height: options.height };
-    const width = Math.min(options.width, screen.width - FRAME.width);
-    const height = Math.min(options.height, screen.height - FRAME.height);
-    if (!isVisible) return { x: screen.width, y: screen.height, width, height };
-    return {
-      x: x ?? Math.round((screen.width - width) / 2),
-      y: y ?? Math.round((screen.height - height) / 2),
-      ...{ width, height },
-    };
+    const place = placeOn(screen, options);
+    return screen && !isVisible ? { ...place, x: screen.width, y: screen.height } : place;
   }
 
   private enqueue(window: ShellWindow): void {
@@ -164,11 +153,12 @@ export class Windows {
     const { width, height } = window.isVisible ? size : { width: 1, height: 1 };
     const url = this.addressOf(window);
     window.isOpened = true;
+    const isOnItsWay = this.begun?.url === url;
+    this.begun = undefined;
     if (!this.browser?.isRunning) {
-      prepareProfile(this.host.profile, url, { x, y, width, height });
-      this.launch(this.host.headless ? undefined : url);
+      this.follow(startBrowser(this.host, url, { x, y, width, height }));
       if (!this.host.headless) return;
-    }
+    } else if (isOnItsWay && !this.host.headless) return;
     if (this.host.headless) {
       await this.browser?.send('Target.createTarget', { url, newWindow: true, width, height }).catch(() => {});
       return;
@@ -193,7 +183,7 @@ export class Windows {
   }
 
   private addressOf(window: ShellWindow): string {
-    return `${this.host.origin()}/window/${window.id}`;
+    return windowAddress(this.host.origin(), window.id);
   }
 
   /** A page that can open the window; none when all have crashed or take too long to load. */
@@ -207,8 +197,7 @@ export class Windows {
     return undefined;
   }
 
-  private launch(app: string | undefined): void {
-    const browser = new Chromium({ profile: this.host.profile, headless: this.host.headless, app });
+  private follow(browser: Chromium): void {
     this.browser = browser;
     this.sessions.clear();
     let isAlive = false;
