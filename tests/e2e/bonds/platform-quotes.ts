@@ -91,6 +91,10 @@ const timeText = (time: number) =>
 
 it('in Shenzhen a declaration is found by its number and bond, and confirmed', async () => {
   await platform('深圳固收平台');
+  // its form is the longest: nothing of it is cut on a low screen
+  const overhang = () => main.locator('.order-form:visible').evaluate((form) => form.scrollHeight - form.clientHeight);
+  await main.setViewportSize({ width: 1366, height: 768 });
+  await expect.poll(overhang).toBe(0);
   const field = (name: string) => quotes().locator(`[data-field=${name}] input`);
   await field('projectid').fill(LOGIN);
   await until('the account', () => main.getByRole('option', { name: LOGIN }).isVisible());
