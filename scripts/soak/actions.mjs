@@ -22,11 +22,10 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   const lists = page.getByRole('radiogroup', { name: '今日记录' }).filter({ visible: true });
   await lists.getByText(/^(今日)?指令$/).click({ timeout: 15_000 });
   const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
-  if (await search.count()) await search.fill(stkcode);
-  // others begin like one from Hong Kong, and wait for a choice
-  if (stkcode.length < 6 && (await search.count())) {
-    await page.getByRole('option').first().waitFor({ timeout: 15_000 });
-    await search.press('Enter');
+  if ((await search.count()) && (await search.inputValue()) !== stkcode) {
+    await search.fill(stkcode);
+    // others begin like one from Hong Kong, and wait for a choice
+    if (stkcode.length < 6) await page.getByRole('option').first().click({ timeout: 15_000 });
   }
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
