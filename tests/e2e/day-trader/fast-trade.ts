@@ -305,3 +305,17 @@ it('orders on the simple page by keys alone, from the account to the books', asy
   expect([await other.inputValue(), placed().length]).toEqual(['300', 2]);
   await main.getByRole('tab', { name: 'T0交易' }).click();
 });
+
+it('an account that its user is given during the day comes with all that has happened to it', async () => {
+  const GIVEN = 1013;
+  const { staff, exchange } = practice;
+  const [user, officer] = [staff.user(100008)!, staff.user(80012)!];
+  const line = { projectid: GIVEN, market: '1', stkcode: '600020', bsflag: '0B', qty: 300, amount: 0, more: {} };
+  exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100008, name: '叶知秋' });
+  const right = staff.productLines(user, officer).find((one) => one['projectid'] === GIVEN && one['layer'] === '1')!;
+  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  await main.getByRole('tab', { name: '单券指令' }).click();
+  await main.locator('.accounts-panel:visible .GridRow', { hasText: `88${GIVEN}0001` }).waitFor();
+  await main.locator('.list-tab:visible .GridRow', { hasText: '600020' }).waitFor();
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+});

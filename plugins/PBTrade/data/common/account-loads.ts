@@ -27,6 +27,8 @@ export interface AccountLoadsHost {
   subscribeTopic(topic: string): Disposable;
   /** Reads the user's accounts anew, with what they may do. */
   refreshAccounts(): Promise<{ errcode: number; errmsg: string }>;
+  /** What the user has of these begins now: the login told of his other accounts alone. */
+  addAccounts(accounts: readonly Asset[]): void;
 }
 
 /** A user may have hundreds of accounts. */
@@ -155,7 +157,7 @@ export class AccountLoads {
 
   /** Who may do what, and whose account has been activated since the login. */
   private async refresh(projectid: unknown): Promise<void> {
-    const { cache, refreshAccounts } = this.host;
+    const { cache, refreshAccounts, addAccounts } = this.host;
     const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
     const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
     let answer = await refreshAccounts();
@@ -167,6 +169,8 @@ export class AccountLoads {
       const old = before.get(of);
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
     }
+    const added = accounts.filter(({ projectid: of }) => !before.has(of));
+    if (added.length) addAccounts(added);
     cache.emit(storeEvent.AssetChange, accounts);
     // the lists of the others are long, and hold for the day
     if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));

@@ -121,11 +121,12 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   });
   const subscribeTopic = vi.fn(() => ({ dispose() {} }));
   const refreshAccounts = vi.fn(async () => {
-    data.asset = asset.map((row) => ({ ...row, fundacctstatus: '0' }));
+    data.asset = [...asset.map((row) => ({ ...row, fundacctstatus: '0' })), { ...asset[2]!, projectid: 5 }];
     return told();
   });
   refreshAccounts.mockResolvedValueOnce(told([], 7));
-  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts });
+  const addAccounts = vi.fn();
+  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, addAccounts });
   await loads.setUp();
   const credit = cache.asset(1)!;
   expect(credit.getCollateral('1', '600000')).toBeDefined();
@@ -139,6 +140,8 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   // after a gap in the line any of them may have changed: only what was activated has no lists yet
   await loads.changed(PB_LBM.CACHE_ASSET, 0);
   expect(askedFor()).toEqual(new Set([4]));
+  // one that the user hadn't at his login
+  expect(addAccounts.mock.calls).toMatchObject([[[{ projectid: 5 }]]]);
   // what was asked for before may take longer
   const slow = loads.setUp();
   void loads.setUp([]);

@@ -120,6 +120,15 @@ export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
   refreshAccounts: () => CacheStore.queryAsset(),
+  addAccounts(accounts) {
+    const known = new Set(User.PB_CANTRADEPID.map(textOf));
+    const traded = accounts.filter(({ projectid, operflag }) => !known.has(textOf(projectid)) && operflag === '1');
+    const pids = [...User.PB_CANTRADEPID, ...traded.map(({ projectid }) => projectid)];
+    MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+    const untold = accounts.filter(({ projectid }) => !tradeCacheStore.getFundProjectComb(projectid));
+    pidDataReloader.miss(untold.map(({ projectid }) => textOf(projectid)));
+    pidDataReloader.reloadMsgData();
+  },
 });
 
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });

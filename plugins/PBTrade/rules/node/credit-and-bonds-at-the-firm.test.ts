@@ -39,6 +39,7 @@ beforeAll(async () => {
     ask: async (funcid, params = {}) => toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true })),
     subscribeTopic: () => ({ dispose() {} }),
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
+    addAccounts() {},
   });
   await loads.setUp([CREDIT, FUTURES].map((id) => cache.asset(id)!));
 });
