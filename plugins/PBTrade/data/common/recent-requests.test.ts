@@ -13,6 +13,9 @@ test('the orders of a request may come for a minute, also where nobody has answe
   requests.answered('refused in its row', { errcode: 0, results: [[{ errmsg: '停牌' }]], isHasConvert: true });
   expect([requests.of('1001'), requests.of(1002)]).toEqual([['taken', 'unknown'], []]);
   expect(requests.rowsOf('taken')).toMatchObject([{ stkcode: '600000' }]);
+  requests.arrived('taken', 'instr');
+  requests.arrived('of another terminal', 'other');
+  expect([requests.instrsOf('taken'), requests.instrsOf('of another terminal')]).toEqual([['instr'], []]);
   clock.advance(60_000);
   expect([requests.of(1001), requests.rowsOf('taken')]).toEqual([[], []]);
 });

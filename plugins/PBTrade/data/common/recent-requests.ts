@@ -6,6 +6,8 @@ const COMES = 60_000;
 interface Sent {
   readonly at: number;
   readonly rows: readonly TradeRow[];
+  /** The keys of the instructions that have come of it. */
+  readonly instrs: Set<string>;
 }
 
 /** Requests for orders of the last minute. Records name them: instructions soon, and their orders behind them. */
@@ -16,13 +18,22 @@ export class RecentRequests {
 
   sending(id: string, request: TradeRow): void {
     for (const [known, one] of this.sent) if (!this.isRecent(one)) this.sent.delete(known);
-    this.sent.set(id, { at: this.clock.passed(), rows: tableRows(request['instrstk']) });
+    this.sent.set(id, { at: this.clock.passed(), rows: tableRows(request['instrstk']), instrs: new Set() });
   }
 
   /** Of what was refused as a whole no order comes. */
   answered(id: string, answer: LbmAnswer): void {
     const rows = this.sent.get(id)?.rows ?? [];
     if (outcomesIn(rows, answer).every(({ state }) => state === 'refused')) this.sent.delete(id);
+  }
+
+  /** A push has shown an instruction of it. */
+  arrived(id: string, kid: unknown): void {
+    this.sent.get(id)?.instrs.add(textOf(kid));
+  }
+
+  instrsOf(id: string): readonly string[] {
+    return [...(this.sent.get(id)?.instrs ?? [])];
   }
 
   of(projectid: unknown): string[] {

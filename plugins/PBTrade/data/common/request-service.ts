@@ -91,6 +91,11 @@ export class TradeRequestService extends TradeQueries {
   /** Of missing orders, by their accounts: each is served by one of the firm's servers. */
   private readonly trials = new Map<string, Promise<LbmAnswer>>();
 
+  constructor(host: RequestHost) {
+    super(host);
+    this.trace.onArrival(({ id, kid }) => this.recent.arrived(id, kid));
+  }
+
   /** Places an instruction, or tries it against the risk rules. */
   instrOrderMulti = (params: TradeRow | undefined, callback?: Callback): void => {
     if (!params) return;

@@ -1,13 +1,12 @@
 import { BOUNCE, PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
-import { requestIdOf } from '../../data/common/trace-marks';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
-import { type FastDesk, requestOf } from './fast-host';
+import { type FastDesk, ordersOfRequest } from './fast-host';
 import { isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
@@ -46,11 +45,12 @@ export class FastCancel {
   /** Orders or their instructions have changed: either may come first. */
   takeLate(): void {
     const { late } = this.desk;
-    if (!late.size) return;
-    for (const request of late) if (!tradeRequestService.recent.rowsOf(request).length) late.delete(request);
-    const isLate = (order: TradeRow) => late.has(requestOf(order));
-    const come = [...tradeCacheStore.getOrder().values()].filter((order) => isOpen(order) && isLate(order));
-    if (come.length) void this.takeBack(come);
+    for (const request of late) {
+      // what has just come may not be at its exchange yet, and can't be taken back before that
+      const open = ordersOfRequest(request).filter(isOpen);
+      if (open.length || !tradeRequestService.recent.rowsOf(request).length) late.delete(request);
+      if (open.length) void this.takeBack(open);
+    }
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
@@ -96,16 +96,12 @@ export class FastCancel {
   /** Requests that have gone out, and whose orders no list has yet. */
   private get awaited(): readonly string[] {
     const requests = tradeRequestService.recent.of(this.desk.account?.['projectid']);
-    if (!requests.length) return [];
-    const listed = new Set([...tradeCacheStore.getOrder().values()].map(requestOf));
-    return requests.filter((request) => !listed.has(request));
+    return requests.filter((request) => !ordersOfRequest(request).length);
   }
 
   /** Whether all of it was taken back, as far as anybody knows. */
   private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
     const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
-    // once, however many pushes tell of it
-    for (const instr of instrs) this.desk.late.delete(requestIdOf(instr));
     const outcomes = (await cancelAtOnce(instrs)) ?? [];
     tellOutcomes('撤单', outcomes);
     return outcomes.length > 0 && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

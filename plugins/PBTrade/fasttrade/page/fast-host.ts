@@ -15,7 +15,6 @@ import {
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { orderHost } from '../../confirm-popups/page/send-order';
-import { requestIdOf } from '../../data/common/trace-marks';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { showMonitoredStockRiskTipPopup } from '../../disclosures/page/disclosures';
@@ -92,13 +91,12 @@ const { complete, hasSettled, completeRevoke, parisRevoke, wasteOrder } = order_
 const filled = new Set<string>([complete, hasSettled]);
 const cancelled = new Set<string>([completeRevoke, parisRevoke, wasteOrder]);
 
-/** The request that an order comes from, where its records name that. */
-export const requestOf = (order: TradeRow) =>
-  requestIdOf(tradeCacheStore.getInstr(textOf(order[PBDicts.FN_INSTRKID])) ?? {});
+/** What has come of a request that went out just now. */
+export const ordersOfRequest = (id: string): readonly TradeRow[] =>
+  recent.instrsOf(id).flatMap((kid) => tradeCacheStore.ordersOf(kid));
 
 /** Until an order has come its request stands for it. */
-const orderOf = (kid: string): TradeRow | undefined =>
-  tradeCacheStore.getOrder(kid) ?? [...tradeCacheStore.getOrder().values()].find((order) => requestOf(order) === kid);
+const orderOf = (kid: string): TradeRow | undefined => tradeCacheStore.getOrder(kid) ?? ordersOfRequest(kid)[0];
 
 function endOf(kid: string): OrderEnd {
   const status = textOf(orderOf(kid)?.[PBDicts.FN_ORDERSTATUS]);
@@ -163,7 +161,8 @@ export class FastDesk {
         const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
         const isLike = isOrderLike(order);
         const kids = asked.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
-        const awaited = [...this.late].filter((request) => recent.rowsOf(request).some(isLike));
+        const isAwaited = (request: string) => endOf(request) === 'open' && recent.rowsOf(request).some(isLike);
+        const awaited = [...this.late].filter(isAwaited);
         return { kids: [...kids, ...awaited], isRefused: refused.some(isLike) };
       },
       isWithDealer(order, kids) {
