@@ -46,9 +46,10 @@ export function orderMoney(
 /** For one unit of a price: Hong Kong's are in dollars, and a lot of futures, or an option, has many units. */
 function yuanFor(cache: MoneyCache, market: string, stkcode: string, isSale: boolean): number {
   if (isFtMarket(market)) return cache.futures(market, stkcode)?.convertunit || 1;
+  if (isHKMarket(market)) {
+    const { buy, sale } = cache.getHKExchangeRate(market);
+    return isSale ? buy : sale;
+  }
   // options aren't among the securities
-  if (!cache.stock(market, stkcode)) return cache.getStockOption(market, stkcode)?.multiplierunit || 1;
-  if (!isHKMarket(market)) return 1;
-  const { buy, sale } = cache.getHKExchangeRate(market);
-  return isSale ? buy : sale;
+  return cache.stock(market, stkcode) ? 1 : cache.getStockOption(market, stkcode)?.multiplierunit || 1;
 }
