@@ -204,13 +204,24 @@ it('a disk that was full for a few seconds leaves no gap', async ({ skip }) => {
       // full
     }
   };
+  // who reads the tables alone
+  await main.evaluate(`{
+    globalThis.refused = new Set();
+    OB.ipc.channel('SqliteDataWriteFinish').onMessage(({ type, topic }) => {
+      if (type === 'dbRefused') refused.add(topic);
+      else refused.delete(topic);
+    });
+  }`);
+  const isTold = () => main.evaluate<boolean>('refused.size > 0');
   const filling = setInterval(fill, 20);
   const busy = bustle(practice.exchange, { clock: systemClock, random: randomOf(2), projects: [1001], perSecond: 300 });
   // what earlier records have left free is used up first
   await until('the full disk', () => terminal.log().includes('rows wait'), 30_000);
+  await until('the word of it', isTold);
   await new Promise((resolve) => setTimeout(resolve, 3000));
   busy.dispose();
   clearInterval(filling);
   rmSync(filler);
   await agree('100004');
+  await until('the word of its end', async () => !(await isTold()));
 });

@@ -22,3 +22,22 @@ it('tells those who listen to a topic, as long as they do', async () => {
   await tell('dbUpdate', 'order');
   expect(heard).toEqual(['order', 'match', 'again']);
 });
+
+it('says while the disk takes no records of some topic', async () => {
+  const bus = testBus();
+  const hub = new TradeRecordUpdateHub(bus.place(1).ipc);
+  const writer = bus.place(2).ipc.channel('SqliteDataWriteFinish');
+  const heard: boolean[] = [];
+  hub.onRefusal((isRefused) => heard.push(isRefused));
+  hub.on('order', () => {}).dispose();
+  await settle();
+  for (const update of ['dbRefused order', 'dbRefused match', 'dbRefused order', 'dbUpdate order', 'dbUpdate asset']) {
+    const [type, topic] = update.split(' ');
+    writer.postMessage({ type, topic });
+  }
+  await settle();
+  expect(heard).toEqual([true]);
+  writer.postMessage({ type: 'dbUpdate', topic: 'match' });
+  await settle();
+  expect(heard).toEqual([true, false]);
+});

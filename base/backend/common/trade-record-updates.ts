@@ -1,5 +1,5 @@
 import type { Channel, Ipc } from '../../../shell/common/types';
-import { type Disposable, toDisposable } from '../../core/common/lifecycle';
+import { type Disposable, Emitter, toDisposable } from '../../core/common/lifecycle';
 import { AppConstants } from '../../core/common/vocabulary/app-constants';
 
 const { channelName, type, updateTopic } = AppConstants.tradeRecordDB;
@@ -9,6 +9,8 @@ export type RecordTopic = keyof typeof updateTopic;
 export class TradeRecordUpdateHub implements Disposable {
   private readonly callbacks = new Map<string, Set<() => void>>();
   private channel: Channel | undefined;
+  private readonly refused = new Set<string>();
+  private readonly changes = new Emitter<boolean>();
 
   constructor(private readonly ipc: Pick<Ipc, 'channel'>) {}
 
@@ -18,8 +20,14 @@ export class TradeRecordUpdateHub implements Disposable {
     this.channel ??= this.listen();
     return toDisposable(() => {
       callbacks.delete(callback);
-      if (![...this.callbacks.values()].some(({ size }) => size)) this.dispose();
+      if (!this.changes.size && ![...this.callbacks.values()].some(({ size }) => size)) this.dispose();
     });
+  }
+
+  /** While the disk takes no records, of whatever topic, what is read there is old. */
+  onRefusal(listener: (isRefused: boolean) => void): Disposable {
+    this.channel ??= this.listen();
+    return this.changes.event(listener);
   }
 
   /** Forgets all callbacks. */
@@ -33,9 +41,17 @@ export class TradeRecordUpdateHub implements Disposable {
     const channel = this.ipc.channel(channelName);
     channel.onMessage((message) => {
       const update = Object(message) as { type?: unknown; topic?: unknown };
+      this.look(update);
       if (update.type !== type.dbUpdate) return;
       for (const callback of this.callbacks.get(String(update.topic)) ?? []) callback();
     });
     return channel;
+  }
+
+  private look(update: { type?: unknown; topic?: unknown }): void {
+    const wasRefused = this.refused.size > 0;
+    if (update.type === type.dbRefused) this.refused.add(String(update.topic));
+    else if (update.type === type.dbUpdate) this.refused.delete(String(update.topic));
+    if (wasRefused !== this.refused.size > 0) this.changes.fire(!wasRefused);
   }
 }

@@ -21,6 +21,7 @@ it('a thread that dies is replaced by one that knows the session and gets all re
   const heard: unknown[] = [];
   const events = {
     onWritten: () => {},
+    onRefused: () => {},
     onStored: (type: unknown) => heard.push(type),
     onMarked: () => {},
     onIncomplete: () => heard.push('incomplete'),

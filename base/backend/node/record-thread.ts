@@ -9,12 +9,13 @@ import type { Recorder, RecorderEvents, RecorderMessage } from '../common/push/r
 export type ToRecordThread = { frames: Uint8Array; ends: number[] } | RecorderMessage;
 
 /**
- * What the thread says: it has read these frames, a topic has new records, pushes up to these numbers are stored,
+ * What the thread says: it has read these frames, a topic has new records, or the disk takes none of it, pushes up to these numbers are stored,
  * records are missing, the tables hold what came before a mark, or a line for the log.
  */
 export type FromRecordThread =
   | { read: Uint8Array }
   | { written: string }
+  | { refused: string }
   | { stored: unknown }
   | { incomplete: true }
   | { marked: number }
@@ -41,6 +42,7 @@ export function startRecordThread(folder: string, events: RecorderEvents, waits 
     own.on('message', (message: FromRecordThread) => {
       if ('read' in message) ownFrames.takeBack(message.read);
       else if ('written' in message) events.onWritten(message.written);
+      else if ('refused' in message) events.onRefused(message.refused);
       else if ('stored' in message) events.onStored(message.stored);
       else if ('incomplete' in message) events.onIncomplete();
       else if ('marked' in message) events.onMarked(message.marked);

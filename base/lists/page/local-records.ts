@@ -7,12 +7,14 @@ import type { RecordTables } from '../common/record-loader';
 
 const { client, OB } = globalThis as unknown as Partial<BridgeGlobals>;
 let hub: TradeRecordUpdateHub | undefined;
+const updates = () => (hub ??= new TradeRecordUpdateHub(OB!.ipc));
 
 export const localRecords = {
   tables: (): RecordTables => client!.db.tradeRecord,
   /** Records of the kind have been written. */
   onWritten(kind: string, listener: () => void): Disposable {
-    hub ??= new TradeRecordUpdateHub(OB!.ipc);
-    return hub.on(kind as RecordTopic, listener);
+    return updates().on(kind as RecordTopic, listener);
   },
+  /** The disk takes no records, or takes them again. */
+  onRefusal: (listener: (isRefused: boolean) => void): Disposable => updates().onRefusal(listener),
 };

@@ -28,6 +28,7 @@ const recorder = createRecorder({
   store: new DbWriteTradeRecord(folder),
   readFrame: new FirmWire(folder, systemClock).readFrame,
   onWritten: (written) => tell({ written }),
+  onRefused: (refused) => tell({ refused }),
   onStored: (stored) => tell({ stored }),
   onIncomplete: () => tell({ incomplete: true }),
   onMarked: (marked) => tell({ marked }),

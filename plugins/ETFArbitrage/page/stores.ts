@@ -1,4 +1,14 @@
-import { api, CacheStore, firmClock, firmToday, logTopicFilterSet, openViewPage, QuoteSub, User } from '@ob/renderer';
+import {
+  api,
+  CacheStore,
+  firmClock,
+  firmToday,
+  localRecords,
+  logTopicFilterSet,
+  openViewPage,
+  QuoteSub,
+  User,
+} from '@ob/renderer';
 import {
   accountBusiFlag,
   canTrade,
@@ -93,7 +103,7 @@ export const etfPanelStore = new EtfPanelStore({
 
 export const etfTagStore = new EtfTagStore(() => `${firmClock.now()}-${crypto.randomUUID().slice(0, 8)}`);
 export const etfProfits = new EtfProfits();
-export const dayNews = new DayNews(etfChannel);
+export const dayNews = new DayNews(etfChannel, localRecords);
 export const etfMatchSummary = new EtfMatchSummaryStore({ clock: systemClock, ask, uid: () => User.PB_USERINFO.uid });
 
 /** Begins when the page knows what its window knows. */

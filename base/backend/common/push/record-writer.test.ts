@@ -38,8 +38,10 @@ it('nothing is missing after a disk was full for a while, and the newest row of 
   side.push('order', 2, { kid: 'a', orderqty: 2 }, { kid: 'c', orderqty: 1 });
   await side.clock.advanceAsync(5000);
   expect(side.stored['order']?.size).toBe(0);
+  expect(new Set(side.written.map((one) => Object(one).type))).toEqual(new Set(['dbRefused']));
   side.store.fails = 0;
   await side.clock.advanceAsync(8000);
+  expect(side.written.at(-1)).toEqual({ topic: 'order', type: 'dbUpdate' });
   const rows = [...(side.stored['order'] ?? [])].map(([kid, row]) => [kid, row['orderqty']]);
   expect(rows).toEqual([
     ['a', 2],

@@ -84,6 +84,8 @@ export class RecordWriter {
     private readonly onWritten: (topic: string) => void,
     /** Rows were given up, and the disk takes some again: now all can be sent anew. */
     private readonly onRecovered: () => void,
+    /** The disk takes nothing of the topic. `onWritten` follows when it has. */
+    private readonly onRefused: (topic: string) => void,
   ) {
     for (const topic in recordKinds) void this.prepare(topic).catch(() => {}); // the first write tries again and tells
   }
@@ -137,7 +139,9 @@ export class RecordWriter {
   private async write(topic: string): Promise<void> {
     const queue = this.queueOf(topic);
     queue.isBusy = true;
+    const isRead = !PB_MSG.TOPICS_NO_SEND.includes(topic);
     let written = 0;
+    let isRefused = false;
     let pause = RETRY_MS;
     while (this.hasWork(queue)) {
       queue.writing = take(queue.waiting, ROWS_A_WRITE);
@@ -149,12 +153,14 @@ export class RecordWriter {
         pause = RETRY_MS;
         if (this.hasLost) this.onRecovered();
       } else {
+        isRefused = true;
+        if (isRead) this.onRefused(topic);
         await sleep(this.clock, pause);
         pause = Math.min(2 * pause, LONGEST_PAUSE_MS);
       }
     }
     queue.isBusy = false;
-    if (written && !PB_MSG.TOPICS_NO_SEND.includes(topic)) this.onWritten(topic);
+    if (isRead && (written || isRefused)) this.onWritten(topic);
   }
 
   private async tryToWrite(topic: string, queue: Queue): Promise<boolean> {

@@ -28,6 +28,8 @@ export interface Recorder {
 
 export interface RecorderEvents {
   onWritten(topic: string): void;
+  /** The disk takes nothing of the topic: until it was written, its table is old. */
+  onRefused(topic: string): void;
   /** All pushes up to these numbers, by receiver, are in the tables. */
   onStored(numbers: unknown): void;
   /** Records are missing in the tables, which only the whole load can bring. */
@@ -51,13 +53,14 @@ const TELL_MS = 5000;
 export function createRecorder({ clock, store, readFrame, ...events }: RecorderHost): Recorder {
   const rows = new TopicRows();
   const securities = new Securities();
-  const records = new RecordWriter(clock, store, events.onWritten, () => {
+  const recovered = () => {
     records.hasLost = false;
     hasLoaded = false;
     // what comes now is stored, however often it came before
     rows.clear();
     events.onIncomplete();
-  });
+  };
+  const records = new RecordWriter(clock, store, events.onWritten, recovered, events.onRefused);
   const nothing = () => {};
   /** Numbers alone would say that everything before them is there. */
   let hasLoaded = false;

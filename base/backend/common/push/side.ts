@@ -41,6 +41,7 @@ export function createPushSide(host: PushSideHost) {
   const channel = host.channel(PUSH_CHANNELS.agent);
   const recorder = host.openRecorder({
     onWritten: (topic) => written.postMessage({ topic, type: type.dbUpdate }),
+    onRefused: (topic) => written.postMessage({ topic, type: type.dbRefused }),
     onStored(payload) {
       // The window says it when it has all that went before: what waits here, or is on its way, ends with this process.
       if (!agent.hasPassedAll) return;

@@ -104,7 +104,7 @@ export const AppConstants = {
   /** Tells the windows that pushed records of a topic are in the trade-record database. */
   tradeRecordDB: {
     channelName: DATA_WRITTEN,
-    type: names('dbUpdate'),
+    type: names('dbUpdate', 'dbRefused'),
     updateTopic: names('order', 'match', 'asset', 'stkhold', 'instr'),
   },
   sqliteDb: { channelName: 'sqliteDbWriteFinish', type: names('single', 'all') },

@@ -6,18 +6,32 @@ export interface NewsLine {
   on(event: 'RecordsStateChange', listener: (state: unknown) => void): Disposable;
 }
 
-/** Whether the day's records are all on this machine, and new: the trading window knows, which keeps them. */
+const REFUSED = '本机磁盘无法写入今日记录，列表可能不是最新，请检查磁盘空间';
+
+/** Whether the day's records are all on this machine, and new: the trading window knows, and who writes them. */
 export class DayNews implements RecordsNews {
-  note = '';
+  private state = '';
+  private isRefused = false;
   private readonly changes = new Emitter<void>();
   readonly onChange = this.changes.event;
   private hasHeard = false;
 
-  constructor(private readonly line: NewsLine) {
+  constructor(
+    private readonly line: NewsLine,
+    disk: { onRefusal(listener: (isRefused: boolean) => void): Disposable },
+  ) {
+    disk.onRefusal((isRefused) => {
+      this.isRefused = isRefused;
+      this.changes.fire();
+    });
     line.on('RecordsStateChange', (state) => {
       this.hasHeard = true;
       this.take(state);
     });
+  }
+
+  get note(): string {
+    return this.state || (this.isRefused ? REFUSED : '');
   }
 
   /** What was the case before this page was there. */
@@ -28,8 +42,8 @@ export class DayNews implements RecordsNews {
 
   private take(state: unknown): void {
     const note = (recordsNotes as Readonly<Record<string, string>>)[textOf(state)] ?? '';
-    if (note === this.note) return;
-    this.note = note;
+    if (note === this.state) return;
+    this.state = note;
     this.changes.fire();
   }
 }
