@@ -12,7 +12,7 @@ import { createPushSide } from '../../base/backend/common/push/side';
 import { isRecordKind, type RecordKind, recordTables } from '../../base/backend/common/sqlite/trade-record-schema';
 import { FirmWire } from '../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
-import { systemClock } from '../../base/core/common/clock';
+import { sleep, systemClock } from '../../base/core/common/clock';
 import type { Answer } from '../../base/core/common/dataset';
 import { IPC_EVENTS, RECEIVE_EVENTS } from '../../base/core/common/ipc-events';
 import { installProcessLog } from '../../base/core/common/process-log';
@@ -30,8 +30,9 @@ import { Endpoint } from '../../shell/common/endpoint';
 import type { Frame } from '../../shell/common/frames';
 import { Hub } from '../../shell/common/hub';
 
-// A busy firm, a line that drops, pushes that get lost and a receive process that is killed: at the end the window and
-// the local tables must have every record as the exchange has it. SOAK_SECONDS makes it longer, and SOAK_ORDERS busier: each brings some ten pushes.
+// A busy firm, a line that drops, pushes that get lost, come late or twice, accounts that are loaded by themselves, and a
+// receive process that stands still or is killed: at the end the window and the local tables must have every record as the
+// exchange has it. SOAK_SECONDS makes it longer, and SOAK_ORDERS busier: each brings some ten pushes.
 
 const SECONDS = Number(process.env['SOAK_SECONDS']) || 8;
 const ORDERS_A_SECOND = Number(process.env['SOAK_ORDERS']) || 100;
@@ -78,6 +79,7 @@ function openWindow(server: string) {
   const answers = new Map<string, (answer: Answer) => void>();
   let session = {};
   let calls = 0;
+  let loads = 0;
   let process: ChildProcess;
   let id = 10;
   let isRestartForReceive = false;
@@ -119,10 +121,17 @@ function openWindow(server: string) {
   const agent = page.channel(PUSH_CHANNELS.agent);
   agent.onMessage((message) => {
     const { type, payload } = message as AgentMessage;
-    if (type === 'LOAD_AGAIN') void call(920003, {});
+    if (type === 'LOAD_AGAIN') void loadAll(++loads);
     if (type !== 'PBMSG_FIXED') return;
     void call(920002, { reportsno: { keys: ['recvid', 'lastsno'], rows: Object.entries(Object(payload)) } });
   });
+
+  /** Until the firm has answered: a line that drops takes the question with it. */
+  async function loadAll(load: number): Promise<void> {
+    const isAnswered = call(920003, {}).then(() => true);
+    const isLate = sleep(systemClock, 2000).then(() => false);
+    if (!(await Promise.race([isAnswered, isLate])) && load === loads) await loadAll(load);
+  }
 
   function call(funcid: number, jparams: object): Promise<Answer> {
     const g_reqmsgid = `m${++calls}`;
@@ -144,6 +153,11 @@ function openWindow(server: string) {
       process.kill('SIGKILL');
       isRestartForReceive = true;
       setTimeout(start, 200);
+    },
+    freezeProcess(ms: number) {
+      const frozen = process;
+      frozen.kill('SIGSTOP');
+      setTimeout(() => frozen.kill('SIGCONT'), ms);
     },
     close: () => process.kill('SIGKILL'),
   };
@@ -197,7 +211,13 @@ it('nothing is lost, whatever happens on the way', { timeout: (SECONDS + 90) * 1
   for (let step = 1; Date.now() < end; step++) {
     await new Promise((resolve) => setTimeout(resolve, 100));
     if (random() < 0.5) faults.add({ kind: 'losePush' });
+    const topic = ['instr', 'order', 'match', 'stkhold', 'asset'][step % 5]!;
+    if (random() < 0.3) faults.add({ kind: random() < 0.5 ? 'late' : 'twice', topic, ms: random() * 3000 });
     if (step % 17 === 0) faults.add({ kind: 'drop', site: NAME, ms: random() * 500 });
+    // the next line has hardly opened
+    if (step % 34 === 6) faults.add({ kind: 'drop', site: NAME });
+    if (step % 13 === 0) void window.call(920003, { reportsno: { keys: ['projectid'], rows: [[1002]] } });
+    if (step % 29 === 0) window.freezeProcess(random() * 2000);
     if (step % 40 === 0) window.killProcess();
   }
   busy.dispose();
