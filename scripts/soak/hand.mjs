@@ -6,7 +6,8 @@ export const PATIENCE = 150_000;
 /** What the form says once the order has ended. Nothing at all means that everything went out. */
 const verdicts = [
   [/结果未知/, 'unknown'],
-  [/未发送/, 'unsent'],
+  // what a form doesn't take stays in it
+  [/未发送|请更正/, 'unsent'],
   [/未下达|未下单|未提交|被拒/, 'refused'],
 ];
 
