@@ -29,7 +29,7 @@ import type { RiskVerdict } from '../common/risk-trial';
 import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
-import { orderHost } from './send-order';
+import { doubtAbout, orderHost } from './send-order';
 import './declared-question.css';
 
 // The question before a declaration goes out: what it says line by line, and what the risk rules say to it. It stays open
@@ -75,7 +75,8 @@ export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
   const checked = await checkCompliance(question.input);
   if (!checked) return undefined;
-  const { business, tips, send } = question;
+  const { business, send } = question;
+  const tips = [doubtAbout([rowOf(question.input)]), ...question.tips].filter(Boolean);
   const { question: name = business.name, details, hasNoRemark = false } = business;
   const checks = { input: () => checked.sent, ready: async () => checked };
   return openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });

@@ -2,6 +2,7 @@ import { type LbmAnswer, numberOf, systemClock, type TradeRow } from '@ob/trade'
 import { followOutcomes, tellOutcomes } from '@ob/ui';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { correctedByExchange } from '../common/thrown-out';
@@ -46,15 +47,18 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     return request && (await send(request))[0];
   }
   if (!(await signedForReits(question.rows))) return [];
-  const outcomes = isSilent
-    ? await confirmed(question.rows, '')
-    : await openConfirmation({
-        label: caption,
-        isKeptOpen: pace !== undefined,
-        ...question,
-        confirmed,
-        ...(!isUntried && { tryRow }),
-      });
+  const doubt = doubtAbout(question.rows.flatMap((row) => requestOf(row, { isTrial: true })?.datas ?? []));
+  const tips = [doubt, question.tips].filter(Boolean).join('；');
+  const outcomes =
+    isSilent && !doubt
+      ? await confirmed(question.rows, '')
+      : await openConfirmation({
+          label: caption,
+          isKeptOpen: pace !== undefined,
+          ...{ ...question, tips },
+          confirmed,
+          ...(!isUntried && { tryRow }),
+        });
   // of an offer the user leaves what he doesn't want
   const wanted = outcomes?.filter(({ row }) => !question.isOptional || numberOf(row['qty']) > 0) ?? [];
   return tellOutcomes(caption, wanted).flatMap<TradeRow>((row) => (row['holding'] ?? row) as TradeRow | TradeRow[]);
