@@ -85,9 +85,10 @@ export class CancelReorder {
 
   /**
    * These have been asked to be taken back, by whatever key or list, and are open until the firm says what became of them.
-   * True: the order that is wanted now waits for that.
+   * True: the order that is wanted now waits for that, unless its user has set that none ever does.
    */
   waitFor(kids: readonly string[]): boolean {
+    if (!this.host.patience()) return false;
     const readBy = this.host.clock.passed() - READING;
     const left = kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
     if (left.length) this.want({ kids: left, isAgain: false });

@@ -744,15 +744,14 @@ describe('a cancel and Enter', () => {
 describe('what has been asked to be taken back', () => {
   const reprice = (trade: FastTrade) => trade.now.typePrice('9.95');
 
-  test.each<[string, Record<string, string>, (trade: FastTrade) => void, OrderEnd, number[]]>([
-    ['all were cancelled, and the price changed', {}, reprice, 'cancelled', [10.01, 9.95]],
-    ['all were cancelled, the price changed, and the old one filled', {}, reprice, 'filled', [10.01]],
-    ['a cancel key and Enter are no new order', { cancle_order_time: '0' }, reprice, 'cancelled', [10.01, 9.95]],
-    ['the key of its side has begun another one', {}, (trade) => trade.prepare('Buy'), 'cancelled', [10.01, 10.01]],
+  test.each<[string, (trade: FastTrade) => void, OrderEnd, number[]]>([
+    ['all were cancelled, and the price changed', reprice, 'cancelled', [10.01, 9.95]],
+    ['all were cancelled, the price changed, and the old one filled', reprice, 'filled', [10.01]],
+    ['the key of its side has begun another one', (trade) => trade.prepare('Buy'), 'cancelled', [10.01, 10.01]],
   ])(
     'is open until the firm has said what became of it, and an order waits: %s',
-    async (_when, stored, begin, end, prices) => {
-      const { trade } = open(stored);
+    async (_when, begin, end, prices) => {
+      const { trade } = open();
       await pick(trade);
       quotes.fire(quoteOf());
       trade.enter();
@@ -772,6 +771,16 @@ describe('what has been asked to be taken back', () => {
       expect(trade.now.form.errorMsg.includes('已成交')).toBe(end === 'filled');
     },
   );
+
+  test('keeps nobody waiting who has set that no order waits for a cancel', async () => {
+    const { trade } = open({ cancle_order_time: '0' });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    leaving = ['1'];
+    trade.enter();
+    await settle();
+    expect(send).toHaveBeenCalledTimes(1);
+  });
 
   test('keeps nobody waiting who has read that and begins once more', async () => {
     const { trade } = open();
