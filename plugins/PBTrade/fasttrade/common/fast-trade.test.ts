@@ -748,29 +748,26 @@ describe('what has been asked to be taken back', () => {
     ['all were cancelled, and the price changed', reprice, 'cancelled', [10.01, 9.95]],
     ['all were cancelled, the price changed, and the old one filled', reprice, 'filled', [10.01]],
     ['the key of its side has begun another one', (trade) => trade.prepare('Buy'), 'cancelled', [10.01, 10.01]],
-  ])(
-    'is open until the firm has said what became of it, and an order waits: %s',
-    async (_when, begin, end, prices) => {
-      const { trade } = open();
-      await pick(trade);
-      quotes.fire(quoteOf());
-      trade.enter();
-      await settle();
-      leaving = ['1'];
-      trade.cancelling();
-      begin(trade);
-      trade.enter();
-      trade.enter();
-      await settle();
-      expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining('撤单完成后自动下单')]);
-      ends.set('1', end);
-      trade.reorder.look();
-      clock.advance(10);
-      await settle();
-      expect(sent().map(([, price]) => price)).toEqual(prices);
-      expect(trade.now.form.errorMsg.includes('已成交')).toBe(end === 'filled');
-    },
-  );
+  ])('is open until the firm has said what became of it, and an order waits: %s', async (_when, begin, end, prices) => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    leaving = ['1'];
+    trade.cancelling();
+    begin(trade);
+    trade.enter();
+    trade.enter();
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining('撤单完成后自动下单')]);
+    ends.set('1', end);
+    trade.reorder.look();
+    clock.advance(10);
+    await settle();
+    expect(sent().map(([, price]) => price)).toEqual(prices);
+    expect(trade.now.form.errorMsg.includes('已成交')).toBe(end === 'filled');
+  });
 
   test('keeps nobody waiting who has set that no order waits for a cancel', async () => {
     const { trade } = open({ cancle_order_time: '0' });
