@@ -125,8 +125,10 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
   });
   // What was stored since is sent again when this is made again, and the window sees it pass once more: old states first.
   clock.every(TELL_MS, () => {
-    const { numbers } = agent;
-    if (hasLoaded && numbers) records.whenStored(() => hasLoaded && !records.hasLost && events.onStored(numbers));
+    const { numbers, hasPassedAll } = agent;
+    // the push side is ahead of this: that it has come to the end of all loads says nothing here
+    if (hasLoaded && hasPassedAll && numbers)
+      records.whenStored(() => hasLoaded && !records.hasLost && events.onStored(numbers));
   });
   return {
     receive({ type, data }) {

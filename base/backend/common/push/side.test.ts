@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
+import { ManualClock } from '../../../core/common/clock';
 import { departures } from '../../../core/common/transit';
 import { type FromPushSide, RECORDS_LOADING, RECORDS_STORED } from '../envelope';
+import { createRecorder } from './recorder';
 import { testSide } from './side.testing';
 
 for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -299,6 +301,23 @@ it('the end of a load that nobody waits for any more is not that of the one besi
   for (const message of [load, finished]) side.push(message);
   await side.connect();
   expect(side.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
+});
+
+it('who writes the tables tells no numbers of a load while it is beside another one that has ended', async () => {
+  const clock = new ManualClock();
+  const stored: unknown[] = [];
+  const nothing = async () => {};
+  const recorder = createRecorder({
+    ...{ clock, readFrame: () => {}, store: { createTable: nothing, upsert: nothing, index: nothing, clear: nothing } },
+    ...{ onWritten: () => {}, onRefused: () => {}, onIncomplete: () => {}, onMarked: () => {} },
+    onStored: (numbers) => stored.push(numbers),
+  });
+  for (const data of [load, load, finished]) recorder.receive({ type: 'push', data });
+  await clock.advanceAsync(9000);
+  expect(stored).toEqual([]);
+  recorder.receive({ type: 'push', data: finished });
+  await clock.advanceAsync(9000);
+  expect(stored.at(-1)).toEqual({ 7: 4 });
 });
 
 it('keeps of each record the newest row while the window does not ask for any', async () => {
