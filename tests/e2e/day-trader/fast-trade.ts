@@ -96,10 +96,12 @@ it('an Enter that bounces where it has closed a dialog orders nothing', async ()
   // faster than `main` presses
   await main.evaluate(async () => {
     const key = { key: 'Enter', code: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+    const begin = performance.now();
     for (const ms of [50, 500]) {
-      (document.querySelector('dialog[open]') ?? document.activeElement)!.dispatchEvent(
-        new KeyboardEvent('keydown', key),
-      );
+      const press = new KeyboardEvent('keydown', key);
+      // a busy machine hears a key late, and knows when it was pressed
+      Object.defineProperty(press, 'timeStamp', { value: ms === 50 ? begin : begin + 50 });
+      (document.querySelector('dialog[open]') ?? document.activeElement)!.dispatchEvent(press);
       await new Promise((resolve) => setTimeout(resolve, ms));
     }
   });
