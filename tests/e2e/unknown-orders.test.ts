@@ -39,6 +39,9 @@ it('a target isn’t ordered again after a new login, until its user says that t
   await card.waitFor();
   await wantInAll('30000');
   await main.getByText('在途指令成交后即达到目标数量').waitFor();
+  const msgid = await main.evaluate<string>(
+    `import('@ob/renderer').then(({ host }) => host.pluginStore.getImpl('PBTrade:PBCacheStore').untold.lost[0].id)`,
+  );
   await card.getByLabel('查看提醒').click();
   await main.getByRole('dialog', { name: '待核实指令' }).getByRole('button', { name: '确认未到达' }).click();
   await card.waitFor({ state: 'detached' });
@@ -48,4 +51,10 @@ it('a target isn’t ordered again after a new login, until its user says that t
     return question().getByText('30,000').first().isVisible();
   });
   expect(placed()).toEqual([]);
+
+  // the first one had waited somewhere all the same
+  const line = { projectid: 1001, market: '1', stkcode: '600036', bsflag: '0B', qty: 30_000, amount: 0, price: 0 };
+  const more = { ori_param_value_instr_stk: JSON.stringify({ Base: { msgid } }) };
+  practice.exchange.place([{ ...line, pricemode: '1', more }], { uid: 100001, name: '周明远' });
+  await main.getByText('已确认未到达的指令现已到达').first().waitFor();
 });

@@ -14,7 +14,9 @@ import {
 } from '@ob/trade';
 import { Button, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
+import { requestIdOf } from '../../data/common/trace-marks';
 import type { UnknownOrder } from '../../data/common/untold-instrs';
+import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 
 // Orders without an answer, of which the firm's records show nothing either. They hold back their quantity until their user
@@ -27,6 +29,8 @@ const BURST = 300;
 /** Most are answered sooner. A terminal may be killed, too. */
 const KEPT_EVERY = 2000;
 const { untold } = tradeCacheStore;
+/** Sent by a page before this one, whose answers nobody hears here. Of these, those that their user has called off. */
+const [left, calledOff] = [new Set<string>(), new Set<string>()];
 
 export function followUnknownOrders(): Disposable {
   const owned = new DisposableStore();
@@ -51,8 +55,15 @@ export function followUnknownOrders(): Disposable {
     }),
   );
   owned.add(systemClock.every(KEPT_EVERY, keep));
+  owned.add(tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, tellOfComers));
   void takeOver();
   return owned;
+}
+
+/** Whoever has ordered it again meanwhile has to know. */
+function tellOfComers(rows: readonly TradeRow[]): void {
+  const come = calledOff.size ? rows.filter((row) => calledOff.delete(requestIdOf(row))) : [];
+  if (come.length) tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${come.map(lineOf).join('、')}`);
 }
 
 let kept = '';
@@ -71,9 +82,11 @@ function keep(): void {
 
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
-  const left = await host.privateStorage.getItemAsync(KEY);
-  if (!isRecord(left) || left['day'] !== firmToday()) return;
-  untold.restore(left['orders'] as readonly UnknownOrder[], systemClock.passed());
+  const stored = await host.privateStorage.getItemAsync(KEY);
+  if (!isRecord(stored) || stored['day'] !== firmToday()) return;
+  const orders = stored['orders'] as readonly UnknownOrder[];
+  for (const { id } of orders) left.add(id);
+  untold.restore(orders, systemClock.passed());
   // their records may have come before
   for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
 }
@@ -108,7 +121,10 @@ function LostOrders({ close }: { close(): void }) {
     return () => listening.dispose();
   }, [close]);
   const release = (gone: readonly UnknownOrder[]) => {
-    for (const { id } of gone) untold.release(id);
+    for (const { id } of gone) {
+      if (left.has(id)) calledOff.add(id);
+      untold.release(id);
+    }
   };
   return (
     <>
