@@ -1,4 +1,4 @@
-import { isHKMarket, LangUtil, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { isHKMarket, LangUtil, sleep, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
@@ -14,6 +14,11 @@ import { ConfirmContent, type ConfirmContentProps, ConfirmFooter } from './confi
 import { canTryRisk } from './risk-setting';
 
 const { Lang } = LangUtil;
+/**
+ * In ms. The page draws many times longer than it takes to send an order, and could keep the processor from whoever carries
+ * that out of it.
+ */
+const LEAVING = 1;
 /** What keeps an order back is read in full. */
 const WIDTH = { order: 1280, placed: 1140 };
 
@@ -109,8 +114,10 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
           const kept = held.flatMap(({ row, verdict, isEmpty }) =>
             keep([row], isEmpty ? '数量为0' : verdict?.reason || '未勾选'),
           );
-          resolve(sent.then((outcomes) => [...outcomes, ...kept]));
-          if (!request.isKeptOpen) return true;
+          const leaving = sleep(systemClock, LEAVING).then(() => true);
+          // what is said of them comes when this one is gone
+          resolve(Promise.all([sent, leaving]).then(([outcomes]) => [...outcomes, ...kept]));
+          if (!request.isKeptOpen) return leaving;
           isGoingOut = true;
           return sent.finally(() => (isGoingOut = false)).then(() => true);
         };
