@@ -7,6 +7,7 @@ import { importModules } from './modules.mjs';
 import { openOrderPage, openTerminal, until } from './terminal.mjs';
 
 const ORDERS = 20;
+const REST = 300;
 const INSTR_ORDER_MULTI = 30002;
 /** The terminal itself does nothing at it. */
 const BARE_KEY = 'ScrollLock';
@@ -31,6 +32,8 @@ export async function* figures() {
       const arrived = arrivals.next();
       await page.keyboard.press('Enter');
       ours.push((await arrived) - (await page.evaluate('pressedAt')));
+      // until the page has drawn what became of the order it hears no key, and the order's own had the same rest before it
+      await page.waitForTimeout(REST);
       const bare = arrivals.next();
       await page.keyboard.press(BARE_KEY);
       plain.push((await bare) - (await page.evaluate('pressedAt')));
@@ -84,7 +87,7 @@ async function typeOrder(page, order) {
   await page.keyboard.press('Enter');
   await page.locator('dialog footer button.buy:enabled').waitFor();
   // a person needs as long to read it
-  await page.waitForTimeout(300);
+  await page.waitForTimeout(REST);
 }
 
 /** Runs in the page. */
