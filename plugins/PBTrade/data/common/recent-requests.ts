@@ -1,53 +1,74 @@
 import { type Clock, PBDicts as F, type LbmAnswer, outcomesIn, type TradeRow, tableRows, textOf } from '@ob/trade';
+import { lineOf } from './untold-instrs';
 
 /** So long after its request an order may still come by itself. Whoever sees it later decides anew. In ms. */
 const COMES = 60_000;
 
-interface Sent {
+interface Line {
+  readonly id: string;
   readonly at: number;
-  readonly rows: readonly TradeRow[];
+  readonly row: TradeRow;
   /** The keys of the instructions that have come of it. */
   readonly instrs: Set<string>;
 }
 
-/** Requests for orders of the last minute. Records name them: instructions soon, and their orders behind them. */
+/**
+ * What requests of the last minute have ordered. Records name the request: instructions soon, and their orders behind them. One
+ * for a basket has a line for each security, and their orders needn't come together.
+ */
 export class RecentRequests {
-  private readonly sent = new Map<string, Sent>();
+  private readonly sent = new Map<string, readonly Line[]>();
+  private readonly lines = new Map<string, Line>();
 
   constructor(private readonly clock: Pick<Clock, 'passed'>) {}
 
   sending(id: string, request: TradeRow): void {
-    for (const [known, one] of this.sent) if (!this.isRecent(one)) this.sent.delete(known);
-    this.sent.set(id, { at: this.clock.passed(), rows: tableRows(request['instrstk']), instrs: new Set() });
+    for (const [known, lines] of this.sent) {
+      if (lines.some(this.isRecent)) continue;
+      this.sent.delete(known);
+      for (const line of lines) this.lines.delete(line.id);
+    }
+    const at = this.clock.passed();
+    const lines = tableRows(request['instrstk']).map((row, index): Line => {
+      return { id: `${id}:${index}`, at, row, instrs: new Set() };
+    });
+    this.sent.set(id, lines);
+    for (const line of lines) this.lines.set(line.id, line);
   }
 
-  /** Of what was refused as a whole no order comes. */
+  /** Of what was refused no order comes. */
   answered(id: string, answer: LbmAnswer): void {
-    const rows = this.sent.get(id)?.rows ?? [];
-    if (outcomesIn(rows, answer).every(({ state }) => state === 'refused')) this.sent.delete(id);
+    const lines = this.sent.get(id) ?? [];
+    const rows = lines.map(({ row }) => row);
+    for (const [index, { state }] of outcomesIn(rows, answer).entries()) {
+      if (state === 'refused') this.lines.delete(lines[index]!.id);
+    }
   }
 
   /** A push has shown an instruction of it. */
-  arrived(id: string, kid: unknown): void {
-    this.sent.get(id)?.instrs.add(textOf(kid));
+  arrived(id: string, instr: TradeRow): void {
+    const lines = this.sent.get(id) ?? [];
+    const kid = textOf(instr[F.FN_KID]);
+    if (lines.some(({ instrs }) => instrs.has(kid))) return;
+    const like = lines.filter(({ row }) => lineOf(row) === lineOf(instr));
+    (like.find(({ instrs }) => !instrs.size) ?? like[0])?.instrs.add(kid);
   }
 
-  instrsOf(id: string): readonly string[] {
-    return [...(this.sent.get(id)?.instrs ?? [])];
-  }
-
+  /** The lines that were for an account, the latest last. */
   of(projectid: unknown): string[] {
-    const isOwn = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid);
-    return [...this.sent].flatMap(([id, one]) => (this.isRecent(one) && one.rows.some(isOwn) ? id : []));
+    const isOwn = (line: Line) => textOf(line.row[F.FN_PROJECTID]) === textOf(projectid) && this.isRecent(line);
+    return [...this.lines.values()].filter(isOwn).map(({ id }) => id);
   }
 
-  /** What it asked for; nothing where its orders have had their time. */
-  rowsOf(id: string): readonly TradeRow[] {
-    const one = this.sent.get(id);
-    return one && this.isRecent(one) ? one.rows : [];
+  instrsOf(line: string): readonly string[] {
+    return [...(this.lines.get(line)?.instrs ?? [])];
   }
 
-  private isRecent({ at }: Sent): boolean {
-    return this.clock.passed() - at < COMES;
+  /** What it asked for; nothing where that was refused, or its order has had its time. */
+  rowOf(id: string): TradeRow | undefined {
+    const line = this.lines.get(id);
+    return line && this.isRecent(line) ? line.row : undefined;
   }
+
+  private readonly isRecent = ({ at }: Line): boolean => this.clock.passed() - at < COMES;
 }

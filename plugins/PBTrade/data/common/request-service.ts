@@ -93,7 +93,7 @@ export class TradeRequestService extends TradeQueries {
 
   constructor(host: RequestHost) {
     super(host);
-    this.trace.onArrival(({ id, kid }) => this.recent.arrived(id, kid));
+    this.trace.onArrival(({ id, instr }) => this.recent.arrived(id, instr));
   }
 
   /** Places an instruction, or tries it against the risk rules. */

@@ -5,6 +5,7 @@ import {
   CoProgressStatus,
   type DisposableStore,
   errorOf,
+  PBDicts as F,
   type LbmAnswer,
   type LbmResult,
   type Notice,
@@ -91,7 +92,7 @@ export class Requests {
 
   constructor(protected readonly host: RequestHost) {
     this.trace = new TraceMarks(host.clock);
-    this.trace.onArrival(({ id, kid }) => this.unanswered.get(id)?.shows(kid, true));
+    this.trace.onArrival(({ id, instr }) => this.unanswered.get(id)?.shows(instr[F.FN_KID], true));
   }
 
   /** No answer has come, nor records of all that it places. */

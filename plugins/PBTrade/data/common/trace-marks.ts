@@ -29,7 +29,7 @@ const TAG = '[PERFORCEMANCE]';
 export class TraceMarks {
   private readonly traced = new Set<string>();
   private readonly pushes = new Map<string, Pushes>();
-  private readonly arrivals = new Emitter<{ readonly id: string; readonly kid: unknown }>();
+  private readonly arrivals = new Emitter<{ readonly id: string; readonly instr: TradeRow }>();
   /** A push shows that the firm has taken an instruction of the request with this id. */
   readonly onArrival = this.arrivals.event;
 
@@ -53,7 +53,7 @@ export class TraceMarks {
   private markPush(stage: TraceStage, instr: TradeRow, logger: Pick<typeof processLog, 'info'>): boolean {
     const id = requestIdOf(instr);
     if (!id) return true;
-    this.arrivals.fire({ id, kid: instr[F.FN_KID] });
+    this.arrivals.fire({ id, instr });
     if (!this.traced.has(id)) return true;
     const key = `${getInstrKeyID(instr)}-${stage}`;
     const pushes: Pushes = this.pushes.get(key) ?? { times: new Map() };

@@ -42,7 +42,7 @@ const LATE = 10_000;
 const AGAIN = 15_000;
 
 /** What names a security of an account, in requests as in records. */
-const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
+export const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
 const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
 

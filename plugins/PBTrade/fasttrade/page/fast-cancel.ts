@@ -6,7 +6,7 @@ import { rowHost } from '../../lists/page/list-host';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
-import { type FastDesk, ordersOfRequest } from './fast-host';
+import { type FastDesk, ordersOfLine } from './fast-host';
 import { isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
@@ -45,12 +45,13 @@ export class FastCancel {
   /** Orders or their instructions have changed: either may come first. */
   takeLate(): void {
     const { late } = this.desk;
-    for (const request of late) {
+    const come = [...late].flatMap((line) => {
       // what has just come may not be at its exchange yet, and can't be taken back before that
-      const open = ordersOfRequest(request).filter(isOpen);
-      if (open.length || !tradeRequestService.recent.rowsOf(request).length) late.delete(request);
-      if (open.length) void this.takeBack(open);
-    }
+      const open = ordersOfLine(line).filter(isOpen);
+      if (open.length || !tradeRequestService.recent.rowOf(line)) late.delete(line);
+      return open;
+    });
+    if (come.length) void this.takeBack(come);
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
@@ -77,8 +78,8 @@ export class FastCancel {
       .map((order) => textOf(order[F.FN_KID]));
     trade.cancelling(mode === 'one' ? gone : undefined);
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
-    const awaited = mode === 'all' || !rows.length ? this.awaited : [];
-    for (const request of awaited) this.desk.late.add(request);
+    const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.slice(-1);
+    for (const line of awaited) this.desk.late.add(line);
     if (awaited.length) toast({ type: 'warning', content: '刚发出的委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isAwaited)
       toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
@@ -93,10 +94,10 @@ export class FastCancel {
     if (!(await this.takeBack(orders))) trade.reorder.refused(gone);
   }
 
-  /** Requests that have gone out, and whose orders no list has yet. */
+  /** Lines of requests that have gone out, and whose orders no list has yet; the latest last. */
   private get awaited(): readonly string[] {
-    const requests = tradeRequestService.recent.of(this.desk.account?.['projectid']);
-    return requests.filter((request) => !ordersOfRequest(request).length);
+    const lines = tradeRequestService.recent.of(this.desk.account?.['projectid']);
+    return lines.filter((line) => !ordersOfLine(line).length);
   }
 
   /** Whether all of it was taken back, as far as anybody knows. */

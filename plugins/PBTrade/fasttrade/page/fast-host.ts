@@ -91,12 +91,12 @@ const { complete, hasSettled, completeRevoke, parisRevoke, wasteOrder } = order_
 const filled = new Set<string>([complete, hasSettled]);
 const cancelled = new Set<string>([completeRevoke, parisRevoke, wasteOrder]);
 
-/** What has come of a request that went out just now. */
-export const ordersOfRequest = (id: string): readonly TradeRow[] =>
-  recent.instrsOf(id).flatMap((kid) => tradeCacheStore.ordersOf(kid));
+/** What has come of a line of a request that went out just now. */
+export const ordersOfLine = (line: string): readonly TradeRow[] =>
+  recent.instrsOf(line).flatMap((kid) => tradeCacheStore.ordersOf(kid));
 
-/** Until an order has come its request stands for it. */
-const orderOf = (kid: string): TradeRow | undefined => tradeCacheStore.getOrder(kid) ?? ordersOfRequest(kid)[0];
+/** Until an order has come the line of its request stands for it. */
+const orderOf = (kid: string): TradeRow | undefined => tradeCacheStore.getOrder(kid) ?? ordersOfLine(kid)[0];
 
 function endOf(kid: string): OrderEnd {
   const status = textOf(orderOf(kid)?.[PBDicts.FN_ORDERSTATUS]);
@@ -116,7 +116,7 @@ export class FastDesk {
   readonly settings: FastSettings;
   readonly accounts: TradeAccounts;
   readonly trade: FastTrade;
-  /** Requests that had gone out when all was cancelled, and whose orders no list had yet: these are taken back when they come. */
+  /** Lines of requests that had gone out when all was cancelled, and whose orders no list had yet: these are taken back when they come. */
   readonly late = new Set<string>();
   private readonly following: Disposable;
 
@@ -161,7 +161,7 @@ export class FastDesk {
         const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
         const isLike = isOrderLike(order);
         const kids = asked.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
-        const isAwaited = (request: string) => endOf(request) === 'open' && recent.rowsOf(request).some(isLike);
+        const isAwaited = (line: string) => endOf(line) === 'open' && isLike(recent.rowOf(line) ?? {});
         const awaited = [...this.late].filter(isAwaited);
         return { kids: [...kids, ...awaited], isRefused: refused.some(isLike) };
       },
