@@ -66,15 +66,14 @@ export class CancelReorder {
   begin(old?: OldOrders): void {
     this.reset();
     this.waitedFor.clear();
-    const patience = this.host.patience();
-    if (!old || !patience) return;
+    if (!old || !this.isUsed) return;
     const { kids } = old;
     const { clock } = this.host;
     const end = () => {
       this.reset();
       if (this.endOf(old) === 'cancelled') this.host.ended(old);
     };
-    const timer = clock.after(patience, () => {
+    const timer = clock.after(this.host.patience(), () => {
       const { waiting } = this;
       // the firm is slow, and may still fill them: a new order would stand beside them
       if (waiting && !waiting.fault && this.endOf(old) === 'open') waiting.timer = clock.after(LONGEST, end);
@@ -85,14 +84,18 @@ export class CancelReorder {
 
   /**
    * These have been asked to be taken back, by whatever key or list, and are open until the firm says what became of them.
-   * True: the order that is wanted now waits for that, unless its user has set that none ever does.
+   * True: the order that is wanted now waits for that.
    */
   waitFor(kids: readonly string[]): boolean {
-    if (!this.host.patience()) return false;
     const readBy = this.host.clock.passed() - READING;
     const left = kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
     if (left.length) this.want({ kids: left, isAgain: false });
     return left.length > 0;
+  }
+
+  /** Its user hasn't set that no order waits for a cancel. */
+  get isUsed(): boolean {
+    return this.host.patience() > 0;
   }
 
   /** Enter would be for a cancel. */

@@ -774,6 +774,7 @@ describe('what has been asked to be taken back', () => {
     await pick(trade);
     quotes.fire(quoteOf());
     leaving = ['1'];
+    isCancelRefused = true;
     trade.enter();
     await settle();
     expect(send).toHaveBeenCalledTimes(1);

@@ -250,9 +250,11 @@ export class FastTrade implements Disposable {
       if (!form.errorMsg) form.invalidate('已下单。再次下单请先按买入或卖出键');
       return;
     }
-    const { kids, isRefused } = this.host.leaving(this.now);
-    if (isRefused) return form.invalidate('撤单未成功，未再次下单');
-    if (this.reorder.waitFor(kids)) return;
+    if (this.reorder.isUsed) {
+      const { kids, isRefused } = this.host.leaving(this.now);
+      if (isRefused) return form.invalidate('撤单未成功，未再次下单');
+      if (this.reorder.waitFor(kids)) return;
+    }
     void form.submit();
   }
 

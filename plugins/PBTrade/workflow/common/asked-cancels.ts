@@ -8,22 +8,35 @@ export interface LeavingOrders {
   readonly refused: readonly TradeRow[];
 }
 
+interface Asked {
+  /** How often an exchange had refused that before. */
+  readonly failures: number;
+  refusedAt?: number;
+}
+
 /**
  * The keys of what this terminal has asked to be taken back, whatever list or key wanted that: instructions, and orders by
- * themselves. They are open until the firm refuses, or a push shows what became of them.
+ * themselves. They are open until the firm or an exchange refuses, or a push shows what became of them.
  */
 export class AskedCancels {
-  /** With the time of a refusal. */
-  private readonly keys = new Map<string, number | undefined>();
+  private readonly keys = new Map<string, Asked>();
 
-  constructor(private readonly clock: Pick<Clock, 'passed'>) {}
+  /** `failuresOf`: how often its exchange has refused to take something back, after the firm had said yes. */
+  constructor(
+    private readonly clock: Pick<Clock, 'passed'>,
+    private readonly failuresOf: (key: string) => number,
+  ) {}
 
   follow(rows: readonly TradeRow[], outcomes: Promise<readonly RowOutcome[]>): void {
-    for (const row of rows) this.keys.set(textOf(row[F.FN_KID]), undefined);
+    for (const row of rows) {
+      const key = textOf(row[F.FN_KID]);
+      this.keys.set(key, { failures: this.failuresOf(key) });
+    }
     const hear = ({ row, state }: RowOutcome) => {
       const key = textOf(row[F.FN_KID]);
+      const one = this.keys.get(key);
       if (state === 'kept') this.keys.delete(key);
-      else if (state === 'refused') this.keys.set(key, this.clock.passed());
+      else if (state === 'refused' && one) one.refusedAt = this.clock.passed();
     };
     outcomes.then(
       (all) => {
@@ -37,9 +50,11 @@ export class AskedCancels {
   /** What has ended, or was refused a while ago, is forgotten. */
   open(ordersOf: (key: string) => readonly TradeRow[], isOpen: (order: TradeRow) => boolean): LeavingOrders {
     const [asked, refused]: TradeRow[][] = [[], []];
-    for (const [key, refusedAt] of this.keys) {
+    for (const [key, one] of this.keys) {
       const orders = ordersOf(key);
       const left = orders.filter(isOpen);
+      if (left.length && this.failuresOf(key) - one.failures >= left.length) one.refusedAt ??= this.clock.passed();
+      const { refusedAt } = one;
       const isRead = refusedAt !== undefined && this.clock.passed() - refusedAt >= READING;
       if (isRead || (orders.length && !left.length)) this.keys.delete(key);
       else (refusedAt === undefined ? asked! : refused!).push(...left);

@@ -44,7 +44,7 @@ const requests = {
 const rules = createOrderRules({ cache: {}, requests, userId: () => ME } as unknown as RulesHost).instr.common;
 const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
-  ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels(new ManualClock()) },
+  ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels(new ManualClock(), () => 0) },
   record: (kid) => records.get(kid),
   onRecords: pushed.event,
   sending() {},
@@ -168,9 +168,12 @@ test('each row has its outcome, which is told once', async () => {
 
 test('what was asked to be taken back is open until it has ended, and a refusal counts when it could be read', async () => {
   const clock = new ManualClock();
-  const asked = new AskedCancels(clock);
-  const rows = [1, 2, 3, 4].map((number) => instr(number));
-  const [taken, refused, late, unknown] = rows as [TradeRow, TradeRow, TradeRow, TradeRow];
+  const failures: unknown[] = [];
+  const asked = new AskedCancels(clock, (key) => failures.filter((kid) => kid === key).length);
+  const rows = [1, 2, 3, 4, 5].map((number) => instr(number));
+  const [taken, refused, late, unknown, resting] = rows as [TradeRow, TradeRow, TradeRow, TradeRow, TradeRow];
+  // of a cancel before this one
+  failures.push(resting['kid']);
   const outcome = (row: TradeRow, state: RowOutcome['state']): RowOutcome => ({ row, state, reason: '' });
   const ended = new Set<unknown>();
   const open = () => {
@@ -185,14 +188,18 @@ test('what was asked to be taken back is open until it has ended, and a refusal 
     outcome(refused, 'refused'),
     { ...outcome(late, 'unknown'), later: Promise.resolve(outcome(late, 'refused')) },
     outcome(unknown, 'unknown'),
+    outcome(resting, 'done'),
   ];
   asked.follow(rows, Promise.resolve(answers));
   expect(open()).toEqual([rows.map(({ kid }) => kid), []]);
   await new Promise((resolve) => setImmediate(resolve));
   expect(open()).toEqual([
-    [taken['kid'], unknown['kid']],
+    [taken['kid'], unknown['kid'], resting['kid']],
     [refused['kid'], late['kid']],
   ]);
+  // its exchange takes nothing back at this time
+  failures.push(resting['kid']);
+  expect(open()[1]).toContain(resting['kid']);
   clock.advance(READING);
   ended.add(taken['kid']);
   expect(open()).toEqual([[unknown['kid']], []]);

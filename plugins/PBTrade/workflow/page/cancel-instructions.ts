@@ -3,6 +3,7 @@ import {
   PBDicts as F,
   isFtMarket,
   LangUtil,
+  match_type_const,
   type RowOutcome,
   storeEvent,
   systemClock,
@@ -29,7 +30,18 @@ const isOfFutures = (row: TradeRow) => isFtMarket(textOf(row[F.FN_MARKET]));
 export const changedInstructions: Event<Iterable<string>> = (listener) =>
   tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed.keys()));
 
-export const askedCancels = new AskedCancels(systemClock);
+const { cancelWasteOrder, cancelWasteOrder2 } = match_type_const;
+const notTakenBack = new Set<string>([cancelWasteOrder, cancelWasteOrder2]);
+
+/** The key is an instruction's, or an order's. */
+function failedCancels(key: string): number {
+  const order = tradeCacheStore.getOrder(key);
+  const matches = tradeCacheStore.getMatchByInstrkid(order ? order[F.FN_INSTRKID] : key);
+  const own = order ? matches.filter((match) => textOf(match[F.FN_ORDERKID]) === key) : matches;
+  return own.filter((match) => notTakenBack.has(textOf(match[F.FN_MATCHTYPE]))).length;
+}
+
+export const askedCancels = new AskedCancels(systemClock, failedCancels);
 
 /** Instructions as pushes have them. */
 const records = {
