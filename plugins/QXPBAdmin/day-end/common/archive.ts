@@ -17,7 +17,7 @@ export const MOST_TASKS = 30;
  */
 export class archiveRunner extends WorkStep {
   taskNum = '5';
-  /** All tables are in the history, but the firm didn't take that the day is closed. */
+  /** The last run from here didn't close the day. Where colleagues have archived the rest by now, that alone is left. */
   private isUnclosed = false;
   /** The tables that went there from here: while the firm can't be asked, their dates don't say it. */
   private readonly archived = new Set<string>();
@@ -57,6 +57,7 @@ export class archiveRunner extends WorkStep {
       },
     });
     for (const row of this.rows) if (row['clsstatus'] === FINISH_FLAG.done) this.archived.add(keyOf(row));
+    this.isUnclosed = failed > 0;
     return !failed && this.close();
   }
 

@@ -255,6 +255,14 @@ test.each([
   expect(await step.doStep()).toBe(false);
   const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
   expect([calls.map(({ params }) => params['sno']), step.fault?.reason]).toEqual([[1], expect.stringContaining(told)]);
+  // pressed once more when he is done, nothing goes there twice
+  const [done, lastdate] = [FINISH_FLAG.done, '20260612'];
+  for (const table of tables) Object.assign(table, { state: WORK_STATE.done, clsstatus: done, lastdate });
+  firm.answers = (funcid) => ({ data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] });
+  await step.refresh();
+  expect(await step.doStep()).toBe(true);
+  expect(firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA)).toHaveLength(1);
+  expect(firm.sent.at(-1)?.funcid).toBe(F.DAY_END_SYSTEM_STATE);
 });
 
 test('tables that are in the history don’t go there again because the day could not be closed', async () => {
