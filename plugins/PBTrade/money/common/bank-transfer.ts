@@ -326,9 +326,11 @@ export class BankTransfer {
     void moveMoney(this.host, this.transfers, about, request, (told) => {
       // an answer ends the doubt about it
       takeBack?.();
-      takeBack = this.host.notify({ ...outcomeOf(told, caption), about });
+      const outcome = outcomeOf(told, caption);
+      takeBack = this.host.notify({ ...outcome, about });
       // what can leave the account may be less now
       if (this.direction === toBank) void this.askFetchable();
+      return outcome.kind;
     });
     return undefined;
   }

@@ -287,17 +287,19 @@ export class FundAllocation {
     return undefined;
   }
 
-  private told(told: Told, { account, about, attempt }: { account: Asset; about: string; attempt: number }): void {
+  private told(told: Told, sent: { account: Asset; about: string; attempt: number }): MoneyNotice['kind'] {
+    const { account, about, attempt } = sent;
     const { kind, text } = outcomeOf(told);
     if (this.isOpen && this.account === account && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
       this.tip = text;
       void this.getFundInfo(true);
-      return;
+      return kind;
     }
     // whoever looks at something else by now, or has sent another one, has to know which it was
     if (this.isOpen && this.account === account) void this.getFundInfo(true);
     this.host.notify({ kind, text, about });
+    return kind;
   }
 }
 

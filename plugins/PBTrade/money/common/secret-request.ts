@@ -36,8 +36,10 @@ export type Notify = (notice: MoneyNotice) => () => void;
 /** Whether something of a kind is under way. Panels that send the same have the same one. */
 export class Running {
   isRunning = false;
-  /** What was sent, and nobody has answered for. */
-  readonly unanswered = new Set<string>();
+  /** Of what was sent, the tries that may have been done: nobody knows yet. */
+  private readonly doubts = new Map<string, Set<number>>();
+  /** How many tries there were. */
+  count = 0;
 
   constructor() {
     makeObservable<this, 'end'>(this, { isRunning: observableRef, begin: action, end: action });
@@ -51,6 +53,12 @@ export class Running {
       if (!isOver) this.end();
       isOver = true;
     };
+  }
+
+  doubtsOf(about: string): Set<number> {
+    const known = this.doubts.get(about) ?? new Set();
+    this.doubts.set(about, known);
+    return known;
   }
 
   private end(): void {
@@ -120,25 +128,24 @@ export function askWithSecret(
   }
 }
 
-/** The same of money: what may have moved doesn't move again unasked. */
+/** The same of money: what may have moved doesn't move again unasked. `tell` warns of what may have been done. */
 export async function moveMoney(
   host: MoneyHost,
   transfers: Running,
   about: string,
   request: SecretRequest,
-  tell: (told: Told) => void,
+  tell: (told: Told) => MoneyNotice['kind'],
 ): Promise<void> {
   const end = transfers.begin();
-  const { unanswered } = transfers;
-  if (unanswered.has(about) && !(await host.mayRepeat(about))) return end();
-  let isDoubtful = false;
+  const doubts = transfers.doubtsOf(about);
+  if (doubts.size && !(await host.mayRepeat(about))) return end();
+  const attempt = ++transfers.count;
   askWithSecret(host, request, (told) => {
     end();
-    // a refused second try says nothing of the first
-    if (told.state === 'done' || isDoubtful) unanswered.delete(about);
-    isDoubtful = told.state === 'unknown';
-    if (isDoubtful) unanswered.add(about);
-    tell(told);
+    const kind = tell(told);
+    if (kind === 'warn' && told.state !== 'refused') doubts.add(attempt);
+    // a refused second try says nothing of the first, and a late answer nothing of the second
+    else for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);
   });
 }
 

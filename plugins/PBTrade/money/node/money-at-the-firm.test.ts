@@ -4,11 +4,14 @@ import {
   accountBusiFlag,
   add,
   BankTransferDirection,
+  type Callback,
   FundTransferType,
   getDatasetValue,
+  type LbmAnswer,
   ManualClock,
   numberOf,
   PB_LBM,
+  TIMED_OUT,
   type TradeRow,
 } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -18,7 +21,7 @@ import type { Fault } from '../../../../practice/common/faults';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { BankTransfer } from '../common/bank-transfer';
 import { type Centre, FundAllocation } from '../common/fund-allocation';
-import type { MoneyNotice, Notify } from '../common/secret-request';
+import { type MoneyNotice, moveMoney, type Notify, Running } from '../common/secret-request';
 
 // Money from banks to accounts and back, and between counters: what the panel says, the firm's books, its flows and the
 // balances that it pushes are held against each other.
@@ -271,6 +274,32 @@ test('money that may have moved moves again only when its user says so', async (
   send();
   await vi.waitFor(() => expect(notices).toHaveLength(3));
   expect([mayRepeat.mock.calls.length, moves.length]).toEqual([2, count + 3]);
+});
+
+test('a late answer ends the doubt about its own transfer alone', async () => {
+  const transfers = new Running();
+  const answers: Callback[] = [];
+  const host = { ...secretHost(), commonRquest: () => (_: unknown, callback: Callback) => void answers.push(callback) };
+  const send = async (count: number) => {
+    const request = { funcid, passwords: [BANK], params: () => ({}) };
+    void moveMoney(host, transfers, '3000', request, ({ state }) => (state === 'unknown' ? 'warn' : 'done'));
+    await vi.waitFor(() => expect(answers).toHaveLength(count));
+  };
+  let answerLate = (_: LbmAnswer) => {};
+  const later = new Promise<LbmAnswer>((resolve) => {
+    answerLate = resolve;
+  });
+  mayRepeat.mockClear();
+  await send(1);
+  answers[0]!(null, { errcode: TIMED_OUT, later });
+  mayRepeat.mockResolvedValueOnce(true);
+  await send(2);
+  answers[1]!(null, { errcode: TIMED_OUT });
+  answerLate({ errcode: 0, data: [] });
+  await later;
+  mayRepeat.mockResolvedValueOnce(true);
+  await send(3);
+  expect(mayRepeat).toHaveBeenCalledTimes(2);
 });
 
 test('a late answer is no word about the transfer that was sent since', async () => {
