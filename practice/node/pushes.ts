@@ -11,7 +11,7 @@ import { compactRow } from '../common/compact-rows';
 import type { Notice } from '../common/exchange/notices';
 import type { Change } from '../common/exchange/rows';
 import type { Faults } from '../common/faults';
-import { projectIds } from '../common/seed-projects';
+import { hasProject, projectIds } from '../common/seed-projects';
 import type { Logins, Session } from './logins';
 
 type Numbered = Outgoing & { recvid: string; sno: number };
@@ -135,6 +135,8 @@ export class Pushes {
 
   /** Which accounts a user has, and what he may do with them. Account 0 is any of them. */
   tellAccounts(uid: number): void {
+    for (const [{ user }, projects] of this.sessions())
+      for (const projectid of projects) if (!hasProject(user.projects, projectid)) projects.delete(projectid);
     const change = { event_name: 'asset', projectid: 0, funcid: PB_LBM.CACHE_ASSET };
     this.tellData(change, ({ user }) => user.uid === uid);
   }

@@ -57,8 +57,12 @@ it('an account that is taken away leaves its user at once, and its tick with it'
   await panel.getByText('已选 1 / 45').waitFor();
   expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
   await panel.getByText('已选 0 / 44').waitFor();
+  // what others do with it meanwhile is there when he has it again
+  const line = { projectid: PROJECT, market: '1', stkcode: '600020', bsflag: '0B', qty: 300, amount: 0, more: {} };
+  practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });
   staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
   await panel.getByText('已选 0 / 45').waitFor();
+  await main.locator('.list-tab:visible .GridRow', { hasText: '600020' }).waitFor();
   await main.getByLabel('搜索账户').fill('');
   await panel.locator('.GridRow').nth(1).waitFor();
 });

@@ -27,7 +27,10 @@ export interface AccountLoadsHost {
   subscribeTopic(topic: string): Disposable;
   /** Reads the user's accounts anew, with what they may do. */
   refreshAccounts(): Promise<{ errcode: number; errmsg: string }>;
-  /** What the user has of these begins now: the login told of his other accounts alone. */
+  /**
+   * What the user has of these begins now: the login told of his other accounts alone. There may be none of them, and he
+   * may trade others that he only looked at before.
+   */
   addAccounts(accounts: readonly Asset[]): void;
 }
 
@@ -169,8 +172,7 @@ export class AccountLoads {
       const old = before.get(of);
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
     }
-    const added = accounts.filter(({ projectid: of }) => !before.has(of));
-    if (added.length) addAccounts(added);
+    addAccounts(accounts.filter(({ projectid: of }) => !before.has(of)));
     cache.emit(storeEvent.AssetChange, accounts);
     // the lists of the others are long, and hold for the day
     if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));

@@ -141,7 +141,7 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   await loads.changed(PB_LBM.CACHE_ASSET, 0);
   expect(askedFor()).toEqual(new Set([4]));
   // one that the user hadn't at his login
-  expect(addAccounts.mock.calls).toMatchObject([[[{ projectid: 5 }]]]);
+  expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 5 }]);
   // what was asked for before may take longer
   const slow = loads.setUp();
   void loads.setUp([]);

@@ -122,11 +122,15 @@ export const accountLoads = new AccountLoads({
   refreshAccounts: () => CacheStore.queryAsset(),
   addAccounts(accounts) {
     const known = new Set(User.PB_CANTRADEPID.map(textOf));
-    const traded = accounts.filter(({ projectid, operflag }) => !known.has(textOf(projectid)) && operflag === '1');
+    const isNew = ({ projectid, operflag }: TradeRow) => textOf(operflag) === '1' && !known.has(textOf(projectid));
+    const traded = tradeCacheStore.getAsset().filter(isNew);
     const pids = [...User.PB_CANTRADEPID, ...traded.map(({ projectid }) => projectid)];
-    MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
-    const untold = accounts.filter(({ projectid }) => !tradeCacheStore.getFundProjectComb(projectid));
-    pidDataReloader.miss(untold.map(({ projectid }) => textOf(projectid)));
+    if (traded.length) MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+    if (!accounts.length) return;
+    const given = accounts.map(({ projectid }) => textOf(projectid));
+    // what is there of one that was taken away for a while is from before that
+    for (const projectid of given) tradeCacheStore.combs.rows.delete(projectid);
+    pidDataReloader.miss(given);
     pidDataReloader.reloadMsgData();
   },
 });
