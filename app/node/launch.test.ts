@@ -18,32 +18,29 @@ beforeAll(async () => {
   write('package.json', '{"version":"1","type":"module"}');
   const host =
     "{ userData: 'user', resource: '.', containerVersion: '1', contentVersion: '1', longestStart: Number(process.env.LONGEST), runOwn }";
-  await build({
-    stdin: {
-      contents: `import { launch } from './app/node/launch';
-        const runOwn = async () => console.log('own', process.env.OB_UPDATE_FAULT ?? '');
-        await launch(${host});`,
-      resolveDir: process.cwd(),
-      loader: 'ts',
-    },
-    ...{
-      outfile: join(folder, 'start.js'),
-      bundle: true,
-      platform: 'node',
-      format: 'esm',
-      external: ['better-sqlite3'],
-    },
-    banner: {
-      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
-    },
-    logLevel: 'error',
-  });
+  await bundle(
+    'start.js',
+    `import { launch } from './app/node/launch';
+    import { takeInstance } from './shell/node/instance';
+    const runOwn = async () => console.log(takeInstance('user') > 1 ? 'beside another' : 'own', process.env.OB_UPDATE_FAULT ?? '');
+    await launch(${host});`,
+  );
   write('node_modules/better-sqlite3/package.json', '{"main":"index.cjs"}');
   write(
     'node_modules/better-sqlite3/index.cjs',
     `module.exports = require(${JSON.stringify(join(process.cwd(), 'node_modules/better-sqlite3'))})`,
   );
 });
+async function bundle(path: string, contents: string): Promise<void> {
+  await build({
+    stdin: { contents, resolveDir: process.cwd(), loader: 'ts' },
+    ...{ outfile: join(folder, path), bundle: true, platform: 'node', format: 'esm', external: ['better-sqlite3'] },
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
+    logLevel: 'error',
+  });
+}
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** There is a new version that runs this. */
@@ -55,10 +52,10 @@ function bring(program: string, as: 'trial' | 'current' = 'trial'): void {
 }
 
 /** What a start says. */
-async function start(longest = 20_000): Promise<string[]> {
+async function start(longest = 20_000, env = {}): Promise<string[]> {
   const child = spawn(process.execPath, ['start.js'], {
     ...{ cwd: folder, stdio: ['ignore', 'pipe', 'ignore'] },
-    env: { ...process.env, LONGEST: String(longest) },
+    env: { ...process.env, ...env, LONGEST: String(longest) },
   });
   let said = '';
   child.stdout.on('data', (text) => (said += text));
@@ -106,4 +103,12 @@ it('a version that has come up once, and does no more, makes room for the one of
   expect(state().current).toBeUndefined();
   bring("import './missing.js'", 'current');
   expect([await start(), await start()]).toEqual([[lost], ['own']]);
+});
+
+it('one that has lost the larger part of its program is out of the way of what runs instead', async () => {
+  bring('', 'current');
+  await bundle('user/content/new/node/terminal.js', "import './app/node/terminal.entry';");
+  // without a display there is no browser to wait for
+  const env = { NOVRA_USER_DATA: join(folder, 'user'), NOVRA_HEADLESS: '', DISPLAY: '', WAYLAND_DISPLAY: '' };
+  expect(await start(20_000, env)).toEqual([lost]);
 });

@@ -1,6 +1,6 @@
 import { processLog } from '../../base/core/common/process-log';
-import { getPaths } from '../../base/core/node/env';
-import { type Beginning, beginShell } from '../../shell/node/beginning';
+import { CONTENT_PLACE, getPaths } from '../../base/core/node/env';
+import { type Beginning, beginShell, endBeginning } from '../../shell/node/beginning';
 import { firstWindow } from './login-size';
 import { tellFailedStart } from './start-failure';
 
@@ -9,11 +9,17 @@ import { tellFailedStart } from './start-failure';
 const paths = getPaths();
 const headless = process.env['NOVRA_HEADLESS'] === '1';
 let beginning: Beginning | undefined;
+let rest: typeof import('./start.entry') | undefined;
 try {
   beginning = await beginShell({ userData: paths.userData, headless, first: firstWindow });
-  const rest: typeof import('./start.entry') = await import(new URL('./start.js', import.meta.url).href);
+  rest = (await import(new URL('./start.js', import.meta.url).href)) as typeof import('./start.entry');
   await rest.start(beginning);
 } catch (error) {
+  if (beginning && !rest && process.env[CONTENT_PLACE]) {
+    // the files of an update are damaged: who has started it runs the installation's in this process
+    await endBeginning(beginning);
+    throw error;
+  }
   beginning?.begun?.browser.kill();
   // who tries this version out goes on with the one before
   if (process.send) processLog.error('[main] not started', error);

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Chromium, hasDisplay } from './chromium';
 import { Entrance } from './entrance';
-import { takeInstance } from './instance';
+import { leaveInstance, takeInstance } from './instance';
 import { type Place, placeOn, prepareProfile } from './profile';
 
 /** What one run of this instance leaves for the next. */
@@ -48,6 +48,13 @@ export async function beginShell({ userData, headless, first }: BeginningOptions
     // it is tried again when the window is there, and told then
     return beginning;
   }
+}
+
+/** The rest doesn't come. Another version may begin in this process. */
+export async function endBeginning({ begun, entrance }: Beginning): Promise<void> {
+  await begun?.browser.close(0);
+  entrance.close();
+  leaveInstance();
 }
 
 /** It opens the address by itself, in that place; one that nobody sees is told everything over the pipe. */

@@ -46,6 +46,12 @@ export class Entrance {
       socket.resume();
     }
   }
+
+  /** Nobody will answer here. */
+  close(): void {
+    for (const door of this.doors) door.close();
+    for (const socket of this.early.splice(0)) socket.destroy();
+  }
 }
 
 function listen(door: Server, place: string, port: number): Promise<number> {

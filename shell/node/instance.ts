@@ -18,6 +18,11 @@ export function takeInstance(userData: string): number {
   }
 }
 
+/** Before its end: for who begins again in the same process. */
+export function leaveInstance(): void {
+  held.pop()?.dispose();
+}
+
 /** Whether there is a run beside this one. */
 export function hasOtherInstance(userData: string, own: number): boolean {
   const numbers = readdirSync(userData).flatMap((name) => /^instance-(\d+)\.lock$/.exec(name)?.[1] ?? []);
