@@ -121,10 +121,14 @@ it('Enter orders all that there is where its box has just been ticked', async ()
   await priceToHaveFocus('卖出');
   for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
   await side('卖出').getByText('全仓', { exact: true }).click();
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
   await main.keyboard.press('Enter');
   await until('the sale', () => placed().length);
   expect(placed().map(([bsflag]) => bsflag)).toEqual(['0S']);
-  await cancelAll();
+  // no list has it yet
+  await main.keyboard.press('F4');
+  await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
+  await until('an empty list', async () => !(await open().count()));
   await takeAllIn();
 });
 

@@ -1,15 +1,13 @@
-import { PBDicts as F, ManualClock, TIMED_OUT, toDataset } from '@ob/trade';
+import { PBDicts as F, ManualClock, TIMED_OUT } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { RecentRequests } from './recent-requests';
 
-const columns = ['projectid', 'market', 'stkcode'];
 const instr = (kid: string, stkcode: string) => ({ kid, [F.FN_PROJECTID]: 1001, [F.FN_MARKET]: '1', stkcode });
 
 test('orders may come for a minute, also where nobody has answered for them, but not where they were refused', () => {
   const clock = new ManualClock();
   const requests = new RecentRequests(clock);
-  const request = { instrstk: toDataset(columns, [[1001, '1', '600000']]) };
-  for (const id of ['taken', 'unknown', 'refused', 'refused in its row']) requests.sending(id, request);
+  for (const id of ['taken', 'unknown', 'refused', 'refused in its row']) requests.sending(id, [instr('', '600000')]);
   requests.answered('taken', { errcode: 0, results: [[{ errmsg: '' }]], isHasConvert: true });
   requests.answered('unknown', { errcode: TIMED_OUT });
   requests.answered('refused', { errcode: 5, errmsg: '柜台繁忙' });
@@ -23,12 +21,10 @@ test('orders may come for a minute, also where nobody has answered for them, but
 test('of a basket each order is waited for by itself', () => {
   const requests = new RecentRequests(new ManualClock());
   const codes = ['600000', '600001', '600002', '600002'];
-  requests.sending('a', {
-    instrstk: toDataset(
-      columns,
-      codes.map((code) => [1001, '1', code]),
-    ),
-  });
+  requests.sending(
+    'a',
+    codes.map((code) => instr('', code)),
+  );
   const results = [['', '停牌', '', ''].map((errmsg) => ({ errmsg }))];
   requests.answered('a', { errcode: 0, results, isHasConvert: true });
   // pushes tell of each several times

@@ -1,4 +1,4 @@
-import { type Clock, PBDicts as F, type LbmAnswer, outcomesIn, type TradeRow, tableRows, textOf } from '@ob/trade';
+import { type Clock, PBDicts as F, type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
 import { lineOf } from './untold-instrs';
 
 /** So long after its request an order may still come by itself. Whoever sees it later decides anew. In ms. */
@@ -22,14 +22,14 @@ export class RecentRequests {
 
   constructor(private readonly clock: Pick<Clock, 'passed'>) {}
 
-  sending(id: string, request: TradeRow): void {
+  sending(id: string, rows: readonly TradeRow[]): void {
     for (const [known, lines] of this.sent) {
       if (lines.some(this.isRecent)) continue;
       this.sent.delete(known);
       for (const line of lines) this.lines.delete(line.id);
     }
     const at = this.clock.passed();
-    const lines = tableRows(request['instrstk']).map((row, index): Line => {
+    const lines = rows.map((row, index): Line => {
       return { id: `${id}:${index}`, at, row, instrs: new Set() };
     });
     this.sent.set(id, lines);

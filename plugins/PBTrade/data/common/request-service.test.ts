@@ -596,7 +596,13 @@ describe('the firm reads', () => {
       'a day trade',
       () => void service.t0TradeAllinInstrOrder({ t0_allin_instr: { market: '1', ori_paramvalue: '{"O32":{}}' } }),
       30043,
-      { t0_allin_instr: { ori_paramvalue: '{"O32":{},"Base":{"IPaddr":"10.0.0.1","MACaddr":"02"}}' } },
+      {
+        t0_allin_instr: {
+          ori_paramvalue: expect.stringMatching(
+            /^{"O32":{},"Base":{"IPaddr":"10.0.0.1","MACaddr":"02","msgid":"\w+"}}$/,
+          ),
+        },
+      },
     ],
   ])('%s', (_name, send, funcid, expected) => {
     send();

@@ -132,7 +132,7 @@ export class TradeRequestService extends TradeQueries {
     };
     if (msgID) {
       cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
-      this.recent.sending(msgID, request);
+      this.recent.sending(msgID, tableRows(request['instrstk']));
     }
     const answered = (answer: LbmAnswer) => {
       untold(answer);
@@ -183,9 +183,12 @@ export class TradeRequestService extends TradeQueries {
   t0TradeAllinInstrOrder(params: TradeRow): Promise<LbmAnswer> {
     const { ip, mac } = this.host.machine();
     const order = isRecord(params['t0_allin_instr']) ? params['t0_allin_instr'] : {};
-    const marked = OriParamValue.setVal(textOf(order['ori_paramvalue']), 'Base', { IPaddr: ip, MACaddr: mac });
+    const msgid = newMessageId();
+    const marked = OriParamValue.setVal(textOf(order['ori_paramvalue']), 'Base', { IPaddr: ip, MACaddr: mac, msgid });
     const request: TradeRow = { ...params, t0_allin_instr: { ...order, ori_paramvalue: marked } };
+    this.recent.sending(msgid, [order]);
     const notice = (answer: LbmAnswer) => {
+      this.recent.answered(msgid, answer);
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0AllinError' : '';
       this.sendMsgToNotice(request, answer);
     };
