@@ -8,6 +8,7 @@ import {
   PBDicts as F,
   ManualClock,
   opTypeConst,
+  READING,
   type Security,
   toDisposable,
   userPostsOf,
@@ -564,6 +565,7 @@ describe('a cancel and Enter', () => {
     await settle();
     expect([sent().length, trade.now.form.errorMsg]).toEqual([1, expect.stringContaining(told)]);
     // who has read that may order
+    clock.advance(READING);
     trade.enter();
     await settle();
     expect(sent().map(([, price]) => price)).toEqual([10.01, 9.95]);
@@ -725,6 +727,20 @@ describe('a cancel and Enter', () => {
     ]);
   });
 
+  test('leave what can be ordered again in the form when the time for them is over', async () => {
+    const trade = await selling();
+    trade.now.recheck();
+    trade.prepare('Sale');
+    trade.cancelling(['1']);
+    await end(trade, 'cancelled');
+    holding = 700;
+    trade.now.recheck();
+    clock.advance(3000);
+    trade.enter();
+    await settle();
+    expect(sent().map(([, , qty]) => qty)).toEqual([700, 700]);
+  });
+
   test('are an order like any other when the time for it is over', async () => {
     const { trade } = await resting();
     clock.advance(3000);
@@ -768,6 +784,36 @@ describe('what has been asked to be taken back', () => {
     expect(sent().map(([, price]) => price)).toEqual(prices);
     expect(trade.now.form.errorMsg.includes('已成交')).toBe(end === 'filled');
   });
+
+  test.each<[string, (trade: FastTrade) => void]>([
+    [
+      'it was filled',
+      (trade) => {
+        ends.set('1', 'filled');
+        trade.reorder.look();
+      },
+    ],
+    ['it was refused', (trade) => trade.reorder.refused(['1'])],
+    ['nobody answers', () => clock.advance(10_000)],
+  ])(
+    'leaves no order to an impatient Enter that comes before anybody can have read that %s',
+    async (_what, happens) => {
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      leaving = ['1'];
+      trade.enter();
+      happens(trade);
+      const { errorMsg } = trade.now.form;
+      trade.enter();
+      await settle();
+      expect([sent(), trade.now.form.errorMsg]).toEqual([[], errorMsg]);
+      clock.advance(READING);
+      trade.enter();
+      await settle();
+      expect(sent()).toHaveLength(1);
+    },
+  );
 
   test('keeps nobody waiting who has set that no order waits for a cancel', async () => {
     const { trade } = open({ cancle_order_time: '0' });

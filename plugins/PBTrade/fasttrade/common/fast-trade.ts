@@ -6,6 +6,7 @@ import {
   type Disposable,
   DisposableStore,
   processLog,
+  READING,
   type Security,
   toDisposable,
 } from '@ob/trade';
@@ -64,6 +65,8 @@ export class FastTrade implements Disposable {
   private sendings = 0;
   private unanswered = 0;
   private chosenAt = Number.NEGATIVE_INFINITY;
+  /** Why none went out for which Enter had come, and when that was told. */
+  private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
 
@@ -101,8 +104,13 @@ export class FastTrade implements Disposable {
         if (this.isOtherThan(old)) return;
         this.takeRest(old.kids);
         this.spend(false);
+        // while they were open there was nothing to order
+        this.now.fillNum();
       },
-      tell: (text) => this.now.form.invalidate(text),
+      tell: (text) => {
+        this.now.form.invalidate(text);
+        if (!this.reorder.isWanted) this.unsent = { reason: text, at: this.clock.passed() };
+      },
     });
     for (const [at, other] of [
       ['Buy', 'Sale'],
@@ -244,6 +252,8 @@ export class FastTrade implements Disposable {
       processLog.info('[fastTrade]', 'Enter waits for the cancel');
       return;
     }
+    // it was still for the order that waited
+    if (this.clock.passed() - this.unsent.at < READING) return form.invalidate(this.unsent.reason);
     if (this.isSpent) {
       processLog.info('[fastTrade]', '重复entry');
       // that its fate is unknown matters more

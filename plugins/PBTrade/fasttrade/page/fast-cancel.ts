@@ -44,14 +44,16 @@ export class FastCancel {
 
   /** Orders or their instructions have changed: either may come first. */
   takeLate(): void {
-    const { late } = this.desk;
-    const come = [...late].flatMap((line) => {
-      // what has just come may not be at its exchange yet, and can't be taken back before that
-      const open = ordersOfLine(line).filter(isOpen);
-      if (open.length || !tradeRequestService.recent.rowOf(line)) late.delete(line);
-      return open;
-    });
-    if (come.length) void this.takeBack(come);
+    const { late, trade } = this.desk;
+    const openOf = (line: string) => ordersOfLine(line).filter(isOpen);
+    // what has just come may not be at its exchange yet, and can't be taken back before that
+    const come = [...late].filter((line) => openOf(line).length);
+    for (const line of late) if (come.includes(line) || !tradeRequestService.recent.rowOf(line)) late.delete(line);
+    if (!come.length) return;
+    const orders = come.flatMap(openOf);
+    // an order may wait for them
+    const kids = [...come, ...orders.map((order) => textOf(order[F.FN_KID]))];
+    void this.takeBack(orders).then((isTaken) => isTaken || trade.reorder.refused(kids));
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
