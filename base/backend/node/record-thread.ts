@@ -74,7 +74,7 @@ export function startRecordThread(folder: string, events: RecorderEvents, waits 
 /** Also a side that was made again, and learns that the session is its own. */
 function beginsWork({ type, data }: RecorderMessage): boolean {
   if (type === 'agent') return Object(data).type === SIDE.known && Object(data).payload?.hasSession === true;
-  return type !== 'user';
+  return type !== 'user' && type !== 'line';
 }
 
 /** A login begins anew, and of what the window says only READY lasts. */

@@ -36,6 +36,8 @@ export interface PushConnectionHost {
   report(report: TransportReport): void;
   /** Every push as it came. Binary answers travel under the same topic, and are none. */
   onPush?(push: unknown): void;
+  /** A new line: what was on its way on the last one never comes. */
+  onLine?(): void;
   /** Notices of the session, and subscriptions. */
   post(message: FromPushSide): void;
 }
@@ -65,6 +67,7 @@ export class PushConnection {
       processLog.warn(`[${side}] WebSocket ${how === 'connected' ? '连接成功' : '重新连接成功'}`, this.transport.state);
       this.unanswered.clear();
       host.report({ type: reports[how], payload: this.transport.state });
+      host.onLine?.();
       host.agent.connected();
     });
     this.transport.onLost((how) => {

@@ -14,6 +14,8 @@ import { type TopicMessage, TopicRows } from './topic-rows';
 export type RecorderMessage =
   /** A push as it came: the bytes of its frame, or a record. */
   | { type: 'push'; data: unknown }
+  /** The firm is connected anew: loads that were under way never end. */
+  | { type: 'line'; data: undefined }
   /** The answer of a successful login. */
   | { type: 'login'; data: AnswerMessage }
   /** What the trading window said on the agent channel. */
@@ -133,6 +135,7 @@ export function createRecorder({ clock, store, readFrame, ...events }: RecorderH
   return {
     receive({ type, data }) {
       if (type === 'agent') hear(data);
+      else if (type === 'line') agent.connected();
       else if (type === 'user') records.uid = data;
       else if (type === 'mark') {
         marked = Number(data);

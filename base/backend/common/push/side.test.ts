@@ -290,15 +290,22 @@ it('has the login load sent once more when the line was lost before its end', as
 
 it('the end of a load that nobody waits for any more is not that of the one beside it', async () => {
   const side = await running();
+  const numbers = () =>
+    side.posted
+      .flatMap((message) => ('type' in message && message.type === RECORDS_STORED ? [message.payload] : []))
+      .at(-1);
   await side.connect();
   side.sockets.last().hear(LOGIN);
   for (const message of [load, load, finished]) side.push(message);
   side.push(order(4, { mpoint: '1', sno: 0 }));
   await side.clock.advanceAsync(9000);
-  expect(side.told.filter(({ type, payload }) => type === RECORDS_STORED && payload)).toEqual([]);
+  expect(numbers()).toBeUndefined();
   await side.connect();
   expect(side.told.at(-1)?.type).toBe('LOAD_AGAIN');
   for (const message of [load, finished]) side.push(message);
+  await side.clock.advanceAsync(9000);
+  // the ends that went with the line never come
+  expect(numbers()).toEqual({ 7: 4 });
   await side.connect();
   expect(side.told.filter(({ type }) => type === 'LOAD_AGAIN')).toHaveLength(1);
 });

@@ -82,6 +82,7 @@ export function createPushSide(host: PushSideHost) {
     agent,
     side: isProcess ? '进程' : '线程',
     onPush: (data) => recorder.receive({ type: 'push', data }),
+    onLine: () => recorder.receive({ type: 'line', data: undefined }),
   });
   host.channel(PUSH_CHANNELS.forwarded).onMessage((message) => {
     if (agent.isReceiver) connection.forwarded(message);
