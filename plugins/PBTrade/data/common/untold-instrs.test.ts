@@ -95,6 +95,8 @@ test('an order without an answer counts on the next page, too, until a record sh
   expect([next.rows.length, next.lost]).toEqual([4, []]);
   const again = ['0B', '0S'].map((bsflag) => ({ projectid: 1001, market: '1', stkcode: '600000', bsflag, qty: 100 }));
   expect(next.doubtfulIn(again)).toEqual(again.slice(0, 1));
+  const basket = { projectid: 1001, market: '', stkcode: '', bsflag: '0B', shares: again };
+  expect(next.doubtfulIn([basket])).toEqual(again.slice(0, 1));
   next.completeUntil(1000);
   next.completeUntil(2000);
   expect([next.rows.length, next.lost.map(({ id }) => id), told.mock.calls.length]).toEqual([4, ['a', 'b'], 2]);

@@ -143,7 +143,10 @@ export class UntoldInstrs {
   doubtfulIn(rows: readonly TradeRow[]): TradeRow[] {
     const keyOf = (row: TradeRow) => `${lineOf(row)},${textOf(row[F.FN_BSFLAG])}`;
     const unknown = new Set([...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(keyOf) : [])));
-    return unknown.size ? rows.filter((row) => unknown.has(keyOf(row))) : [];
+    if (!unknown.size) return [];
+    // a line of a basket stands for these
+    const single = rows.flatMap<TradeRow>((row) => (Array.isArray(row['shares']) ? row['shares'] : row));
+    return single.filter((row) => unknown.has(keyOf(row)));
   }
 
   /** Orders that a page before this one has sent: their answers won't come here, only their records. */
