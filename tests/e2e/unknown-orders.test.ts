@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { logInFirst, main, placed, practice } from './logged-in';
-import { logIn, until } from './terminal';
+import { logIn, press, until } from './terminal';
 import { submit, tick } from './type-orders';
 
 // An order has left, and its user leaves before anybody has answered.
@@ -14,6 +14,12 @@ const login = logInFirst(100001, {
 });
 
 const question = () => main.getByRole('dialog', { name: '下单确认' });
+const card = () => main.locator('[data-card=unknown-orders]');
+async function callOff(): Promise<void> {
+  await card().getByLabel('查看提醒').click();
+  await main.getByRole('dialog', { name: '待核实指令' }).getByRole('button', { name: '确认未到达' }).click();
+  await card().waitFor({ state: 'detached' });
+}
 async function wantInAll(quantity: string): Promise<void> {
   await tick('8810010001');
   await main.locator('.order-form').getByText('调仓', { exact: true }).click();
@@ -35,26 +41,40 @@ it('a target isn’t ordered again after a new login, until its user says that t
   await logIn(login.terminal, 100001);
   practice.faults.clear();
 
-  const card = main.locator('[data-card=unknown-orders]');
-  await card.waitFor();
+  await card().waitFor();
   await wantInAll('30000');
   await main.getByText('在途指令成交后即达到目标数量').waitFor();
   const msgid = await main.evaluate<string>(
     `import('@ob/renderer').then(({ host }) => host.pluginStore.getImpl('PBTrade:PBCacheStore').untold.lost[0].id)`,
   );
-  await card.getByLabel('查看提醒').click();
-  await main.getByRole('dialog', { name: '待核实指令' }).getByRole('button', { name: '确认未到达' }).click();
-  await card.waitFor({ state: 'detached' });
+  await callOff();
   // a second later the form has reckoned anew
   await until('the same order', async () => {
     await submit().click();
     return question().getByText('30,000').first().isVisible();
   });
+  await press(main, 'Escape');
   expect(placed()).toEqual([]);
 
   // the first one had waited somewhere all the same
   const line = { projectid: 1001, market: '1', stkcode: '600036', bsflag: '0B', qty: 30_000, amount: 0, price: 0 };
   const more = { ori_param_value_instr_stk: JSON.stringify({ Base: { msgid } }) };
   practice.exchange.place([{ ...line, pricemode: '1', more }], { uid: 100001, name: '周明远' });
+  await main.getByText('已确认未到达的指令现已到达').first().waitFor();
+});
+
+it('who has called off an order hears when it arrives all the same, also where no record had said what one would show', async () => {
+  practice.faults.add({ kind: 'stall' });
+  await wantInAll('90000');
+  await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('正在等待应答').waitFor();
+  // as after records that are complete, and show nothing of it
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => {
+    const { untold } = host.pluginStore.getImpl('PBTrade:PBCacheStore');
+    for (const { id } of untold.unanswered(performance.now())) untold.lose(id);
+  })`);
+  await callOff();
+  practice.faults.clear();
   await main.getByText('已确认未到达的指令现已到达').first().waitFor();
 });

@@ -22,15 +22,21 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 // Orders without an answer, of which the firm's records show nothing either. They hold back their quantity until their user
 // says that they never got there: he can ask, the terminal can't. The next page goes on with them.
 
-const [CARD, KEY] = ['unknown-orders', 'Trade::UnknownOrders'];
+const CARD = 'unknown-orders';
+/** Each order has an entry of its own, by its id: baskets have thousands of rows, which are written once. */
+const KEY = 'Trade::UnknownOrder::';
 const TITLE = '待核实指令';
 /** They come in hundreds. In ms. */
 const BURST = 300;
-/** Most are answered sooner. A terminal may be killed, too. */
+/** Most are answered sooner. A terminal may be killed, too. In ms. */
 const KEPT_EVERY = 2000;
+/** So many rows at a time hold up no key. The others have the next turn. */
+const ROWS_KEPT = 300;
 const { untold } = tradeCacheStore;
-/** Sent by a page before this one, whose answers nobody hears here. Of these, those that their user has called off. */
-const [left, calledOff] = [new Set<string>(), new Set<string>()];
+/** Those that the next page would find, and those that their user has called off. */
+const [kept, calledOff] = [new Set<string>(), new Set<string>()];
+/** Those that had no answer at the last turn. */
+let waiting: ReadonlySet<string> = new Set();
 
 export function followUnknownOrders(): Disposable {
   const owned = new DisposableStore();
@@ -49,12 +55,12 @@ export function followUnknownOrders(): Disposable {
   owned.add(toDisposable(() => planned?.dispose()));
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(
-    host.wayOut.guard(async () => {
-      keep();
+    host.wayOut.guard(() => {
+      keep(true);
       return true;
     }),
   );
-  owned.add(systemClock.every(KEPT_EVERY, keep));
+  owned.add(systemClock.every(KEPT_EVERY, () => keep()));
   owned.add(tradeCacheStore.on<readonly TradeRow[]>(storeEvent.InstrChange, tellOfComers));
   void takeOver();
   return owned;
@@ -66,27 +72,36 @@ function tellOfComers(rows: readonly TradeRow[]): void {
   if (come.length) tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${come.map(lineOf).join('、')}`);
 }
 
-let kept = '';
-
-function keep(): void {
+function keep(isLeaving = false): void {
+  if (!host.loginInfo.getTradeLoginId()) return;
   const orders = untold.unanswered(systemClock.passed());
-  const ids = orders.map(({ id }) => id).join();
-  if (ids === kept || !host.loginInfo.getTradeLoginId()) return;
-  kept = ids;
-  // most of their columns are empty, and baskets for hundreds of accounts have very many rows
-  const told = ([, value]: [string, unknown]) => value !== '' && value !== undefined;
-  const short = (row: TradeRow) => Object.fromEntries(Object.entries(row).filter(told));
-  const shortened = orders.map((order) => ({ ...order, rows: order.rows.map(short) }));
-  host.privateStorage.setItem(KEY, { day: firmToday(), orders: shortened });
+  const before = waiting;
+  waiting = new Set(orders.map(({ id }) => id));
+  for (const id of kept) {
+    if (waiting.has(id)) continue;
+    kept.delete(id);
+    host.privateStorage.removeItem(KEY + id);
+  }
+  let left = ROWS_KEPT;
+  for (const { id, kind, rows } of orders) {
+    if (kept.has(id) || !(isLeaving || (before.has(id) && left > 0))) continue;
+    left -= rows.length;
+    kept.add(id);
+    host.privateStorage.setItem(KEY + id, { day: firmToday(), kind, rows });
+  }
 }
 
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
-  const stored = await host.privateStorage.getItemAsync(KEY);
-  if (!isRecord(stored) || stored['day'] !== firmToday()) return;
-  const orders = stored['orders'] as readonly UnknownOrder[];
-  for (const { id } of orders) left.add(id);
-  untold.restore(orders, systemClock.passed());
+  await host.privateStorage.wait();
+  for (const key of host.privateStorage.keys().filter((key) => key.startsWith(KEY))) {
+    const id = key.slice(KEY.length);
+    const order = host.privateStorage.getItem(key);
+    // from now on it goes with its order; one of an earlier day goes at once
+    kept.add(id);
+    if (!isRecord(order) || order['day'] !== firmToday()) continue;
+    untold.restore([{ ...(order as unknown as UnknownOrder), id }], systemClock.passed());
+  }
   // their records may have come before
   for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
 }
@@ -122,7 +137,7 @@ function LostOrders({ close }: { close(): void }) {
   }, [close]);
   const release = (gone: readonly UnknownOrder[]) => {
     for (const { id } of gone) {
-      if (left.has(id)) calledOff.add(id);
+      calledOff.add(id);
       untold.release(id);
     }
   };
