@@ -62,10 +62,7 @@ export class archiveRunner extends WorkStep {
   }
 
   private async archive(row: TradeRow) {
-    // a colleague may have begun in the same moment
-    const now = (await this.ask(false))?.find((one) => keyOf(one) === keyOf(row));
-    if (now?.['state'] === WORK_STATE.running) throw new Error('该表正在归档，未重复执行');
-    if (now && this.isInHistory(now) && !this.isInHistory(row)) throw new Error('该表已由他人归档，未重复执行');
+    await this.leaveToColleague(row, '归档', (one) => this.isInHistory(one));
     return {
       funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
       params: { sno: row['sno'], ...this.stepParams },

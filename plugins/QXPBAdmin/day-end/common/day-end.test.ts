@@ -19,6 +19,7 @@ import { type LogTreeNode, lineOf, readProgressAnswer, shownNodes } from './log-
 import { standingOf } from './progress-rows';
 import { QUIET, runStreamed } from './run-streamed';
 import type { StepInfo } from './steps';
+import { HandlerForSubStep } from './sub-steps';
 import { TaskLog } from './task-log';
 
 let clock: ManualClock;
@@ -263,6 +264,23 @@ test.each([
   expect(await step.doStep()).toBe(true);
   expect(firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA)).toHaveLength(1);
   expect(firm.sent.at(-1)?.funcid).toBe(F.DAY_END_SYSTEM_STATE);
+});
+
+test.each([
+  ['has done', { status: FINISH_FLAG.done }, '已由他人执行'],
+  ['is running', { state: WORK_STATE.running }, '正在执行'],
+])('a sub-step that a colleague %s by the time of its turn isn’t done twice', async (_name, now, told) => {
+  const subs: TradeRow[] = [1, 2].map((childkey) => ({ childkey, lbmid: 10 + childkey, status: FINISH_FLAG.open }));
+  firm.answers = (funcid) => {
+    if (funcid === F.LIQUIDATION_STEP_SUB_STATUS_QUERY) return { data: [...subs] };
+    subs[1] = { ...subs[1], ...now };
+    return { data: [row(100)] };
+  };
+  const step = new HandlerForSubStep(firm.host, { stepno: 30, stepname: '清算', batchno: 1 } as unknown as StepInfo);
+  await step.refresh();
+  expect(await step.doStep()).toBe(false);
+  const calls = firm.sent.filter(({ funcid }) => funcid === 11 || funcid === 12);
+  expect([calls.map(({ funcid }) => funcid), step.fault?.reason]).toEqual([[11], expect.stringContaining(told)]);
 });
 
 test('tables that are in the history don’t go there again because the day could not be closed', async () => {

@@ -39,11 +39,14 @@ export class HandlerForSubStep extends WorkStep {
     }
     const { begun, failed } = await this.runRows(rows, {
       titleOf: ({ childname }) => textOf(childname),
-      workOf: (row) => ({
-        funcid: Number(row['lbmid']),
-        params: { nextdate: this.isSysInit ? this.nextDay : 0, ...this.stepParams },
-        ask: (hasBegun) => this.standing(row, hasBegun),
-      }),
+      workOf: async (row) => {
+        await this.leaveToColleague(row, '执行');
+        return {
+          funcid: Number(row['lbmid']),
+          params: { nextdate: this.isSysInit ? this.nextDay : 0, ...this.stepParams },
+          ask: (hasBegun) => this.standing(row, hasBegun),
+        };
+      },
       answered({ lbmid }, { errcode, data }, done) {
         const info = JSON.stringify(data.flat().at(-1));
         const funcid = textOf(lbmid);

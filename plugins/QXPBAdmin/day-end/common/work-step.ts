@@ -97,6 +97,17 @@ export abstract class WorkStep extends DayEndStepBase {
     return outcome;
   }
 
+  /** A colleague may have begun a row in the same moment, or have done it since: done twice, it would count twice. */
+  protected async leaveToColleague(
+    row: TradeRow,
+    verb: string,
+    isDone = (one: TradeRow) => one[this.flag] === FINISH_FLAG.done,
+  ) {
+    const now = (await this.ask(false))?.find((one) => keyOf(one) === keyOf(row));
+    if (now?.['state'] === WORK_STATE.running) throw new Error(`正在${verb}，未重复执行`);
+    if (now && isDone(now) && !isDone(row)) throw new Error(`已由他人${verb}，未重复执行`);
+  }
+
   /** How the firm says that a row stands, which was `row` before it was sent. */
   protected async standing(row: TradeRow, hasBegun: boolean): Promise<ProgressAnswer | 'none' | undefined> {
     const rows = await this.ask(false);
