@@ -6,6 +6,9 @@ import { lockFile } from '../../base/core/node/file-lock';
 /** Held until the program ends, however it ends. */
 const held: Disposable[] = [];
 
+/** Whoever starts at the same moment, or only looks who is there, has a lock for less than this. In ms. */
+const LOOK = 50;
+
 const lockOf = (userData: string, number: number) => join(userData, `instance-${number}.lock`);
 
 /** The number of this run among those with the same user data: 1 is the first. Throws when nothing can be written there. */
@@ -13,7 +16,7 @@ export function takeInstance(userData: string): number {
   // other users of the machine have no business there
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   for (let number = 1; ; number++) {
-    const lock = lockFile(lockOf(userData, number));
+    const lock = lockFile(lockOf(userData, number), LOOK);
     if (lock) return held.push(lock) && number;
   }
 }
