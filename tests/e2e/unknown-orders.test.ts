@@ -65,6 +65,7 @@ it('a target isn’t ordered again after a new login, until its user says that t
 
 it('who has called off an order hears when it arrives all the same, also where no record had said what one would show', async () => {
   practice.faults.add({ kind: 'stall' });
+  await tick('8810020001');
   await wantInAll('90000');
   await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
   await main.keyboard.press('Enter');
@@ -74,7 +75,15 @@ it('who has called off an order hears when it arrives all the same, also where n
     const { untold } = host.pluginStore.getImpl('PBTrade:PBCacheStore');
     for (const { id } of untold.unanswered(performance.now())) untold.lose(id);
   })`);
-  await callOff();
+  await card().getByLabel('查看提醒').click();
+  const rows = main.getByRole('dialog', { name: '待核实指令' }).getByRole('row');
+  const callOffAt = (at: number) => rows.nth(at).getByRole('button', { name: '确认未到达' });
+  await callOffAt(0).click();
+  // nothing has come below the pointer
+  await until('the first to be settled', () => callOffAt(0).isDisabled());
+  expect([await rows.count(), await callOffAt(1).isEnabled()]).toEqual([2, true]);
+  await callOffAt(1).click();
+  await card().waitFor({ state: 'detached' });
   practice.faults.clear();
   await main.getByText('已确认未到达的指令现已到达').first().waitFor();
 });

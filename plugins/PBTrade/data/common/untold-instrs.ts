@@ -160,7 +160,7 @@ export class UntoldInstrs {
   }
 
   private ordersWhere(isMeant: (one: Sent) => boolean): UnknownOrder[] {
-    return [...this.sent].flatMap(([id, one]) => (isMeant(one) ? { id, rows: one.rows, kind: one.kind } : []));
+    return [...this.sent].flatMap(([id, one]) => (isMeant(one) ? { id, rows: [...one.rows], kind: one.kind } : []));
   }
 
   private setDoubt(one: Sent, doubt: Sent['doubt']): void {

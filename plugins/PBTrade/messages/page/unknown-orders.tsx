@@ -122,16 +122,19 @@ function open(): void {
   });
 }
 
-/** What is drawn at once: others take the places of those that are decided about. */
+/** What is drawn at once, and named of a basket. */
 const [MOST_SEEN, MOST_NAMED] = [200, 3];
 
 function LostOrders({ close }: { close(): void }) {
-  const [orders, setOrders] = useState(untold.lost);
+  const [lost, setLost] = useState(untold.lost);
+  /** Records come in hundreds after an outage: a row that is settled stays, or another one would come below the pointer. */
+  const [seen, setSeen] = useState(() => lost.slice(0, MOST_SEEN));
   useEffect(() => {
     const listening = untold.onDoubt(() => {
-      setOrders(untold.lost);
-      // records may have come meanwhile
-      if (!untold.lost.length) close();
+      const { lost } = untold;
+      setLost(lost);
+      setSeen((seen) => (seen.some((one) => isIn(lost, one)) ? seen : lost.slice(0, MOST_SEEN)));
+      if (!lost.length) close();
     });
     return () => listening.dispose();
   }, [close]);
@@ -146,10 +149,10 @@ function LostOrders({ close }: { close(): void }) {
       <p>
         以下指令未收到应答，后台也没有其记录，但仍可能执行。请先与后台核实，确认未到达的不再计入在途数量，可重新下单。
       </p>
-      {orders.length > 1 && <Button onClick={() => release(orders)}>全部 {orders.length} 笔确认未到达</Button>}
+      {seen.length > 1 && <Button onClick={() => release(lost)}>全部 {lost.length} 笔确认未到达</Button>}
       <table>
         <tbody>
-          {orders.slice(0, MOST_SEEN).map((order) => (
+          {seen.map((order) => (
             <tr key={order.id}>
               <td>{accountNameOf(tradeCacheStore.asset(order.rows[0]?.['projectid']))}</td>
               <td>
@@ -157,8 +160,8 @@ function LostOrders({ close }: { close(): void }) {
                 {order.rows.length > MOST_NAMED && `等 ${order.rows.length} 只`}
               </td>
               <td>
-                <Button size="s" onClick={() => release([order])}>
-                  确认未到达
+                <Button size="s" disabled={!isIn(lost, order)} onClick={() => release([order])}>
+                  {isIn(lost, order) || calledOff.has(order.id) ? '确认未到达' : '已有结果'}
                 </Button>
               </td>
             </tr>
@@ -168,6 +171,8 @@ function LostOrders({ close }: { close(): void }) {
     </>
   );
 }
+
+const isIn = (orders: readonly UnknownOrder[], { id }: UnknownOrder) => orders.some((one) => one.id === id);
 
 function lineOf(row: TradeRow): string {
   const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
