@@ -24,7 +24,8 @@ export class RecentRequests {
 
   sending(id: string, rows: readonly TradeRow[]): void {
     for (const [known, lines] of this.sent) {
-      if (lines.some(this.isRecent)) continue;
+      // who has waited for one in vain still finds out whether its instruction is there
+      if (lines.some((line) => this.isRecent(line, 2 * COMES))) continue;
       this.sent.delete(known);
       for (const line of lines) this.lines.delete(line.id);
     }
@@ -70,5 +71,7 @@ export class RecentRequests {
     return line && this.isRecent(line) ? line.row : undefined;
   }
 
-  private readonly isRecent = ({ at }: Line): boolean => this.clock.passed() - at < COMES;
+  private isRecent({ at }: Line, limit = COMES): boolean {
+    return this.clock.passed() - at < limit;
+  }
 }

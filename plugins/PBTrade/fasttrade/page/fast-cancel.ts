@@ -7,7 +7,7 @@ import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instr
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
 import { type FastDesk, ordersOfLine } from './fast-host';
-import { isOpen } from './open-orders';
+import { canCancel, isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
 
@@ -48,7 +48,14 @@ export class FastCancel {
     const openOf = (line: string) => ordersOfLine(line).filter(isOpen);
     // what has just come may not be at its exchange yet, and can't be taken back before that
     const come = [...late].filter((line) => openOf(line).length);
-    for (const line of late) if (come.includes(line) || !tradeRequestService.recent.rowOf(line)) late.delete(line);
+    const { recent } = tradeRequestService;
+    const over = [...late].filter((line) => !come.includes(line) && !recent.rowOf(line));
+    for (const line of [...come, ...over]) late.delete(line);
+    // it may still wait, as for a dealer, and its user was told that it would be taken back
+    const isLeft = (line: string) =>
+      recent.instrsOf(line).some((kid) => canCancel(tradeCacheStore.getInstr(kid) ?? {}));
+    if (over.some(isLeft))
+      toast({ type: 'warning', content: '撤单时在途的委托一直未到达，不再自动撤单，请核对指令', duration: 8000 });
     if (!come.length) return;
     const orders = come.flatMap(openOf);
     // an order may wait for them
