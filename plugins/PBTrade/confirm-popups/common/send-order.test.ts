@@ -36,8 +36,10 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
       requests.push(request);
       return [options.answers?.shift() ?? { errcode: 0 }];
     },
-    async confirm({ rows, tips, items, tryRow, confirmed }: OrderQuestion) {
-      seen.push(`confirm ${rows.length} ${tips} ${items.map(({ value }) => value)}`);
+    async confirm({ rows, tips, doubt, items, tryRow, confirmed }: OrderQuestion) {
+      seen.push(
+        `confirm ${rows.length} ${[doubt, tips].filter(Boolean).join('；')} ${items.map(({ value }) => value)}`,
+      );
       await tryRow(rows[0]!);
       return confirmed([{ ...rows[0]!, price: 10.5 }], '建仓');
     },

@@ -50,6 +50,8 @@ export interface SendOrderHost {
 export interface OrderQuestion {
   readonly rows: readonly TradeRow[];
   readonly tips: string;
+  /** That the firm may have the same already; or ''. */
+  readonly doubt: string;
   /** Whom the orders are left to, and what it was told; and of what nothing is ordered. */
   readonly items: readonly { readonly label: string; readonly value: string }[];
   /** What a changed row comes to. */
@@ -66,7 +68,7 @@ export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig)
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips: told = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
   const { isDescribed } = host.entry;
   const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
@@ -96,8 +98,7 @@ export async function orderConfirm(
     return sending;
   };
 
-  const doubt = host.doubtAbout?.(rows);
-  const tips = [doubt, told].filter(Boolean).join('；');
+  const doubt = host.doubtAbout?.(rows) ?? '';
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !doubt;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
@@ -114,7 +115,7 @@ export async function orderConfirm(
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];
-  const outcomes = await host.confirm({ ...{ rows, tips, items, reckon }, tryRow, confirmed });
+  const outcomes = await host.confirm({ ...{ rows, tips, doubt, items, reckon }, tryRow, confirmed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 

@@ -21,6 +21,8 @@ export interface ConfirmContentProps {
   confirmation: Confirmation;
   /** What the form's rules said, and what else the user should read before he agrees. */
   tips: string;
+  /** That the firm may have the same already: whatever else there is to say, this is read first. */
+  doubt?: string;
   /** What holds for all rows. */
   topInfo: TopInfo;
   /** What the user chooses for all rows. */
@@ -32,7 +34,7 @@ const DRAWN = 100;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
-  const { config, confirmation, tips, topInfo, children } = props;
+  const { config, confirmation, tips, doubt, topInfo, children } = props;
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
@@ -47,6 +49,7 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
         <ConfirmGrid config={config} confirmation={confirmation} />
       </PopupRows>
       <WholeRemark config={config} confirmation={confirmation} />
+      {doubt && <p className="doubt">{doubt}</p>}
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}

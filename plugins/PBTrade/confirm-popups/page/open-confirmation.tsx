@@ -27,6 +27,8 @@ export interface ConfirmationRequest {
   readonly title: string;
   readonly rows: readonly TradeRow[];
   readonly tips?: string;
+  /** That the firm may have the same already. */
+  readonly doubt?: string;
   /** What holds for all rows, above them. */
   readonly topInfo?: ConfirmContentProps['topInfo'];
   /** Tries a row against the risk rules, where its account has any. The trial starts as the confirmation opens. */
@@ -63,7 +65,7 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, tips = '', topInfo = [], placed, allows, confirmed } = request;
+  const { config, title, tips = '', doubt = '', topInfo = [], placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
   const rows = config.initIndexarray?.(request.rows) ?? request.rows;
   const { terms, renewed, header, panel, label = Lang('Save') } = request;
@@ -93,7 +95,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       disableEnter: request.disableEnter ?? request.comesByItself ?? false,
-      content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, doubt, topInfo, children }} />,
       header: header?.(confirmation),
       footer: (
         <>

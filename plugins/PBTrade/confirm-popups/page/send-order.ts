@@ -29,13 +29,14 @@ const SHOWN_AFTER = 500;
 /** Asks in a confirmation of this kind. `more`: what its business says otherwise. */
 export const askedIn =
   (entry: PopupConfig, { topInfo = [], ...more }: Partial<ConfirmationRequest> = {}): SendOrderHost['confirm'] =>
-  ({ rows, tips, items, reckon, tryRow, confirmed }) =>
+  ({ rows, tips, doubt, items, reckon, tryRow, confirmed }) =>
     openConfirmation({
       ...{
         config: rows[0]?.['compact_id_str'] ? withAllColumns(entry) : entry,
         title: LangUtil.Lang('下单确认'),
         rows,
         tips,
+        doubt,
         // who has words of his own for a changed row looks at its quantity alone
         reckon: more.remarkOf ? undefined : reckon,
         topInfo: [...topInfo, ...(items.length ? [items] : [])],

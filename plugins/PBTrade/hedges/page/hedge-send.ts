@@ -58,7 +58,8 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
     ...{
       config: entry,
       title: LangUtil.Lang('下单确认'),
-      tips: [doubt, warning, basisTips, strategyTips].filter(Boolean).join(' '),
+      doubt,
+      tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
     },
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
     confirmed: (_rows, remark) => send(remark),

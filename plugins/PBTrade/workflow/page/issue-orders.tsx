@@ -152,10 +152,10 @@ async function issueOrders(issue: Issue): Promise<readonly RowOutcome[]> {
     ...orderHost,
     ...{ entry: config, answered },
     algorithm: () => terms.algorithm,
-    confirm: ({ rows: asked, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
+    confirm: ({ rows: asked, doubt, tryRow, confirmed }: Parameters<typeof orderHost.confirm>[0]) =>
       openConfirmation({
         config: withColumns(config, (columns) => columns.filter((column) => !hidden.has(column.title))),
-        ...{ title, label: action, rows: asked, terms },
+        ...{ title, label: action, rows: asked, doubt, terms },
         header: (confirmation) => <IssueHeader {...{ terms, prices, confirmation }} />,
         panel: <IssueParams {...{ terms, selection }} />,
         tryRow: (row) => tryRow(inUnits(row)),

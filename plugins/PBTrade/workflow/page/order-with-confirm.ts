@@ -48,14 +48,13 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
   }
   if (!(await signedForReits(question.rows))) return [];
   const doubt = doubtAbout(question.rows.flatMap((row) => requestOf(row, { isTrial: true })?.datas ?? []));
-  const tips = [doubt, question.tips].filter(Boolean).join('；');
   const outcomes =
     isSilent && !doubt
       ? await confirmed(question.rows, '')
       : await openConfirmation({
           label: caption,
           isKeptOpen: pace !== undefined,
-          ...{ ...question, tips },
+          ...{ ...question, doubt },
           confirmed,
           ...(!isUntried && { tryRow }),
         });
