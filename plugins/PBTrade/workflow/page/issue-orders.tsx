@@ -40,7 +40,8 @@ const { Lang } = LangUtil;
 const madeUp = new MadeUp(systemClock, tradeCacheStore.untold);
 const MADE_UP = '已经补过单';
 const RETURNED = '已另有买券还券指令，请核对应还数量后再操作';
-const ASK_LATER = '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实';
+const ASK_LATER =
+  '上次补单没有应答，尚未核实是否已执行。请稍后再试，或点击右上角“重载数据”核实；后台没有记录的，请在右上角“待核实指令”中确认';
 
 /**
  * What "补单" does with ticked instructions: what cancelled ones lack is ordered once. Gives those that were made up. `left`:
