@@ -30,6 +30,8 @@ export interface OldOrders {
 
 interface Waiting {
   old: OldOrders;
+  /** Others like it that were asked to be taken back: these have to be gone, too. */
+  readonly others: readonly string[];
   /** Enter came: the order is wanted. */
   isWanted: boolean;
   /** Why none goes out: Enter tells, also when it comes after the refusal. */
@@ -65,7 +67,9 @@ export class CancelReorder {
    */
   begin(old?: OldOrders): void {
     this.reset();
-    this.waitedFor.clear();
+    // who asks for these once more hasn't read what becomes of that
+    if (old) for (const kid of old.kids) this.waitedFor.delete(kid);
+    else this.waitedFor.clear();
     if (!old || !this.isUsed) return;
     const { kids } = old;
     const { clock } = this.host;
@@ -79,7 +83,7 @@ export class CancelReorder {
       if (waiting && !waiting.fault && this.endOf(old) === 'open') waiting.timer = clock.after(LONGEST, end);
       else end();
     });
-    this.waiting = { old, isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
+    this.waiting = { old, others: [], isWanted: false, fault: kids.length ? '' : '没有撤回委托，未再次下单', timer };
   }
 
   /**
@@ -87,10 +91,15 @@ export class CancelReorder {
    * True: the order that is wanted now waits for that.
    */
   waitFor(kids: readonly string[]): boolean {
-    const readBy = this.host.clock.passed() - READING;
-    const left = kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
+    const left = this.unread(kids);
     if (left.length) this.want({ kids: left, isAgain: false });
     return left.length > 0;
+  }
+
+  /** Without those of which he has read that an order waits for them. */
+  private unread(kids: readonly string[]): readonly string[] {
+    const readBy = this.host.clock.passed() - READING;
+    return kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
   }
 
   /** Its user hasn't set that no order waits for a cancel. */
@@ -121,7 +130,7 @@ export class CancelReorder {
   /** The firm has refused the cancel. */
   refused(kids: readonly string[]): void {
     const { waiting } = this;
-    if (!waiting || !kids.some((kid) => waiting.old.kids.includes(kid))) return;
+    if (!waiting || !kids.some((kid) => [...waiting.old.kids, ...waiting.others].includes(kid))) return;
     waiting.fault = '撤单未成功，未再次下单';
     this.look();
   }
@@ -133,21 +142,25 @@ export class CancelReorder {
     if (isWanted) this.host.tell(reason);
   }
 
-  /** Enter was pressed. True: the order goes out as soon as the old one is gone, and nothing else does. */
-  enter(): boolean {
+  /**
+   * Enter was pressed. True: the order goes out as soon as the old one is gone, and nothing else does. `asked`: what else is to be
+   * taken back.
+   */
+  enter(asked: readonly string[]): boolean {
     const { waiting } = this;
     if (!waiting) return false;
-    if (!waiting.isWanted) this.want(waiting.old, waiting.fault);
+    const { old, fault, isWanted } = waiting;
+    if (!isWanted) this.want(old, fault, this.unread(asked.filter((kid) => !old.kids.includes(kid))));
     return true;
   }
 
-  private want(old: OldOrders, fault = ''): void {
+  private want(old: OldOrders, fault = '', others: readonly string[] = []): void {
     const { host, waitedFor } = this;
     const { clock } = host;
     this.reset();
     const timer = clock.after(LONGEST, () => this.giveUp('撤单一直未完成，未再次下单'));
-    this.waiting = { old, isWanted: true, fault, timer };
-    for (const kid of old.kids) waitedFor.set(kid, waitedFor.get(kid) ?? clock.passed());
+    this.waiting = { old, others, isWanted: true, fault, timer };
+    for (const kid of [...old.kids, ...others]) waitedFor.set(kid, waitedFor.get(kid) ?? clock.passed());
     this.look();
     if (this.isWanted) host.tell('撤单完成后自动下单；不再等待请重按买入或卖出键，再按回车');
   }
@@ -165,7 +178,7 @@ export class CancelReorder {
     const { waiting, host } = this;
     if (!waiting?.isWanted) return;
     if (waiting.fault) return this.giveUp(waiting.fault);
-    const end = this.endOf(waiting.old);
+    const end = this.endOf(waiting.old, waiting.others);
     if (end === 'open') return;
     this.reset();
     if (end === 'cancelled') host.order(waiting.old);
@@ -176,10 +189,11 @@ export class CancelReorder {
    * Together, when all have ended. The same order once more is for what was cancelled of them; whoever has made up another one
    * didn't know that any of them would be filled.
    */
-  private endOf({ kids, isAgain }: OldOrders): OrderEnd {
+  private endOf({ kids, isAgain }: OldOrders, others: readonly string[] = []): OrderEnd {
     const ends = kids.map((kid) => this.host.endOf(kid));
-    if (ends.includes('open')) return 'open';
-    return ends.includes('cancelled') && (isAgain || !ends.includes('filled')) ? 'cancelled' : 'filled';
+    const all = [...ends, ...others.map((kid) => this.host.endOf(kid))];
+    if (all.includes('open')) return 'open';
+    return ends.includes('cancelled') && (isAgain || !all.includes('filled')) ? 'cancelled' : 'filled';
   }
 
   /** The user does something else. */

@@ -815,6 +815,27 @@ describe('what has been asked to be taken back', () => {
     },
   );
 
+  test('also has to be gone for an order that takes the place of another one', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    leaving = ['1', '2'];
+    trade.cancelling(['2']);
+    trade.enter();
+    for (const [kid, orders] of [
+      ['2', 1],
+      ['1', 2],
+    ] as const) {
+      ends.set(kid, 'cancelled');
+      trade.reorder.look();
+      clock.advance(10);
+      await settle();
+      expect(send).toHaveBeenCalledTimes(orders);
+    }
+  });
+
   test('keeps nobody waiting who has set that no order waits for a cancel', async () => {
     const { trade } = open({ cancle_order_time: '0' });
     await pick(trade);

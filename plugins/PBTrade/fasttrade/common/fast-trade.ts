@@ -248,7 +248,7 @@ export class FastTrade implements Disposable {
       form.invalidate('证券已选定，再按回车下单');
       return;
     }
-    if (this.reorder.enter()) {
+    if (this.reorder.enter(this.reorder.isWaiting ? this.host.leaving(this.now).kids : [])) {
       processLog.info('[fastTrade]', 'Enter waits for the cancel');
       return;
     }
