@@ -104,6 +104,12 @@ test('an order without an answer counts on the next page, too, until a record sh
   expect(next.lost.map(({ id }) => id)).toEqual(['b']);
   next.release('b');
   expect([next.rows, next.lost]).toEqual([[], []]);
+
+  next.restore(before.unanswered(10_000), 3000);
+  for (const id of ['a', 'b']) next.lose(id);
+  told.mockClear();
+  next.release('a', 'b');
+  expect([next.lost, told.mock.calls.length]).toEqual([[], 1]);
 });
 
 test('the firm is asked for what is missing once when an answer fails, and once when none can come any more, until it tells', () => {

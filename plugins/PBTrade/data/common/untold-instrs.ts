@@ -122,11 +122,12 @@ export class UntoldInstrs {
     if (one) this.setDoubt(one, 'lost');
   }
 
-  /** It holds back no quantity any more. */
-  release(id: string): void {
-    const one = this.sent.get(id);
-    this.sent.delete(id);
-    if (one) this.setDoubt(one, undefined);
+  /** They hold back no quantity any more. */
+  release(...ids: readonly string[]): void {
+    const gone = ids.flatMap((id) => this.sent.get(id) ?? []);
+    for (const id of ids) this.sent.delete(id);
+    // those of a sheet are thousands: whoever listens looks at what is left once
+    if (gone.some(({ doubt }) => doubt)) this.doubts.fire();
   }
 
   /** Those of which only their user can say that they aren't there. */

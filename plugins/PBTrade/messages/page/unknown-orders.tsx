@@ -139,10 +139,9 @@ function LostOrders({ close }: { close(): void }) {
     return () => listening.dispose();
   }, [close]);
   const release = (gone: readonly UnknownOrder[]) => {
-    for (const { id } of gone) {
-      calledOff.add(id);
-      untold.release(id);
-    }
+    const ids = gone.map(({ id }) => id);
+    for (const id of ids) calledOff.add(id);
+    untold.release(...ids);
   };
   return (
     <>
