@@ -94,7 +94,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     isWithDealer: () => isWithDealer,
     cancelledOf: (kid) => ({ cancelled: cancelled.cancelled, isSame: cancelled.isSame && kid !== 'other' }),
     restOf: () => ({ instructed: cancelled.ordered, left: cancelled.cancelled }),
-    leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), isRefused: isCancelRefused }),
+    leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), refused: isCancelRefused ? ['1'] : [] }),
   });
   return { trade, watching: trade.watch() };
 }
@@ -793,7 +793,14 @@ describe('what has been asked to be taken back', () => {
         trade.reorder.look();
       },
     ],
-    ['it was refused', (trade) => trade.reorder.refused(['1'])],
+    [
+      'it was refused',
+      (trade) => {
+        isCancelRefused = true;
+        trade.look();
+        isCancelRefused = false;
+      },
+    ],
     ['nobody answers', () => clock.advance(10_000)],
   ])(
     'leaves no order to an impatient Enter that comes before anybody can have read that %s',

@@ -29,10 +29,10 @@ export interface FastTradeHost extends Omit<FastHost, 'touched' | 'counterMoney'
   /** What the instructions of these orders were for, and what is left of that. */
   restOf(kids: readonly string[]): { instructed: number; left: number };
   /**
-   * Open orders like the form's that are to be taken back, by whatever key or list. `isRefused`: some of them won't be, and
-   * nobody has read that yet.
+   * Open orders like the form's that are to be taken back, by whatever key or list. `refused`: these won't be, and nobody has
+   * read that yet.
    */
-  leaving(order: FastOrder): { kids: readonly string[]; isRefused: boolean };
+  leaving(order: FastOrder): { kids: readonly string[]; refused: readonly string[] };
   /**
    * One like the form's, and later than these orders, is with a dealer who has ordered nothing of it yet: no list of orders
    * has it.
@@ -261,11 +261,19 @@ export class FastTrade implements Disposable {
       return;
     }
     if (this.reorder.isUsed) {
-      const { kids, isRefused } = this.host.leaving(this.now);
-      if (isRefused) return form.invalidate('撤单未成功，未再次下单');
+      const { kids, refused } = this.host.leaving(this.now);
+      if (refused.length) return form.invalidate('撤单未成功，未再次下单');
       if (this.reorder.waitFor(kids)) return;
     }
     void form.submit();
+  }
+
+  /** Orders or matches have changed, which may be what an order waits for. */
+  look(): void {
+    const { reorder } = this;
+    if (!reorder.isWaiting) return;
+    reorder.refused(this.host.leaving(this.now).refused);
+    reorder.look();
   }
 
   /** Moves both sides on to the next pair of what a credit account can do. */

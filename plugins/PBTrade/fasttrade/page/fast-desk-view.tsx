@@ -58,10 +58,12 @@ const Desk = observer(function Desk({ screen, isShown }: ViewProps) {
   useEffect(() => {
     const listening = new DisposableStore();
     const look = () => {
-      trade.reorder.look();
+      trade.look();
       cancels.look();
     };
     listening.add(tradeCacheStore.on(storeEvent.CalcOrderChange, look));
+    // an exchange tells with those that it takes nothing back
+    listening.add(tradeCacheStore.on(storeEvent.CalcMatchChange, () => trade.look()));
     listening.add(tradeCacheStore.on(storeEvent.CalcInstrChange, () => cancels.takeLate()));
     return () => listening.dispose();
   }, [trade, cancels]);

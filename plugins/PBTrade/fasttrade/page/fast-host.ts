@@ -160,10 +160,10 @@ export class FastDesk {
           [...tradeCacheStore.ordersOf(key), tradeCacheStore.getOrder(key) ?? []].flat();
         const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
         const isLike = isOrderLike(order);
-        const kids = asked.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
+        const keysOf = (rows: readonly TradeRow[]) => rows.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
         const isAwaited = (line: string) => endOf(line) === 'open' && isLike(recent.rowOf(line) ?? {});
         const awaited = [...this.late].filter(isAwaited);
-        return { kids: [...kids, ...awaited], isRefused: refused.some(isLike) };
+        return { kids: [...keysOf(asked), ...awaited], refused: keysOf(refused) };
       },
       isWithDealer(order, kids) {
         const last = Math.max(...instrsOf(kids).map(instructedAt));
