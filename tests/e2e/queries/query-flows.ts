@@ -157,6 +157,31 @@ it('tells of money from a bank beside what the user does by then, and leads to w
   ]);
 });
 
+it('asks before money moves again that nobody has answered for, and the Enter that has led there is no answer', async () => {
+  await main.evaluate(
+    "import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.BANK_SECURITIES_T))",
+  );
+  const { moves } = practice.money;
+  const before = moves.length;
+  const panel = main.getByRole('region', { name: '银证转账' });
+  await panel.getByLabel('银行账户').first().fill('衡江银行/1002');
+  await press(main, 'Enter');
+  await panel.getByLabel('转账金额').fill('2000');
+  practice.faults.add({ kind: 'lose', funcid: PB_LBM.FUND_TRANSFER_ACCOUNTS });
+  const send = async () => {
+    await panel.getByLabel('银行密码').first().fill('123456');
+    await press(main, 'Enter');
+  };
+  await send();
+  await main.locator('.money-notice').getByText('银证转账超时').waitFor({ timeout: 15_000 });
+  await press(main, 'Escape');
+  await send();
+  await main.getByText('上一次相同的提交没有收到应答').waitFor();
+  await press(main, 'Escape');
+  await panel.getByRole('button', { name: '转账', exact: true }).waitFor();
+  expect(moves.length).toBe(before + 1);
+});
+
 it('names the account whose counter fails, has all of them after another try', async () => {
   const goTo = (menu: string) =>
     main.evaluate(`import('@ob/renderer').then(({ host, PB_MENU }) => host.router.navigateTo(PB_MENU.${menu}))`);

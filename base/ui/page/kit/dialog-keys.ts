@@ -47,10 +47,13 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   const before = shortcutUtil.getActiveLayerId();
   TempStore.getInstance().setValue(PreferenceSetting.PBPopupPreActiveLayerId, before);
   const layer = shortcutUtil.createLayer();
+  // the very Enter that has asked for it is still on its way: it would answer a question that nobody has seen
+  const cause = enteredAt;
+  const isCause = () => enteredAt === cause && cause > Number.NEGATIVE_INFINITY;
   const bind = (key: string, run: () => void) =>
     shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, run);
   bind('enter', () => {
-    if (!hasBounced()) onEnter();
+    if (!hasBounced() && !isCause()) onEnter();
   });
   bind('esc', onEscape);
   open.set(layer, before);
