@@ -20,6 +20,8 @@ export interface SecretHost {
 export interface MoneyHost extends SecretHost {
   /** The same was sent before, and may have been done: whether the user means it once more. */
   mayRepeat(about: string): Promise<boolean>;
+  /** What may have been done, kept for the next page: who logs in again to see whether it was hasn't heard of it there, either. */
+  readonly kept: { has(about: string): boolean; set(about: string, isDoubtful: boolean): void };
 }
 
 /** What became of something that the user may have left long ago. */
@@ -55,8 +57,9 @@ export class Running {
     };
   }
 
-  doubtsOf(about: string): Set<number> {
-    const known = this.doubts.get(about) ?? new Set();
+  /** With 0 for a try of an earlier page. */
+  doubtsOf(about: string, { has }: MoneyHost['kept']): Set<number> {
+    const known = this.doubts.get(about) ?? new Set(has(about) ? [0] : []);
     this.doubts.set(about, known);
     return known;
   }
@@ -137,15 +140,17 @@ export async function moveMoney(
   tell: (told: Told) => MoneyNotice['kind'],
 ): Promise<void> {
   const end = transfers.begin();
-  const doubts = transfers.doubtsOf(about);
+  const doubts = transfers.doubtsOf(about, host.kept);
   if (doubts.size && !(await host.mayRepeat(about))) return end();
   const attempt = ++transfers.count;
+  host.kept.set(about, true);
   askWithSecret(host, request, (told) => {
     end();
     const kind = tell(told);
     if (kind === 'warn' && told.state !== 'refused') doubts.add(attempt);
     // a refused second try says nothing of the first, and a late answer nothing of the second
     else for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);
+    host.kept.set(about, doubts.size > 0);
   });
 }
 

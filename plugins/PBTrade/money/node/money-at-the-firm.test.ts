@@ -48,6 +48,8 @@ afterAll(async () => {
 });
 beforeEach(() => {
   firm.practice.faults.clear();
+  keptDoubts.clear();
+  mayRepeat.mockClear();
   encrypting = undefined;
 });
 
@@ -63,6 +65,8 @@ function keepNotices() {
 }
 
 const mayRepeat = vi.fn(async () => false);
+/** Of the user's today: a page that comes next has it, too. */
+const keptDoubts = new Map<string, boolean>();
 const secretHost = () => ({
   clock,
   commonRquest: (...given: Parameters<typeof window.requests.commonRquest>) => window.requests.commonRquest(...given),
@@ -72,6 +76,7 @@ const secretHost = () => ({
   },
   patience: () => 5000,
   mayRepeat,
+  kept: { has: (about: string) => keptDoubts.get(about) === true, set: keptDoubts.set.bind(keptDoubts) },
   accounts: (): readonly Asset[] =>
     window.cache.getAsset().filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
 });
@@ -277,7 +282,7 @@ test('money that may have moved moves again only when its user says so', async (
 });
 
 test('a late answer ends the doubt about its own transfer alone', async () => {
-  const transfers = new Running();
+  let transfers = new Running();
   const answers: Callback[] = [];
   const host = { ...secretHost(), commonRquest: () => (_: unknown, callback: Callback) => void answers.push(callback) };
   const send = async (count: number) => {
@@ -289,7 +294,6 @@ test('a late answer ends the doubt about its own transfer alone', async () => {
   const later = new Promise<LbmAnswer>((resolve) => {
     answerLate = resolve;
   });
-  mayRepeat.mockClear();
   await send(1);
   answers[0]!(null, { errcode: TIMED_OUT, later });
   mayRepeat.mockResolvedValueOnce(true);
@@ -300,6 +304,14 @@ test('a late answer ends the doubt about its own transfer alone', async () => {
   mayRepeat.mockResolvedValueOnce(true);
   await send(3);
   expect(mayRepeat).toHaveBeenCalledTimes(2);
+  // nobody has answered that one when its user logs in anew
+  transfers = new Running();
+  mayRepeat.mockResolvedValueOnce(true);
+  await send(4);
+  expect(mayRepeat).toHaveBeenCalledTimes(3);
+  answers[3]!(null, { errcode: 0, data: [] });
+  await send(5);
+  expect(mayRepeat).toHaveBeenCalledTimes(3);
 });
 
 test('a late answer is no word about the transfer that was sent since', async () => {

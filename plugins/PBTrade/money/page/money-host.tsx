@@ -1,4 +1,4 @@
-import { CacheStore, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
+import { CacheStore, firmToday, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
 import {
   type Asset,
   accountBusiFlag,
@@ -36,6 +36,7 @@ export function checkFundacctActiveParam(): { isShowMenu: boolean; readonly fund
 }
 
 const TIP_SETTING = 'fundTransferTip';
+const DOUBT = 'Trade::MoneyInDoubt::';
 
 const moneyHost: FundAllocationHost = {
   clock: systemClock,
@@ -46,6 +47,13 @@ const moneyHost: FundAllocationHost = {
       message: `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`,
       confirmText: '再次提交',
     }),
+  kept: {
+    has: (about) => host.privateStorage.getItem(DOUBT + about) === firmToday(),
+    set(about, isDoubtful) {
+      if (isDoubtful) host.privateStorage.setItem(DOUBT + about, firmToday());
+      else host.privateStorage.removeItem(DOUBT + about);
+    },
+  },
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
