@@ -1,5 +1,5 @@
-import { PB_LBM } from '@ob/trade';
-import { beforeEach, expect, it } from 'vitest';
+import { match_type_const, PB_LBM } from '@ob/trade';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
 import { press, until } from '../terminal';
 
@@ -184,6 +184,21 @@ it('a cancel of all takes back the order that had gone out before it and is in n
   await until('the end of the first', () => orders()[before]!.cancelqty === 200);
   await main.waitForTimeout(500);
   expect(orders().at(-1)!.cancelqty).toBe(0);
+  await cancelAll();
+});
+
+it('nothing is sold beside an order that its exchange doesn’t take back, and nobody waits for that', async () => {
+  await sellDear();
+  const { exchange } = practice;
+  const cancelling = vi.spyOn(exchange, 'cancelInstr').mockReturnValue({ errmsg: '' });
+  await press(main, 'F3', 'Enter');
+  await side('卖出').getByText('撤单完成后自动下单').waitFor();
+  const refusal = { matchtype: match_type_const.cancelWasteOrder, matchqty: 0, matchamt: 0, matchprice: 0 };
+  exchange['floor']['addMatch'](orders().at(-1)!, refusal);
+  exchange.publish();
+  await side('卖出').getByText('撤单未成功，未再次下单').waitFor({ timeout: 3000 });
+  cancelling.mockRestore();
+  expect(placed()).toHaveLength(1);
   await cancelAll();
 });
 
