@@ -69,6 +69,8 @@ export class Windows {
   private waiting: ShellWindow[] = [];
   private lastId = 0;
   isClosing = false;
+  /** The browser has said something: it runs, and doesn't wait for an older one to end. */
+  private isAlive = false;
 
   private begun: Beginning['begun'];
 
@@ -188,7 +190,10 @@ export class Windows {
 
   /** A page that can open the window; none when all have crashed or take too long to load. */
   private async openerFor(window: ShellWindow): Promise<string | undefined> {
-    for (const end = systemClock.passed() + longestLoad; systemClock.passed() < end; ) {
+    let end = systemClock.passed() + longestLoad;
+    while (systemClock.passed() < end) {
+      // a second start meanwhile would take it for one that hangs, and end it
+      if (!this.isAlive) end = systemClock.passed() + longestLoad;
       const live = this.all.filter((one) => one !== window && one.isOpened && !one.contents.isCrashed);
       const found = live.find(({ targetId, contents }) => targetId && !contents.isLoading);
       if (found || !live.length) return found?.targetId;
@@ -200,14 +205,14 @@ export class Windows {
   private follow(browser: Chromium): void {
     this.browser = browser;
     this.sessions.clear();
-    let isAlive = false;
+    this.isAlive = false;
     browser.onEvent((event) => {
-      isAlive = true;
+      this.isAlive = true;
       this.hear(event);
     });
     browser.onExit((error) => {
       if (this.browser !== browser || this.isClosing) return;
-      if (!isAlive) return this.host.fail(error);
+      if (!this.isAlive) return this.host.fail(error);
       this.browser = undefined;
       this.sessions.clear();
       this.frames.clear();
