@@ -42,3 +42,21 @@ test('an account whose opening nobody has answered is the same with its password
   await Promise.all([open(1, 'c'), open(2, 'd')]);
   expect([questions, sent]).toEqual([1, [1, 2]]);
 });
+
+test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {
+  const texts = new Map<string, string>();
+  const kept = {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, text: string) => void texts.set(key, text),
+    removeItem: (key: string) => void texts.delete(key),
+  };
+  const questions: boolean[] = [];
+  const [unknown, done] = [{ errcode: TIMED_OUT }, { errcode: 0 }];
+  const sendFromNewPage = (answer: { errcode: number }, says = false) => {
+    const ask = async () => questions.push(says) > 0 && says;
+    return new SentOnce(ask, kept).send(7, { amount: 100 }, async () => answer, unknown);
+  };
+  const answers = [await sendFromNewPage(unknown), await sendFromNewPage(done), await sendFromNewPage(done, true)];
+  expect([...answers, await sendFromNewPage(done)]).toEqual([unknown, unknown, done, done]);
+  expect(questions).toEqual([false, true]);
+});

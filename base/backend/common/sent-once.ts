@@ -1,28 +1,59 @@
+import { processLog } from '../../core/common/process-log';
 import { type LbmResult, TIMED_OUT } from './calls';
 
 type Answer = Pick<LbmResult, 'errcode'>;
 
+export interface KeptTexts {
+  getItem(key: string): string | null;
+  setItem(key: string, text: string): void;
+  removeItem(key: string): void;
+}
+
+const KEPT = 'unanswered-change:';
+
 /**
  * Changes of which nobody knows whether the firm has made them. What moves money or adds a record counts twice when it is sent twice:
  * after a silence the same thing goes out again only when its user says so. When he doesn't, its fate is as unknown as before.
- * That holds for whoever logs in next at this window, too: he may mean the same money.
+ * That holds for whoever logs in next at this window, too: he may mean the same money. Its page is another one then.
  */
 export class SentOnce {
   private readonly unanswered = new Map<string, Answer>();
   /** Changes that go out together are one question. */
   private asking: Promise<boolean> | undefined;
 
-  constructor(private readonly mayRepeat: () => Promise<boolean>) {}
+  /** `kept` outlives the page. */
+  constructor(
+    private readonly mayRepeat: () => Promise<boolean>,
+    private readonly kept?: KeptTexts,
+  ) {}
 
-  async send<T extends Answer>(funcid: number, params: object, call: () => Promise<T>): Promise<T> {
+  /** `unknown` is the answer to what a page before this one has sent in vain: without it that isn't known here. */
+  async send<T extends Answer>(funcid: number, params: object, call: () => Promise<T>, unknown?: T): Promise<T> {
     const change = JSON.stringify([funcid, params], withoutCiphers);
-    const silence = this.unanswered.get(change) as T | undefined;
+    const key = KEPT + change;
+    const silence = (this.unanswered.get(change) as T | undefined) ?? (this.kept?.getItem(key) ? unknown : undefined);
     if (silence && !(await this.ask())) return silence;
     const answer = await call();
-    if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
-    // a refused second try says nothing of the first
-    else if (!answer.errcode) this.unanswered.delete(change);
+    if (answer.errcode === TIMED_OUT) {
+      this.unanswered.set(change, answer);
+      if (unknown) this.keep(key);
+    } else if (!answer.errcode) {
+      // a refused second try says nothing of the first
+      this.unanswered.delete(change);
+      this.kept?.removeItem(key);
+    }
     return answer;
+  }
+
+  private keep(key: string): void {
+    try {
+      this.kept?.setItem(key, '1');
+    } catch (error) {
+      processLog.warn(
+        '[SentOnce] there is no room for another change: a page that comes next will not ask about it',
+        error,
+      );
+    }
   }
 
   private ask(): Promise<boolean> {

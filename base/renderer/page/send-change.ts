@@ -1,11 +1,13 @@
 import type { LbmOptions } from '../../backend/common/api';
-import { ANSWER_LIMIT, type LbmResult } from '../../backend/common/calls';
+import { ANSWER_LIMIT, type LbmResult, TIMED_OUT } from '../../backend/common/calls';
 import { SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
 import { confirm } from '../../ui/page/kit/confirm';
 
 const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
-const changes = new SentOnce(() => confirm({ message: AGAIN, confirmText: '再次提交' }));
+const ask = () => confirm({ message: AGAIN, confirmText: '再次提交' });
+const changes = new SentOnce(ask, globalThis.sessionStorage);
+const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 
 /** The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it. */
 export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
@@ -18,4 +20,4 @@ const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT }
 
 /** Has the firm change what a user has filled in. After a silence the same thing isn't sent again unasked. */
 export const sendChange = (funcid: number, params: object, options?: LbmOptions): Promise<LbmResult> =>
-  changes.send(funcid, params, () => api.callLBMAsync(funcid, params, { ...limits, ...options }));
+  changes.send(funcid, params, () => api.callLBMAsync(funcid, params, { ...limits, ...options }), unknown);
