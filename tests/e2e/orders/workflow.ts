@@ -57,6 +57,7 @@ it('an account that is taken away leaves its user at once, and its tick with it'
   await panel.getByText('已选 1 / 45').waitFor();
   expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
   await panel.getByText('已选 0 / 44').waitFor();
+  await main.getByText('的权限，其指令、委托、成交和持仓不再更新').first().waitFor();
   // what others do with it meanwhile is there when he has it again
   const line = { projectid: PROJECT, market: '1', stkcode: '600020', bsflag: '0B', qty: 300, amount: 0, more: {} };
   practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });

@@ -32,6 +32,8 @@ export interface AccountLoadsHost {
    * may trade others that he only looked at before.
    */
   addAccounts(accounts: readonly Asset[]): void;
+  /** These were taken from the user: what he has seen of them stays as it was then. */
+  loseAccounts(accounts: readonly Asset[]): void;
 }
 
 /** A user may have hundreds of accounts. */
@@ -160,7 +162,8 @@ export class AccountLoads {
 
   /** Who may do what, and whose account has been activated since the login. */
   private async refresh(projectid: unknown): Promise<void> {
-    const { cache, refreshAccounts, addAccounts } = this.host;
+    const { cache, refreshAccounts, addAccounts, loseAccounts } = this.host;
+    const had = cache.getAsset();
     const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
     const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
     let answer = await refreshAccounts();
@@ -173,6 +176,8 @@ export class AccountLoads {
       if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
     }
     addAccounts(accounts.filter(({ projectid: of }) => !before.has(of)));
+    const lost = had.filter(({ projectid: of }) => !cache.asset(of));
+    if (lost.length) loseAccounts(lost);
     cache.emit(storeEvent.AssetChange, accounts);
     // the lists of the others are long, and hold for the day
     if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));

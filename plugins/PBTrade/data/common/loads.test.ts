@@ -125,8 +125,8 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     return told();
   });
   refreshAccounts.mockResolvedValueOnce(told([], 7));
-  const addAccounts = vi.fn();
-  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, addAccounts });
+  const [addAccounts, loseAccounts] = [vi.fn(), vi.fn()];
+  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, addAccounts, loseAccounts });
   await loads.setUp();
   const credit = cache.asset(1)!;
   expect(credit.getCollateral('1', '600000')).toBeDefined();
@@ -142,6 +142,7 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(askedFor()).toEqual(new Set([4]));
   // one that the user hadn't at his login
   expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 5 }]);
+  expect(loseAccounts).not.toHaveBeenCalled();
   // what was asked for before may take longer
   const slow = loads.setUp();
   void loads.setUp([]);

@@ -18,6 +18,7 @@ import {
 } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
+  accountNameOf,
   ETFIopv,
   fileModeType,
   getMiniMode,
@@ -64,10 +65,13 @@ import { TradeCacheStore } from '../common/trade-cache-store';
 import { withMembers } from '../common/trade-queries';
 import type { PushedRows, RecordsState } from '../common/trade-records';
 import { mustRestart } from './must-restart';
+import { tellTrouble } from './tell-trouble';
 
 // The trading window's records and what is worked out of them: one of each, for as long as the page lives.
 
 const clock = systemClock;
+/** Of accounts that are taken away together. */
+const MOST_NAMED = 3;
 
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
 
@@ -132,6 +136,11 @@ export const accountLoads = new AccountLoads({
     for (const projectid of given) tradeCacheStore.combs.rows.delete(projectid);
     pidDataReloader.miss(given);
     pidDataReloader.reloadMsgData();
+  },
+  loseAccounts(accounts) {
+    const names = accounts.slice(0, MOST_NAMED).map(accountNameOf).join('、');
+    const all = accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
+    tellTrouble(`您已没有${all}的权限，其指令、委托、成交和持仓不再更新`);
   },
 });
 

@@ -31,6 +31,7 @@ beforeAll(async () => {
     ...{ cache, ask, subscribeTopic: () => ({ dispose() {} }) },
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
     addAccounts() {},
+    loseAccounts() {},
   });
   await loads.setUp(cache.getAsset().filter((account) => account.isCreditAsset()));
   host = {

@@ -40,6 +40,7 @@ beforeAll(async () => {
     subscribeTopic: () => ({ dispose() {} }),
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
     addAccounts() {},
+    loseAccounts() {},
   });
   await loads.setUp([CREDIT, FUTURES].map((id) => cache.asset(id)!));
 });
