@@ -26,8 +26,11 @@ function installPackages() {
 /** The one package that may have to be compiled, which takes most of a minute on one core. */
 const database = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
 const compileDatabase = ['rebuild', 'better-sqlite3', '--loglevel=error'];
+/** Node comes with what is compiled against it, as a rule: then nothing has to be fetched from elsewhere. */
+const node = dirname(dirname(process.execPath));
+const headers = existsSync(join(node, 'include/node/node.h')) && { npm_config_nodedir: node };
 /** At -O1 it is there in half the time, and takes a twentieth longer to read and write: for a clone that is only tested. */
-const compilerAt = (level) => ({ JOBS: 'max', CFLAGS: level, CXXFLAGS: level, ...process.env });
+const compilerAt = (level) => ({ JOBS: 'max', CFLAGS: level, CXXFLAGS: level, ...headers, ...process.env });
 const noDatabase = '编译本地数据库失败，程序未启动。请检查网络和编译环境后重试。';
 
 /** The same beside other work, once in a process, however often Vitest reads its settings. */
