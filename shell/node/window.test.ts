@@ -103,3 +103,18 @@ it('one that can not be minimised takes the keys from nobody but itself', async 
   await pause();
   expect(other.focus.mock.calls.length).toBeGreaterThan(1);
 });
+
+it('one that is shown while it is asked about the keys is not minimised any more', async () => {
+  const { window, settled, page } = onScreen({ show: false }, 'Browser.setWindowBounds', 2);
+  const asked = new Promise<void>((resolve) => {
+    Object.defineProperty(page, 'hasFocus', {
+      get() {
+        window.show();
+        resolve();
+        return false;
+      },
+    });
+  });
+  await asked;
+  expect(await settled()).toBe('normal');
+});

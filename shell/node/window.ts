@@ -196,11 +196,12 @@ export class ShellWindow {
     let isNew = true;
     for (let stays = 0; stays < STAYS && systemClock.passed() < end; stays++) {
       const found = await this.placement().catch(() => undefined);
+      const isAway = found?.bounds.windowState === 'minimized';
+      // as it came it took the keys; where nothing can be minimised, people may be at work in another program by now
+      const hasKeys = !isAway && (isNew || (await this.hasKeys()));
       // somebody wants to see it by now
       if (this.isVisible || this.isDestroyed) return;
-      if (found?.bounds.windowState !== 'minimized') {
-        // as it came it took the keys; where nothing can be minimised, people may be at work in another program by now
-        const hasKeys = isNew || (await this.hasKeys());
+      if (!isAway) {
         isNew = false;
         stays = -1;
         if (found) await this.placeAt(found.windowId, { windowState: 'minimized' });
