@@ -21,7 +21,9 @@ export class Entrance {
   static async open(preferred: number): Promise<Entrance> {
     for (let attempt = 0; ; attempt++) {
       const early: Socket[] = [];
-      const doors = places.map(() => createServer({ pauseOnConnect: true }, (socket) => early.push(socket)));
+      // as an HTTP server has them: without `noDelay` the first page's larger scripts come some 25 ms late each
+      const options = { pauseOnConnect: true, noDelay: true };
+      const doors = places.map(() => createServer(options, (socket) => early.push(socket)));
       try {
         let port = attempt ? 0 : preferred;
         for (const [index, door] of doors.entries()) port = await listen(door, places[index] as string, port);
