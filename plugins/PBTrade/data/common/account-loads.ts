@@ -45,6 +45,8 @@ const NOBODY_KNOWS = '0';
 /** Loads what belongs to an account by its kind: collateral and targets of credit accounts, margins of futures ones. */
 export class AccountLoads {
   private readonly requests = new Limiter(AT_ONCE);
+  /** The firm tells of several accounts at once. What one has found to be new or gone isn't so for the next. */
+  private readonly refreshes = new Limiter(1);
   private creditCash: Disposable | undefined;
   private readonly loads = new Emitter<Asset>();
   /** What an account may trade on credit is another now. */
@@ -162,26 +164,37 @@ export class AccountLoads {
 
   /** Who may do what, and whose account has been activated since the login. */
   private async refresh(projectid: unknown): Promise<void> {
-    const { cache, refreshAccounts, addAccounts, loseAccounts } = this.host;
-    const had = cache.getAsset();
-    const before = new Map(cache.getAsset().map((account) => [account.projectid, account.algoright]));
+    const { cache } = this.host;
     const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
-    let answer = await refreshAccounts();
-    // the firm says only once that they have changed
-    if (answer.errcode) answer = await refreshAccounts();
-    if (answer.errcode) return processLog.error('[qryCacheAsset]', answer.errcode, answer.errmsg);
+    if (!(await this.refreshes.queue(() => this.readAccounts()))) return;
     const accounts = cache.getAsset();
-    for (const { projectid: of, algoright } of accounts) {
-      const old = before.get(of);
-      if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', of, old, algoright);
-    }
-    addAccounts(accounts.filter(({ projectid: of }) => !before.has(of)));
-    const lost = had.filter(({ projectid: of }) => !cache.asset(of));
-    if (lost.length) loseAccounts(lost);
-    cache.emit(storeEvent.AssetChange, accounts);
     // the lists of the others are long, and hold for the day
     if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));
     else await this.setUp(accounts, projectid);
+  }
+
+  /** False when they didn't come. */
+  private async readAccounts(): Promise<boolean> {
+    const { cache, refreshAccounts, addAccounts, loseAccounts } = this.host;
+    const had = cache.getAsset();
+    const before = new Map(had.map((account) => [account.projectid, account.algoright]));
+    let answer = await refreshAccounts();
+    // the firm says only once that they have changed
+    if (answer.errcode) answer = await refreshAccounts();
+    if (answer.errcode) {
+      processLog.error('[qryCacheAsset]', answer.errcode, answer.errmsg);
+      return false;
+    }
+    const accounts = cache.getAsset();
+    for (const { projectid, algoright } of accounts) {
+      const old = before.get(projectid);
+      if (old !== algoright) processLog.info('[PBCS][shouldUpdateAlgoright]', projectid, old, algoright);
+    }
+    addAccounts(accounts.filter(({ projectid }) => !before.has(projectid)));
+    const lost = had.filter(({ projectid }) => !cache.asset(projectid));
+    if (lost.length) loseAccounts(lost);
+    cache.emit(storeEvent.AssetChange, accounts);
+    return true;
   }
 
   /** Of both exchanges, or nothing when one of them is missing: half a list would forbid what is allowed. */

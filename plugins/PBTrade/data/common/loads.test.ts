@@ -157,6 +157,23 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   expect(credit.getCollateral('0', '600000')).toBeDefined();
 });
 
+it('tells once of accounts that were given and taken together, though the firm says it of each', async () => {
+  const [kept, taken, given] = [1, 2, 3].map((projectid) => ({ projectid, busiflag: '0', fundacctstatus: '0' }));
+  const data = { asset: [kept, taken], fund: [] };
+  const cache = new TradeCacheStore({ data } as unknown as BaseInfo);
+  const refreshAccounts = async () => {
+    await new Promise(setImmediate);
+    data.asset = [kept, given];
+    return told();
+  };
+  const [addAccounts, loseAccounts] = [vi.fn(), vi.fn()];
+  const host = { cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }) };
+  const loads = new AccountLoads({ ...host, refreshAccounts, addAccounts, loseAccounts });
+  await Promise.all([2, 3].map((projectid) => loads.changed(PB_LBM.CACHE_ASSET, projectid)));
+  expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 3 }]);
+  expect(loseAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 2 }]);
+});
+
 it.each([
   ['all may', {}, true],
   ['one product may not', { funds: [fund(1, '95,97'), fund(2, '95')] }, false],
