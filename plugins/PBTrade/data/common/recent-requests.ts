@@ -24,8 +24,8 @@ export class RecentRequests {
 
   sending(id: string, rows: readonly TradeRow[]): void {
     for (const [known, lines] of this.sent) {
-      // who has waited for one in vain still finds out whether its instruction is there
-      if (lines.some((line) => this.isRecent(line, 2 * COMES))) continue;
+      // who has waited for one in vain still finds out whether its instruction is there; those that follow are later
+      if (lines.some((line) => this.isRecent(line, 2 * COMES))) break;
       this.sent.delete(known);
       for (const line of lines) this.lines.delete(line.id);
     }

@@ -99,7 +99,7 @@ export class CancelReorder {
   /** Without those of which he has read that an order waits for them. */
   private unread(kids: readonly string[]): readonly string[] {
     const readBy = this.host.clock.passed() - READING;
-    return kids.filter((kid) => !((this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) <= readBy));
+    return kids.filter((kid) => (this.waitedFor.get(kid) ?? Number.POSITIVE_INFINITY) > readBy);
   }
 
   /** Its user hasn't set that no order waits for a cancel. */
