@@ -28,15 +28,20 @@ export class AskedCancels {
   ) {}
 
   follow(rows: readonly TradeRow[], outcomes: Promise<readonly RowOutcome[]>): void {
+    const followed = new Map<string, Asked>();
     for (const row of rows) {
       const key = textOf(row[F.FN_KID]);
-      this.keys.set(key, { failures: this.failuresOf(key) });
+      const one: Asked = { failures: this.failuresOf(key) };
+      followed.set(key, one);
+      this.keys.set(key, one);
     }
     const hear = ({ row, state }: RowOutcome) => {
       const key = textOf(row[F.FN_KID]);
-      const one = this.keys.get(key);
+      const one = followed.get(key);
+      // it was asked once more since: a late answer to the first time says nothing of that
+      if (!one || this.keys.get(key) !== one) return;
       if (state === 'kept') this.keys.delete(key);
-      else if (state === 'refused' && one) one.refusedAt = this.clock.passed();
+      else if (state === 'refused') one.refusedAt = this.clock.passed();
     };
     outcomes.then(
       (all) => {

@@ -204,3 +204,20 @@ test('what was asked to be taken back is open until it has ended, and a refusal 
   ended.add(taken['kid']);
   expect(open()).toEqual([[unknown['kid']], []]);
 });
+
+test('a late refusal says nothing of a cancel that was sent since: an order would stand beside the one that leaves', async () => {
+  const asked = new AskedCancels(new ManualClock(), () => 0);
+  const row = instr(1);
+  const outcome = (state: RowOutcome['state']): RowOutcome => ({ row, state, reason: '' });
+  let refuse = (_: RowOutcome) => {};
+  const later = new Promise<RowOutcome>((resolve) => (refuse = resolve));
+  asked.follow([row], Promise.resolve([{ ...outcome('unknown'), later }]));
+  asked.follow([row], new Promise(() => {}));
+  refuse(outcome('refused'));
+  await new Promise((resolve) => setImmediate(resolve));
+  const open = asked.open(
+    () => [row],
+    () => true,
+  );
+  expect(open).toEqual({ asked: [row], refused: [] });
+});
