@@ -142,10 +142,14 @@ export class Administrator extends Trader {
     const { staff } = this.practice;
     const [user, officer] = [staff.user(TRADER), staff.user(this.uid)];
     const right = staff.productLines(user, officer).find((one) => one.projectid === TAKEN && one.layer === '1');
+    const set = (change) => {
+      const fault = staff.setProducts(user, [{ ...right, ...change }], officer);
+      if (fault) throw new Error(fault);
+    };
     this.tell(`takes ${TAKEN} from ${TRADER}`);
-    staff.setProducts(user, [{ ...right, action: 'D' }], officer);
+    set({ action: 'D' });
     await pause(6000);
-    staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+    set({ qryflag: '1', operflag: '1', traderight: '@', action: 'A' });
     this.tell(`gives ${TAKEN} back to ${TRADER}`);
   }
 

@@ -184,7 +184,7 @@ export async function confirm(page, { form, isBusy, last = '下单确认', told,
         isPressed = true;
         before.push(...asked);
         press((await open.innerText()).replace(/\s+/g, ' '));
-      } else if (asked.push(title) > 3 && asked.slice(-4).every((one) => one === title)) {
+      } else if (asked.push(title) > 3 && !isPressed && asked.slice(-4).every((one) => one === title)) {
         // it says each time why it doesn't go on
         const text = await page.evaluate(() => window.heard.join(' '));
         await page.keyboard.press('Escape');
