@@ -4,12 +4,13 @@ import { centsOf, instanceOf } from './forms.mjs';
 /** Their own orders. */
 const OF_STRATEGIES = 'V';
 
+const placedBy = ({ instrs }, uid, projectid) =>
+  [...instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+
 /** What the firm has of an order: one record for each of its securities, if it has come there once. */
 export function instrsOf({ exchange }, uid, { projectid, code, units, business }) {
-  const own = [...exchange.instrs.values()].filter(
+  const own = placedBy(exchange, uid, projectid).filter(
     (one) =>
-      one.directoperid === uid &&
-      one.projectid === projectid &&
       !one.hedgeuuid &&
       one.instrsource !== OF_STRATEGIES &&
       // what is done with a contract of before names its security, too
@@ -29,12 +30,12 @@ export const isMadeUp = ({ paramvaluestk }) => String(paramvaluestk).includes('"
 
 /** Who isn't asked in time agrees to it while he is at something else. */
 export function lentOf({ exchange }, uid, { projectid, units, isPressed }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   return isPressed ? all.filter(({ instrsource, instrqty }) => instrsource === 'U' && instrqty === units) : [];
 }
 
 export function soldOf({ exchange }, uid, { projectid, code }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   return all.filter((one) => one.stkcode === code && one.bsflag === '0S');
 }
 
@@ -57,7 +58,7 @@ export function towardsTarget({ exchange }, _uid, order, _, orders) {
 
 /** Without what was taken back. */
 export function leftOf({ exchange }, uid, { projectid, code, units }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   return all.filter((one) => one.stkcode === code && one.instrqty === units && one.instrstkstatus !== '3');
 }
 
@@ -88,24 +89,20 @@ export function fundLegsOf({ exchange }, uid, { projectid, code, units }, { cons
   const wanted = new Map(
     constituentsOf(securities, fund).map(({ security, amount }) => [security.code, amount * units]),
   );
-  return [...exchange.instrs.values()].filter(
-    (one) =>
-      one.directoperid === uid &&
-      one.projectid === projectid &&
-      one.bastketname === fund.name &&
-      one.instrqty === wanted.get(one.stkcode),
+  return placedBy(exchange, uid, projectid).filter(
+    (one) => one.bastketname === fund.name && one.instrqty === wanted.get(one.stkcode),
   );
 }
 
 /** What was asked of a contract. */
 export function operationsOf({ exchange }, uid, { projectid, code }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   return all.filter(({ ori_matchsno }) => ori_matchsno === code);
 }
 
 /** Money has no security. */
 export function repaymentsOf({ exchange }, uid, { projectid, units }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   return all.filter(({ bsflag, instrqty }) => bsflag === '6B' && instrqty === units);
 }
 
@@ -126,7 +123,7 @@ export function stoppedOf({ conditions }, _uid, { projectid, code, units }) {
 
 /** None, where it may still be traded. */
 export function takenBackOf({ exchange }, uid, { projectid, code, units }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.directoperid === uid && one.projectid === projectid);
+  const all = placedBy(exchange, uid, projectid);
   const own = all.filter(({ stkcode, instrqty }) => stkcode === code && instrqty === units);
   return own.length > 1 || own.every(({ instrstkstatus }) => instrstkstatus === '3') ? own : [];
 }

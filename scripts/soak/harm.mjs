@@ -4,10 +4,13 @@ import { limitUps } from './businesses.mjs';
 import { pause } from './hand.mjs';
 
 const [ORDER, CANCEL] = [30002, 30005];
-/** Hedges, what dealers and approvers do, chases and their end, what a day trader's keys take back, idle money, and files; */
-const calls = [30001, 30004, 30006, 30007, 30011, 30008, 30013, 30024, 30035, 30036];
-/** orders that wait for a price, whole holdings, users' strategies, money. */
-const others = [...calls, 30018, 30043, 44312, 60314, 60316];
+/**
+ * Hedges, what dealers and approvers do, chases and their end, what a day trader's keys take back, idle money, files, orders
+ * that wait for a price, whole holdings, users' strategies, money.
+ */
+const others = [
+  30001, 30004, 30006, 30007, 30011, 30008, 30013, 30024, 30035, 30036, 30018, 30043, 44312, 60314, 60316,
+];
 const topics = ['instr', 'order', 'match', 'stkhold', 'asset'];
 
 /** How often each happens against the others, and what it is. The firm answers `faults`; `users` are those who trade. */

@@ -292,7 +292,7 @@ export class Trader {
       change.before = count(exchange, instr);
       change.count = () => count(exchange, instr);
       // an automatic chase ends with its orders: the instruction stays
-      change.isThere = () => instr.instrstkstatus !== '1' || (isStopped(instr) && !isOpen(exchange, instr));
+      change.isThere = () => instr.instrstkstatus !== '1' || (isStopped(instr) && !hasOpenOrders(exchange, instr));
       all.push(change);
     };
     Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instr, press));
@@ -322,7 +322,7 @@ const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '
 
 const isStopped = ({ instrsubtype, algostatus }) => instrsubtype === '2' && algostatus === '3';
 
-const isOpen = ({ orders }, { instrsno }) =>
+const hasOpenOrders = ({ orders }, { instrsno }) =>
   [...orders.values()].some((one) => one.instrsno === instrsno && one.orderqty > one.matchqty + one.cancelqty);
 
 const sameAs = ({ instrs }, { directoperid, projectid, stkid, instrqty }) =>
