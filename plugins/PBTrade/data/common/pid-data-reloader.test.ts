@@ -50,3 +50,14 @@ test('who has nobody to ask tries again by itself, and what comes after all is m
   clock.advance(1000);
   expect([reloader.state, load.mock.calls.length]).toEqual(['done', 2]);
 });
+
+test('what was taken from the user is missed no longer', () => {
+  const { clock, load, reloader } = running(true);
+  reloader.miss(['1', '2']);
+  reloader.reloadMsgData();
+  reloader.forget(['1']);
+  expect([reloader.state, reloader.projects]).toEqual(['loading', ['2']]);
+  reloader.forget(['2']);
+  clock.advance(400_000);
+  expect([reloader.state, load.mock.calls.length, clock.pending]).toEqual(['complete', 1, 0]);
+});

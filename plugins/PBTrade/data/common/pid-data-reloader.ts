@@ -66,6 +66,14 @@ export class PidDataReloader implements Disposable {
     return true;
   }
 
+  /** They were taken from the user: nothing comes of them any more. */
+  forget(projects: readonly string[]): void {
+    const gone = projects.filter((projectid) => this.missing.delete(projectid));
+    if (!gone.length) return;
+    if (this.missing.size) this.changed.fire();
+    else this.clear();
+  }
+
   /** Another user has other accounts. */
   clear(): void {
     this.timer?.dispose();

@@ -138,6 +138,7 @@ export const accountLoads = new AccountLoads({
     pidDataReloader.reloadMsgData();
   },
   loseAccounts(accounts) {
+    pidDataReloader.forget(accounts.map(({ projectid }) => textOf(projectid)));
     const names = accounts.slice(0, MOST_NAMED).map(accountNameOf).join('、');
     const all = accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
     tellTrouble(`您已没有${all}的权限，其指令、委托、成交和持仓不再更新`);
