@@ -57,11 +57,16 @@ beforeEach(async () => {
 const priceToHaveFocus = (name: '买入' | '卖出') =>
   until('the price to have the focus', () => priceOf(name).evaluate((box) => box === document.activeElement));
 
-/** A sale that nobody takes yet, with all fingers on Enter. */
-async function sellDear(): Promise<void> {
+/** The sale's price is one that nobody takes yet. */
+async function askTooMuch(): Promise<void> {
   await main.keyboard.press('F2');
   await priceToHaveFocus('卖出');
   for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+}
+
+/** With all fingers on Enter. */
+async function sellDear(): Promise<void> {
+  await askTooMuch();
   for (let held = 0; held < 5; held++) await main.keyboard.down('Enter');
   await main.keyboard.up('Enter');
   await main.keyboard.press('Enter');
@@ -117,9 +122,7 @@ it('Enter orders all that there is where its box has just been ticked', async ()
     await dialog().waitFor({ state: 'detached' });
   };
   await takeAllIn();
-  await main.keyboard.press('F2');
-  await priceToHaveFocus('卖出');
-  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  await askTooMuch();
   await side('卖出').getByText('全仓', { exact: true }).click();
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
   await main.keyboard.press('Enter');
@@ -166,9 +169,7 @@ it('an order at another price waits while a slow firm takes back the old one', a
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
   const sell = async (qty: string) => {
-    await main.keyboard.press('F2');
-    await priceToHaveFocus('卖出');
-    for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+    await askTooMuch();
     await side('卖出').getByLabel('委托数量').fill(qty);
     await main.keyboard.press('Enter');
   };
