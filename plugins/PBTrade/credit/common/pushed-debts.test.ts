@@ -1,7 +1,9 @@
-import { contractCellClass, liabilityOf, type TradeRow } from '@ob/trade';
+import { contractCellClass, liabilityOf, TIMED_OUT, type TradeRow, toDataset } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { CreditAccount } from '../../data/common/credit-counters';
+import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { borrowedOf, type DebtHost, loansOf, moneyToRepay, quantitiesFor } from './pushed-debts';
+import { repayRequest } from './repay';
 
 const account = (projectid: number, pathtype = 'm') =>
   ({ projectid, fundid: 1, pathtype, isCreditAsset: () => true, isUnavailable: () => false }) as CreditAccount;
@@ -41,6 +43,21 @@ test('what is owed is offered once an account, security and kind of position, bu
     [1, 5001, 1000],
     [2, 900, 900],
   ]);
+});
+
+test('what was paid back without an answer is known in the next offer, before anybody has typed how much', () => {
+  const untold = new UntoldInstrs();
+  const offers = () => [...loansOf(host), ...borrowedOf(host)];
+  const [loan, , borrowed] = offers() as [TradeRow, TradeRow, TradeRow];
+  for (const row of [loan, borrowed]) {
+    const [sent] = repayRequest({ ...row, qty: 100 })!.datas as [TradeRow];
+    const id = String(row['kid']);
+    untold.sending(id, { instrstk: toDataset(Object.keys(sent), [Object.values(sent)]) }, 0, () => 1);
+    untold.answered(id, { errcode: TIMED_OUT }, 10_000);
+  }
+  // a security's other kind of position may be the same debt
+  const told = untold.doubtfulIn(offers()).map(({ kid }) => kid);
+  expect(told).toEqual([loan['kid'], borrowed['kid'], borrowedOf(host)[1]!['kid']]);
 });
 
 test('an account that can repay nothing is not offered all its cash', () => {

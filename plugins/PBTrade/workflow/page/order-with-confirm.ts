@@ -47,7 +47,7 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     return request && (await send(request))[0];
   }
   if (!(await signedForReits(question.rows))) return [];
-  const doubt = doubtAbout(question.rows.flatMap((row) => requestOf(row, { isTrial: true })?.datas ?? []));
+  const doubt = doubtAbout(question.rows);
   const outcomes =
     isSilent && !doubt
       ? await confirmed(question.rows, '')
