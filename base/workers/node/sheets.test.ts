@@ -74,3 +74,9 @@ it.each([
   const [sheet] = await readSheets({ path: put('right.csv', text), encoding: 'utf8' });
   expect(sheet?.rows).toEqual([{ 代码: '600000', 数量: '100', 价格: '200', 第4列: '大' }]);
 });
+
+it('takes a long table for what it is without looking through all of it for each row', async () => {
+  const rows = Array.from({ length: 50_000 }, (_, at) => `${600000 + at}\t100\t200\t大\n`);
+  const [sheet] = await readSheets({ path: put('long.csv', `代码\t数量\t价格\n${rows.join('')}`), encoding: 'utf8' });
+  expect(sheet?.rows.at(-1)).toEqual({ 代码: '649999', 数量: '100', 价格: '200', 第4列: '大' });
+});

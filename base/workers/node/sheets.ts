@@ -57,6 +57,8 @@ function sheetOf(
   const isWider = utils.decode_range(sheet['!ref'] ?? 'A1').e.c >= headers.length;
   const split =
     text &&
+    // most tables that are wider than their captions have none: looking for each row in all of them takes minutes
+    /\d,\d{3}/.test(text) &&
     rows.find((line) =>
       line.length > headers.length
         ? splitsNumber(text, line, /^\d{3}(\.\d+)?$/)
