@@ -59,4 +59,9 @@ test('what nobody has answered is asked about by the next page of the window, to
   const answers = [await sendFromNewPage(unknown), await sendFromNewPage(done), await sendFromNewPage(done, true)];
   expect([...answers, await sendFromNewPage(done)]).toEqual([unknown, unknown, done, done]);
   expect(questions).toEqual([false, true]);
+  // one that was refused is settled; one whose page went before its answer isn't
+  expect([await sendFromNewPage({ errcode: 5 }), await sendFromNewPage(done)]).toEqual([{ errcode: 5 }, done]);
+  const never = () => new Promise<typeof done>(() => {});
+  void new SentOnce(async () => false, kept).send(7, { amount: 100 }, never, unknown);
+  expect(await sendFromNewPage(done)).toEqual(unknown);
 });

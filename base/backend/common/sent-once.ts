@@ -33,15 +33,13 @@ export class SentOnce {
     const key = KEPT + change;
     const silence = (this.unanswered.get(change) as T | undefined) ?? (this.kept?.getItem(key) ? unknown : undefined);
     if (silence && !(await this.ask())) return silence;
+    // who leaves the page before the answer hears of none
+    if (unknown) this.keep(key);
     const answer = await call();
-    if (answer.errcode === TIMED_OUT) {
-      this.unanswered.set(change, answer);
-      if (unknown) this.keep(key);
-    } else if (!answer.errcode) {
-      // a refused second try says nothing of the first
-      this.unanswered.delete(change);
-      this.kept?.removeItem(key);
-    }
+    if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
+    else if (!answer.errcode) this.unanswered.delete(change);
+    // a refused second try says nothing of the first
+    if (!answer.errcode || !(silence || this.unanswered.has(change))) this.kept?.removeItem(key);
     return answer;
   }
 
