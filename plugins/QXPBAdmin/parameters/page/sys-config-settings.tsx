@@ -1,5 +1,5 @@
-import { agCacheStore, type MenuPageProps, sendChange } from '@ob/renderer';
-import { ADMIN_PAGE, ADMIN_PAGE_LBM, type TradeRow, textOf } from '@ob/trade';
+import { agCacheStore, api, type MenuPageProps, sendOnce } from '@ob/renderer';
+import { ADMIN_PAGE, ADMIN_PAGE_LBM, ANSWER_LIMIT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, Loader, ResizePanel, ShowMessageBox, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -25,7 +25,13 @@ const newSysArgs = (isSystemPage: boolean) =>
       const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_QUERY, { orgid }, options);
       return { ...answer, data: answer.data as unknown as TradeRow[][] };
     },
-    modify: (record) => sendChange(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, quietly),
+    // some are passwords: what `sendChange` keeps for the next page is on the disk
+    modify: (record) =>
+      sendOnce(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, () =>
+        api.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, {
+          ...{ ...quietly, timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT },
+        }),
+      ),
     changed: () => void agCacheStore.getCacheConfigData([TABLE], true),
   });
 
