@@ -203,6 +203,8 @@ export interface SupplyListHost extends SupplyHost {
   readonly hub: Pick<LendingHub, 'lendingStockCode'>;
   readonly days: LendingDays;
   readonly actions: readonly ListAction[];
+  /** What a double click does with a row that goes into a form. */
+  openInForm(take: (row: TradeRow) => void): NonNullable<ListDescription['open']>;
 }
 
 export function supplyList(host: SupplyListHost, tab: SupplyTab): ListDescription<SupplyFilterKey> {
@@ -211,6 +213,7 @@ export function supplyList(host: SupplyListHost, tab: SupplyTab): ListDescriptio
       ...carried(row, host.clientId(), isGroup),
       beginDate: firstDay(tab.id, host.days),
     });
+  const openGroup = host.openInForm((first) => carry(first, true));
   const refreshing = new Refreshing({ clock: host.clock, every: EVERY });
   return {
     ...{ name: `securitySrouce_table-${tab.id}`, columns, refreshing },
@@ -241,8 +244,8 @@ export function supplyList(host: SupplyListHost, tab: SupplyTab): ListDescriptio
       };
     },
     actions: host.actions,
-    open: (row) => carry(row),
-    openGroup: ([first]) => first && carry(first, true),
+    open: host.openInForm((row) => carry(row)),
+    openGroup: ([first], ...how) => first && openGroup(first, ...how),
     empty: NO_SOURCE,
   };
 }

@@ -6,6 +6,7 @@ import { flushSync } from 'react-dom';
 import { ask } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
+import { openInForm } from '../../lists/page/list-host';
 import { contentOf, faultOf } from '../common/connector';
 import { type SupplyDay, type SupplyTab, supplyFilters, supplyList, supplyTabs } from '../common/supply';
 import { days, hub, note, service } from './lending-desk';
@@ -63,7 +64,7 @@ export const supplyPage = (tab: SupplyTab): ListPage =>
     () =>
       supplyList(
         {
-          ...{ service, hub, days, clock: firmClock, clientId: () => sources().clientId },
+          ...{ service, hub, days, openInForm, clock: firmClock, clientId: () => sources().clientId },
           quotes: (securities) => tradeRequestService.queryQuote([...securities]),
           actions: [
             {

@@ -22,7 +22,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
-import { tradePage } from '../../lists/page/list-host';
+import { openInForm, tradePage } from '../../lists/page/list-host';
 import { type DeclaredOrder, declared } from '../../order-entry/common/declared-order';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { declaredHost } from '../../order-entry/page/declared-host';
@@ -122,7 +122,7 @@ function accountList(order: DeclaredOrder): Parameters<typeof newList>[0] {
       filters: [],
     },
     sort: { sortKey: AVAILABLE, asc: false },
-    open: ({ projectid }) => order.choose({ projectid: projectid as number }),
+    open: openInForm(({ projectid }) => order.choose({ projectid: projectid as number })),
     empty: '没有可用于优先股转让的账户',
   };
 }
