@@ -2,7 +2,7 @@ import { AppDispatcher, User } from '@ob/renderer';
 import { ActionTypes, type ListAction, type ListSource, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ListPanel, ShowMessageBox, TemplateLink } from '@ob/ui';
 import { basketTemplateCache, tradeCacheStore } from '../../data/page/trade-data';
-import { tradePage } from '../../lists/page/list-host';
+import { openInForm, tradePage } from '../../lists/page/list-host';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import { etfList, etfRow, indexAction, indexInfo, isPublic, templateList } from '../common/basket-templates';
 import { previews } from './basket-desk';
@@ -91,8 +91,9 @@ export interface TakenTemplate {
 const describe = () =>
   templateList({
     ...{ source: baskets, actions },
-    open: (data) =>
+    open: openInForm((data) =>
       takeTemplate('basket', { stkcode: textOf(data['indexid']), market: '', name: textOf(data['indexname']), data }),
+    ),
   });
 
 export const BasketTemplates = ({ toolbar }: { toolbar: Element | null }) => (
@@ -128,7 +129,7 @@ const etfs: ListSource = {
 const describeEtfs = () =>
   etfList({
     ...{ source: etfs, actions: [showMembers] },
-    open: ({ market, stkcode, stkname, chaneltype }) =>
+    open: openInForm(({ market, stkcode, stkname, chaneltype }) =>
       takeTemplate('etf', {
         stkcode: textOf(stkcode),
         market: textOf(market),
@@ -136,6 +137,7 @@ const describeEtfs = () =>
         chaneltype: textOf(chaneltype),
         data: {},
       }),
+    ),
   });
 
 export const EtfTemplates = ({ toolbar }: { toolbar: Element | null }) => (
