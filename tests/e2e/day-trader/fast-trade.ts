@@ -1,7 +1,7 @@
-import { match_type_const, PB_LBM } from '@ob/trade';
+import { match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
-import { press, until } from '../terminal';
+import { logIn, press, until } from '../terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
@@ -188,6 +188,27 @@ it('a cancel of all takes back the order that had gone out before it and is in n
   await cancelAll();
 });
 
+it('a cancel of all is also for an order that its exchange doesn’t have yet, and says nothing of answers that are late', async () => {
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 2000 });
+  await sellDear();
+  const answered = main.waitForTimeout(2000);
+  const order = orders().at(-1)!;
+  const { exchange } = practice;
+  const report = (orderstatus: string) => {
+    order.orderstatus = orderstatus;
+    exchange['changed']('order', order.projectid, order);
+    exchange.publish();
+  };
+  report(order_status_const.reporting);
+  await until('an empty list', async () => !(await open().count()));
+  await main.keyboard.press('F4');
+  await main.getByText('有委托尚未到达，到达后随即撤单').first().waitFor();
+  report(order_status_const.completeReported);
+  await until('the end of the order', () => order.cancelqty > 0);
+  expect(await main.getByText('不在本次撤单之内').count()).toBe(0);
+  await answered;
+});
+
 it('nothing is sold beside an order that its exchange doesn’t take back, and nobody waits for that', async () => {
   await sellDear();
   const { exchange } = practice;
@@ -249,6 +270,31 @@ it('takes its prices from books where the trader wants that, and orders at none 
   practice.faults.clear();
   await main.locator('.order-book.old').waitFor({ state: 'detached' });
   await chooseSource('普通行情');
+});
+
+it('a cancel of all is also for an order that nobody had answered for when its user logged in anew', async () => {
+  practice.faults.add({ kind: 'stall' });
+  await askTooMuch();
+  await side('卖出').getByLabel('委托数量').fill('200');
+  const price = Number(await priceOf('卖出').inputValue());
+  await main.keyboard.press('Enter');
+  await side('卖出').getByText('正在等待应答').waitFor();
+  await main.getByLabel('退出登录').click();
+  await main.getByText('确定要退出当前用户').waitFor();
+  await main.keyboard.press('Enter');
+  await logIn(running.terminal, 100008);
+  practice.faults.clear();
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await desk().getByText('普通一号').waitFor();
+  const untold = `import('@ob/renderer').then(({ host }) => host.pluginStore.getImpl('PBTrade:PBCacheStore').untold`;
+  const idOf = () => main.evaluate<string | undefined>(`${untold}.unanswered(performance.now())[0]?.id)`);
+  await until('the order', idOf);
+  const more = { ori_param_value_instr_stk: JSON.stringify({ Base: { msgid: await idOf() } }) };
+  await main.keyboard.press('F4');
+  await main.getByText('有委托尚未到达，到达后随即撤单').first().waitFor();
+  const line = { projectid: 1001, market: '1', stkcode: STOCK, bsflag: '0S', qty: 200, amount: 0, price };
+  practice.exchange.place([{ ...line, pricemode: '1', more }], { uid: 100008, name: '周明远' });
+  await until('the end of the order', () => orders().at(-1)!.cancelqty === 200);
 });
 
 it('what the trader sets counts with the next key, and after a restart', async () => {

@@ -1,4 +1,5 @@
 import { type Clock, PBDicts as F, type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
+import { isUnknown } from './requests';
 import { lineOf } from './untold-instrs';
 
 /** So long after its request an order may still come by itself. Whoever sees it later decides anew. In ms. */
@@ -6,32 +7,40 @@ const COMES = 60_000;
 
 interface Line {
   readonly id: string;
-  readonly at: number;
+  /** When it was sent, or its instruction came: an order has its time from then on. */
+  at: number;
   readonly row: TradeRow;
+  /** Neither an answer nor a record tells what became of it. */
+  isUnheard: boolean;
   /** The keys of the instructions that have come of it. */
   readonly instrs: Set<string>;
 }
 
 /**
- * What requests of the last minute have ordered. Records name the request: instructions soon, and their orders behind them. One
- * for a basket has a line for each security, and their orders needn't come together.
+ * What requests of the last minute have ordered, and those that nobody has answered. Records name the request: instructions
+ * soon, and their orders behind them. One for a basket has a line for each security, and their orders needn't come together.
  */
 export class RecentRequests {
   private readonly sent = new Map<string, readonly Line[]>();
   private readonly lines = new Map<string, Line>();
 
-  constructor(private readonly clock: Pick<Clock, 'passed'>) {}
+  /** `isCounted`: nobody has answered for this request, and its user hasn't said that it never arrived. */
+  constructor(
+    private readonly clock: Pick<Clock, 'passed'>,
+    private readonly isCounted: (id: string) => boolean,
+  ) {}
 
   sending(id: string, rows: readonly TradeRow[]): void {
     for (const [known, lines] of this.sent) {
       // who has waited for one in vain still finds out whether its instruction is there; those that follow are later
       if (lines.some((line) => this.isRecent(line, 2 * COMES))) break;
+      if (lines.some(({ isUnheard }) => isUnheard)) continue;
       this.sent.delete(known);
       for (const line of lines) this.lines.delete(line.id);
     }
     const at = this.clock.passed();
     const lines = rows.map((row, index): Line => {
-      return { id: `${id}:${index}`, at, row, instrs: new Set() };
+      return { id: `${id}:${index}`, at, row, isUnheard: true, instrs: new Set() };
     });
     this.sent.set(id, lines);
     for (const line of lines) this.lines.set(line.id, line);
@@ -40,6 +49,7 @@ export class RecentRequests {
   /** Of what was refused no order comes. */
   answered(id: string, answer: LbmAnswer): void {
     const lines = this.sent.get(id) ?? [];
+    if (!isUnknown(answer)) for (const line of lines) line.isUnheard = false;
     const rows = lines.map(({ row }) => row);
     for (const [index, { state }] of outcomesIn(rows, answer).entries()) {
       if (state === 'refused') this.lines.delete(lines[index]!.id);
@@ -52,13 +62,21 @@ export class RecentRequests {
     const kid = textOf(instr[F.FN_KID]);
     if (lines.some(({ instrs }) => instrs.has(kid))) return;
     const like = lines.filter(({ row }) => lineOf(row) === lineOf(instr));
-    (like.find(({ instrs }) => !instrs.size) ?? like[0])?.instrs.add(kid);
+    const line = like.find(({ instrs }) => !instrs.size) ?? like[0];
+    if (!line) return;
+    if (!line.instrs.size) line.at = this.clock.passed();
+    line.isUnheard = false;
+    line.instrs.add(kid);
   }
 
-  /** The lines that were for an account, the latest last. */
+  /** Lines that were for an account, and whose orders may come; the latest last. */
   of(projectid: unknown): string[] {
-    const isOwn = (line: Line) => textOf(line.row[F.FN_PROJECTID]) === textOf(projectid) && this.isRecent(line);
-    return [...this.lines.values()].filter(isOwn).map(({ id }) => id);
+    const isOwn = (line: Line) => textOf(line.row[F.FN_PROJECTID]) === textOf(projectid);
+    return [...this.sent].flatMap(([request, lines]) => {
+      const own = lines.filter((line) => this.lines.has(line.id) && isOwn(line));
+      const isMeant = (line: Line) => this.isRecent(line) || (line.isUnheard && this.isCounted(request));
+      return own.filter(isMeant).map(({ id }) => id);
+    });
   }
 
   instrsOf(line: string): readonly string[] {
@@ -69,6 +87,12 @@ export class RecentRequests {
   rowOf(id: string): TradeRow | undefined {
     const line = this.lines.get(id);
     return line && this.isRecent(line) ? line.row : undefined;
+  }
+
+  /** An order may still come of it by itself. */
+  mayCome(id: string): boolean {
+    const line = this.lines.get(id);
+    return line !== undefined && (line.isUnheard || this.isRecent(line));
   }
 
   private isRecent({ at }: Line, limit = COMES): boolean {

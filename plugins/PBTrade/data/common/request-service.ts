@@ -87,7 +87,7 @@ export class TradeRequestService extends TradeQueries {
   /** Those without an answer. Each asks once more, and says whether it is the first time. */
   private readonly unheardStops = new Map<string, () => boolean>();
   /** What has just gone out: its orders may still come. */
-  readonly recent = new RecentRequests(this.host.clock);
+  readonly recent = new RecentRequests(this.host.clock, (id) => this.host.cache.untold.isUnknown(id));
   /** Of missing orders, by their accounts: each is served by one of the firm's servers. */
   private readonly trials = new Map<string, Promise<LbmAnswer>>();
 

@@ -135,6 +135,10 @@ export class UntoldInstrs {
     return this.ordersWhere(({ doubt }) => doubt === 'lost');
   }
 
+  isUnknown(id: string): boolean {
+    return this.sent.get(id)?.doubt !== undefined;
+  }
+
   /** What a page that comes next has to know: nobody has answered yet. */
   unanswered(now: number): UnknownOrder[] {
     return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > now);

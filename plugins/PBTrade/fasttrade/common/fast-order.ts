@@ -44,7 +44,7 @@ export interface FastHost extends OrderHost {
   /** The account's money at its counter, where that is what counts. */
   counterMoney(): number | undefined;
   /** The firm finds out how much can be ordered. What rests on this side is cancelled before, if that is wished. */
-  orderAllIn(order: FastOrder, cancelsFirst: boolean): Promise<RowOutcome>;
+  orderAllIn(order: FastOrder, cancelsFirst: boolean, left?: () => void): Promise<RowOutcome>;
   /** The user has changed something of the order. */
   touched(): void;
 }

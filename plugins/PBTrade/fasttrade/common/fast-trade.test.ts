@@ -126,7 +126,7 @@ beforeEach(() => {
 
 describe('a key and Enter', () => {
   // nor is a figure of that price marked to be written over
-  test('are an order on its way until it is answered: who cancels all meanwhile is told, and a price typed meanwhile stays', async () => {
+  test('are an order that no cancel finds until it has left, and a price typed before its answer stays', async () => {
     const { trade } = open();
     await pick(trade);
     quotes.fire(quoteOf());
@@ -134,12 +134,13 @@ describe('a key and Enter', () => {
     send.mockReturnValue(new Promise((resolve) => (answer = resolve)));
     trade.enter();
     await settle();
-    expect(trade.isAwaited).toBe(true);
+    expect(trade.isLeaving).toBe(true);
+    send.mock.lastCall![1].left!();
+    expect(trade.isLeaving).toBe(false);
     trade.now.typePrice('10.1');
     const { filled } = trade.now;
     answer([{ row: {}, state: 'done', reason: '' }]);
     await settle();
-    expect(trade.isAwaited).toBe(false);
     expect([trade.now.filled, trade.now.isRepriced, trade.now.form.values.price]).toEqual([filled, true, '10.1']);
   });
 

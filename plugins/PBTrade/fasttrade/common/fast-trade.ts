@@ -63,7 +63,7 @@ export class FastTrade implements Disposable {
   private returning: (Disposable & { readonly old: OldOrders; readonly side: Side }) | undefined;
   private moneyAsked = 0;
   private sendings = 0;
-  private unanswered = 0;
+  private readonly leaving = new Set<number>();
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Why none went out for which Enter had come, and when that was told. */
   private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
@@ -80,12 +80,16 @@ export class FastTrade implements Disposable {
     const partsOf = (at: Side) => ({
       touched,
       counterMoney: () => (this.asksCounter ? (this.money ?? 0) : undefined),
-      send: (...order: Parameters<FastHost['send']>) => this.sending(at, host.send(...order)),
-      orderAllIn: async (...order: Parameters<FastHost['orderAllIn']>) => {
-        const [outcome] = await this.sending(
-          at,
-          host.orderAllIn(...order).then((one) => [one]),
-        );
+      send: (...[request, about]: Parameters<FastHost['send']>) =>
+        this.sending(at, (leave) => {
+          const left = () => {
+            leave();
+            about.left?.();
+          };
+          return host.send(request, { ...about, left });
+        }),
+      orderAllIn: async (...[order, cancelsFirst]: Parameters<FastHost['orderAllIn']>) => {
+        const [outcome] = await this.sending(at, async (leave) => [await host.orderAllIn(order, cancelsFirst, leave)]);
         return outcome!;
       },
     });
@@ -367,9 +371,9 @@ export class FastTrade implements Disposable {
     return isAgain && (!kids.some(isGone) || host.isWithDealer(now, kids));
   }
 
-  /** An order has gone out that no list has yet. */
-  get isAwaited(): boolean {
-    return this.unanswered > 0;
+  /** An order is being looked at before it goes out: no cancel finds it yet. */
+  get isLeaving(): boolean {
+    return this.leaving.size > 0;
   }
 
   private spend(isSpent: boolean): void {
@@ -377,13 +381,17 @@ export class FastTrade implements Disposable {
   }
 
   /** From now on Enter has done what it can, unless the trader holds the order back. */
-  private async sending(side: Side, order: ReturnType<FastHost['send']>): ReturnType<FastHost['send']> {
+  private async sending(
+    side: Side,
+    send: (leave: () => void) => ReturnType<FastHost['send']>,
+  ): ReturnType<FastHost['send']> {
     const { uncertain } = this;
     const mine = ++this.sendings;
     // the trader may have begun one on the other side while this one was looked at
     if (side === this.active) this.spend(true);
-    this.unanswered++;
-    const outcomes = await order.finally(() => this.unanswered--);
+    this.leaving.add(mine);
+    const leave = () => void this.leaving.delete(mine);
+    const outcomes = await send(leave).finally(leave);
     if (outcomes.some(({ state }) => state === 'unknown')) uncertain.add(side);
     else uncertain.delete(side);
     // what has gone out since is spent

@@ -7,7 +7,7 @@ import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instr
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf } from '../common/fast-lists';
 import { type FastDesk, ordersOfLine } from './fast-host';
-import { canCancel, isOpen } from './open-orders';
+import { canCancel, isOnItsWay, isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
 
@@ -49,7 +49,7 @@ export class FastCancel {
     // what has just come may not be at its exchange yet, and can't be taken back before that
     const come = [...late].filter((line) => openOf(line).length);
     const { recent } = tradeRequestService;
-    const over = [...late].filter((line) => !come.includes(line) && !recent.rowOf(line));
+    const over = [...late].filter((line) => !come.includes(line) && !recent.mayCome(line));
     for (const line of [...come, ...over]) late.delete(line);
     // it may still wait, as for a dealer, and its user was told that it would be taken back
     const isLeft = (line: string) =>
@@ -89,9 +89,9 @@ export class FastCancel {
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
     const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.slice(-1);
     for (const line of awaited) this.desk.late.add(line);
-    if (awaited.length) toast({ type: 'warning', content: '刚发出的委托尚未到达，到达后随即撤单', duration: 8000 });
-    else if (mode === 'all' && trade.isAwaited)
-      toast({ type: 'warning', content: '刚发出的委托尚未收到应答，可能不在本次撤单之内，请稍后核对', duration: 8000 });
+    if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
+    else if (mode === 'all' && trade.isLeaving)
+      toast({ type: 'warning', content: '刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对', duration: 8000 });
     if (!orders.length) {
       if (awaited.length) return;
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
@@ -103,15 +103,17 @@ export class FastCancel {
     if (!(await this.takeBack(orders))) trade.reorder.refused(gone);
   }
 
-  /** Lines of requests that have gone out, and whose orders no list has yet; the latest last. */
+  /** Lines of requests that have gone out, and whose orders aren't at their exchange yet: no list has these. The latest last. */
   private get awaited(): readonly string[] {
     const lines = tradeRequestService.recent.of(this.desk.account?.['projectid']);
-    return lines.filter((line) => !ordersOfLine(line).length);
+    return lines.filter((line) => ordersOfLine(line).every(isOnItsWay));
   }
 
   /** Whether all of it was taken back, as far as anybody knows. */
   private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
     const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
+    // the other desk has waited for them, too
+    if (instrs.length && instrs.every((instr) => isBeingCancelled(instr[F.FN_KID]))) return true;
     const outcomes = (await cancelAtOnce(instrs)) ?? [];
     tellOutcomes('撤单', outcomes);
     return outcomes.length > 0 && outcomes.every(({ state }) => state === 'done' || state === 'unknown');

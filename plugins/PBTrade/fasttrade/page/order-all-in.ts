@@ -19,7 +19,7 @@ import type { FastOrder } from '../common/fast-order';
 import { isOpen, isOrderLike } from './open-orders';
 
 /** The firm finds out the quantity, after it has cancelled what the trader has open on this side. */
-export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promise<RowOutcome> {
+export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?: () => void): Promise<RowOutcome> {
   const { account, stock, value, bsflag } = order;
   const { projectid } = account!;
   const { market, stkcode } = stock!;
@@ -44,6 +44,8 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean): Promi
       instr ? [{ instrsno: instr[PBDicts.FN_INSTRSNO], stkid: getStkid(instr) }] : [],
     ),
   };
-  const answer = await tradeRequestService.t0TradeAllinInstrOrder(request).catch((refusal: LbmAnswer) => refusal);
+  const answering = tradeRequestService.t0TradeAllinInstrOrder(request).catch((refusal: LbmAnswer) => refusal);
+  left?.();
+  const answer = await answering;
   return outcomesIn([row], answer)[0]!;
 }

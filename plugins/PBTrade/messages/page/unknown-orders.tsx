@@ -18,6 +18,7 @@ import { requestIdOf } from '../../data/common/trace-marks';
 import type { UnknownOrder } from '../../data/common/untold-instrs';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { tradeRequestService } from '../../data/page/trade-requests';
 
 // Orders without an answer, of which the firm's records show nothing either. They hold back their quantity until their user
 // says that they never got there: he can ask, the terminal can't. The next page goes on with them.
@@ -94,16 +95,23 @@ function keep(isLeaving = false): void {
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
   await host.privateStorage.wait();
+  const restored = new Set<string>();
   for (const key of host.privateStorage.keys().filter((key) => key.startsWith(KEY))) {
     const id = key.slice(KEY.length);
     const order = host.privateStorage.getItem(key);
     // from now on it goes with its order; one of an earlier day goes at once
     kept.add(id);
     if (!isRecord(order) || order['day'] !== firmToday()) continue;
+    if (untold.isUnknown(id)) continue;
+    restored.add(id);
     untold.restore([{ ...(order as unknown as UnknownOrder), id }], systemClock.passed());
   }
   // their records may have come before
   for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
+  // a cancel of all is for those that are still to come, too
+  for (const { id, rows } of untold.unanswered(systemClock.passed())) {
+    if (restored.has(id)) tradeRequestService.recent.sending(id, rows);
+  }
 }
 
 function tell(): void {
