@@ -15,6 +15,8 @@ export interface ShellMemory {
 export interface Beginning {
   /** The number of this run among those with the same user data. */
   instance: number;
+  /** From then on the next run may have that number. */
+  leave(): void;
   memory: ShellMemory;
   memoryPath: string;
   entrance: Entrance;
@@ -38,7 +40,7 @@ export async function beginShell({ userData, headless, first }: BeginningOptions
   const entrance = await Entrance.open(memory.port ?? 0);
   const profile = join(userData, instance === 1 ? 'chromium' : `chromium-${instance}`);
   mkdirSync(profile, { recursive: true });
-  const beginning: Beginning = { instance, memory, memoryPath, entrance, profile };
+  const beginning: Beginning = { instance, leave: leaveInstance, memory, memoryPath, entrance, profile };
   if (!headless && !hasDisplay()) return beginning;
   const url = windowAddress(entrance.origin, first.id);
   try {

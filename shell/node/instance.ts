@@ -21,7 +21,7 @@ export function takeInstance(userData: string): number {
   }
 }
 
-/** Before its end: for who begins again in the same process. */
+/** Before its end: for who begins again at once, maybe in the same process. */
 export function leaveInstance(): void {
   held.pop()?.dispose();
 }

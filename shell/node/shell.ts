@@ -230,6 +230,8 @@ export class Shell {
     for (const child of this.processes) child.kill('SIGKILL');
     await Promise.all([...this.workers.values()].map(({ worker }) => worker.terminate()));
     this.server.close();
+    // a restart begins before this process has ended, and shall find everything where it was
+    this.beginning.leave();
   }
 
   /** For an end without time to ask. */
