@@ -143,13 +143,14 @@ export async function moveMoney(
   const doubts = transfers.doubtsOf(about, host.kept);
   if (doubts.size && !(await host.mayRepeat(about))) return end();
   const attempt = ++transfers.count;
+  doubts.add(attempt);
   host.kept.set(about, true);
   askWithSecret(host, request, (told) => {
     end();
     const kind = tell(told);
-    if (kind === 'warn' && told.state !== 'refused') doubts.add(attempt);
+    if (kind === 'warn' && told.state !== 'refused') return;
     // a refused second try says nothing of the first, and a late answer nothing of the second
-    else for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);
+    for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);
     host.kept.set(about, doubts.size > 0);
   });
 }

@@ -290,17 +290,24 @@ test('a late answer ends the doubt about its own transfer alone', async () => {
     void moveMoney(host, transfers, '3000', request, ({ state }) => (state === 'unknown' ? 'warn' : 'done'));
     await vi.waitFor(() => expect(answers).toHaveLength(count));
   };
-  let answerLate = (_: LbmAnswer) => {};
-  const later = new Promise<LbmAnswer>((resolve) => {
-    answerLate = resolve;
-  });
+  const answerLater = () => {
+    let answer = (_: LbmAnswer) => {};
+    const later = new Promise<LbmAnswer>((resolve) => {
+      answer = resolve;
+    });
+    const come = () => {
+      answer({ errcode: 0, data: [] });
+      return later;
+    };
+    return { later, come };
+  };
+  const first = answerLater();
   await send(1);
-  answers[0]!(null, { errcode: TIMED_OUT, later });
+  answers[0]!(null, { errcode: TIMED_OUT, later: first.later });
   mayRepeat.mockResolvedValueOnce(true);
   await send(2);
   answers[1]!(null, { errcode: TIMED_OUT });
-  answerLate({ errcode: 0, data: [] });
-  await later;
+  await first.come();
   mayRepeat.mockResolvedValueOnce(true);
   await send(3);
   expect(mayRepeat).toHaveBeenCalledTimes(2);
@@ -312,6 +319,13 @@ test('a late answer ends the doubt about its own transfer alone', async () => {
   answers[3]!(null, { errcode: 0, data: [] });
   await send(5);
   expect(mayRepeat).toHaveBeenCalledTimes(3);
+  // it comes while the next one is on its way, of which a new page has to know
+  const second = answerLater();
+  answers[4]!(null, { errcode: TIMED_OUT, later: second.later });
+  mayRepeat.mockResolvedValueOnce(true);
+  await send(6);
+  await second.come();
+  expect(keptDoubts.get('3000')).toBe(true);
 });
 
 test('a late answer is no word about the transfer that was sent since', async () => {
