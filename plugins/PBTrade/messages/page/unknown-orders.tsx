@@ -69,12 +69,13 @@ export function followUnknownOrders(): Disposable {
 
 /** Whoever has ordered it again meanwhile has to know. */
 function tellOfComers(rows: readonly TradeRow[]): void {
-  const come = calledOff.size ? rows.filter((row) => calledOff.delete(requestIdOf(row))) : [];
-  if (come.length) tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${come.map(lineOf).join('、')}`);
+  const come = calledOff.size ? rows.filter((row) => calledOff.has(requestIdOf(row))) : [];
+  for (const row of come) calledOff.delete(requestIdOf(row));
+  if (come.length) tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${linesOf(come)}`);
 }
 
+/** Also after the session has ended: what was on its way then is what the next page has to know. */
 function keep(isLeaving = false): void {
-  if (!host.loginInfo.getTradeLoginId()) return;
   const orders = untold.unanswered(systemClock.passed());
   const before = waiting;
   waiting = new Set(orders.map(({ id }) => id));
@@ -162,10 +163,7 @@ function LostOrders({ close }: { close(): void }) {
           {seen.map((order) => (
             <tr key={order.id}>
               <td>{accountNameOf(tradeCacheStore.asset(order.rows[0]?.['projectid']))}</td>
-              <td>
-                {order.rows.slice(0, MOST_NAMED).map(lineOf).join('、')}
-                {order.rows.length > MOST_NAMED && `等 ${order.rows.length} 只`}
-              </td>
+              <td>{linesOf(order.rows)}</td>
               <td>
                 <Button size="s" disabled={!isIn(lost, order)} onClick={() => release([order])}>
                   {isIn(lost, order) || calledOff.has(order.id) ? '确认未到达' : '已有结果'}
@@ -180,6 +178,9 @@ function LostOrders({ close }: { close(): void }) {
 }
 
 const isIn = (orders: readonly UnknownOrder[], { id }: UnknownOrder) => orders.some((one) => one.id === id);
+
+const linesOf = (rows: readonly TradeRow[]) =>
+  rows.slice(0, MOST_NAMED).map(lineOf).join('、') + (rows.length > MOST_NAMED ? `等 ${rows.length} 只` : '');
 
 function lineOf(row: TradeRow): string {
   const [market, stkcode] = [textOf(row['market']), textOf(row['stkcode'])];
