@@ -21,7 +21,7 @@ export class Entrance {
   static async open(preferred: number): Promise<Entrance> {
     for (let attempt = 0; ; attempt++) {
       const early: Socket[] = [];
-      // as an HTTP server has them: without `noDelay` the first page's larger scripts come some 25 ms late each
+      // HTTP servers take their connections with `noDelay`: without it the end of a large file may wait for an answer
       const options = { pauseOnConnect: true, noDelay: true };
       const doors = places.map(() => createServer(options, (socket) => early.push(socket)));
       try {
