@@ -87,3 +87,18 @@ it('who has called off an order hears when it arrives all the same, also where n
   practice.faults.clear();
   await main.getByText('已确认未到达的指令现已到达').first().waitFor();
 });
+
+it('an order that was just sent when another login ended the session is in doubt after the next one', async () => {
+  practice.faults.add({ kind: 'stall' });
+  await wantInAll('120000');
+  await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await main.getByText('正在等待应答').waitFor();
+  await main.evaluate(`import('@ob/renderer').then(({ MsgManager, host }) => {
+    MsgManager.emit(MsgManager.event.basePbtrade, { type: 'trade.session.expired' });
+    setTimeout(() => host.wayOut.leave({ closeSystem: false, isAgreed: true }, () => location.reload()));
+  })`);
+  await logIn(login.terminal, 100001);
+  practice.faults.clear();
+  await card().waitFor();
+});
