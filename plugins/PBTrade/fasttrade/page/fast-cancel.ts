@@ -85,10 +85,10 @@ export class FastCancel {
     const gone = [...new Set([...orders, ...underWay].map((row) => textOf(row[F.FN_INSTRKID])))]
       .flatMap((kid) => tradeCacheStore.ordersOf(kid))
       .map((order) => textOf(order[F.FN_KID]));
-    trade.cancelling(mode === 'one' ? gone : undefined);
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
     const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.slice(-1);
     for (const line of awaited) this.desk.late.add(line);
+    trade.cancelling(mode === 'one' ? [...gone, ...awaited] : undefined);
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isLeaving)
       toast({ type: 'warning', content: '刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对', duration: 8000 });

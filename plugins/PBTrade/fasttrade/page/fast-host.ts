@@ -96,11 +96,18 @@ export const ordersOfLine = (line: string): readonly TradeRow[] =>
   recent.instrsOf(line).flatMap((kid) => tradeCacheStore.ordersOf(kid));
 
 /** Until an order has come the line of its request stands for it. */
-const orderOf = (kid: string): TradeRow | undefined => tradeCacheStore.getOrder(kid) ?? ordersOfLine(kid)[0];
+const ordersFor = (kid: string): readonly TradeRow[] => {
+  const order = tradeCacheStore.getOrder(kid);
+  return order ? [order] : ordersOfLine(kid);
+};
+const orderOf = (kid: string): TradeRow | undefined => ordersFor(kid)[0];
 
+/** Of a line several orders may come: it was cancelled when none of them is open, or was filled. */
 function endOf(kid: string): OrderEnd {
-  const status = textOf(orderOf(kid)?.[PBDicts.FN_ORDERSTATUS]);
-  return filled.has(status) ? 'filled' : cancelled.has(status) ? 'cancelled' : 'open';
+  const statuses = ordersFor(kid).map((order) => textOf(order[PBDicts.FN_ORDERSTATUS]));
+  const hasEnded = (status: string) => filled.has(status) || cancelled.has(status);
+  if (!statuses.length || !statuses.every(hasEnded)) return 'open';
+  return statuses.some((status) => filled.has(status)) ? 'filled' : 'cancelled';
 }
 
 /** The instructions of these orders, each once. */
