@@ -463,6 +463,24 @@ describe('a cancel and Enter', () => {
     await settle();
   }
 
+  test('are no order before the first one is answered, and the form says so', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    let answer = (_outcomes: Awaited<ReturnType<SendOrder>>) => {};
+    send.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    trade.enter();
+    trade.enter();
+    await settle();
+    expect(trade.now.form.news).toBe('');
+    trade.cancelling(['1']);
+    trade.enter();
+    answer([{ row: {}, state: 'done', reason: '' }]);
+    await settle();
+    await end(trade, 'cancelled');
+    expect([sent().length, trade.now.form.news]).toEqual([1, expect.stringContaining('再按的键未另外提交')]);
+  });
+
   test('are one new order, when the old one is gone', async () => {
     const { trade } = await resting();
     trade.enter();

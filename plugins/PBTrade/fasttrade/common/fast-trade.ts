@@ -240,8 +240,8 @@ export class FastTrade implements Disposable {
   /** Sends the order of the active side; once, however often the key comes. */
   enter(): void {
     const { form } = this.now;
-    // the form says so where another order was meant
-    if (form.isSubmitting) return void form.submit();
+    // the form says so where another order was meant, as after a cancel key
+    if (form.isSubmitting) return this.reorder.isWaiting ? form.miss() : void form.submit();
     if (this.returning) {
       if (this.returning.side !== this.active) form.invalidate('另一方向撤单后的委托尚未发出，请稍后再下单');
       return;
