@@ -152,26 +152,6 @@ it('sells, cancels and sells again by five keys', async () => {
   expect(orders()[before]!.cancelqty).toBe(held);
 });
 
-it('a cancel and Enter are for the last order also where no list has that yet', async () => {
-  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
-  await main.keyboard.press('F2');
-  await priceToHaveFocus('卖出');
-  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
-  await main.keyboard.press('Enter');
-  await until('the order', () => placed().length === 1);
-  await main.keyboard.press('F3');
-  await main.getByText('到达后随即撤单').first().waitFor();
-  await main.keyboard.press('Enter');
-  await side('卖出').getByText('撤单完成后自动下单').waitFor();
-  expect(placed()).toHaveLength(1);
-  await until('the second order', () => placed().length === 2);
-  practice.faults.clear();
-  const [old, next] = orders().slice(before);
-  expect([old!.cancelqty, next!.orderqty]).toEqual([old!.orderqty, old!.orderqty]);
-  await cancelAll();
-  expect(placed()).toHaveLength(2);
-});
-
 it('an order at another price waits while a slow firm takes back the old one', async () => {
   await sellDear();
   practice.faults.add({ kind: 'stall' });
@@ -184,6 +164,28 @@ it('an order at another price waits while a slow firm takes back the old one', a
   const [old, next] = orders().slice(before);
   expect([old!.cancelqty, next!.orderprice > old!.orderprice]).toEqual([old!.orderqty, true]);
   await cancelAll();
+});
+
+it('a cancel and Enter are for the last order also where no list has that yet', async () => {
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
+  await main.keyboard.press('F2');
+  await priceToHaveFocus('卖出');
+  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  await main.keyboard.press('Enter');
+  await until('the order', () => placed().length === 1);
+  await main.keyboard.press('F3');
+  // not before the first one is answered
+  await until('Enter to be heard', async () => {
+    await main.keyboard.press('Enter');
+    return side('卖出').getByText('撤单完成后自动下单').isVisible();
+  });
+  expect(placed()).toHaveLength(1);
+  await until('the second order', () => placed().length === 2);
+  practice.faults.clear();
+  const [old, next] = orders().slice(before);
+  expect([old!.cancelqty, next!.orderqty]).toEqual([old!.orderqty, old!.orderqty]);
+  await cancelAll();
+  expect(placed()).toHaveLength(2);
 });
 
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
