@@ -20,6 +20,12 @@ async function callOff(): Promise<void> {
   await main.getByRole('dialog', { name: '待核实指令' }).getByRole('button', { name: '确认未到达' }).click();
   await card().waitFor({ state: 'detached' });
 }
+async function logInAnew(): Promise<void> {
+  await main.getByLabel('退出登录').click();
+  await main.getByText('确定要退出当前用户').waitFor();
+  await main.keyboard.press('Enter');
+  await logIn(login.terminal, 100001);
+}
 async function wantInAll(quantity: string): Promise<void> {
   await tick('8810010001');
   await main.locator('.order-form').getByText('调仓', { exact: true }).click();
@@ -35,10 +41,7 @@ it('a target isn’t ordered again after a new login, until its user says that t
   await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
   await main.keyboard.press('Enter');
   await main.getByText('正在等待应答').waitFor();
-  await main.getByLabel('退出登录').click();
-  await main.getByText('确定要退出当前用户').waitFor();
-  await main.keyboard.press('Enter');
-  await logIn(login.terminal, 100001);
+  await logInAnew();
   practice.faults.clear();
 
   await card().waitFor();
@@ -57,6 +60,8 @@ it('a target isn’t ordered again after a new login, until its user says that t
   expect(placed()).toEqual([]);
 
   // the first one had waited somewhere all the same
+  await logInAnew();
+  await main.getByLabel('证券代码').waitFor();
   const line = { projectid: 1001, market: '1', stkcode: '600036', bsflag: '0B', qty: 30_000, amount: 0, price: 0 };
   const more = { ori_param_value_instr_stk: JSON.stringify({ Base: { msgid } }) };
   practice.exchange.place([{ ...line, pricemode: '1', more }], { uid: 100001, name: '周明远' });

@@ -26,6 +26,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 const CARD = 'unknown-orders';
 /** Each order has an entry of its own, by its id: baskets have thousands of rows, which are written once. */
 const KEY = 'Trade::UnknownOrder::';
+const CALLED_OFF = 'Trade::CalledOffOrders';
 const TITLE = '待核实指令';
 /** They come in hundreds. In ms. */
 const BURST = 300;
@@ -70,8 +71,15 @@ export function followUnknownOrders(): Disposable {
 /** Whoever has ordered it again meanwhile has to know. */
 function tellOfComers(rows: readonly TradeRow[]): void {
   const come = calledOff.size ? rows.filter((row) => calledOff.has(requestIdOf(row))) : [];
+  if (!come.length) return;
   for (const row of come) calledOff.delete(requestIdOf(row));
-  if (come.length) tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${linesOf(come)}`);
+  keepCalledOff();
+  tellTrouble(`已确认未到达的指令现已到达，请核对是否重复：${linesOf(come)}`);
+}
+
+/** He may have logged in anew by then. */
+function keepCalledOff(): void {
+  host.privateStorage.setItem(CALLED_OFF, { day: firmToday(), ids: [...calledOff] });
 }
 
 /** Also after the session has ended: what was on its way then is what the next page has to know. */
@@ -96,23 +104,24 @@ function keep(isLeaving = false): void {
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
   await host.privateStorage.wait();
-  const restored = new Set<string>();
+  const gone = host.privateStorage.getItem(CALLED_OFF);
+  if (isRecord(gone) && gone['day'] === firmToday()) for (const id of gone['ids'] as string[]) calledOff.add(id);
+  const known = new Set(untold.unanswered(systemClock.passed()).map(({ id }) => id));
   for (const key of host.privateStorage.keys().filter((key) => key.startsWith(KEY))) {
     const id = key.slice(KEY.length);
     const order = host.privateStorage.getItem(key);
     // from now on it goes with its order; one of an earlier day goes at once
     kept.add(id);
-    if (!isRecord(order) || order['day'] !== firmToday()) continue;
-    if (untold.isUnknown(id)) continue;
-    restored.add(id);
+    if (!isRecord(order) || order['day'] !== firmToday() || calledOff.has(id)) continue;
     untold.restore([{ ...(order as unknown as UnknownOrder), id }], systemClock.passed());
   }
   // their records may have come before
   for (const row of tradeCacheStore.getInstr().values()) untold.arrived(row);
   // a cancel of all is for those that are still to come, too
   for (const { id, rows } of untold.unanswered(systemClock.passed())) {
-    if (restored.has(id)) tradeRequestService.recent.sending(id, rows);
+    if (!known.has(id)) tradeRequestService.recent.sending(id, rows);
   }
+  tellOfComers([...tradeCacheStore.getInstr().values()]);
 }
 
 function tell(): void {
@@ -150,6 +159,7 @@ function LostOrders({ close }: { close(): void }) {
   const release = (gone: readonly UnknownOrder[]) => {
     const ids = gone.map(({ id }) => id);
     for (const id of ids) calledOff.add(id);
+    keepCalledOff();
     untold.release(...ids);
   };
   return (
