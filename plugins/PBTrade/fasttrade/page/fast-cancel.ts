@@ -106,7 +106,11 @@ export class FastCancel {
   /** Lines of requests that have gone out, and whose orders aren't at their exchange yet: no list has these. The latest last. */
   private get awaited(): readonly string[] {
     const lines = tradeRequestService.recent.of(this.desk.account?.['projectid']);
-    return lines.filter((line) => ordersOfLine(line).every(isOnItsWay));
+    return lines.filter((line) => {
+      const orders = ordersOfLine(line);
+      // a chase orders anew what it has taken back
+      return !orders.length || orders.some(isOnItsWay);
+    });
   }
 
   /** Whether all of it was taken back, as far as anybody knows. */
