@@ -27,6 +27,8 @@ async function logInAnew(): Promise<void> {
   await logIn(login.terminal, 100001);
 }
 async function wantInAll(quantity: string): Promise<void> {
+  // the answer to an earlier order takes the ticks away
+  await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));
   await tick('8810010001');
   await main.locator('.order-form').getByText('调仓', { exact: true }).click();
   await main.getByLabel('证券代码').fill('600036');
