@@ -13,15 +13,37 @@ const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
 
 export async function* figures() {
   const [bare, login] = [[], []];
-  for (let run = 0; run < 5; run++) {
-    bare.push(await bareWindow());
-    login.push(await loginWindow());
+  const screen = await openScreen();
+  try {
+    for (let run = 0; run < 5; run++) {
+      bare.push(await bareWindow(screen));
+      login.push(await loginWindow(screen));
+    }
+  } finally {
+    screen?.close();
   }
   yield ['shell: login window against a bare Chromium window (aim: 1.5)', median(login) / median(bare), 'x'];
   yield* await socketFigures();
 }
 
-async function bareWindow() {
+/** Windows open in other ways where they are seen. Nothing where there is no such screen: then both are unseen. */
+async function openScreen() {
+  if (!['Xvfb', 'openbox'].every(onPath)) return undefined;
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1366x768x24'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const display = await new Promise((resolve) => server.stdio[3].once('data', (text) => resolve(`:${text}`.trim())));
+  const env = { DISPLAY: display, NOVRA_HEADLESS: '' };
+  const manager = spawn('openbox', { env: { ...process.env, ...env }, stdio: 'ignore' });
+  return {
+    env,
+    close() {
+      for (const one of [manager, server]) one.kill();
+    },
+  };
+}
+
+async function bareWindow(screen) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   const server = createServer((request, response) => {
     if (request.url === '/loaded') server.emit('loaded');
@@ -30,9 +52,13 @@ async function bareWindow() {
   });
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve));
   const start = performance.now();
-  const flags = ['--headless=new', '--no-first-run', `--user-data-dir=${folder}`];
+  const flags = ['--no-first-run', `--user-data-dir=${folder}`];
   if (process.getuid?.() === 0) flags.push('--no-sandbox');
-  const child = spawn(browser, [...flags, `http://127.0.0.1:${server.address().port}/`], { stdio: 'ignore' });
+  const url = `http://127.0.0.1:${server.address().port}/`;
+  const child = spawn(browser, [...flags, ...(screen ? [`--app=${url}`] : ['--headless=new', url])], {
+    env: { ...process.env, ...screen?.env },
+    stdio: 'ignore',
+  });
   await new Promise((resolve) => server.once('loaded', resolve));
   const took = performance.now() - start;
   child.kill('SIGKILL');
@@ -43,7 +69,7 @@ async function bareWindow() {
 }
 
 /** Its log tells when the login can be typed in: its page has loaded with its form. So no line may wait. */
-function startTerminal(folder) {
+function startTerminal(folder, screen) {
   return spawn(process.execPath, [join(root, 'dist/node/main.js')], {
     env: {
       ...process.env,
@@ -51,15 +77,16 @@ function startTerminal(folder) {
       NOVRA_HEADLESS: '1',
       NOVRA_DEBUG_PORT: '0',
       OB_LOG_WRITE_DELAY: '0',
+      ...screen?.env,
     },
     stdio: 'ignore',
   });
 }
 
-async function loginWindow() {
+async function loginWindow(screen) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   const start = performance.now();
-  const terminal = startTerminal(folder);
+  const terminal = startTerminal(folder, screen);
   await until(() => readLogs(folder).includes('[登录窗口] 加载完毕'));
   const took = performance.now() - start;
   await end(terminal);
