@@ -50,7 +50,7 @@ async function buildNode(files) {
     entryPoints: Object.fromEntries(entries.map((path) => [basename(path, '.entry.ts'), path])),
     outdir: join(dist, 'node'),
     bundle: true,
-    plugins: [onlyWhatIsUsed],
+    plugins: [laterPrograms, onlyWhatIsUsed],
     external: ['better-sqlite3'],
     // packages of the older kind ask for Node's own modules by this name
     banner: {
@@ -68,6 +68,16 @@ async function buildNode(files) {
     loader: { '.proto': 'text' },
   });
 }
+
+/** A program that another one imports when it needs it stays in its own file: what has begun doesn't wait for the rest. */
+const laterPrograms = {
+  name: 'later-programs',
+  setup(build) {
+    build.onResolve({ filter: /\.entry$/ }, ({ path, kind }) =>
+      kind === 'dynamic-import' ? { path: `./${basename(path, '.entry')}.js`, external: true } : undefined,
+    );
+  },
+};
 
 /** Our own modules do nothing but give what they export: one that a program takes nothing from is left out. */
 const onlyWhatIsUsed = {

@@ -163,8 +163,7 @@ export class InstalledContent {
 
   private async install(record: UpdateRecord): Promise<void> {
     const { contentVersion: version, md5: digest } = record;
-    const { md5 } = await import('../../base/core/node/digest');
-    const { unzip } = await import('../../base/core/node/archive');
+    const { md5, unzip } = await import('./update.entry');
     const archive = join(this.update, UPDATE_FILES.content);
     if (!digest || md5(archive, true) !== digest) throw new Error(`${archive} isn't what was announced`);
     const trial: Content = { folder: `${version.replaceAll(/[^\w-]/g, '_')}-${digest.slice(0, 8)}`, version };

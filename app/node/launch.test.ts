@@ -34,7 +34,13 @@ beforeAll(async () => {
 async function bundle(path: string, contents: string): Promise<void> {
   await build({
     stdin: { contents, resolveDir: process.cwd(), loader: 'ts' },
-    ...{ outfile: join(folder, path), bundle: true, platform: 'node', format: 'esm', external: ['better-sqlite3'] },
+    ...{
+      outfile: join(folder, path),
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+      external: ['better-sqlite3', './start.entry'],
+    },
     banner: {
       js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
     },

@@ -12,7 +12,7 @@ let beginning: Beginning | undefined;
 let rest: typeof import('./start.entry') | undefined;
 try {
   beginning = await beginShell({ userData: paths.userData, headless, first: firstWindow });
-  rest = (await import(new URL('./start.js', import.meta.url).href)) as typeof import('./start.entry');
+  rest = await import('./start.entry');
   await rest.start(beginning);
 } catch (error) {
   if (beginning && !rest && process.env[CONTENT_PLACE]) {
