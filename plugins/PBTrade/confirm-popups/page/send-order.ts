@@ -68,7 +68,7 @@ export const orderHost: SendOrderHost = {
 
 export function doubtAbout(rows: readonly TradeRow[]): string {
   const { length } = tradeCacheStore.untold.doubtfulIn(rows);
-  return length ? `${length}笔与结果未知的指令账户、证券、方向相同，可能重复，请先核对` : '';
+  return length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对` : '';
 }
 
 /** Of contracts that are given back their number is told too. */

@@ -18,7 +18,16 @@ import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
-import { NO_SCHEME, nothingUnderWay, ON_TARGET_SOON, schemeOf, type UnderWay, underWayBy, untoldIn } from './under-way';
+import {
+  NO_SCHEME,
+  nothingUnderWay,
+  ON_TARGET,
+  ON_TARGET_SOON,
+  schemeOf,
+  type UnderWay,
+  underWayBy,
+  untoldIn,
+} from './under-way';
 
 // One row for each ticked account: what the form comes to there.
 
@@ -99,6 +108,7 @@ function rebalanced(
   const bsflag = isBuy ? (input.bsflag ?? '') : (counterparts[input.bsflag ?? ''] ?? bsFlagConst.ZQMC);
   const row = rowOf(form, asset, { side, opType, bsflag, wanted: { num, qty, isTyped: false } });
   if (!qty && open) row.remark = ON_TARGET_SOON;
+  else if (held && target === held && !underWay.sold) row.remark = ON_TARGET;
   return row;
 }
 

@@ -296,6 +296,8 @@ describe('rows', () => {
       ['0S', 1250, ''],
       ['0S', 0, reached],
     ]);
+    // bought by now, in full
+    expect(row(1950, { matchqty: 700 })).toEqual(['0B', 0, '已达到目标数量，无需下达']);
     // taken back from the market, and left to whoever chases it
     expect(row(2000, { orderqty: 0 })).toEqual(['0B', 700, '']);
     // sold out, and without a record of that

@@ -25,6 +25,7 @@ export interface UnderWay {
   readonly went: number;
 }
 export const nothingUnderWay: UnderWay = { bought: 0, sold: 0, came: 0, went: 0 };
+export const ON_TARGET = '已达到目标数量，无需下达';
 export const ON_TARGET_SOON = '在途指令成交后即达到目标数量，无需再次下达';
 
 const shares = new Set<unknown>([bsFlagConst.ZQMR, bsFlagConst.ZQMC]);
