@@ -135,6 +135,14 @@ it('a bond is put back at the price of its issuer, and had back', async () => {
   expect(holdingOf(HELD).sellable).toBe(free);
 });
 
+it('an account that is not there is not the one before: nothing goes out for that', async () => {
+  await declare('债券回售', '债券回售', { stock: HELD, num: '100' });
+  await field('projectid').fill('8899990001');
+  await field('num').press('Enter');
+  await panel().getByText('产品/账户有误或超出范围，请更正').waitFor();
+  expect(await main.locator('dialog[open]').count()).toBe(0);
+});
+
 it('a sale that is declared on the platform is taken by another user, at the price that was asked', async () => {
   const before = holdingOf(HELD).stkholdqty;
   await declare('上海固收平台', '协商成交申报', {

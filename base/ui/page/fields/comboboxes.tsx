@@ -14,6 +14,7 @@ import {
 } from '../../common/form/choices';
 import { classes } from '../kit/classes';
 import { type FieldProps, ListField, type Option } from '../kit/list-field';
+import { useMissed } from '../kit/use-missed';
 
 interface ComboboxProps<T extends Choice> extends Omit<FieldProps, 'style'> {
   options: readonly T[];
@@ -50,6 +51,18 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
   );
   const rows = useMemo(() => shown.map(rowOf), [shown]);
   const chosen = options.find((option) => option.value === value);
+  const { fault, setMissed } = useMissed(chosen);
+
+  /** As in any list: what was typed and not taken counts when it can mean one option only. */
+  function leave(): void {
+    setText(undefined);
+    const typed = text?.trim() ?? '';
+    if (!typed || typed === String(chosen?.label)) return;
+    const [meant, ...others] = filterChoices(options, typed, { filterOption, search, initials });
+    if (!meant || others.length || meant.disabled) setMissed(typed);
+    else if (meant !== chosen) onSelect(meant.value, meant);
+  }
+
   return (
     <span className="tm-combobox" style={rootStyle}>
       <ListField
@@ -62,14 +75,18 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
         empty={text ? '没有匹配项' : empty}
         listWidth={useMenuWidth(options, virtual && isOpen)}
         onOpenChange={setOpen}
-        onText={setText}
+        fault={fault}
+        onText={(typed) => {
+          setMissed('');
+          setText(typed);
+        }}
         onPick={({ value: picked }) => {
           setText(undefined);
           const option = options.find((one) => one.value === picked);
           if (option) onSelect(option.value, option);
         }}
         onCancel={() => setText(undefined)}
-        onLeave={() => setText(undefined)}
+        onLeave={leave}
       />
     </span>
   );

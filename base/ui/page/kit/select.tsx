@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { findOptions, meantOption } from '../../common/options';
 import { type FieldProps, ListField, type Option } from './list-field';
+import { useMissed } from './use-missed';
 
 export type { Option };
 
@@ -16,14 +17,8 @@ export interface SelectProps<T> extends FieldProps {
 export function Select<T extends string | number>(props: SelectProps<T>) {
   const { options, value, onChange, empty = '无可选项', ...field } = props;
   const [query, setQuery] = useState<string>();
-  const [missed, setMissed] = useState('');
   const chosen = options.find((option) => option.value === value);
-
-  useEffect(() => {
-    if (!missed) return;
-    const timer = setTimeout(() => setMissed(''), 5000);
-    return () => clearTimeout(timer);
-  }, [missed]);
+  const { fault, setMissed } = useMissed(chosen);
 
   /** What was typed and not taken counts when it can mean one option only; else the user is told that it doesn't. */
   function leave(): void {
@@ -43,7 +38,7 @@ export function Select<T extends string | number>(props: SelectProps<T>) {
       chosen={chosen}
       empty={query ? '没有匹配项' : empty}
       takesFirst={Boolean(query?.trim())}
-      fault={missed && `未选中“${missed}”，${chosen ? `仍为“${chosen.label}”` : '请从列表中选择'}`}
+      fault={fault}
       onText={(text) => {
         setMissed('');
         setQuery(text);
