@@ -14,7 +14,7 @@ import {
 } from '@ob/trade';
 import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { TRIAL_LIMIT } from '../../confirm-popups/common/confirmation';
-import { isBanned, type RiskVerdict, trying, untold, verdictIn } from '../../confirm-popups/common/risk-trial';
+import { isBanned, overdue, type RiskVerdict, trying, verdictIn } from '../../confirm-popups/common/risk-trial';
 import type { AgreementBusiness } from './businesses';
 import { type Case, type Desk, type Inquiry, inputOf } from './operation';
 import { type PledgeChange, pledgeFault } from './pledge';
@@ -142,7 +142,7 @@ export class OperationForm {
     if (!this.passes()) return;
     const tell = (verdict: RiskVerdict) => runInAction(() => (this.tried = { values: typed, verdict }));
     tell(trying);
-    const limit = host.clock.after(TRIAL_LIMIT, () => this.verdict === trying && tell(untold('风控试算超时')));
+    const limit = host.clock.after(TRIAL_LIMIT, () => this.verdict === trying && tell(overdue));
     const [answer] = await this.order({ ...input, risk_precalc });
     limit.dispose();
     if (this.tried?.values === typed && this.tried.verdict === trying) tell(verdictIn(answer));

@@ -21,7 +21,7 @@ import type { RulesCache } from '../../rules/common/order-form';
 import { orderMoney } from '../../rules/common/order-money';
 import { isSelling } from '../../rules/common/sides';
 import { priceFault } from './price-fault';
-import { isBanned, type RiskVerdict, trying, untold, verdictIn } from './risk-trial';
+import { isBanned, overdue, type RiskVerdict, trying, untold, verdictIn } from './risk-trial';
 
 /** What the user chooses for all rows, above them: how they are priced, or who carries them out. */
 export interface RowTerms {
@@ -405,7 +405,7 @@ export class Confirmation {
     const ask = async (one: (typeof started)[number]) => {
       const silence = () => {
         isSilent = true;
-        if (one.line.verdict === trying) tell(one, untold('风控试算超时'));
+        if (one.line.verdict === trying) tell(one, overdue);
       };
       // who doesn't answer the first ones isn't waited for with each of the others
       if (isSilent) return silence();

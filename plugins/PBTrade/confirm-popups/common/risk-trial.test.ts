@@ -1,4 +1,4 @@
-import { type LbmAnswer, riskLevel, toDataset } from '@ob/trade';
+import { type LbmAnswer, riskLevel, TIMED_OUT, toDataset } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { verdictIn } from './risk-trial';
 
@@ -17,4 +17,9 @@ test.each([
   [[pass, ''], ''],
 ])('a basket of which the rules say %j comes to "%s": silence is no pass', (results, level) => {
   expect(verdictIn(answered(...results)).level).toBe(level);
+});
+
+test('a trial without an answer is no order that may have been carried out', () => {
+  const answer = { funcid: 1, errcode: TIMED_OUT, errmsg: '未收到应答，请求可能已执行' };
+  expect(verdictIn(answer)).toMatchObject({ level: '', reason: '风控试算超时' });
 });

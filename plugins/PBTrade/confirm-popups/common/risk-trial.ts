@@ -5,6 +5,7 @@ import {
   type LbmAnswer,
   numberOf,
   riskLevel,
+  TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -24,10 +25,13 @@ export interface RiskVerdict {
 export const trying: RiskVerdict = { level: riskLevel.riskPrecalcing, count: 0, reason: '', details: [] };
 /** No answer came in time, or one that can't be read. It says nothing about the order. */
 export const untold = (reason: string): RiskVerdict => ({ level: '', count: 0, reason, details: [] });
+export const overdue = untold('风控试算超时');
 
 export function verdictIn(answer: LbmAnswer | undefined): RiskVerdict {
   // the trial itself failed: that says nothing about the order
   const error = errorOf(answer);
+  // nor has it placed anything, as other requests without an answer may have
+  if (error?.errcode === TIMED_OUT) return overdue;
   if (error) return untold(error.errmsg || '风控试算失败');
   const lines = getDatasetValue(answer, 0);
   if (lines.length > 1) return verdictOfAll(lines, getDatasetValue(answer, 1));
