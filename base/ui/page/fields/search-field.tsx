@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { type FieldProps, ListField, type Option } from '../kit/list-field';
+import { useMissed } from '../kit/use-missed';
 import { type Search, useSearch } from './use-search';
 
 export interface SearchFieldHandle {
@@ -46,6 +47,7 @@ export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
   const { suffix, ref, onKeyDown, ...field } = more;
   const [text, setText] = useState<string>();
   const [isWanted, setWanted] = useState(false);
+  const { fault, setMissed } = useMissed(value);
   const found = useSearch(filterByValue);
   const box = useRef<HTMLSpanElement>(null);
   const input = () => box.current?.querySelector('input');
@@ -60,6 +62,7 @@ export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
   };
   const type = (typed: string) => {
     setText(typed);
+    setMissed('');
     setWanted(false);
     found.ask(typed.trim());
   };
@@ -90,11 +93,14 @@ export function SearchField<T extends Option>(props: SearchFieldProps<T>) {
         empty={isTyped ? told : ''}
         header={offersOwn && suggestedHead}
         opensOnFocus={offersOwn}
+        fault={fault}
         onText={type}
         onPick={take}
         onCancel={forget}
         onLeave={() => {
+          const typed = text?.trim();
           if (text === '' && value) onClear?.();
+          else if (value && typed && typed !== value.label) setMissed(typed);
           forget();
         }}
         onKeyDown={press}
