@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { beginShell } from './beginning';
+import { beginShell, endBeginning } from './beginning';
 import { Shell } from './shell';
 
 let folder: string;
@@ -27,6 +27,5 @@ it('who is started before this process has ended finds its number and its addres
   await shell.quit();
   const next = await begin();
   expect([next.instance, next.entrance.port]).toEqual([1, first.entrance.port]);
-  next.entrance.close();
-  next.leave();
+  await endBeginning(next);
 });

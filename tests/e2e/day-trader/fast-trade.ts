@@ -168,9 +168,7 @@ it('an order at another price waits while a slow firm takes back the old one', a
 
 it('a cancel and Enter are for the last order also where no list has that yet', async () => {
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
-  await main.keyboard.press('F2');
-  await priceToHaveFocus('卖出');
-  for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  await askTooMuch();
   await main.keyboard.press('Enter');
   await until('the order', () => placed().length === 1);
   await main.keyboard.press('F3');
