@@ -76,7 +76,7 @@ it.each([
 });
 
 it('takes a long table for what it is without looking through all of it for each row', async () => {
-  const rows = Array.from({ length: 50_000 }, (_, at) => `${600000 + at}\t100\t200\t大\n`);
+  const rows = Array.from({ length: 50_000 }, (_, at) => `${600000 + at}\t100\t200\t1,${100 + (at % 900)}.50\n`);
   const [sheet] = await readSheets({ path: put('long.csv', `代码\t数量\t价格\n${rows.join('')}`), encoding: 'utf8' });
-  expect(sheet?.rows.at(-1)).toEqual({ 代码: '649999', 数量: '100', 价格: '200', 第4列: '大' });
+  expect(sheet?.rows.at(-1)).toEqual({ 代码: '649999', 数量: '100', 价格: '200', 第4列: '1,599.50' });
 });

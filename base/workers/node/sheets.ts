@@ -55,15 +55,12 @@ function sheetOf(
   const [headers = [], ...rows] = lines;
   // empty cells behind the last value aren't kept, but counted
   const isWider = utils.decode_range(sheet['!ref'] ?? 'A1').e.c >= headers.length;
-  const split =
-    text &&
-    // most tables that are wider than their captions have none: looking for each row in all of them takes minutes
-    /\d,\d{3}/.test(text) &&
-    rows.find((line) =>
-      line.length > headers.length
-        ? splitsNumber(text, line, /^\d{3}(\.\d+)?$/)
-        : isWider && splitsNumber(text, line, /^0\d\d(\.\d+)?$/),
-    );
+  const grouped = groupedNumbers(text);
+  const split = rows.find((line) =>
+    line.length > headers.length
+      ? splitsNumber(grouped, line, /^\d{3}(\.\d+)?$/)
+      : isWider && splitsNumber(grouped, line, /^0\d\d(\.\d+)?$/),
+  );
   if (split) {
     throw new SheetFault(`“${split[0]}”一行的内容多于列名：请去掉数字中的逗号；若多出的是单独的一列，请在首行补上列名`);
   }
@@ -83,11 +80,19 @@ function sheetOf(
  * "1,000" is two cells of a text table, and all behind it are another column's. Those that are quoted, or between other
  * separators, are two. Of the rest nobody can say it.
  */
-const splitsNumber = (text: string, line: readonly string[], rest: RegExp): boolean =>
+const splitsNumber = (grouped: ReadonlySet<string>, line: readonly string[], rest: RegExp): boolean =>
+  grouped.size > 0 &&
   line.some((cell, at) => {
     const next = line[at + 1] ?? '';
-    return /^-?\d{1,3}$/.test(cell) && rest.test(next) && text.includes(`${cell},${next}`);
+    return /^-?\d{1,3}$/.test(cell) && rest.test(next) && grouped.has(`${cell},${next}`);
   });
+
+/** Of a text table, read once: looking for each row in all of it would take minutes. "1,000,000" is "1,000" and "000,000". */
+function groupedNumbers(text = ''): ReadonlySet<string> {
+  const found = new Set<string>();
+  for (const [, number] of text.matchAll(/(?<!\d)(?=(-?\d{1,3},\d{3}(?:\.\d+)?)(?!\d))/g)) found.add(number!);
+  return found;
+}
 
 function textIn(cell: CellObject | undefined, showsPercents: boolean): string {
   if (cell?.v === undefined || cell.v === null) return '';
