@@ -14,6 +14,7 @@ import {
   PublicCreditCash,
   processLog,
   storeEvent,
+  Throttler,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -45,8 +46,8 @@ const NOBODY_KNOWS = '0';
 /** Loads what belongs to an account by its kind: collateral and targets of credit accounts, margins of futures ones. */
 export class AccountLoads {
   private readonly requests = new Limiter(AT_ONCE);
-  /** The firm tells of several accounts at once. What one has found to be new or gone isn't so for the next. */
-  private readonly refreshes = new Limiter(1);
+  /** The firm tells of several accounts at once, each by itself: what comes while they are read is read together. */
+  private readonly refreshes = new Throttler();
   private creditCash: Disposable | undefined;
   private readonly loads = new Emitter<Asset>();
   /** What an account may trade on credit is another now. */
