@@ -30,6 +30,18 @@ test('orders may come for a minute, those that nobody has answered for until the
   expect(requests.mayCome('unknown:0')).toBe(false);
 });
 
+test('an order may come behind a late answer, too', () => {
+  const clock = new ManualClock();
+  const requests = new RecentRequests(clock, () => true);
+  requests.sending('late', [instr('', '600000')]);
+  requests.answered('late', { errcode: TIMED_OUT });
+  clock.advance(600_000);
+  requests.answered('late', { errcode: 0, results: [[{ errmsg: '' }]], isHasConvert: true });
+  expect([requests.of(1001), requests.mayCome('late:0')]).toEqual([['late:0'], true]);
+  clock.advance(60_000);
+  expect([requests.of(1001), requests.mayCome('late:0')]).toEqual([[], false]);
+});
+
 test('of a basket each order is waited for by itself', () => {
   const requests = new RecentRequests(new ManualClock(), () => false);
   const codes = ['600000', '600001', '600002', '600002'];

@@ -7,7 +7,7 @@ const COMES = 60_000;
 
 interface Line {
   readonly id: string;
-  /** When it was sent, or its instruction came: an order has its time from then on. */
+  /** When it was sent, answered, or its instruction came: an order has its time from then on. */
   at: number;
   readonly row: TradeRow;
   /** Neither an answer nor a record tells what became of it. */
@@ -49,7 +49,11 @@ export class RecentRequests {
   /** Of what was refused no order comes. */
   answered(id: string, answer: LbmAnswer): void {
     const lines = this.sent.get(id) ?? [];
-    if (!isUnknown(answer)) for (const line of lines) line.isUnheard = false;
+    for (const line of isUnknown(answer) ? [] : lines) {
+      // a late one has its instructions behind it
+      if (line.isUnheard) line.at = this.clock.passed();
+      line.isUnheard = false;
+    }
     const rows = lines.map(({ row }) => row);
     for (const [index, { state }] of outcomesIn(rows, answer).entries()) {
       if (state === 'refused') this.lines.delete(lines[index]!.id);
