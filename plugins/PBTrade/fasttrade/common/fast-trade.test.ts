@@ -93,7 +93,7 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
     endOf: (kid) => ends.get(kid) ?? 'open',
     isWithDealer: () => isWithDealer,
     cancelledOf: (kid) => ({ cancelled: cancelled.cancelled, isSame: cancelled.isSame && kid !== 'other' }),
-    restOf: () => ({ instructed: cancelled.ordered, left: cancelled.cancelled }),
+    restOf: () => ({ instructed: cancelled.ordered, left: Math.min(cancelled.ordered, cancelled.cancelled) }),
     leaving: () => ({ kids: leaving.filter((kid) => !ends.has(kid)), refused: isCancelRefused ? ['1'] : [] }),
   });
   return { trade, watching: trade.watch() };
@@ -624,6 +624,22 @@ describe('a cancel and Enter', () => {
     clock.advance(10);
     await settle();
     expect(send).toHaveBeenCalledTimes(2);
+  });
+
+  test('wait for no more than was ordered, where a chase has taken that back twice', async () => {
+    cancelled = { ordered: 700, cancelled: 1400, isSame: true };
+    const trade = await selling();
+    trade.now.recheck();
+    trade.cancelling(['1']);
+    // nothing is left to be sold at another price yet, and no quantity is filled in
+    trade.now.typePrice('9.95');
+    trade.enter();
+    await end(trade, 'cancelled');
+    holding = 700;
+    trade.now.recheck();
+    clock.advance(10);
+    await settle();
+    expect(sent().map(([, , qty]) => qty)).toEqual([700, 700]);
   });
 
   test.each([0, 3000])('order what the old one had left, where it was matched in part: %i ms later', async (ms) => {

@@ -360,7 +360,8 @@ export class FastTrade implements Disposable {
     const freed = add(0, ...before.map(({ cancelled }) => cancelled));
     const { instructed, left } = host.restOf(kids);
     if (before.every(({ isSame }) => isSame)) now.takeRest(instructed, left);
-    return freed;
+    // a chase takes back the same several times
+    return left > 0 ? Math.min(freed, left) : freed;
   }
 
   /** The order that stood here had gone out, and another one was taken back: this one still holds, or waits for a dealer. */

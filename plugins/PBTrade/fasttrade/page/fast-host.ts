@@ -1,6 +1,7 @@
 import { host, systemDict, User } from '@ob/renderer';
 import {
   type Account,
+  add,
   bsFlagConst,
   type DictRow,
   type Disposable,
@@ -100,7 +101,6 @@ const ordersFor = (kid: string): readonly TradeRow[] => {
   const order = tradeCacheStore.getOrder(kid);
   return order ? [order] : ordersOfLine(kid);
 };
-const orderOf = (kid: string): TradeRow | undefined => ordersFor(kid)[0];
 
 /** Of a line several orders may come: it was cancelled when none of them is open, or was filled. */
 function endOf(kid: string): OrderEnd {
@@ -112,7 +112,7 @@ function endOf(kid: string): OrderEnd {
 
 /** The instructions of these orders, each once. */
 function instrsOf(kids: readonly string[]): readonly TradeRow[] {
-  const keys = new Set(kids.map((kid) => textOf(orderOf(kid)?.[PBDicts.FN_INSTRKID])));
+  const keys = new Set(kids.flatMap(ordersFor).map((order) => textOf(order[PBDicts.FN_INSTRKID])));
   return [...keys].map((key) => tradeCacheStore.getInstr(key)).filter((instr) => instr !== undefined);
 }
 
@@ -158,8 +158,9 @@ export class FastDesk {
         }),
       endOf,
       cancelledOf(kid, order) {
-        const row = orderOf(kid) ?? {};
-        return { cancelled: numberOf(row[PBDicts.FN_CANCELQTY]) || 0, isSame: isOrderLike(order)(row) };
+        const rows = ordersFor(kid);
+        const cancelled = add(0, ...rows.map((row) => numberOf(row[PBDicts.FN_CANCELQTY]) || 0));
+        return { cancelled, isSame: rows.some(isOrderLike(order)) };
       },
       restOf: (kids) => restOf(instrsOf(kids), (instr) => tradeCacheStore.ordersOf(instr[PBDicts.FN_KID])),
       leaving: (order) => {
