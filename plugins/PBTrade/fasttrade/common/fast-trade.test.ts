@@ -463,7 +463,10 @@ describe('a cancel and Enter', () => {
     await settle();
   }
 
-  test('are no order before the first one is answered, and the form says so', async () => {
+  test.each([
+    ['one', ['1']],
+    ['all', undefined],
+  ])('are no order before the first one is answered, and the form says so: %s', async (_which, kids) => {
     const { trade } = open();
     await pick(trade);
     quotes.fire(quoteOf());
@@ -473,7 +476,7 @@ describe('a cancel and Enter', () => {
     trade.enter();
     await settle();
     expect(trade.now.form.news).toBe('');
-    trade.cancelling(['1']);
+    trade.cancelling(kids);
     trade.enter();
     answer([{ row: {}, state: 'done', reason: '' }]);
     await settle();

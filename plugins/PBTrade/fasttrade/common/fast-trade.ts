@@ -64,6 +64,8 @@ export class FastTrade implements Disposable {
   private moneyAsked = 0;
   private sendings = 0;
   private readonly leaving = new Set<number>();
+  /** A cancel key has come since the last order. */
+  private isCancelled = false;
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Why none went out for which Enter had come, and when that was told. */
   private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
@@ -191,6 +193,7 @@ export class FastTrade implements Disposable {
    */
   cancelling(kids?: readonly string[]): void {
     const { reorder } = this;
+    this.isCancelled = true;
     if (this.hold()) {
       this.spend(true);
       this.now.form.invalidate('又按了撤单键，未再次下单');
@@ -241,7 +244,7 @@ export class FastTrade implements Disposable {
   enter(): void {
     const { form } = this.now;
     // the form says so where another order was meant, as after a cancel key
-    if (form.isSubmitting) return this.reorder.isWaiting ? form.miss() : void form.submit();
+    if (form.isSubmitting) return this.isCancelled ? form.miss() : void form.submit();
     if (this.returning) {
       if (this.returning.side !== this.active) form.invalidate('另一方向撤单后的委托尚未发出，请稍后再下单');
       return;
@@ -269,7 +272,7 @@ export class FastTrade implements Disposable {
       if (refused.length) return form.invalidate('撤单未成功，未再次下单');
       if (this.reorder.waitFor(kids)) return;
     }
-    void form.submit();
+    this.submit(this.now);
   }
 
   /** Orders or matches have changed, which may be what an order waits for. */
@@ -342,7 +345,7 @@ export class FastTrade implements Disposable {
       this.stopReturning();
       order.fillNum();
       order.forget();
-      void order.form.submit();
+      this.submit(order);
     };
     const giveUp = () => {
       this.stopReturning();
@@ -375,6 +378,11 @@ export class FastTrade implements Disposable {
   /** An order is being looked at before it goes out: no cancel finds it yet. */
   get isLeaving(): boolean {
     return this.leaving.size > 0;
+  }
+
+  private submit({ form }: FastOrder): void {
+    this.isCancelled = false;
+    void form.submit();
   }
 
   private spend(isSpent: boolean): void {
