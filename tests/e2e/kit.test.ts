@@ -197,6 +197,9 @@ describe('controls', () => {
     await page.keyboard.press('Tab');
     expect(await market().inputValue()).toBe('深圳');
     expect(await page.getByRole('alert').textContent()).toContain('仍为“深圳”');
+    await market().click();
+    await page.getByRole('option', { name: '北京' }).click();
+    expect([await market().getAttribute('aria-invalid'), await page.getByRole('alert').count()]).toEqual(['false', 0]);
   });
 
   it('tabs that do not fit stand in a list at the end', async () => {
