@@ -86,7 +86,8 @@ export class FastCancel {
       .flatMap((kid) => tradeCacheStore.ordersOf(kid))
       .map((order) => textOf(order[F.FN_KID]));
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
-    const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.slice(-1);
+    const isJustSent = (line: string) => tradeRequestService.recent.rowOf(line) !== undefined;
+    const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.filter(isJustSent).slice(-1);
     for (const line of awaited) this.desk.late.add(line);
     trade.cancelling(mode === 'one' ? [...gone, ...awaited] : undefined);
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
