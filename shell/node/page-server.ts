@@ -164,8 +164,8 @@ export class PageServer {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     const refuse = (status: number) => void response.writeHead(status).end();
-    // a view gets a process of its own by asking for it; a window has one, and would only change into another
-    if (`http://${request.headers.host}` !== this.origin) response.setHeader('Origin-Agent-Cluster', '?1');
+    // pages of one origin share a process unless each asks for its own; sites from elsewhere stay out of a window's for it
+    response.setHeader('Origin-Agent-Cluster', '?1');
     const url = requestUrl(request);
     if (!url || !this.isOwnPage(request) || request.method !== 'GET') return refuse(403);
     const kind = url.pathname.split('/')[1];

@@ -202,7 +202,7 @@ describe('classes of securities', () => {
     await edited.getByText('已选代码(501)').waitFor();
     await edited.getByLabel('已选代码搜索').fill('600101');
     await edited.getByText('已选代码(1)').waitFor();
-    await edited.getByRole('button', { name: '删除' }).click();
+    await edited.locator('.GridRow', { hasText: '600101' }).getByRole('button', { name: '删除' }).click();
     await confirm('编辑证券列表');
     await until('the change', async () => members('<b>重仓</b>') === 500 && !(await edited.isVisible()));
     expect([buy('600101'), buy('600001')]).toEqual(['', expect.stringContaining('风控禁止')]);
