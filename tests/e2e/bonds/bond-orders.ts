@@ -183,9 +183,12 @@ it('a block goes to the partner with the seat, for the price of a yield', async 
   await declare('大宗交易', '协商成交', { stock: HELD, num: '1000', targetSeat: '010001', contractno: '72' });
   const calculator = page().getByLabel('债券计算器').filter({ visible: true });
   await calculator.locator('[data-field=ytm] input').fill('3.5');
+  // meanwhile the market's price stands there
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.Calculate_The_FullPrice_Of_The_Bond, ms: 300 });
   await calculator.getByRole('button', { name: '计算' }).click();
   const reckoned = calculator.getByTitle('填入委托价格');
   await until('the price', () => reckoned.isEnabled());
+  expect(await calculator.innerText()).toContain('计算价格');
   const price = await reckoned.innerText();
   await reckoned.click();
   expect(await field('price').inputValue()).toBe(price);

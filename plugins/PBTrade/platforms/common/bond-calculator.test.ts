@@ -52,6 +52,17 @@ test('a calculation that fails says why and leaves the price, which is old now',
   ]);
 });
 
+test('the market has no price for who waits for that of a yield', async () => {
+  const { order, calculator } = open();
+  calculator.form.set({ ytm: '3.5' });
+  const reckoning = calculator.form.submit();
+  calculator.take();
+  expect([calculator.price, calculator.canTake, order.takePrice.mock.calls]).toEqual([100.5, false, []]);
+  await reckoning;
+  calculator.take();
+  expect(order.takePrice.mock.calls).toEqual([[100.719]]);
+});
+
 test('another bond has another price', async () => {
   const { order, calculator } = open();
   calculator.form.set({ ytm: '2' });

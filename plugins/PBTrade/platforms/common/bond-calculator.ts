@@ -112,9 +112,14 @@ export class BondCalculator implements Disposable {
       : { net: sub(price, interest), full: price };
   }
 
-  /** What an issuer pays is his to say: the market's price must not stand in its place. */
+  /**
+   * What an issuer pays is his to say: the market's price must not stand in its place. While one is reckoned, another
+   * still stands there: it isn't what was asked for, and changes below the pointer.
+   */
   get canTake(): boolean {
-    return this.prices !== undefined && !this.isOld && !this.order.business.ownPrice;
+    const { order, form } = this;
+    const isSettled = !form.isSubmitting && !this.isOld;
+    return this.prices !== undefined && isSettled && !order.business.ownPrice;
   }
 
   /** The form gets the price as its bond is quoted, whichever of them is looked at. */
