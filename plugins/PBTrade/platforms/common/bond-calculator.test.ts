@@ -13,7 +13,7 @@ function open(netpriceflag = '0') {
   const ask = vi.fn(async (_funcid: number, _params?: object) => told({ fullprice: 101.299, netprice: 100.719 }));
   const order = observable(
     {
-      ...{ stock: bond, stockKey: '0:148001', isBond: true, quote, quoteFault: '', business: {} },
+      ...{ stock: bond, stockKey: '0:148001', isBond: true, quote, quoteFault: '', isPriceLocked: false, business: {} },
       form,
       takePrice: vi.fn(),
     },
@@ -61,6 +61,13 @@ test('the market has no price for who waits for that of a yield', async () => {
   await reckoning;
   calculator.take();
   expect(order.takePrice.mock.calls).toEqual([[100.719]]);
+});
+
+test('a price that is locked stays', () => {
+  const { order, calculator } = open();
+  runInAction(() => Object.assign(order, { isPriceLocked: true }));
+  calculator.take();
+  expect([calculator.canTake, order.takePrice.mock.calls]).toEqual([false, []]);
 });
 
 test('another bond has another price', async () => {

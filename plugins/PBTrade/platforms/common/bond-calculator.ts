@@ -114,12 +114,12 @@ export class BondCalculator implements Disposable {
 
   /**
    * What an issuer pays is his to say: the market's price must not stand in its place. While one is reckoned, another
-   * still stands there: it isn't what was asked for, and changes below the pointer.
+   * still stands there: it isn't what was asked for, and changes below the pointer. A lock holds against all clicks.
    */
   get canTake(): boolean {
     const { order, form } = this;
     const isSettled = !form.isSubmitting && !this.isOld;
-    return this.prices !== undefined && isSettled && !order.business.ownPrice;
+    return this.prices !== undefined && isSettled && !order.business.ownPrice && !order.isPriceLocked;
   }
 
   /** The form gets the price as its bond is quoted, whichever of them is looked at. */
