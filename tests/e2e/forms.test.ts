@@ -175,7 +175,8 @@ describe('forms', () => {
     await press('Enter');
     expect([await sent(), await focused()]).toEqual([[], 'price']);
     expect(await page.getByText('价格高于涨停价').count()).toBe(1);
-    await page.keyboard.type('1482.6');
+    // what follows at once is taken for the same press
+    await page.keyboard.type('1482.6', { delay: 20 });
     for (let times = 0; times < 5; times++) await page.keyboard.down('Enter');
     await page.keyboard.up('Enter');
     expect(await sent()).toEqual(['1200@1482.6']);
