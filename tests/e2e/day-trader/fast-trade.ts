@@ -62,6 +62,9 @@ async function askTooMuch(): Promise<void> {
   await main.keyboard.press('F2');
   await priceToHaveFocus('卖出');
   for (let steps = 0; steps < 30; steps++) await main.keyboard.press('+');
+  // the last order's, so soon after that, would be taken for the same press
+  const last = orders().at(-1)?.orderprice;
+  if (Number(await priceOf('卖出').inputValue()) === last) await main.keyboard.press('+');
 }
 
 /** With all fingers on Enter. */
@@ -79,6 +82,9 @@ async function cancelAll(): Promise<void> {
   await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
   await until('an empty list', async () => !(await open().count()));
 }
+
+/** An order that follows a cancel has the market's price: nobody takes it before its test has seen and cancelled it. */
+const stopMarket = () => vi.spyOn(practice.exchange['floor'], 'match').mockReturnValue();
 
 it('a key that is pressed where keys are chosen cancels nothing', async () => {
   await sellDear();
@@ -136,6 +142,7 @@ it('Enter orders all that there is where its box has just been ticked', async ()
 });
 
 it('sells, cancels and sells again by five keys', async () => {
+  const market = stopMarket();
   const holdings = [...practice.exchange.accounts.get(1001)!.holdings.values()];
   const held = holdings.find(({ stkcode, schemeid }) => stkcode === STOCK && !schemeid)!.stkholdqty;
   await sellDear();
@@ -150,6 +157,8 @@ it('sells, cancels and sells again by five keys', async () => {
     ['0S', held],
   ]);
   expect(orders()[before]!.cancelqty).toBe(held);
+  await cancelAll();
+  market.mockRestore();
 });
 
 it('an order at another price waits while a slow firm takes back the old one', async () => {
@@ -167,6 +176,7 @@ it('an order at another price waits while a slow firm takes back the old one', a
 });
 
 it('a cancel and Enter are for the last order also where no list has that yet', async () => {
+  const market = stopMarket();
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
   await askTooMuch();
   await main.keyboard.press('Enter');
@@ -183,6 +193,7 @@ it('a cancel and Enter are for the last order also where no list has that yet', 
   const [old, next] = orders().slice(before);
   expect([old!.cancelqty, next!.orderqty]).toEqual([old!.orderqty, old!.orderqty]);
   await cancelAll();
+  market.mockRestore();
   expect(placed()).toHaveLength(2);
 });
 
