@@ -51,8 +51,6 @@ beforeEach(async () => {
   holdAgain();
   before = orders().length;
   await side('买入').getByLabel('证券代码').fill(STOCK);
-  // until then the price is the last security's
-  await main.locator('.fast-book:visible').getByText(STOCK).waitFor();
   await until('a price', async () => Number(await priceOf('卖出').inputValue()) > 0);
 });
 
