@@ -81,7 +81,11 @@ async function openSale(): Promise<void> {
     const row = rows().filter({ hasText: found.slice(0, 6) });
     // others come before it all the time
     await row.dblclick({ timeout: 2000 }).catch(() => undefined);
-    return question('点击成交确认').isVisible();
+    const answer = question('点击成交确认');
+    if (await answer.getByText('买入', { exact: true }).isVisible()) return true;
+    // the sale has gone meanwhile, and it asks about the purchase alone
+    if (await answer.getByText('卖出', { exact: true }).isVisible()) await main.keyboard.press('Escape');
+    return false;
   });
 }
 const timeText = (time: number) =>
