@@ -15,7 +15,7 @@ export interface ShellMemory {
 export interface Beginning {
   /** The number of this run among those with the same user data. */
   instance: number;
-  /** From then on the next run may have that number. */
+  /** From then on the next run may have that number. The shell's own copy of `instance` holds none: another program loads it. */
   leave(): void;
   memory: ShellMemory;
   memoryPath: string;

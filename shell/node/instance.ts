@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Disposable } from '../../base/core/common/lifecycle';
 import { lockFile } from '../../base/core/node/file-lock';
 
-/** Held until the program ends, however it ends. */
+/** Held until they are left, or the program ends, however it ends. */
 const held: Disposable[] = [];
 
 /** Whoever starts at the same moment, or only looks who is there, has a lock for less than this. In ms. */
