@@ -10,6 +10,8 @@ interface Line {
   /** When it was sent, answered, or its instruction came: an order has its time from then on. */
   at: number;
   readonly row: TradeRow;
+  /** Its account and security: each record of a basket is held against all of its lines. */
+  readonly key: string;
   /** Neither an answer nor a record tells what became of it. */
   isUnheard: boolean;
   /** The keys of the instructions that have come of it. */
@@ -40,7 +42,7 @@ export class RecentRequests {
     }
     const at = this.clock.passed();
     const lines = rows.map((row, index): Line => {
-      return { id: `${id}:${index}`, at, row, isUnheard: true, instrs: new Set() };
+      return { id: `${id}:${index}`, at, row, key: lineOf(row), isUnheard: true, instrs: new Set() };
     });
     this.sent.set(id, lines);
     for (const line of lines) this.lines.set(line.id, line);
@@ -65,7 +67,8 @@ export class RecentRequests {
     const lines = this.sent.get(id) ?? [];
     const kid = textOf(instr[F.FN_KID]);
     if (lines.some(({ instrs }) => instrs.has(kid))) return;
-    const like = lines.filter(({ row }) => lineOf(row) === lineOf(instr));
+    const own = lineOf(instr);
+    const like = lines.filter(({ key }) => key === own);
     const line = like.find(({ instrs }) => !instrs.size) ?? like[0];
     if (!line) return;
     if (!line.instrs.size) line.at = this.clock.passed();

@@ -183,7 +183,8 @@ export class UntoldInstrs {
     if (!one || one.seen.has(kid)) return;
     one.seen.add(kid);
     this.named.add(kindOf(one.kind, instr));
-    const at = one.rows.findIndex((row) => lineOf(row) === lineOf(instr));
+    const line = lineOf(instr);
+    const at = one.rows.findIndex((row) => lineOf(row) === line);
     if (at >= 0) one.rows.splice(at, 1);
     if (!one.rows.length) this.release(id);
   }
