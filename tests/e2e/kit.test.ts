@@ -200,6 +200,13 @@ describe('controls', () => {
     await market().click();
     await page.getByRole('option', { name: '北京' }).click();
     expect([await market().getAttribute('aria-invalid'), await page.getByRole('alert').count()]).toEqual(['false', 0]);
+    // also where he stays with the one before
+    await market().fill('火星');
+    await page.keyboard.press('Tab');
+    await page.getByRole('alert').waitFor();
+    await market().click();
+    await page.getByRole('option', { name: '北京' }).click();
+    expect(await page.getByRole('alert').count()).toBe(0);
   });
 
   it('tabs that do not fit stand in a list at the end', async () => {

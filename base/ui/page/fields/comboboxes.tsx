@@ -58,7 +58,9 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
     setText(undefined);
     const typed = text?.trim() ?? '';
     if (!typed || typed === String(chosen?.label)) return;
-    const [meant, ...others] = filterChoices(options, typed, { filterOption, search, initials });
+    const found = filterChoices(options, typed, { filterOption, search, initials });
+    const exact = found.filter(({ label }) => String(label) === typed);
+    const [meant, ...others] = exact.length ? exact : found;
     if (!meant || others.length || meant.disabled) setMissed(typed);
     else if (meant !== chosen) onSelect(meant.value, meant);
   }
@@ -81,6 +83,7 @@ export function SingleCombobox<T extends Choice>(props: SingleComboboxProps<T>) 
           setText(typed);
         }}
         onPick={({ value: picked }) => {
+          setMissed('');
           setText(undefined);
           const option = options.find((one) => one.value === picked);
           if (option) onSelect(option.value, option);

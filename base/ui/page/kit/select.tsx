@@ -44,6 +44,7 @@ export function Select<T extends string | number>(props: SelectProps<T>) {
         setQuery(text);
       }}
       onPick={(option) => {
+        setMissed('');
         setQuery(undefined);
         onChange(option.value);
       }}
