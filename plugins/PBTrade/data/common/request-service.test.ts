@@ -62,6 +62,7 @@ beforeEach(async () => {
     cache: {
       asset: () => undefined,
       instrsOf: () => records,
+      getInstr: (kid: string) => records.find((row) => row['kid'] === kid),
       on: (_event: string, listener: () => void) => changed.event(listener),
       untold: new UntoldInstrs(),
       records: () => new Map(),

@@ -527,8 +527,8 @@ export class TradeRequestService extends TradeQueries {
     this.sendMsgToNotice(request, { ...answer, later });
   }
 
-  private recordOf({ [F.FN_INSTRSNO]: number, [F.FN_KID]: kid }: TradeRow): TradeRow | undefined {
-    return this.host.cache.instrsOf(number).find((one) => one[F.FN_KID] === kid);
+  private recordOf(instr: TradeRow): TradeRow | undefined {
+    return this.host.cache.getInstr(textOf(instr[F.FN_KID]));
   }
 
   /** Whether one of these fields is another one by then in the records of all these instructions. */
