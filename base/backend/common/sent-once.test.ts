@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import { TIMED_OUT } from './calls';
-import { SentOnce } from './sent-once';
+import { type KeptTexts, SentOnce } from './sent-once';
+
+function keptTexts(): KeptTexts {
+  const texts = new Map<string, string>();
+  return {
+    getItem: (key) => texts.get(key) ?? null,
+    setItem: (key, text) => void texts.set(key, text),
+    removeItem: (key) => void texts.delete(key),
+  };
+}
 
 test('a change that nobody has answered goes out again only when its user says so, until one was taken', async () => {
   const [questions, sent]: [string[], number[]] = [[], []];
@@ -26,6 +35,22 @@ test('a change that nobody has answered goes out again only when its user says s
   expect([questions.length, sent]).toEqual([3, [100, 200, 100, 100, 100]]);
 });
 
+test('who presses again while the firm is slow gets the answer to the first press, unasked', async () => {
+  let questions = 0;
+  const sent: ((answer: { errcode: number }) => void)[] = [];
+  const changes = new SentOnce(async () => questions++ > 0, keptTexts());
+  const send = () => {
+    const call = () => new Promise<{ errcode: number }>((resolve) => void sent.push(resolve));
+    return changes.send(7, { amount: 100 }, call, { errcode: TIMED_OUT });
+  };
+  const presses = [send(), send()];
+  sent[0]!({ errcode: 0 });
+  expect(await Promise.all(presses)).toEqual([{ errcode: 0 }, { errcode: 0 }]);
+  // what he presses when he has read that is another one
+  void send();
+  expect([questions, sent.length]).toEqual([0, 2]);
+});
+
 test('an account whose opening nobody has answered is the same with its password enciphered anew, and several changes are one question', async () => {
   let questions = 0;
   const changes = new SentOnce(async () => {
@@ -44,12 +69,7 @@ test('an account whose opening nobody has answered is the same with its password
 });
 
 test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {
-  const texts = new Map<string, string>();
-  const kept = {
-    getItem: (key: string) => texts.get(key) ?? null,
-    setItem: (key: string, text: string) => void texts.set(key, text),
-    removeItem: (key: string) => void texts.delete(key),
-  };
+  const kept = keptTexts();
   const questions: boolean[] = [];
   const [unknown, done] = [{ errcode: TIMED_OUT }, { errcode: 0 }];
   const sendFromNewPage = (answer: { errcode: number }, says = false) => {

@@ -17,6 +17,7 @@ const KEPT = 'unanswered-change:';
  * That holds for whoever logs in next at this window, too: he may mean the same money. Its page is another one then.
  */
 export class SentOnce {
+  private readonly underWay = new Map<string, Promise<Answer>>();
   private readonly unanswered = new Map<string, Answer>();
   /** Changes that go out together are one question. */
   private asking: Promise<boolean> | undefined;
@@ -27,9 +28,20 @@ export class SentOnce {
     private readonly kept?: KeptTexts,
   ) {}
 
-  /** `unknown` is the answer to what a page before this one has sent in vain: without it that isn't known here. */
-  async send<T extends Answer>(funcid: number, params: object, call: () => Promise<T>, unknown?: T): Promise<T> {
+  /**
+   * `unknown` is the answer to what a page before this one has sent in vain: without it that isn't known here. Whoever presses again
+   * while the firm is slow means the same change, and gets its answer.
+   */
+  send<T extends Answer>(funcid: number, params: object, call: () => Promise<T>, unknown?: T): Promise<T> {
     const change = JSON.stringify([funcid, params], withoutCiphers);
+    const before = this.underWay.get(change) as Promise<T> | undefined;
+    if (before) return before;
+    const answer = this.sendNext(change, call, unknown).finally(() => this.underWay.delete(change));
+    this.underWay.set(change, answer);
+    return answer;
+  }
+
+  private async sendNext<T extends Answer>(change: string, call: () => Promise<T>, unknown?: T): Promise<T> {
     const key = KEPT + change;
     const silence = (this.unanswered.get(change) as T | undefined) ?? (this.kept?.getItem(key) ? unknown : undefined);
     if (silence && !(await this.ask())) return silence;

@@ -9,12 +9,16 @@ const ask = () => confirm({ message: AGAIN, confirmText: '再次提交' });
 const changes = new SentOnce(ask, globalThis.sessionStorage);
 const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 
-/** The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it. */
+/**
+ * The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it, and
+ * `unknown` is such an answer. With it the next page asks, too, and what `params` say is on the disk until then: nothing for secrets.
+ */
 export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
   funcid: number,
   params: object,
   call: () => Promise<T>,
-): Promise<T> => changes.send(funcid, params, call);
+  unknown: T | undefined,
+): Promise<T> => changes.send(funcid, params, call, unknown);
 
 const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
 

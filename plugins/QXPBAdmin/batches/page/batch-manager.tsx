@@ -1,5 +1,5 @@
 import { sendOnce } from '@ob/renderer';
-import { errorText, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { errorText, exportAnswerOf, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, GridSelected, Icon, Popup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
@@ -10,7 +10,7 @@ import type { FormBox } from '../../forms/common/form-box';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
 import { PagedGrid } from '../../forms/page/paged-grid';
 import { callHTTP, dictionaries, PBACacheStore } from '../../page/admin-host';
-import { type Batch, limitFault, outcomesOf, settingsOf } from '../common/batch';
+import { type Batch, type HttpAnswer, limitFault, outcomesOf, settingsOf } from '../common/batch';
 import './batches.css';
 
 export interface BatchManagerProps {
@@ -27,6 +27,11 @@ export interface BatchManagerProps {
   more?(chosen: readonly TradeRow[]): ReactNode;
   onRows?(rows: readonly TradeRow[]): void;
 }
+
+const withCode = (told: HttpAnswer) => ({
+  ...told,
+  errcode: told.isLost ? TIMED_OUT : Number(told.errorCode !== '0'),
+});
 
 /** All rows stand on one page: what is ticked is what is seen. */
 const ONE_PAGE = 100_000;
@@ -97,10 +102,8 @@ export function BatchManager(props: BatchManagerProps) {
     setLoading(true);
     const body = { [`${batch.key}s`]: chosen.map((row) => textOf(row[batch.key])), settings };
     const interface_id = batch.modifyInterface;
-    const answer = await sendOnce(interface_id, body, async () => {
-      const told = await callHTTP({ system_id, interface_id, body });
-      return { ...told, errcode: told.isLost ? TIMED_OUT : Number(told.errorCode !== '0') };
-    });
+    const send = () => callHTTP({ system_id, interface_id, body }).then(withCode);
+    const answer = await sendOnce(interface_id, body, send, withCode(exportAnswerOf(undefined)));
     // those that weren't changed stay ticked
     const done = tellOutcomes('批量应用', outcomesOf(batch, chosen, answer));
     ticks.setAll(

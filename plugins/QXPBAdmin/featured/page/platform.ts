@@ -11,8 +11,15 @@ export const askPlatform = async (interface_id: number, body: TradeRow = {}): Pr
   );
 
 /** Has it change something. After a silence the same thing isn't sent again unasked. */
-export const changePlatform = (interface_id: number, body: TradeRow): Promise<PlatformAnswer> =>
-  sendOnce(interface_id, body, async () => {
-    const answer = await askPlatform(interface_id, body);
-    return { ...answer, errcode: answer.isUnknown ? TIMED_OUT : Number(Boolean(answer.fault)) };
-  });
+export const changePlatform = (interface_id: number, body: TradeRow) =>
+  sendOnce(
+    interface_id,
+    body,
+    () => askPlatform(interface_id, body).then(withCode),
+    withCode(platformAnswer(undefined)),
+  );
+
+const withCode = (answer: PlatformAnswer) => ({
+  ...answer,
+  errcode: answer.isUnknown ? TIMED_OUT : Number(Boolean(answer.fault)),
+});

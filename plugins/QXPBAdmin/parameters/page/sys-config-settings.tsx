@@ -25,13 +25,12 @@ const newSysArgs = (isSystemPage: boolean) =>
       const answer = await formDefinitionApi.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_QUERY, { orgid }, options);
       return { ...answer, data: answer.data as unknown as TradeRow[][] };
     },
-    // some are passwords: what `sendChange` keeps for the next page is on the disk
-    modify: (record) =>
-      sendOnce(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, () =>
-        api.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, {
-          ...{ ...quietly, timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT },
-        }),
-      ),
+    modify(record) {
+      const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
+      const call = () => api.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, { ...quietly, ...limits });
+      // some are passwords, which nothing keeps for the next page
+      return sendOnce(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, call, undefined);
+    },
     changed: () => void agCacheStore.getCacheConfigData([TABLE], true),
   });
 

@@ -69,7 +69,8 @@ function FastOpenAccount(dialog: AdminDialogProps) {
 
 /** Answers why it wasn't done. An answer that never came may still have opened it. */
 async function send(params: TradeRow): Promise<string> {
-  const { errcode, reason } = await sendOnce(PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE, params, async () => {
+  const unknown = { errcode: TIMED_OUT, reason: '' };
+  const call = async () => {
     const answer = (await api.callConnectorAsync({
       system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
       interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
@@ -79,7 +80,8 @@ async function send(params: TradeRow): Promise<string> {
       return { errcode: NOT_SENT, reason: unsentReason(textOf(answer['errmsg'])) || '请求未发送' };
     const code = textOf(answer?.['errorCode']);
     return { errcode: code ? Number(code !== '0') : TIMED_OUT, reason: textOf(answer?.['errorMsg']) || '开户失败' };
-  });
+  };
+  const { errcode, reason } = await sendOnce(PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE, params, call, unknown);
   if (errcode === TIMED_OUT) return '没有收到明确的应答，开户结果未知：请先查询账号，再决定是否重试';
   return errcode ? reason : '';
 }

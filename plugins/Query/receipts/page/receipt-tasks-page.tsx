@@ -14,15 +14,14 @@ import './receipts.css';
 async function call(request: ReceiptRequest): Promise<TradeRow> {
   const ask = () => callReceiptInterface((...call) => MsgManager.callConnector(...call), request);
   if (request.method !== 'POST') return ask();
-  const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, () =>
-    ask().then(
-      (told) => {
-        const code = textOf(told['errorCode']);
-        return { errcode: code ? Number(code !== '0') : TIMED_OUT, told, fault: undefined };
-      },
-      (fault: Error) => ({ errcode: Number(fault.cause) || TIMED_OUT, told: {}, fault }),
-    ),
-  );
+  const answered = (told: TradeRow, fault?: Error) => {
+    const code = textOf(told['errorCode']);
+    return { errcode: Number(fault?.cause) || (code ? Number(code !== '0') : TIMED_OUT), told, fault };
+  };
+  const failed = (fault: Error) => answered({}, fault);
+  const send = () => ask().then((told) => answered(told), failed);
+  const unknown = failed(new Error('服务没有应答', { cause: TIMED_OUT }));
+  const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, send, unknown);
   if (fault) throw fault;
   return told;
 }
