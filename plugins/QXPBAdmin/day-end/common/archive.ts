@@ -8,6 +8,8 @@ const begin = (row: TradeRow): TradeRow => ({
   state: textOf(row['state']) || (Number(row['percent']) ? '' : WORK_STATE.waiting),
 });
 
+const markOf = ({ clsstatus, lastdate, lastrowcnt }: TradeRow) => [clsstatus, lastdate, lastrowcnt].map(textOf).join();
+
 /** How many tables may be under way at the same time. */
 export const MOST_TASKS = 30;
 
@@ -21,6 +23,8 @@ export class archiveRunner extends WorkStep {
   private isUnclosed = false;
   /** The tables that went there from here: while the firm can't be asked, their dates don't say it. */
   private readonly archived = new Set<string>();
+  /** What tables said when nothing of this day's end had gone there yet. One that ran past midnight leaves them today's date. */
+  private readonly before = new Map<string, string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
     super(host, stepInfo, 'clsstatus');
@@ -42,6 +46,7 @@ export class archiveRunner extends WorkStep {
       this.host.notice('暂无数据可执行！');
       return false;
     }
+    if (this.rows.some((row) => this.isOfToday(row)) && !(await this.noteEarlier())) return false;
     const left = this.rows.filter((row) => !this.isInHistory(row));
     if (!left.length && this.isUnclosed) return this.close();
     // who repeats the whole step means all of them
@@ -79,8 +84,23 @@ export class archiveRunner extends WorkStep {
 
   /** Of this day's end, whose tables may have the date of the day after. A flag alone may be that of an earlier one. */
   private isInHistory(row: TradeRow): boolean {
-    const isOfRun = textOf(row['lastdate']) >= this.day;
+    const isOfRun = textOf(row['lastdate']) >= this.day && this.before.get(keyOf(row)) !== markOf(row);
     return row['clsstatus'] === FINISH_FLAG.done && (isOfRun || this.archived.has(keyOf(row)));
+  }
+
+  /** Of this day's end, or of the one before past midnight. */
+  private isOfToday(row: TradeRow): boolean {
+    return this.isInHistory(row) && textOf(row['lastdate']) === this.day && !this.archived.has(keyOf(row));
+  }
+
+  /** Where this step hasn't begun, tables that are done are so since an earlier day's end. Answers whether the firm could be asked. */
+  private async noteEarlier(): Promise<boolean> {
+    const shown = this.rows;
+    const { stepno, batchno } = this.stepInfo;
+    const steps = await rowsFrom(this.host, ADMIN_PAGE_LBM.DAY_END_QUERY, {}, { tryUpOneDataset: false });
+    const now = steps?.find((one) => Number(one['stepno']) === stepno && one['batchno'] === batchno);
+    if (textOf(now?.['begintime']) === '0') for (const row of shown) this.before.set(keyOf(row), markOf(row));
+    return steps !== undefined;
   }
 
   protected nameOf = ({ tablename }: TradeRow): string => textOf(tablename);

@@ -241,6 +241,24 @@ test.each([
 });
 
 test.each([
+  ['are archived, though the day’s end before has done so past midnight', 0, [1, 2]],
+  ['that were archived before the terminal was started again stay as they are', 203000, [2]],
+])('tables that have today’s date at a firm that leaves its marks %s', async (_name, begintime, sent) => {
+  const table = (sno: number, lastdate: string) => ({ sno, clsstatus: FINISH_FLAG.done, lastdate, lastrowcnt: 7 });
+  const tables = [table(1, '20260612'), table(2, '20260611')];
+  const info = { stepno: 60, stepname: '归档', batchno: 1, businessdate: 20260612, begintime };
+  firm.answers = (funcid) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[{ batchno: 1 }], [info]] as unknown as LbmResult['data'] };
+    return { data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] };
+  };
+  const step = new archiveRunner(firm.host, info as unknown as StepInfo);
+  await step.refresh();
+  expect(await step.doStep()).toBe(true);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+});
+
+test.each([
   ['has archived', { clsstatus: FINISH_FLAG.done, lastdate: '20260612' }, '已由他人归档'],
   ['is archiving', { state: WORK_STATE.running }, '正在归档'],
 ])('a table that a colleague %s by the time of its turn is left to him', async (_name, now, told) => {
