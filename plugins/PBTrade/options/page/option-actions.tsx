@@ -8,7 +8,7 @@ import { PriceParams } from '../../confirm-popups/page/price-params';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { chaseWithConfirm } from '../../workflow/page/chase-instructions';
-import { cancelAs, chaseInstructions, makeUpInstructions, mayPlace } from '../../workflow/page/list-actions';
+import { cancelAs, chaseInstructions, mayPlace } from '../../workflow/page/list-actions';
 import { orderWithConfirm, type RowOrders } from '../../workflow/page/order-with-confirm';
 import { closingRows, exerciseRows, lockingRows } from '../common/option-positions';
 import { hasOwnPrice, optionRequest } from '../common/option-requests';
@@ -120,7 +120,7 @@ function lockRemark(row: TradeRow): string {
 export const optionHoldingActions: readonly ListAction[] = [closePositions, exercise];
 export const underlyingActions: readonly ListAction[] = [locking(true), locking(false)];
 
-/** For those who place instructions: the same as everywhere, with the words of options. */
+/** For those who place instructions: the same as everywhere, with the words of options. Only securities are made up (补单). */
 export const optionInstructionActions: readonly ListAction[] = [
   cancelAs('stockOptionCancelOrder'),
   {
@@ -131,5 +131,4 @@ export const optionInstructionActions: readonly ListAction[] = [
         checkPrices: OptionPriceRiskCheck,
       }),
   },
-  makeUpInstructions,
 ];

@@ -39,11 +39,15 @@ test('quantities are divided once to be shown, and multiplied once to be sent', 
   const unit = { exchunit: 10, suffix: '手' };
   const { initial, filled } = manualDealForm({ ...order, matchqty: 700 }, unit);
   expect([initial['matchqty'], filled[0]!.ctrlstyles!['suffixmsg']]).toEqual([30, 'x10手']);
-  expect(dealParams({ matchqty: initial['matchqty'] }, unit, '20260612')).toEqual({
+  expect(dealParams({ matchqty: initial['matchqty'] }, unit, {}, '20260612')).toEqual({
     matchqty: 300,
     matchdate: '20260612',
   });
   expect(manualDealForm(order, single).initial['matchqty']).toBe(400);
+});
+
+test('a deal that is entered past midnight is one of its order’s day', () => {
+  expect(dealParams({}, single, { orderdate: 20260611 }, '20260612')['matchdate']).toBe('20260611');
 });
 
 test('an order that is confirmed goes back with its own quantity and price, however it was shown', () => {

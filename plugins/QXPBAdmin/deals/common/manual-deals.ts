@@ -179,9 +179,12 @@ export const confirmParams = (filled: TradeRow, { matchqty, orderprice }: TradeR
   orderprice,
 });
 
-/** As the firm counts it: what was shown in units goes back in single ones. `matchdate` is the firm's day. */
-export const dealParams = (filled: TradeRow, unit: TradeUnit, matchdate: string): TradeRow => ({
+/**
+ * As the firm counts it: what was shown in units goes back in single ones. It was matched on its order's day, also where that is
+ * entered past midnight.
+ */
+export const dealParams = (filled: TradeRow, unit: TradeUnit, { orderdate }: TradeRow, today: string): TradeRow => ({
   ...filled,
   matchqty: unit.exchunit > 1 ? Number(mul(textOf(filled['matchqty']), unit.exchunit)) : filled['matchqty'],
-  matchdate,
+  matchdate: numberOf(orderdate) ? textOf(orderdate) : today,
 });

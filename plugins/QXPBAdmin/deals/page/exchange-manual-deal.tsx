@@ -161,7 +161,7 @@ async function askFor(kind: 'deal' | 'confirm'): Promise<void> {
       const errmsg = await changeOf(order);
       if (errmsg) return { errcode: NOT_SENT, errmsg, data: [] };
       return isDeal
-        ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, getSysVarValue('@sysdate')))
+        ? callAction(ADMIN_PAGE_LBM.MANUAL_DEAL, dealParams(filled, unit, order, getSysVarValue('@sysdate')))
         : callAction(ADMIN_PAGE_LBM.MANUAL_CONFIRM, confirmParams(filled, order));
     },
   });
