@@ -408,6 +408,21 @@ describe('fields', () => {
     await page.keyboard.type('0.05');
     expect(await page.getByLabel('偏移').inputValue()).toBe('0.05');
 
+    // a 0 that stands there is nothing yet, and one that was typed is the beginning of a fraction
+    const limit = page.getByLabel('阈值');
+    for (const [before, keys, becomes] of [
+      ['0', '1000000', '1,000,000'],
+      ['0.00', '-5', '-5'],
+      ['0', '0.05', '0.05'],
+      ['', '05', '0'],
+    ] as const) {
+      await limit.fill(before);
+      await limit.blur();
+      await limit.press('End');
+      await page.keyboard.type(keys);
+      expect([before, keys, await limit.inputValue()]).toEqual([before, keys, becomes]);
+    }
+
     // keys as they come from who corrects a number without looking
     for (const [before, keys, becomes] of [
       ['1000', ['Home', 'Delete', '5'], '5,000'],

@@ -66,7 +66,8 @@ export function NumberField(props: NumberFieldProps) {
   const rules = { decimals, minus };
   // where 0 means nothing it becomes that, and is still the beginning of 0.05
   const isStill = draft?.of === value || (value === '' && isZero(draft?.of));
-  const shown = draft && isStill ? draft.text : groupedNumber(value);
+  const isTyped = draft !== undefined && isStill;
+  const shown = isTyped ? draft.text : groupedNumber(value);
   const isFixed = field.disabled || field.readOnly;
 
   /** Takes the text, with the caret behind so many of its figures. */
@@ -111,6 +112,10 @@ export function NumberField(props: NumberFieldProps) {
       const next = typedNumber(before + event.data + after, rules);
       const isNothing = next === value && before + after === text;
       if (reason || next === undefined || isNothing) event.preventDefault();
+      // a 0 that stood there gives way: what is typed behind it would be lost, and the 0 sent
+      const isInWay = next === undefined && after === '' && isZero(before) && !isTyped && !isZero(event.data);
+      const begun = isInWay && !reason && typedNumber(event.data, rules);
+      if (begun) take(begun, begun.length);
       return;
     }
     event.preventDefault();

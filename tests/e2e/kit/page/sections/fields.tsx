@@ -115,6 +115,7 @@ export default function Fields() {
   const [groups, setGroups] = useState<string[]>(['b1']);
   const [price, setPrice] = useState('1482.60');
   const [offset, setOffset] = useState('');
+  const [limit, setLimit] = useState('0');
   const [num, setNum] = useState('1200');
   const [stock, setStock] = useState<Security | '' | undefined>('');
   const [account, setAccount] = useState<number>(66_000_001);
@@ -140,6 +141,7 @@ export default function Fields() {
         <span style={{ width: 160 }}>
           <NumberField placeholder="增减" minus decimals={4} value="" onChange={() => {}} />
           <NumberField aria-label="偏移" decimals={2} value={Number(offset) ? offset : ''} onChange={setOffset} />
+          <NumberField aria-label="阈值" minus decimals={4} value={limit} onChange={setLimit} />
         </span>
       </Row>
       <Row what="证券">
