@@ -7,7 +7,7 @@ import { logIn, startTerminal, until } from './terminal';
 // An approver answers what a manager has placed for a product that wants his consent.
 
 const [MANAGER, APPROVER, DEALER, APPROVED] = [100001, 100010, 100012, 1021];
-logInFirst(APPROVER, {
+const login = logInFirst(APPROVER, {
   projects: 60,
   async prepare() {
     await main.getByRole('tab', { name: '指令管理' }).first().click();
@@ -276,4 +276,24 @@ it('passes a thousand in one go, with an outcome for each, while the page stays 
   console.info(`1000 passed in ${Date.now() - begin} ms, the longest frame took ${Math.round(longest)} ms`);
   expect(longest).toBeLessThan(2000);
   await until('none left', async () => (await row('600050').count()) === 0);
+});
+
+it('what he had passed when he left, and nobody has answered, doesn’t go out again unasked after the next login', async () => {
+  const instr = place('600080');
+  await row('600080').waitFor();
+  practice.faults.add({ kind: 'stall' });
+  await main.keyboard.press('F10');
+  await main.getByRole('dialog', { name: '指令审批' }).waitFor();
+  await main.keyboard.press('Enter');
+  await main.getByText('通过：正在等待').waitFor();
+  await main.getByLabel('退出登录').click();
+  await main.getByText('确定要退出当前用户').waitFor();
+  await main.keyboard.press('Enter');
+  await logIn(login.terminal, APPROVER);
+  await main.getByText('1条指令在上次登录时已发送处理，尚未见结果').last().waitFor();
+  await main.getByRole('tab', { name: '指令管理' }).first().click();
+  await row('600080').waitFor();
+  await main.keyboard.press('F10');
+  await main.getByText('其中 1 条已发送而尚未见结果').waitFor();
+  expect(isWith(instr, APPROVER)).toBe(true);
 });

@@ -73,7 +73,7 @@ export interface TransferItem extends TradeRow {
  * service do so stands on this, so that nothing is ordered twice whichever screen asked for it.
  */
 export class OrderAdapter {
-  private readonly unsettled = new Unsettled((kid) => this.host.cache.getInstr().get(kid));
+  readonly unsettled = new Unsettled((kid) => this.host.cache.getInstr().get(kid));
   private readonly answered = new Emitter<void>();
   /** What was held until its answer may be free now, as that has come, or is not waited for any more. */
   readonly onAnswered = this.answered.event;

@@ -7,6 +7,9 @@ interface Sent {
   isOverdue: boolean;
 }
 
+/** What nobody has answered yet, by key: how its record was when it was sent. */
+export type Unanswered = readonly (readonly [kid: string, record: readonly string[]])[];
+
 /** What one request was about. */
 export type Sending = ReadonlyMap<string, Sent>;
 
@@ -33,9 +36,7 @@ export class Unsettled {
     const kid = textOf(instr[F.FN_KID]);
     const sent = this.sent.get(kid);
     if (!sent) return false;
-    const now = this.state(kid);
-    const isSeen = this.fields.some((field, at) => hasMoved(field, sent.record[at], now[at]));
-    if ((sent.isAnswered || sent.isOverdue) && (isForced || isSeen)) {
+    if ((sent.isAnswered || sent.isOverdue) && (isForced || this.isSeen(kid, sent))) {
       this.sent.delete(kid);
       return false;
     }
@@ -65,6 +66,24 @@ export class Unsettled {
       if (state === 'refused') this.sent.delete(kid);
       else if (sent) sent.isAnswered = true;
     }
+  }
+
+  /** What a page that comes next has to know. */
+  unanswered(): Unanswered {
+    const isOpen = ([kid, sent]: [string, Sent]) => !sent.isAnswered && !(this.record(kid) && this.isSeen(kid, sent));
+    return [...this.sent].filter(isOpen).map(([kid, { record }]) => [kid, record]);
+  }
+
+  /** A page before this one has sent it: its answer won't come here, only what the record shows. */
+  restore(before: Unanswered): void {
+    for (const [kid, record] of before) {
+      if (!this.sent.has(kid)) this.sent.set(kid, { record, isAnswered: false, isOverdue: true });
+    }
+  }
+
+  private isSeen(kid: string, { record }: Sent): boolean {
+    const now = this.state(kid);
+    return this.fields.some((field, at) => hasMoved(field, record[at], now[at]));
   }
 
   private state(kid: string): string[] {

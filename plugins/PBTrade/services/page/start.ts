@@ -10,6 +10,7 @@ import { startTaskExport } from '../../exports/page/task-export';
 import { startFileOrders } from '../../files/page/file-orders';
 import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
+import { keepAnswers } from '../../workflow/page/kept-answers';
 import { followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
@@ -31,6 +32,7 @@ export function startServices(): void {
   startTaskExport();
   startTaskFiles();
   guardWayOut();
+  host.pluginStore.ownedBy('PBTrade').add(keepAnswers());
   host.pluginStore.ownedBy('PBTrade').add(
     followDayRate({
       ...{ clock: systemClock, today: firmToday, queryRate: () => CacheStore.queryHKExchangeRate() },

@@ -8,7 +8,7 @@ const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas 
 );
 const open = (kid: string): TradeRow => ({
   ...{ kid, waits: true, instrqty: 500, instrprice: 10, [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE },
-  ...{ FN_EX_INSTRSTATUS: '03', FN_EX_CURRENT_INSTROPERTYPE: '1' },
+  ...{ FN_EX_INSTRSTATUS: '03', FN_EX_CURRENT_INSTROPERTYPE: '1', [F.FN_TRANSFER_LOCATION]: 1 },
 });
 const host: ApproveHost = {
   rules: {
@@ -101,6 +101,7 @@ test.each([
   ['is wanted back', { FN_EX_CURRENT_INSTROPERTYPE: '3' }],
   ['has another price', { instrprice: 11 }],
   ['has another quantity', { instrqty: 600 }],
+  ['waits for him at another step of its way', { [F.FN_TRANSFER_LOCATION]: 2 }],
   ['takes any price', { [F.FN_PRICEMODE]: PriceMode.MARKET_PRICE }],
 ])('an answer is to what was shown: nothing is sent for an instruction that %s by then', async (_, change) => {
   const row = open('a');
@@ -125,6 +126,17 @@ test.each([
   };
   expect(await executeInstr({ ...host, checks: [reading] }, row, { opType: ApproveResult.PASS })).toMatchObject(kept);
   expect(approveOrder.mock.calls.flatMap(([{ datas = [] }]) => datas)).toEqual([]);
+});
+
+test('an algorithm is told nothing that its approver has not seen', async () => {
+  const row: TradeRow = { ...open('a'), FN_EX_CURRENT_INSTROPERTYPE: '7', [F.FN_ORI_PARAM_VALUE_INSTR_STK]: 'by noon' };
+  records.set('a', row);
+  const ask: ApproveHost['ask'] = async () => {
+    Object.assign(row, { [F.FN_ORI_PARAM_VALUE_INSTR_STK]: 'at once' });
+    return { opType: ApproveResult.PASS, remark: '' };
+  };
+  const answered = await approveInstructions({ ...host, ask }, [row], ApproveResult.PASS);
+  expect([answered?.outcomes, approveOrder.mock.lastCall?.[0].datas]).toMatchObject([[{ state: 'kept' }], []]);
 });
 
 test('a hedge of which one leg has changed is left as a whole', async () => {

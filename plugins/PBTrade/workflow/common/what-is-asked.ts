@@ -44,19 +44,19 @@ const figuresOf = (row: TradeRow) => [
   numberOf(row[F.FN_INSTRQTY]) ? F.FN_INSTRQTY : F.FN_INSTRAMT,
 ];
 
+/** What is to be done, where on its way it waits for that, and at what kind of price. */
+const kinds = [F.FN_EX_CURRENT_INSTROPERTYPE, F.FN_TRANSFER_LOCATION, F.FN_PRICEMODE] as const;
+
 /** Whether an answer to `shown` is one to the record as it is `now`. What he has typed himself is held against that. */
 export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {}): boolean {
   const isSame = (name: string) => name in typed || (numberOf(shown[name]) || 0) === (numberOf(now[name]) || 0);
-  const isAlike = [F.FN_EX_CURRENT_INSTROPERTYPE, F.FN_PRICEMODE].every(
-    (name) => textOf(shown[name]) === textOf(now[name]),
-  );
-  return isAlike && figuresOf(shown).every(isSame);
+  const isAlike = kinds.every((name) => textOf(shown[name]) === textOf(now[name]));
+  // what an algorithm is told anew
+  const told = operationOf(now) === operation.algoModify ? [F.FN_ORI_PARAM_VALUE_INSTR_STK] : [];
+  return isAlike && told.every((name) => textOf(shown[name]) === textOf(now[name])) && figuresOf(shown).every(isSame);
 }
 
-const heldAgainst = [
-  ...[F.FN_EX_CURRENT_INSTROPERTYPE, F.FN_PRICEMODE],
-  ...[F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT],
-] as const;
+const heldAgainst = [...kinds, F.FN_ORI_PARAM_VALUE_INSTR_STK, F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT];
 
 /** What `isStillAsked` needs of a record, which changes in place. Thousands of whole records take long to copy. */
 export const askedOf = (row: TradeRow): TradeRow => Object.fromEntries(heldAgainst.map((name) => [name, row[name]]));

@@ -1,0 +1,18 @@
+import type { TradeRow } from '@ob/trade';
+import { expect, test } from 'vitest';
+import { Unsettled } from './unsettled';
+
+test('what nobody has answered is held by the next page too, until its record shows it or its user has looked', () => {
+  const records = new Map<string, TradeRow>(['a', 'b', 'done'].map((kid) => [kid, { kid, orderqty: 0 }]));
+  const newPage = () => new Unsettled((kid) => records.get(kid));
+  const [before, next] = [newPage(), newPage()];
+  const sending = before.sending([...records.values()]);
+  before.answered([{ row: records.get('done')!, state: 'done', reason: '' }], sending);
+  const kept = JSON.parse(JSON.stringify(before.unanswered()));
+  next.restore(kept);
+  const held = () => [...records.values()].filter((row) => next.holds(row)).map(({ kid }) => kid);
+  expect(held()).toEqual(['a', 'b']);
+  records.set('a', { kid: 'a', orderqty: 100 });
+  expect([next.unanswered().map(([kid]) => kid), held()]).toEqual([['b'], ['b']]);
+  expect(next.holds(records.get('b')!, true)).toBe(false);
+});
