@@ -36,6 +36,7 @@ function lender() {
     queryBorrowerWhiteList: async () => result([]),
     queryOpenDemands: async () => ({ rows: [], fault: '' }),
     submitLendingDemand: async () => result([]),
+    doubtAbout: () => '',
   };
   const hub = new LendingHub(service, () => []);
   const desk = { service, hub, rules: lendingValidators(days), days, agrees: async () => true, told() {} };

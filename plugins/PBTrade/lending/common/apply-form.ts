@@ -22,7 +22,7 @@ export interface ApplyValues {
 export interface ApplyDesk {
   readonly service: Pick<
     LendingService,
-    'queryLendingRates' | 'queryLeastRange' | 'queryOpenDemands' | 'submitLendingDemand'
+    'queryLendingRates' | 'queryLeastRange' | 'queryOpenDemands' | 'submitLendingDemand' | 'doubtAbout'
   >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
@@ -265,7 +265,9 @@ export class LendingApplyForm {
 
   private async mayRepeat(applied: Applied): Promise<boolean> {
     const isKnown = await this.checkRepeat(applied);
-    return isKnown === false || this.desk.agrees('提示', isKnown ? REPEATED : UNCHECKED);
+    const doubt = this.desk.service.doubtAbout(demandsOf(applied, this.desk.days.today()));
+    if (isKnown === false && !doubt) return true;
+    return this.desk.agrees('提示', isKnown ? REPEATED : doubt || UNCHECKED);
   }
 
   /** All at once. */

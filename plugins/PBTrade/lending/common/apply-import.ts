@@ -85,7 +85,7 @@ export const importTips = tipsOf(TEMPLATE, '批量券源申请模板说明', [
 export interface ImportHost {
   readonly service: Pick<
     LendingService,
-    'queryLendingRates' | 'queryBorrowerWhiteList' | 'queryOpenDemands' | 'submitLendingDemandBatch'
+    'queryLendingRates' | 'queryBorrowerWhiteList' | 'queryOpenDemands' | 'submitLendingDemandBatch' | 'doubtAbout'
   >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
@@ -237,6 +237,8 @@ export class LendingBatchImport {
   /** What the lender has already, as he says now, or what the sheet has twice. */
   private async repeatQuestion(borrowed: readonly Borrowed[]): Promise<string> {
     if (new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length) return REPEATED;
+    const doubt = this.host.service.doubtAbout(borrowed.map(importedDemand));
+    if (doubt) return doubt;
     const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
     const { rows, fault } = await this.host.service.queryOpenDemands(clients);
     if (fault) return UNCHECKED;

@@ -23,6 +23,7 @@ export const openStatuses: readonly string[] = [WAITING, DISPATCHING, PROCESSING
 /** What is asked before the same goes out again, or what nobody could compare. */
 export const REPEATED = '存在重复的券源申请，确认是否继续?';
 export const UNCHECKED = '未能核对是否有重复的券源申请，确认是否继续?';
+export const UNHEARD = '此前相同的券源申请结果未知，可能已受理，确认是否继续?';
 
 export interface Applied {
   readonly id: string;

@@ -1,4 +1,5 @@
 import { createOBLogSno, obLogType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import {
   type Connection,
   chunksOf,
@@ -9,7 +10,7 @@ import {
   type LendingRows,
   outcomeOf,
 } from './connector';
-import { openStatuses } from './demands';
+import { openStatuses, UNHEARD } from './demands';
 
 // What the lender can be asked and told. Every change leaves a row in the firm's log, whatever came of it.
 
@@ -93,6 +94,9 @@ const reasonOf = (outcome: LendingOutcome, id?: string): Reason => ({
   ...(id !== undefined && { id }),
 });
 
+const keyOf = ({ clientId, demandCode, demandNum, demandDurationList }: LendingDemand): string =>
+  [clientId, demandCode, demandNum, ...demandDurationList.map(({ durationNum }) => durationNum)].join();
+
 const demandQuestions = (clientIds: readonly string[], params: TradeRow) =>
   chunksOf(clientIds, CLIENTS).map((group) => ({
     interface_id: PB_LBM.SECURITIESLENDING_DEMANDGET,
@@ -100,8 +104,19 @@ const demandQuestions = (clientIds: readonly string[], params: TradeRow) =>
   }));
 
 export class LendingService extends LendingConnector {
+  private readonly sent = new SentAnswers();
+
   constructor(private readonly host: LendingHost) {
     super(host);
+  }
+
+  /** That the lender may have the same already, as nobody knows what became of it; or ''. He may have granted it since. */
+  doubtAbout(demands: readonly LendingDemand[]): string {
+    return demands.some((demand) => this.sent.doubtAbout(keyOf(demand))) ? UNHEARD : '';
+  }
+
+  private remember(demand: LendingDemand, outcome: LendingOutcome): void {
+    this.sent.note(keyOf(demand), '', { row: demand, ...outcome });
   }
 
   /** A new application, or with an id a change of one. */
@@ -112,6 +127,7 @@ export class LendingService extends LendingConnector {
       { url_params: { clientId: demand.clientId }, body: demand },
       isChange ? 'PUT' : 'POST',
     );
+    if (!isChange) this.remember(demand, outcomeOf(result));
     this.log([
       {
         ...{ id: this.host.newId(), projectid: this.projectOf(demand.clientId), sno: textOf(_req.msgID) },
@@ -138,6 +154,7 @@ export class LendingService extends LendingConnector {
         ),
       (index, result) => heard?.(index, outcomeOf(result)),
     );
+    for (const [at, result] of results.entries()) this.remember(demands[at]!, outcomeOf(result));
     const data = summaryOf(results.map((result) => reasonOf(outcomeOf(result))));
     const now = this.host.clock.now();
     this.log(

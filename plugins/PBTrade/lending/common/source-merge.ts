@@ -4,7 +4,7 @@ import { contentOf, faultOf } from './connector';
 import { mergedDemand } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
-import type { LendingService, LendingSummary } from './lending-service';
+import type { LendingDemand, LendingService, LendingSummary } from './lending-service';
 import type { SupplyDay } from './supply';
 
 // Sources that are borrowed as they are offered: one, or several for the same client.
@@ -49,7 +49,7 @@ export class MergeLine {
 }
 
 export interface MergeDesk {
-  readonly service: Pick<LendingService, 'queryLendingRates' | 'submitLendingDemandBatch'>;
+  readonly service: Pick<LendingService, 'queryLendingRates' | 'submitLendingDemandBatch' | 'doubtAbout'>;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
   readonly days: LendingDays;
@@ -206,15 +206,7 @@ export class SecurityMerge {
     this.errorTips = this.validateSubmitData();
     if (this.errorTips) return undefined;
     const sent = this.ticked;
-    const { clientId, beginDate } = this;
-    const { res } = await this.desk.service.submitLendingDemandBatch(
-      sent.map(({ row, borrow_num, borrow_duration, borrow_rate }) =>
-        mergedDemand({
-          ...{ clientId, beginDate, demandCode: textOf(row['stockCode']), demandNum: borrow_num },
-          ...{ duration: borrow_duration, rate: borrow_rate },
-        }),
-      ),
-    );
+    const { res } = await this.desk.service.submitLendingDemandBatch(this.demands);
     const { failReason } = res.data;
     runInAction(() => {
       for (const [at, line] of sent.entries())
@@ -224,6 +216,21 @@ export class SecurityMerge {
     });
     this.desk.hub.refreshApplyDetailData.fire();
     return res.data;
+  }
+
+  /** That the lender may have some of it already; or ''. */
+  get doubt(): string {
+    return this.desk.service.doubtAbout(this.demands);
+  }
+
+  private get demands(): LendingDemand[] {
+    const { clientId, beginDate } = this;
+    return this.ticked.map(({ row, borrow_num, borrow_duration, borrow_rate }) =>
+      mergedDemand({
+        ...{ clientId, beginDate, demandCode: textOf(row['stockCode']), demandNum: borrow_num },
+        ...{ duration: borrow_duration, rate: borrow_rate },
+      }),
+    );
   }
 
   private get content(): string {

@@ -174,6 +174,22 @@ it('never takes silence for an answer', async () => {
   clock.advance(120_000);
   await submitted;
   expect(apply.outcomes).toMatchObject([{ state: 'unknown' }]);
+
+  // granted meanwhile, it isn't among those that the lender is still to answer: whoever wants the same again is asked
+  decide();
+  const before = demandsFor('600020').length;
+  isAgreed = false;
+  const again = new LendingApplyForm(desk(), { clientId: CLIENT, stock, demandNum: '700', durations });
+  await vi.waitFor(() => expect(again.form.values.durations[1]!.lastRate).toBe('7'));
+  await again.form.submit();
+  isAgreed = true;
+  const doubt = '此前相同的券源申请结果未知，可能已受理，确认是否继续?';
+  expect([agreed.at(-1), demandsFor('600020').length]).toEqual([doubt, before]);
+  const merge = new SecurityMerge({ service, hub, rules, days }, [{ stockCode: '600020', duration: 7 }], 'T0', CLIENT);
+  merge.type(merge.lines[0]!, { borrow_num: '700' });
+  expect(merge.doubt).toBe(doubt);
+  merge.type(merge.lines[0]!, { borrow_num: '800' });
+  expect(merge.doubt).toBe('');
 });
 
 it('takes sources as they are offered, each at the rate of its own security; what was refused stays', async () => {

@@ -34,6 +34,10 @@ export function openMerge(rows: readonly TradeRow[], tab: SupplyDay, clientId: s
         if (isBusy) return false;
         if (press === 1) return true;
         isBusy = true;
+        if (merge.doubt && !(await agrees(name, merge.doubt))) {
+          isBusy = false;
+          return false;
+        }
         count('securitySource', 'doOrder');
         const begun = firmClock.passed();
         const sending = merge.submitData().finally(() => (isBusy = false));
