@@ -56,6 +56,28 @@ it('buys shares of Hong Kong, and tells what they cost in yuan', async () => {
   await main.getByRole('region', { name: '指令预览' }).getByText('0.9280').waitFor();
 });
 
+it('moves collateral once more only for who means it, while nobody knows what became of the first try', async () => {
+  await main.getByRole('tab', { name: '担保品' }).click();
+  await main.getByRole('button', { name: '担保品划转' }).click();
+  const transfer = main.getByRole('dialog', { name: '担保品划转' });
+  await transfer.getByRole('button', { name: '划入' }).click();
+  const quantity = transfer.getByLabel(/^划转数量/).first();
+  const move = async () => {
+    await quantity.fill('200');
+    await transfer.getByRole('button', { name: '划转', exact: true }).click();
+  };
+  practice.faults.add({ kind: 'stall' });
+  await move();
+  await transfer.getByText('请求可能已执行').waitFor();
+  await move();
+  await main.getByText('可能重复，请先核对').waitFor();
+  await main.keyboard.press('Escape');
+  practice.faults.clear();
+  await transfer.getByText('划转指令已下达').waitFor();
+  expect(placed().filter(({ bsflag }) => bsflag === 'RS')).toMatchObject([{ instrqty: 200 }]);
+  await main.keyboard.press('Escape');
+});
+
 it('gives back borrowed shares and pays off loans, each once: those of one counter, and those that are pushed', async () => {
   // an order that is answered opens its list
   await until('the form to be free', async () => !(await submit().innerText()).includes('处理中'));

@@ -10,11 +10,12 @@ import {
   textOf,
   untilKnown,
 } from '@ob/trade';
-import { Button, NumberField, Popup, Select } from '@ob/ui';
+import { Button, confirm, NumberField, Popup, Select } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { sendRows } from '../../confirm-popups/common/send-order';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
@@ -32,6 +33,8 @@ export function openCreditTransfer(): void {
     buttons: ['划转', '关闭'],
     async onBtnClick(press) {
       if (press === 1) return true;
+      const doubt = doubtAbout(transfer.wanted);
+      if (doubt && !(await confirm({ message: `${doubt}。确定继续划转？` }))) return false;
       doubts?.dispose();
       runInAction(() => told.set(transfer.refusal));
       if (transfer.refusal) return false;
