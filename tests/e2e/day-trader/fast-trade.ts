@@ -1,4 +1,4 @@
-import { match_type_const, order_status_const, PB_LBM } from '@ob/trade';
+import { formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
 import { logIn, press, until } from '../terminal';
@@ -219,17 +219,19 @@ it('a cancel of all takes back the order that had gone out before it and is in n
   await cancelAll();
 });
 
+function tellStatus(order: ReturnType<typeof orders>[number], orderstatus: string): void {
+  const { exchange } = practice;
+  order.orderstatus = orderstatus;
+  exchange['changed']('order', order.projectid, order);
+  exchange.publish();
+}
+
 it('a cancel of all is also for an order that its exchange doesn’t have yet, and says nothing of answers that are late', async () => {
   practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 2000 });
   await sellDear();
   const answered = main.waitForTimeout(2000);
   const order = orders().at(-1)!;
-  const { exchange } = practice;
-  const report = (orderstatus: string) => {
-    order.orderstatus = orderstatus;
-    exchange['changed']('order', order.projectid, order);
-    exchange.publish();
-  };
+  const report = (orderstatus: string) => tellStatus(order, orderstatus);
   report(order_status_const.reporting);
   await until('an empty list', async () => !(await open().count()));
   await main.keyboard.press('F4');
@@ -238,6 +240,50 @@ it('a cancel of all is also for an order that its exchange doesn’t have yet, a
   await until('the end of the order', () => order.cancelqty > 0);
   expect(await main.getByText('不在本次撤单之内').count()).toBe(0);
   await answered;
+});
+
+it('a cancel of all is over for an order that its exchange rejects: the same instruction may be ordered again', async () => {
+  await sellDear();
+  const { exchange } = practice;
+  const order = orders().at(-1)!;
+  const { orderprice: price, orderqty: qty } = order;
+  tellStatus(order, order_status_const.reporting);
+  await until('an empty list', async () => !(await open().count()));
+  await main.keyboard.press('F4');
+  await main.getByText('有委托尚未到达，到达后随即撤单').first().waitFor();
+  exchange['floor'].reject(order, '柜台繁忙');
+  exchange.publish();
+  await main.waitForTimeout(500);
+  exchange.order(exchange.instrs.get(String(order.instrkid)), qty, price, { uid: 100008, name: '周明远' });
+  await until('the order in the list', async () => (await open().count()) === 1);
+  await main.waitForTimeout(500);
+  expect(orders().at(-1)!.cancelqty).toBe(0);
+  await cancelAll();
+});
+
+it('a cancel of all leaves an order that is locked, also when another one of its instruction comes late', async () => {
+  await askTooMuch();
+  await side('卖出').getByLabel('委托数量').fill('400');
+  await main.keyboard.press('Enter');
+  await until('the order in the list', async () => (await open().count()) === 1);
+  const { exchange } = practice;
+  const [locked] = orders().slice(-1);
+  exchange['floor'].send(exchange.instrs.get(String(locked!.instrkid))!, 100, locked!.orderprice, {
+    uid: 100008,
+    name: '周明远',
+  });
+  const late = orders().at(-1)!;
+  tellStatus(late, order_status_const.reporting);
+  await open().locator('.check_box').click();
+  await main.keyboard.press('F4');
+  await main.waitForTimeout(300);
+  tellStatus(late, order_status_const.completeReported);
+  await until('both orders in the list', async () => (await open().count()) === 2);
+  await main.waitForTimeout(500);
+  expect([locked!.cancelqty, late.cancelqty]).toEqual([0, 0]);
+  await main.locator('.open-orders .GridRow.checked .check_box').click();
+  await main.keyboard.press('F4');
+  await until('an empty list', async () => !(await open().count()));
 });
 
 it('nothing is sold beside an order that its exchange doesn’t take back, and nobody waits for that', async () => {
@@ -253,6 +299,32 @@ it('nothing is sold beside an order that its exchange doesn’t take back, and n
   cancelling.mockRestore();
   expect(placed()).toHaveLength(1);
   await cancelAll();
+});
+
+it('a cancel of all also ends what has no order just then and would order again by itself, unless it is paused', async () => {
+  const market = stopMarket();
+  const { exchange } = practice;
+  const floor = exchange['floor'];
+  const [TimeStart, TimeEnd] = [0, 3_600_000].map((ms) => formatDate('yyyyMMdd-hh:mm:ss', new Date(Date.now() + ms)));
+  const paramvaluestk = JSON.stringify({ StkAlgoParam: { strategy_id: '8002', TimeStart, TimeEnd } });
+  const place = (more: object) => {
+    const line = { projectid: 1001, market: '1', stkcode: '600041', bsflag: '0B', qty: 1000, amount: 0, price: 0 };
+    const [placed] = exchange.place([{ ...line, pricemode: '1', more: { ...more } }], { uid: 100008, name: '周明远' });
+    return exchange.findInstr(placed!.instrsno!, '1', '600041')!;
+  };
+  const sliced = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk };
+  const [chase, working, paused] = [place({ instrsubtype: '2' }), place(sliced), place(sliced)];
+  const orderOf = ({ kid }: typeof chase) => [...exchange.orders.values()].find(({ instrkid }) => instrkid === kid);
+  await until('all orders in the list', async () => (await open().count()) === 3);
+  const slice = orderOf(working)!;
+  floor.reject(orderOf(chase)!, '柜台繁忙');
+  floor.fulfil(slice, slice.orderprice, slice.orderqty);
+  exchange.algorithms.operate(paused, true);
+  await until('an empty list', async () => !(await open().count()));
+  await main.keyboard.press('F4');
+  await until('the end of both', () => chase.algostatus === '3' && working.fn_algo_status === '4');
+  expect(paused.fn_algo_status).toBe('9');
+  market.mockRestore();
 });
 
 it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {

@@ -102,15 +102,18 @@ export function openOrders(host: FastListHost): ListDescription {
 export const batchOf = (order: TradeRow, instruction: FastListHost['instruction']): string =>
   textOf(order[F.T0_BATCH_SNO] || instruction(order[F.FN_INSTRKID])?.[F.T0_BATCH_SNO]);
 
+/** An order or an instruction in what is traded on these screens. */
+export const isTradedHere: RowTest = (row) => {
+  const [market, code, kind] = [F.FN_MARKET, F.FN_STKCODE, F.FN_STKTYPE].map((field) => textOf(row[field]));
+  return exchanges.has(market!) && code !== '000000' && !isStockOptionStkType(kind!);
+};
+
 export function isCancellable(host: Pick<FastListHost, 'instruction' | 'canCancel'>): RowTest {
   return (row) => {
-    const [market, code, kind] = [F.FN_MARKET, F.FN_STKCODE, F.FN_STKTYPE].map((field) => textOf(row[field]));
     const instr = host.instruction(row[F.FN_INSTRKID]);
     return (
       cancellableOrderStatuses.has(textOf(row[F.FN_ORDERSTATUS])) &&
-      exchanges.has(market!) &&
-      code !== '000000' &&
-      !isStockOptionStkType(kind!) &&
+      isTradedHere(row) &&
       textOf(row[F.FN_CACELFLAG]) !== 'T' &&
       instr !== undefined &&
       host.canCancel(instr)

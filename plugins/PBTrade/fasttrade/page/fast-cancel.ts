@@ -1,15 +1,28 @@
-import { BOUNCE, PBDicts as F, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { add, BOUNCE, PBDicts as F, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { rowHost } from '../../lists/page/list-host';
+import { ordersByItself } from '../../rules/common/instr-actions';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
-import { batchOf } from '../common/fast-lists';
-import { type FastDesk, ordersOfLine } from './fast-host';
+import { batchOf, isTradedHere } from '../common/fast-lists';
+import { endOf, type FastDesk, ordersOfLine } from './fast-host';
 import { canCancel, isOnItsWay, isOpen } from './open-orders';
 
 const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_INSTRKID]));
+
+const tellKept = (count: number) =>
+  toast({ type: 'warning', content: `${count}笔委托与已锁定的委托属于同一指令，未撤单` });
+
+/** All that a request has asked for was ordered, and nothing of that is open. */
+function hasEnded(line: string): boolean {
+  if (endOf(line) === 'open') return false;
+  const instrs = tradeRequestService.recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid));
+  const sum = (rows: readonly (TradeRow | undefined)[], field: string) =>
+    add(0, ...rows.map((row) => numberOf(row?.[field]) || 0));
+  return sum(ordersOfLine(line), F.FN_ORDERQTY) >= sum(instrs, F.FN_INSTRQTY);
+}
 
 /** The cancel keys: they work on the orders as they are now, whichever list is on show. */
 export class FastCancel {
@@ -45,22 +58,32 @@ export class FastCancel {
   /** Orders or their instructions have changed: either may come first. */
   takeLate(): void {
     const { late, trade } = this.desk;
+    const { recent } = tradeRequestService;
     const openOf = (line: string) => ordersOfLine(line).filter(isOpen);
     // what has just come may not be at its exchange yet, and can't be taken back before that
     const come = [...late].filter((line) => openOf(line).length);
-    const { recent } = tradeRequestService;
-    const over = [...late].filter((line) => !come.includes(line) && !recent.mayCome(line));
-    for (const line of [...come, ...over]) late.delete(line);
+    const others = [...late].filter((line) => !come.includes(line));
+    // rejected, or filled: who orders it once more wants that
+    const ended = others.filter(hasEnded);
+    const over = others.filter((line) => !ended.includes(line) && !recent.mayCome(line));
+    for (const line of [...come, ...ended, ...over]) late.delete(line);
+    const instrsOf = (line: string) => recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid) ?? {});
     // it may still wait, as for a dealer, and its user was told that it would be taken back
-    const isLeft = (line: string) =>
-      recent.instrsOf(line).some((kid) => canCancel(tradeCacheStore.getInstr(kid) ?? {}));
-    if (over.some(isLeft))
+    if (over.flatMap(instrsOf).some(canCancel))
       toast({ type: 'warning', content: '撤单时在途的委托一直未到达，不再自动撤单，请核对指令', duration: 8000 });
-    if (!come.length) return;
-    const orders = come.flatMap(openOf);
+    const isLocked = (line: string) => openOf(line).some((order) => this.ticks.isTicked(textOf(order[F.FN_KID])));
+    const kept = come.filter(isLocked);
+    if (kept.length) {
+      tellKept(kept.length);
+      trade.reorder.refused(kept);
+    }
+    const meant = come.filter((line) => !kept.includes(line));
+    const orders = meant.flatMap(openOf);
+    const instrs = [...orders.map(instrOf), ...ended.flatMap(instrsOf).filter(ordersByItself)];
+    if (!instrs.length) return;
     // an order may wait for them
-    const kids = [...come, ...orders.map((order) => textOf(order[F.FN_KID]))];
-    void this.takeBack(orders).then((isTaken) => isTaken || trade.reorder.refused(kids));
+    const kids = [...meant, ...orders.map((order) => textOf(order[F.FN_KID]))];
+    void this.takeBack(instrs).then((isTaken) => isTaken || trade.reorder.refused(kids));
   }
 
   async cancel(mode: 'one' | 'all'): Promise<void> {
@@ -93,15 +116,29 @@ export class FastCancel {
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isLeaving)
       toast({ type: 'warning', content: '刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对', duration: 8000 });
-    if (!orders.length) {
+    const between = mode === 'all' ? this.between(awaited) : [];
+    if (!orders.length && !between.length) {
       if (awaited.length) return;
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
       toast({ type: 'info', content: underWay.length ? '撤单处理中，请等待结果' : locked });
       return;
     }
-    if (left) toast({ type: 'warning', content: `${left}笔委托与已锁定的委托属于同一指令，未撤单` });
+    if (left) tellKept(left);
     for (const kid of gone) this.own.add(kid);
-    if (!(await this.takeBack(orders))) trade.reorder.refused(gone);
+    if (!(await this.takeBack([...orders.map(instrOf), ...between]))) trade.reorder.refused(gone);
+  }
+
+  /** Chases between two rounds, and algorithms between two slices: the next order would come after all were taken back. */
+  private between(awaited: readonly string[]): readonly TradeRow[] {
+    const projectid = textOf(this.desk.account?.['projectid']);
+    const late = new Set(awaited.flatMap((line) => tradeRequestService.recent.instrsOf(line)));
+    return [...tradeCacheStore.getInstr().values()].filter((instr) => {
+      const isOwn = textOf(instr[F.FN_PROJECTID]) === projectid && isTradedHere(instr) && canCancel(instr);
+      if (!isOwn || !ordersByItself(instr) || late.has(textOf(instr[F.FN_KID]))) return false;
+      const orders = tradeCacheStore.ordersOf(instr[F.FN_KID]);
+      // one that has yet to begin isn't among what is taken back
+      return orders.length > 0 && !orders.some(isOpen);
+    });
   }
 
   /** Lines of requests that have gone out, and whose orders aren't at their exchange yet: no list has these. The latest last. */
@@ -115,8 +152,8 @@ export class FastCancel {
   }
 
   /** Whether all of it was taken back, as far as anybody knows. */
-  private async takeBack(orders: readonly TradeRow[]): Promise<boolean> {
-    const instrs = [...new Set(orders.map(instrOf))].filter((instr) => instr !== undefined);
+  private async takeBack(wanted: readonly (TradeRow | undefined)[]): Promise<boolean> {
+    const instrs = [...new Set(wanted)].filter((instr) => instr !== undefined);
     // the other desk has waited for them, too
     if (instrs.length && instrs.every((instr) => isBeingCancelled(instr[F.FN_KID]))) return true;
     const outcomes = (await cancelAtOnce(instrs)) ?? [];

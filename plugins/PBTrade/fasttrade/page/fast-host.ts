@@ -103,7 +103,7 @@ const ordersFor = (kid: string): readonly TradeRow[] => {
 };
 
 /** Of a line several orders may come: it was cancelled when none of them is open, or was filled. */
-function endOf(kid: string): OrderEnd {
+export function endOf(kid: string): OrderEnd {
   const statuses = ordersFor(kid).map((order) => textOf(order[PBDicts.FN_ORDERSTATUS]));
   const hasEnded = (status: string) => filled.has(status) || cancelled.has(status);
   if (!statuses.length || !statuses.every(hasEnded)) return 'open';

@@ -1,9 +1,11 @@
 import {
+  algoStatusSets,
   Constants,
   PBDicts as F,
   filterAddOrderTargetNum,
   filterAwaitList,
   filterCancelData,
+  getAlgoStatus,
   instr_status_const,
   instr_sub_type_const,
   isAlgoInstr,
@@ -51,6 +53,17 @@ export function canChase(cache: Pick<RulesCache, 'stock'>, uid: unknown) {
 export function canStopChase(instr: TradeRow): boolean {
   const isAutomatic = textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder;
   return isAutomatic && storedAlgoStatus(instr) === instr_algo_status.executing && !isInstrFinalState(instr);
+}
+
+const { finished } = algoStatusSets;
+const { hadstop, restartfail } = Constants.instr_QXAlgo_status_enum;
+const notAtWork = new Set<unknown>([...finished, hadstop, restartfail]);
+
+/** It orders again by itself, also while none of its orders is open: a chase, or an algorithm that nobody has paused. */
+export function ordersByItself(instr: TradeRow): boolean {
+  return (
+    canStopChase(instr) || (isAlgoInstr(instr) && !isInstrFinalState(instr) && !notAtWork.has(getAlgoStatus(instr)))
+  );
 }
 
 /** It waits for the user, who can answer it. */
