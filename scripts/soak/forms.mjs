@@ -91,7 +91,9 @@ export async function setCondition(page, { business, accounts, projectid, code, 
   press(`条件单 ${code}`);
   await send.click();
   const rows = form().locator('.condition-orders tbody');
+  const again = page.locator('dialog[open]', { hasText: '是否仍要提交' });
   for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(100)) {
+    if (await again.count()) await page.keyboard.press('Enter').then(() => pause(1100));
     if (!(await form().count())) return { said: 'done', text: '', asked: [] };
     const text = (await rows.allInnerTexts()).join(' ');
     const said = /结果未知|未收到应答/.test(text)

@@ -90,6 +90,31 @@ it('a strategy that buys at the upper limit is signed for, waits there for its t
   await main.locator('.GridRow').filter({ hasText: '600010' }).filter({ hasText: '已委托' }).waitFor();
 });
 
+it('who wants a strategy once more while nobody has answered for the first one says so before it goes out', async () => {
+  const known = orders().length;
+  await main.getByRole('tab', { name: '打板交易', exact: true }).click();
+  const form = main.locator('.own-panel:visible .order-form');
+  const buy = async () => {
+    await form.getByLabel('金额', { exact: true }).fill('60000');
+    await press(main, 'Enter');
+  };
+  practice.faults.add({ kind: 'stall' });
+  await buy();
+  const agreement = main.getByRole('dialog', { name: '条件单服务协议' });
+  await agreement.getByText('我已阅读并同意').click();
+  await press(main, 'Enter');
+  await form.getByText('结果未知').waitFor();
+  await buy();
+  await main.getByText('可能重复，请先核对').waitFor();
+  await press(main, 'Escape');
+  practice.faults.clear();
+  await until('the first one', () => orders().length > known);
+  await buy();
+  await agreement.waitFor();
+  await press(main, 'Escape');
+  expect(orders()).toHaveLength(known + 1);
+});
+
 it('runs a strategy with two files, reads what it says, and stops it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'strategy-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -21,6 +21,7 @@ import { type ConditionImportHost, conditionImport, conditionLooks } from '../co
 import type { ConditionRow } from '../common/condition-row';
 import { placedBefore } from '../common/placed-before';
 import { beyondLimits } from '../common/price-limits';
+import { type ConditionSubject, UnheardConditions } from '../common/unheard';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -49,7 +50,16 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
   return beyondLimits(tradeCacheStore, priced);
 }
 
+const unheard = new UnheardConditions();
+
+/** Who wants what may be there already has to say so. */
+export async function mayRepeat(orders: readonly ConditionSubject[]): Promise<boolean> {
+  const doubt = unheard.doubtAbout(orders);
+  return !doubt || confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
+}
+
 export async function meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
+  if (!(await mayRepeat(rows))) return false;
   const message = await priceDoubt(rows);
   return (
     !message || confirm({ title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' })
@@ -61,7 +71,11 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   account: (projectid) => tradeCacheStore.asset(projectid),
   accounts: () => conditionAccounts().map((account) => textOf(account['projectid'])),
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
-  manageConditionOrder: (order) => tradeRequestService.manageConditionOrder(order),
+  async manageConditionOrder(order) {
+    const answer = await tradeRequestService.manageConditionOrder(order);
+    unheard.note(order, answer);
+    return answer;
+  },
   async chosen(rows) {
     // it takes a while: what is there already is looked up after it
     const doubt = await priceDoubt(rows as readonly ConditionRow[]);
@@ -69,7 +83,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     // who comes back at once knows none of them yet
     const doubtful = conditionLoads.isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
     const note = doubtful && `${doubtful}。`;
-    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${doubt}`;
+    const again = unheard.doubtAbout(rows as readonly ConditionRow[]);
+    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
     if (before.size) return chosenAgain(rows, before, message);
     const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
     return new Set(isAgreed ? rows : []);

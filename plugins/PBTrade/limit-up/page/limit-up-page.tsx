@@ -1,8 +1,8 @@
 import { type MenuPageProps, OrderBook, PB_MENU, User } from '@ob/renderer';
-import { BusinessType } from '@ob/trade';
+import { BusinessType, buildStkid, textOf } from '@ob/trade';
 import { FormView, HGROUP, SubmitButton, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { conditionDesk } from '../../conditions/page/condition-desk';
+import { conditionDesk, mayRepeat } from '../../conditions/page/condition-desk';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useUser } from '../../data/page/user';
 import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
@@ -27,7 +27,11 @@ function limitUpStore(): LimitUpTradeStore {
   const store = new LimitUpTradeStore({
     ...{ cache, isAllowed, nextOperator, manageConditionOrder },
     search: (text) => searchSecurities(text, { admits: (security) => hasLimit(cache, security) }),
-    order: (one) => checkNewContractSigned(one),
+    async order(one) {
+      const { projectid, stock, bsflag } = one.formData.values;
+      const fx_stkid = stock ? buildStkid(stock.market, stock.stkcode) : '';
+      if (await mayRepeat([{ projectid: textOf(projectid), fx_stkid, bsflag }])) await checkNewContractSigned(one);
+    },
     done: () => toast({ type: 'success', content: '打板策略已提交，进度见今日监控' }),
   });
   stores.set(uid, store);
