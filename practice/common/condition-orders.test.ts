@@ -118,6 +118,7 @@ test('one that can not be placed says why, and does not try again', () => {
   reach(10.6);
   expect(placed).toEqual([]);
   expect(orders.get(sno)).toMatchObject({ strategy_status: 'c', remark: '可用资金不足', instr_sno: 0 });
+  expect(orders.stop(sno)).toBe('条件单已触发，指令未下达（可用资金不足），不能停止');
 });
 
 test.each([

@@ -302,9 +302,11 @@ export class ConditionOrders implements Disposable {
 const BASKET = '2';
 const NONE = '条件单不存在';
 
-function refusalOf({ strategy_status, instr_sno }: ConditionRecord, what: string): string {
-  const isFired = strategy_status === status.done;
-  return isFired ? `条件单已触发，指令编号${instr_sno}，不能${what}` : `条件单当前状态不能${what}`;
+function refusalOf({ strategy_status, instr_sno, remark }: ConditionRecord, what: string): string {
+  if (strategy_status === status.done) return `条件单已触发，指令编号${instr_sno}，不能${what}`;
+  // it had its turn, too, and nothing came of it
+  if (strategy_status === status.abnormal_stoped) return `条件单已触发，指令未下达（${remark}），不能${what}`;
+  return `条件单当前状态不能${what}`;
 }
 
 /** What a strategy for the upper limit says of itself. Nothing for other orders. */
