@@ -16,6 +16,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { BankTransfer } from '../common/bank-transfer';
 import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
+import { keptDoubts } from '../common/kept-doubts';
 import { PasswordChange } from '../common/password-change';
 import { type MoneyNotice, patienceOf, Running } from '../common/secret-request';
 
@@ -36,7 +37,6 @@ export function checkFundacctActiveParam(): { isShowMenu: boolean; readonly fund
 }
 
 const TIP_SETTING = 'fundTransferTip';
-const DOUBT = 'Trade::MoneyInDoubt::';
 
 const moneyHost: FundAllocationHost = {
   clock: systemClock,
@@ -47,13 +47,7 @@ const moneyHost: FundAllocationHost = {
       message: `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`,
       confirmText: '再次提交',
     }),
-  kept: {
-    has: (about) => host.privateStorage.getItem(DOUBT + about) === firmToday(),
-    set(about, isDoubtful) {
-      if (isDoubtful) host.privateStorage.setItem(DOUBT + about, firmToday());
-      else host.privateStorage.removeItem(DOUBT + about);
-    },
-  },
+  kept: keptDoubts(host.privateStorage, firmToday),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
