@@ -115,6 +115,8 @@ it('an algorithm rests and goes on when its user says so', async () => {
     const question = main.getByRole('dialog', { name: `${caption}确认` });
     if (isLast) await question.getByText('不再提醒').click();
     await question.getByRole('button', { name: caption }).click();
+    // what it is for may be done before it is gone, and the next Escape would be its own
+    await question.waitFor({ state: 'detached' });
   };
   await opened.getByRole('button', { name: '暂停算法' }).click();
   await agree('暂停算法', true);

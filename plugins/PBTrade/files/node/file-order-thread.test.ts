@@ -88,29 +88,29 @@ it('takes no part of a row for a whole one, however slowly its file is written, 
       await new Promise((resolve) => setTimeout(resolve, 1));
     }
   };
+  // the disk takes its own time, which may be long
+  const soon = (holds: () => void) => vi.waitFor(() => pass(0.05).then(holds), { interval: 2, timeout: 5000 });
   const path = join(folder.path, 'instr_1.csv');
   const file = openSync(path, 'a');
   const write = (text: string) => writeSync(file, text);
   write(`${instrHeading}\n`);
   await pass(6);
   write(`${ACCOUNT},a1,1,600000,0B,2,,10.01,100\n`);
-  await pass(0.5);
-  expect(run.files).toHaveLength(1);
+  await soon(() => expect(run.files).toHaveLength(1));
   write(`${ACCOUNT},a2,1,600000,0B,2,`);
   await pass(6);
   expect(run.files).toHaveLength(1);
   write(',10.01,200\n');
-  await pass(1);
+  await soon(() => expect(run.files).toHaveLength(2));
   expect(run.files.map(({ sum, invalid }) => [sum, invalid])).toEqual([
     [1, 0],
     [1, 0],
   ]);
-  await pass(2);
-  expect(folder.names(`done/${DAY}`)).toEqual(['instr_1.csv']);
+  await soon(() => expect(folder.names(`done/${DAY}`)).toEqual(['instr_1.csv']));
   write(`${ACCOUNT},a3,1,600000,0B,2,,10.01,300\n`);
   closeSync(file);
   await pass(31);
-  expect(run.files[2]?.remark).toContain('后写入的部分未发送');
+  await soon(() => expect(run.files[2]?.remark).toContain('后写入的部分未发送'));
 });
 
 it('tells the next run what has no result yet, and whether it may have been sent', async () => {
@@ -158,7 +158,7 @@ it('never reads what an earlier run took, and says that nothing was sent only of
   const told = run.files.map(({ progressStatus, remark }) => `${progressStatus} ${remark.slice(0, 10)}`);
   const unsure = '4 上次退出前已取走，没';
   expect(told.sort()).toEqual([unsure, unsure, '4 上次退出时尚未读取，']);
-  await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toHaveLength(4));
+  await vi.waitFor(() => expect(folder.names(`done/${DAY}`)).toHaveLength(4), 5000);
 });
 
 it('hands nothing over and lets nothing be sent while the record can not be written', async () => {
@@ -169,7 +169,7 @@ it('hands nothing over and lets nothing be sent while the record can not be writ
   const { data: _data, ...record } = run.files[0] ?? expect.fail('no file');
   disk.isFull = true;
   folder.drop('instr_2.csv', instrText(['b1']));
-  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'));
+  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'), 5000);
   const sending = { datas: [{ ...record, progressStatus: SENDING }] };
   expect((await run.thread.monitor(sending)).errmsg).toContain('磁盘空间不足');
   expect(run.files).toHaveLength(1);
@@ -191,7 +191,7 @@ it('takes no further files of a full folder once the scan was stopped', async ()
   run.thread.stop();
   for (let number = 1; number <= 25; number++) folder.drop(`instr_${number}.csv`, instrText([`a${number}`]));
   await run.thread.start(folder.scan(), true);
-  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'));
+  await vi.waitFor(() => expect(run.trouble).toContain('磁盘空间不足'), 5000);
   run.thread.stop();
   disk.isFull = false;
   await handed(run, 10);
@@ -208,7 +208,7 @@ it('keeps results that can not be written, cuts off half a line and writes each 
   await first.tell(file, ['a1']);
   disk.isFull = true;
   void first.tell(file, ['a2']);
-  await vi.waitFor(() => expect(first.trouble).toMatch(/反馈文件.*磁盘空间不足/));
+  await vi.waitFor(() => expect(first.trouble).toMatch(/反馈文件.*磁盘空间不足/), 5000);
   expect(folder.read(RESULT).length).toBeGreaterThan(resultsOf(['instr_1.csv', 'a1']).length);
   void first.tell(file, ['a3']);
   const { errmsg } = await first.thread.finish();
@@ -241,7 +241,7 @@ it('gives each account of the user a file, and none to a name that a dropped fil
   folder.drop('instr_1.csv', `${instrText(['a1'])}${path},a2,1,600000,0B,2,,10.01,100\n`);
   await handed(run, 1);
   await run.tell(run.files[0] ?? expect.fail('no file'), ['a1']);
-  await vi.waitFor(() => expect(folder.read(RESULT)).toContain(path));
+  await vi.waitFor(() => expect(folder.read(RESULT)).toContain(path), 5000);
   expect(folder.read(`result_instr_${ACCOUNT}.${DAY}.csv`)).toBe(resultsOf(['instr_1.csv', 'a1']));
 });
 
@@ -295,7 +295,7 @@ it('leaves a folder to the terminal that reads it, and takes nothing from it unt
   open.push(other);
   await other.thread.begin(folder.init({ userDirPath: folder.logs.replace(/7$/, '8') }));
   await other.thread.start(folder.scan(), true);
-  await vi.waitFor(() => expect(other.trouble).toContain('另一个终端正在扫描该文件夹'));
+  await vi.waitFor(() => expect(other.trouble).toContain('另一个终端正在扫描该文件夹'), 5000);
   expect(other.files).toEqual([]);
   first.thread.stop();
   folder.drop('instr_2.csv', instrText(['b1']));
@@ -317,7 +317,8 @@ it('takes files of tasks with a thread of their own, also from the folder of ord
     ['task_cancel.1.csv', '3', 0],
   ]);
   await vi.waitFor(() => expect(folder.names().filter((name) => name.startsWith('processing'))).toEqual([]), 5000);
-  expect(
-    [`task_new.${DAY}.csv`, `task_cancel.${DAY}.csv`].map((name) => folder.read(`result_${name}`).split('\n')[1]),
-  ).toEqual([`${ACCOUNT},T1,200,第3行：本地任务编号“T1”与第2行重复`, `${ACCOUNT},C1,200,第2行：本地任务编号为空`]);
+  const told = () =>
+    [`task_new.${DAY}.csv`, `task_cancel.${DAY}.csv`].map((name) => folder.read(`result_${name}`).split('\n')[1]);
+  const faults = [`${ACCOUNT},T1,200,第3行：本地任务编号“T1”与第2行重复`, `${ACCOUNT},C1,200,第2行：本地任务编号为空`];
+  await vi.waitFor(() => expect(told()).toEqual(faults), 5000);
 });
