@@ -147,6 +147,8 @@ export async function quickOrder(page, { business, code, qty }, press) {
   const funds = view.getByLabel('ETF列表');
   await funds.getByPlaceholder('证券代码/名称查找').fill(code);
   await until('the list', async () => (await funds.locator('.GridRow').count()) === 1, 30_000);
+  // one that has just come there is left alone
+  await page.waitForTimeout(600);
   await funds.locator('.GridRow').getByText(code, { exact: true }).first().dblclick({ timeout: 15_000 });
   const form = () => view.getByRole('region', { name: '快速下单' });
   await until('the fund', async () => !(await form().locator('.amounts').innerText()).includes('--'));

@@ -10,7 +10,7 @@ import { momentOfProfit } from '../../practice/common/etf-arbitrage';
 import { constituentsOf, unitsOf, WIDE_FUND } from '../../practice/common/funds';
 import type { Securities } from '../../practice/common/securities';
 import { logInFirst, main, practice } from './logged-in';
-import { press, until } from './terminal';
+import { doubleClick, press, until } from './terminal';
 
 // What the pages of ETF arbitrage wish for, from their line to the firm's books.
 
@@ -40,7 +40,7 @@ async function openFund(view: Frame, code: string): Promise<void> {
   await funds.getByPlaceholder('证券代码/名称查找').fill(code);
   // while others go, it moves away from under the pointer
   await until('the fund alone', async () => (await funds.locator('.GridRow').count()) === 1);
-  await funds.getByText(code, { exact: true }).dblclick();
+  await doubleClick(funds.getByText(code, { exact: true }));
 }
 
 const ask = (view: Frame, topic: string, payload: object) =>

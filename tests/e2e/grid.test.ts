@@ -96,6 +96,17 @@ it('what is typed into a row stays while the row moves, even out of sight', asyn
   expect(await page.evaluate(() => orders.typed.at(-1))).toBe('abcc');
 });
 
+it('a double click opens the row that was clicked first, also when another one has come there since', async () => {
+  const { x, y } = (await page.getByText('1002').boundingBox())!;
+  await page.mouse.click(x + 5, y + 5);
+  await page.evaluate(() => orders.data.push([{ kid: 'o2', price: 5.5 }]));
+  const below = () => page.evaluate((at) => document.elementFromPoint(at.x, at.y)?.textContent, { x: x + 5, y: y + 5 });
+  await expect.poll(below).toBe('1003');
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect([await page.evaluate(() => orders.opened), await focus()]).toEqual([['o2'], 'o2']);
+});
+
 it('keys move the focus, tick and open rows; headers sort, move and keep the width they are given', async () => {
   await page.getByText('1002').click();
   for (const key of ['ArrowDown', 'ArrowDown', ' ', 'Enter', 'End', 'Home']) await page.keyboard.press(key);

@@ -18,6 +18,7 @@ export { listPages, newList, pageOf, storedChoices } from '../../lists/page/list
 export { ListPanel, type ListPanelProps } from '../../lists/page/list-panel';
 export { type ListTab, ListTabs, type ListTabsProps } from '../../lists/page/list-tabs';
 export { showMessageDetail } from '../../lists/page/message-detail';
+export { openInForm } from '../../lists/page/open-in-form';
 export {
   type CancelOptions,
   cancelActions,

@@ -76,6 +76,7 @@ export class RowPointer implements Disposable {
     if (target.closest('.table-row-expand-icon')) return control.toggleExpand(entry.id);
     if (target.closest('.collapse-button')) return control.toggleExpand(entry.parent!.id);
 
+    if (event.detail > 1 && this.hasMoved(hit)) return;
     props.onClick?.(row.view, row.raw, event, row);
     if (event.defaultPrevented) return;
     if (props.checkable && event.shiftKey) return this.tickUpTo(row);
@@ -92,10 +93,15 @@ export class RowPointer implements Disposable {
     const hit = this.hit(event);
     if (!hit || hit.target.closest('.check_box, .expandtd, button') || this.store.isEdit(hit.entry.id)) return;
     clearTimeout(this.toggling);
-    // rows that moved between both clicks: nobody meant the one that is there now
-    if (this.clicked !== undefined && this.clicked !== hit.entry.id) return;
+    const row = this.hasMoved(hit) ? this.store.recordAt(this.store.getIdxByKey(this.clicked!)) : hit.row;
+    if (!row) return;
     if (this.isMoved) doubt(event);
-    this.control.open(hit.row, event);
+    this.control.open(row, event);
+  }
+
+  /** Another row has come there between both clicks of a double click, which means the first one. */
+  private hasMoved({ entry }: Hit): boolean {
+    return this.clicked !== undefined && this.clicked !== entry.id;
   }
 
   private contextMenu(event: MouseEvent): void {

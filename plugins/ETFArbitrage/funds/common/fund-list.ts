@@ -33,8 +33,8 @@ export interface FundListHost {
   onFunds(listener: () => void): Disposable;
   /** Why they aren't there, or aren't yet. */
   note(): string;
-  /** Begins with one of them. */
-  open(etf: EtfInfo): void;
+  /** Begins with a row's `etf`. */
+  readonly open: NonNullable<ListDescription['open']>;
 }
 
 const states: Readonly<Record<string, { readonly text: string }>> = FundTradeStateCn;
@@ -130,7 +130,7 @@ export function fundList(host: FundListHost): ListDescription<FundFilterKey> {
     },
     filters: ['keyword', 'premium', 'discount', 'diopv', 'ex_tradestate', 'tradestate'],
     sort: { sortKey: 'premium_profit', asc: false },
-    open: (row) => host.open(row['etf'] as EtfInfo),
+    open: host.open,
     empty: '没有可套利的ETF',
   };
 }

@@ -1,7 +1,8 @@
 import { FilterCatalog, formatDate, toDisposable } from '@ob/trade';
-import { Button, ListPanel, pageOf, storedChoices, TabStrip } from '@ob/ui';
+import { Button, ListPanel, openInForm, pageOf, storedChoices, TabStrip } from '@ob/ui';
 import { reaction } from 'mobx';
 import { useState } from 'react';
+import type { EtfInfo } from '../../common/etf-store';
 import { etfProfits, etfStore, etfTagStore } from '../../page/stores';
 import { fundFilters, fundList } from '../common/fund-list';
 import './fund-list.css';
@@ -25,8 +26,11 @@ const describe = () =>
       });
     },
     note: noteOf,
-    open: ({ etfcode0: stkcode, ofname: name, market, ofcode }) =>
-      etfTagStore.addNewTag({ stkcode, name, market, ofcode }),
+    // while prices move its rows do, too
+    open: openInForm(({ etf }) => {
+      const { etfcode0: stkcode, ofname: name, market, ofcode } = etf as EtfInfo;
+      etfTagStore.addNewTag({ stkcode, name, market, ofcode });
+    }),
   });
 
 const ALL = 'allEtfList';

@@ -12,11 +12,11 @@ import {
   textOf,
   toDisposable,
 } from '@ob/trade';
-import { ListPanel, ListTabs, ShowMessageBox } from '@ob/ui';
+import { ListPanel, ListTabs, openInForm, ShowMessageBox } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cacheRecords, openInForm, rowHost, tradePage } from '../../lists/page/list-host';
+import { cacheRecords, rowHost, tradePage } from '../../lists/page/list-host';
 import { SyncButton } from '../../lists/page/sync-button';
 import { type AgreementBusiness, agreementBusinesses } from '../common/businesses';
 import { type ContractListHost, contractList, PLEDGE } from '../common/contract-list';

@@ -1,7 +1,6 @@
 import { isSHRepurchaseAgreement, isSZRepurchaseAgreement, PB_LBM, type TradeRow } from '@ob/trade';
-import { toast } from '@ob/ui';
+import { openInForm, toast } from '@ob/ui';
 import { ask } from '../../data/page/trade-data';
-import { openInForm } from '../../lists/page/list-host';
 import type { DeclaredOrder } from '../../order-entry/common/declared-order';
 import type { AgreementType } from '../common/contracts';
 import { fillIn, formOfContract, formOfInstruction, type PledgeSource } from '../common/taken-terms';

@@ -1,8 +1,8 @@
 import { AppDispatcher, User } from '@ob/renderer';
 import { ActionTypes, type ListAction, type ListSource, storeEvent, type TradeRow, textOf } from '@ob/trade';
-import { confirm, ListPanel, ShowMessageBox, TemplateLink } from '@ob/ui';
+import { confirm, ListPanel, openInForm, ShowMessageBox, TemplateLink } from '@ob/ui';
 import { basketTemplateCache, tradeCacheStore } from '../../data/page/trade-data';
-import { openInForm, tradePage } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import type { CodeTemplate, TemplateKind } from '../../order-entry/common/code-templates';
 import { etfList, etfRow, indexAction, indexInfo, isPublic, templateList } from '../common/basket-templates';
 import { previews } from './basket-desk';

@@ -10,11 +10,12 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { openInForm } from '@ob/ui';
 import { algoSelection } from '../../algorithms/page/algo-selections';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
-import { cacheSource, openInForm, rowHost, tradePage } from '../../lists/page/list-host';
+import { cacheSource, rowHost, tradePage } from '../../lists/page/list-host';
 import type { AccountSelection, SendOrder } from '../../order-entry/common/contracts';
 import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost } from '../../order-entry/page/order-host';

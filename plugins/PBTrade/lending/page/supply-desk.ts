@@ -1,12 +1,11 @@
 import { firmClock, User } from '@ob/renderer';
 import { FilterCatalog, isRecord, type ListPage, PB_LBM, ShownOnce, type TradeRow, textOf } from '@ob/trade';
-import { pageOf, storedChoices } from '@ob/ui';
+import { openInForm, pageOf, storedChoices } from '@ob/ui';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { flushSync } from 'react-dom';
 import { ask } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { perUser } from '../../data/page/user';
-import { openInForm } from '../../lists/page/list-host';
 import { contentOf, faultOf } from '../common/connector';
 import { type SupplyDay, type SupplyTab, supplyFilters, supplyList, supplyTabs } from '../common/supply';
 import { days, hub, note, service } from './lending-desk';

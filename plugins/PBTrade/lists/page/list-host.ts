@@ -16,11 +16,10 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { pageOf, toast } from '@ob/ui';
+import { pageOf } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
-import { intoForm } from '../common/into-form';
 import { takesPart } from '../common/own-records';
 import type { TodayMatchesHost } from '../common/today-matches';
 import type { TodayListHost } from '../common/today-orders';
@@ -44,10 +43,6 @@ export const rowHost: OrderKindHost = {
   dict: (name, code) => systemDict.nameOf(name, code),
   isRepoFeeExternal: () => CacheStore.isOn(SYS_PARAMS.REPURCHASE_EXT_FEE),
 };
-
-/** What a double click does with a row that goes into a form. */
-export const openInForm = (take: (row: TradeRow) => void) =>
-  intoForm(take, (content) => void toast({ type: 'warning', content }));
 
 export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent) {
   return liveSource(cacheRecords(all, event));

@@ -16,13 +16,13 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { FormView, ListPanel, ListTabs, newList, tellOutcomes, toast } from '@ob/ui';
+import { FormView, ListPanel, ListTabs, newList, openInForm, tellOutcomes, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useMemo, useState } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { createCatalog } from '../../lists/page/filter-host';
-import { openInForm, tradePage } from '../../lists/page/list-host';
+import { tradePage } from '../../lists/page/list-host';
 import { type DeclaredOrder, declared } from '../../order-entry/common/declared-order';
 import { DeclaredDesk } from '../../order-entry/page/declared-desk';
 import { declaredHost } from '../../order-entry/page/declared-host';

@@ -17,7 +17,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { notice, schemeActionsOf } from '@ob/ui';
+import { notice, openInForm, schemeActionsOf } from '@ob/ui';
 import { pledgeEditing } from '../../confirm-popups/common/bond-pledge';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
@@ -27,7 +27,6 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
-import { openInForm } from '../../lists/page/list-host';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
