@@ -89,13 +89,13 @@ export interface ListAction {
   readonly log: readonly [tag: string, caption: string];
   /**
    * Gets the ticked rows, or the one with the focus in a list without boxes. They hold values. Those that come back lose
-   * their ticks: the others, which were refused, stay in hand. `source` finds rows that the list doesn't have. What nobody
-   * has ticked is asked about, whatever questions the user has turned off.
+   * their ticks: the others, which were refused, stay in hand. `source` finds rows that the list doesn't have.
+   * `isAsked`: whatever questions the user has turned off, as he has ticked nothing, or may not have hit what he meant.
    */
   run(
     rows: TradeRow[],
     source?: Pick<OpenSource, 'first'>,
-    isUnticked?: boolean,
+    isAsked?: boolean,
   ): Promise<readonly TradeRow[] | undefined>;
 }
 

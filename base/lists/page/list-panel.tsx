@@ -19,7 +19,7 @@ import { FormView, SubmitButton } from '../../ui/page/form/form-view';
 import type { GridClass } from '../../ui/page/grid/extend-config';
 import { extendConfig } from '../../ui/page/grid/extend-config';
 import { openSetting } from '../../ui/page/grid/panel-grids';
-import { isOnMovedRow } from '../../ui/page/grid/row-view';
+import { isOnMovedRow, isTickUnseen } from '../../ui/page/grid/row-view';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
@@ -101,7 +101,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     const isSame = before?.id === id && press.at - before.at < SAME_PRESS;
     if (isSame && press.rows.every((kid) => before.rows.includes(kid))) return;
     last.current = press;
-    const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked);
+    const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked || isTickUnseen());
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
     const over = new Set(done?.map(({ kid }) => kid));
     press.rows = press.rows.filter((kid) => !over.has(kid));

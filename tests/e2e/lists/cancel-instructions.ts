@@ -155,10 +155,11 @@ it('who wants no question for shares is still asked before futures are cancelled
       ({ instrsno, instrstkstatus }) => instrsno === number && instrstkstatus !== '1',
     );
   const cancel = async (number: number) => {
-    await list()
-      .locator('[role=row]', { hasText: String(number) })
-      .locator('.check_box')
-      .click();
+    const row = list().locator('[role=row]', { hasText: String(number) });
+    await row.waitFor();
+    // one that has only just come may be another than he meant, and is asked about
+    await main.waitForTimeout(600);
+    await row.locator('.check_box').click();
     await main.keyboard.press('F5');
   };
   const first = place('600030');
@@ -205,6 +206,24 @@ it('who wants no question for shares is still asked before futures are cancelled
   await main.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
   await doubleClickCancels(false);
+
+  // nor does a tick that was followed by the button before anybody could see which row it has hit
+  const ticked = main.evaluate(async () => {
+    const seen = (selector: string) => [...document.querySelectorAll(selector)].filter((one) => one.checkVisibility());
+    const row = (code: string) => seen('.list-tab [role=row]').find((one) => one.textContent?.includes(code));
+    while (!row('600035')) await new Promise(requestAnimationFrame);
+    row('600033')!
+      .querySelector('.check_box')!
+      .dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+    await new Promise(requestAnimationFrame);
+    (seen('[data-action=cancel-order]')[0] as HTMLElement).click();
+  });
+  place('600035');
+  await ticked;
+  await dialog.waitFor();
+  expect(isOver(fourth)).toBe(false);
+  await main.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
 
   const { securities, prices } = practice.exchange['host'];
   const contract = securities.all.find(({ market, code }) => market === 'D' && code.startsWith('m'))!;

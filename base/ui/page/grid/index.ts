@@ -30,7 +30,7 @@ export { renderAsyncState, TableEmptyState } from './empty-state';
 export { extendConfig, type GridClass } from './extend-config';
 export { FastTable as fastTable, type FastTableConfig, type FastTableProps, type FastTableStore } from './fast-table';
 export { openSetting, type Panel, store } from './panel-grids';
-export { isOnMovedRow } from './row-view';
+export { isOnMovedRow, isTickUnseen } from './row-view';
 export { Scrollbar } from './scrollbar';
 export { TreeGrid, type TreeGridProps } from './tree-grid';
 export { type LayerPress, useKeyboardLayer } from './use-keyboard-layer';

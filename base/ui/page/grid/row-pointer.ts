@@ -5,7 +5,7 @@ import type { GridStore } from '../../common/grid/grid-store';
 import type { Entry } from '../../common/grid/row-tree';
 import { listen } from './dom';
 import { hideCollapseButton, showCollapseButton } from './expand-cell';
-import { doubt, isOnMovedRow, type RowView } from './row-view';
+import { doubt, isOnMovedRow, noteTick, type RowView } from './row-view';
 
 /** Time in which a click on a group may still become a double click. */
 const DOUBLE_CLICK = 200;
@@ -64,15 +64,18 @@ export class RowPointer implements Disposable {
 
   private click(event: MouseEvent): void {
     const hit = this.hit(event);
+    const isMoved = hit !== undefined && isOnMovedRow({ currentTarget: hit.view.host, timeStamp: event.timeStamp });
     if (event.detail < 2) {
       this.clicked = hit?.entry.id;
-      this.isMoved = hit !== undefined && isOnMovedRow({ currentTarget: hit.view.host, timeStamp: event.timeStamp });
+      this.isMoved = isMoved;
     }
     if (!hit) return;
     const { store, control } = this;
     const { target, entry, row } = hit;
     const { props } = store;
-    if (target.closest('.check_box')) return control.toggleCheck(row);
+    const isOnBox = target.closest('.check_box') !== null;
+    if (isMoved && (isOnBox || event.shiftKey || event.ctrlKey || event.metaKey)) noteTick();
+    if (isOnBox) return control.toggleCheck(row);
     if (target.closest('.table-row-expand-icon')) return control.toggleExpand(entry.id);
     if (target.closest('.collapse-button')) return control.toggleExpand(entry.parent!.id);
 

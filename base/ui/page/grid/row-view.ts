@@ -50,6 +50,14 @@ export function isOnMovedRow(press: Press): boolean {
   return doubtful.has(press) || (at !== undefined && timeStamp - at < NOTICING);
 }
 
+let tickedAt = Number.NEGATIVE_INFINITY;
+/** A click has ticked, or unticked, a row that had just come there. */
+export const noteTick = (): void => {
+  tickedAt = performance.now();
+};
+/** That was so lately that nobody has seen yet which row it is. */
+export const isTickUnseen = (): boolean => performance.now() - tickedAt < NOTICING;
+
 /**
  * One row on screen. Its elements are used again for other rows, and only what differs is written. What the row's
  * functions read of observable state is followed: a change draws the row again.

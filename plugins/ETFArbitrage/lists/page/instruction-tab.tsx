@@ -24,9 +24,9 @@ import { dayHost, isPrivileged } from './list-host';
 
 const shortcutOf = (name: string): string => textOf(host.prefs.getPref('pbtradeshortcuts')[name]);
 
-/** What nobody has ticked is asked about, whatever the user has set. */
-function operate(operation: InstrOperation['operation'], dataList: readonly TradeRow[], isUnticked = false): undefined {
-  const noLongerRemind = !isUnticked && etfStore.getTradeSetting().repeal_flag;
+/** `isAsked`: whatever the user has set. */
+function operate(operation: InstrOperation['operation'], dataList: readonly TradeRow[], isAsked = false): undefined {
+  const noLongerRemind = !isAsked && etfStore.getTradeSetting().repeal_flag;
   etfChannel.operateInstr({ operation, dataList, ...(operation === 'cancelInstr' && { noLongerRemind }) });
 }
 
@@ -34,7 +34,7 @@ const actions: readonly ListAction[] = [
   {
     ...{ id: 'cancelInstrStock', action: 'cancel-order', caption: '撤单', isShown: isPrivileged, takesCurrent: true },
     ...{ log: ['[ETF套利]', '[今日指令-撤单]'], key: () => shortcutOf('cancell_order') },
-    run: async (rows, _source, isUnticked) => operate('cancelInstr', rows, isUnticked),
+    run: async (rows, _source, isAsked) => operate('cancelInstr', rows, isAsked),
   },
   {
     ...{ id: 'additionalOrder', action: 'add-order', caption: '追单', isShown: isPrivileged, takesCurrent: true },

@@ -1,6 +1,6 @@
 import { host, Panel, useShortcuts } from '@ob/renderer';
 import { ApproveResult, READING, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, ListPanel, listPages, newList, startOperation, TabStrip, Veil } from '@ob/ui';
+import { Button, Checkbox, isTickUnseen, ListPanel, listPages, newList, startOperation, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -156,7 +156,8 @@ function Answers() {
 
   async function answer(wanted: Answer, caption: string): Promise<void> {
     if (!startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
-    const wantsQuestion = isAskedAbout(wanted);
+    // a box may have been clicked in the row that had just come below the pointer
+    const wantsQuestion = isAskedAbout(wanted) || isTickUnseen();
     const rows = ticked();
     const meant = board.meant(rows, wantsQuestion);
     if (!meant.rows.length) return;

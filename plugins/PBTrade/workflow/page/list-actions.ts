@@ -17,7 +17,7 @@ export const cancelInstructions: ListAction = {
   log: ['[InstrStockQry.cancelInstrStock]', '[今日指令-撤单]'],
   key: () => shortcutOf('cancell_order'),
   ...{ isShown: () => User.posts().isFirstPoint, takesCurrent: true },
-  run: (datas, _source, isUnticked) => cancelWithConfirm(datas, undefined, isUnticked),
+  run: (datas, _source, isAsked) => cancelWithConfirm(datas, undefined, isAsked),
 };
 
 export const chaseInstructions: ListAction = {
@@ -33,7 +33,7 @@ export const stopChases: ListAction = {
   log: ['[InstrStockQry.stopAddition]', '[今日指令-停止追单]'],
   key: () => shortcutOf('stop_add_order'),
   ...{ isShown: () => User.posts().isFirstPoint, takesCurrent: true },
-  run: (datas, _source, isUnticked) => stopChasesWithConfirm(datas, isUnticked),
+  run: (datas, _source, isAsked) => stopChasesWithConfirm(datas, isAsked),
 };
 
 export const makeUpInstructions: ListAction = {
@@ -51,7 +51,7 @@ interface CancelAction extends ListAction {
 /** Each business has switches of its own for what its user is asked. */
 export const cancelAs = (entry: PopupKey): CancelAction => ({
   ...{ ...cancelInstructions, entry },
-  run: (datas, _source, isUnticked) => cancelWithConfirm(datas, entry, isUnticked),
+  run: (datas, _source, isAsked) => cancelWithConfirm(datas, entry, isAsked),
 });
 export const chaseAs = (entry: PopupKey): ListAction => ({
   ...chaseInstructions,
