@@ -51,11 +51,14 @@ test('a key that edits a text stays with its field, unless a binding asks for it
   const target = { matches: () => true } as unknown as EventTarget;
   bind('del', BASE_LAYER, 'page');
   bind('f5', BASE_LAYER, 'page');
+  bind('ctrl+a', BASE_LAYER, 'all');
   expect([press('Delete'), press('Delete', { target }), press('F5', { target })]).toEqual([
     ['page', true],
     [false],
     ['page', true],
   ]);
+  const all = { ctrlKey: true };
+  expect([press('a', all), press('a', { ...all, target })]).toEqual([['all', true], [false]]);
   const panel = shortcuts.createLayer();
   bind('del', panel, 'panel', { accepts: ({ ctrlKey }) => !ctrlKey });
   expect([press('Delete', { target }), press('Delete')]).toEqual([

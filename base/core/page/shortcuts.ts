@@ -203,8 +203,8 @@ const supported =
 /** Keys that do something: held down, they would do it again and again, and answer what comes up meanwhile. */
 const oncePressed = /(^|\+)(enter|esc|f\d+)$/;
 
-/** Keys that write, delete or move in a text. */
-const editing = /^(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)$/;
+/** Keys that write, delete, mark or move in a text. */
+const editing = /^(?:(?:ctrl\+)?(?:shift\+)?(?:backspace|del|left|right|home|end|space|tilde)|ctrl\+[acvxyz])$/;
 
 /** What is typed there is its text. */
 export function isTextField(target: EventTarget | null | undefined): boolean {
