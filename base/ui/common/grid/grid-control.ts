@@ -49,6 +49,12 @@ export class GridControl {
     this.store.index.settle();
     this.focusAt(0);
   }
+  /** Of those that are wholly in sight: who has scrolled there stays there. */
+  selectFirstSeen(): void {
+    const { index, table } = this.store;
+    index.settle();
+    this.focusAt(Math.ceil(table.scroll / table.itemHeight));
+  }
   selectLast(): void {
     this.store.index.settle();
     this.focusAt(this.store.itemsCount - 1);

@@ -79,6 +79,14 @@ describe('what a grid shows', () => {
     expect(grid.selected.focus).toBe('r2');
   });
 
+  test('who comes to rows that were scrolled finds the first in sight', () => {
+    const { grid, control } = shown({ data: new GridData(rows(...Array(200).keys())), flatten: true });
+    grid.table.measure(200, 270);
+    control.scrollTo(27 * 40 + 5);
+    control.selectFirstSeen();
+    expect([grid.selected.foucsIndex, grid.table.scroll]).toEqual([41, 27 * 40 + 5]);
+  });
+
   test('thousands of changes keep the order of a full sort, whatever was merged but not told yet', () => {
     const clock = new ManualClock();
     const data = new GridData(null, { clock });

@@ -2,6 +2,7 @@ import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNo
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
 import { Emitter } from '../../../core/common/lifecycle';
+import { shortcutUtil } from '../../../core/page/shortcuts';
 import { isLight } from '../../../host/common/colors';
 import { realBackgroundColor } from '../../../host/page/skin';
 import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
@@ -178,7 +179,7 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   private readonly arrive = ({ target, currentTarget }: FocusEvent): void => {
     const { selected } = this.store;
     if (target !== currentTarget || !this.props.keySupport || selected.focus !== null) return;
-    if (currentTarget.matches(':focus-visible')) this.grid.selectFirst();
+    if (shortcutUtil.isHandling || currentTarget.matches(':focus-visible')) this.grid.selectFirstSeen();
   };
 
   private readonly press = ({ nativeEvent: event, currentTarget }: KeyboardEvent): void => {
