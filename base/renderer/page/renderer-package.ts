@@ -34,6 +34,7 @@ export { Panel } from '../../core/page/panel';
 export { BASE_LAYER, isTextField, shortcutUtil, WINDOW_LAYER } from '../../core/page/shortcuts';
 export { useActions } from '../../core/page/use-actions';
 export { useShortcuts } from '../../core/page/use-shortcuts';
+export { useTypedInto } from '../../core/page/use-typed-into';
 export {
   type ExportOptions,
   exportFolder,

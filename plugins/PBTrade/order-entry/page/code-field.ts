@@ -1,4 +1,4 @@
-import { isTextField, useShortcuts } from '@ob/renderer';
+import { useShortcuts, useTypedInto } from '@ob/renderer';
 import { useEffect, useEffectEvent } from 'react';
 
 /** Where the hands go from the page's places, as their captions say; on to the lists with `LISTS_KEY`. */
@@ -26,15 +26,7 @@ export function useCodeField(
   });
   useShortcuts(isShown ? { [CODE_KEY]: focus } : {});
   useEffect(() => {
-    if (!isShown) return;
-    open();
-    const typed = (event: KeyboardEvent) => {
-      const { key, ctrlKey, altKey, metaKey, isComposing, defaultPrevented, target } = event;
-      if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey || isComposing || defaultPrevented) return;
-      // the key itself follows the focus
-      if (!isTextField(target) && !(target as Element).closest('dialog, select')) focus();
-    };
-    addEventListener('keydown', typed);
-    return () => removeEventListener('keydown', typed);
+    if (isShown) open();
   }, [isShown]);
+  useTypedInto(focus, isShown);
 }

@@ -1,5 +1,5 @@
 import { indicatorConf } from '@ob/charts';
-import { AppDispatcher, CodeList, host, useActions } from '@ob/renderer';
+import { AppDispatcher, CodeList, host, useActions, useTypedInto } from '@ob/renderer';
 import { isSameStock, type QuotedStock } from '@ob/trade';
 import { Button, classes, Icon, SearchField, type SearchFieldHandle } from '@ob/ui';
 import { type ReactNode, useRef, useState } from 'react';
@@ -20,6 +20,8 @@ export interface KeyWizardProps {
 }
 
 const HISTORY = 'HistorySearchList';
+/** Whatever a security or an indicator can be found by. */
+const SEARCHED = /^[a-z\d]$/i;
 /** Whoever asks for a security to be added leads to the box. */
 export const ADD_OWN = 'ADDMYSTOCK';
 
@@ -50,6 +52,11 @@ export function KeyWizard(props: KeyWizardProps) {
   useActions(({ type }) => {
     if (type === ADD_OWN && box.current?.checkVisibility()) field.current?.focusInput();
   });
+  const goTo = () => {
+    // below a layer there may be another one
+    if (box.current?.checkVisibility({ visibilityProperty: true })) field.current?.focusInput();
+  };
+  useTypedInto(goTo, !getNum, SEARCHED);
   const keep = (list: readonly KeyEntry[]) => {
     setHistory([...list]);
     host.storage.setItem(null, HISTORY, { list });
