@@ -59,7 +59,7 @@ export function openRecord<V extends object>(popup: RecordPopup<V>): void {
   const style = { width, ...(caption && { '--caption': `${caption}px` }) };
   Popup.show({
     ...{ title, className: 'Standard record-popup', style, buttons: [...buttons], force: true },
-    content: <FormView form={form} {...(rows && { rows })} {...(columns && { columns })} />,
+    content: <FormView form={form} takesFocus {...(rows && { rows })} {...(columns && { columns })} />,
     async onBtnClick(press) {
       if (press === 1) return true;
       const isDone = await sendRecord(edit, title, saved);

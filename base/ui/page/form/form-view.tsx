@@ -35,6 +35,8 @@ export interface FormViewProps<V extends object, O = V> {
   /** One message at the end instead of one below each line, so that a dense form keeps its height. */
   oneMessage?: boolean;
   controls?: FormControls;
+  /** In a dialog that is there for it: its first field has the focus to begin with, also where it comes later than the dialog. */
+  takesFocus?: boolean;
   /** Enter goes on from one of these fields to the next, and sends the form from the last. */
   steps?: readonly string[];
   className?: string;
@@ -43,7 +45,7 @@ export interface FormViewProps<V extends object, O = V> {
 
 /** A form as it was described. Enter sends it; what is wrong gets the focus. */
 export const FormView = observer(function FormView<V extends object, O>(props: FormViewProps<V, O>) {
-  const { form, name, columns = 1, side, oneMessage, steps, className, children } = props;
+  const { form, name, columns = 1, side, oneMessage, takesFocus, steps, className, children } = props;
   const rows = props.rows ?? form.fields.map(({ name }) => name as keyof V & string);
   const controls = props.controls ? { ...formControls, ...props.controls } : formControls;
   const anyForm = form as unknown as Form;
@@ -72,6 +74,20 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
       settling.dispose();
     };
   }, [form, anyForm]);
+  useEffect(() => {
+    const dialog = takesFocus && root.current?.closest('dialog');
+    if (dialog && document.activeElement === dialog) root.current?.querySelector<HTMLElement>(FILLED_IN)?.focus();
+  }, [takesFocus]);
+  const said = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    if (!oneMessage) return;
+    // its buttons may stay in sight above it, however much it says
+    const sizes = new ResizeObserver(([entry]) =>
+      root.current?.style.setProperty('--said', `${entry!.contentRect.height}px`),
+    );
+    sizes.observe(said.current!);
+    return () => sizes.disconnect();
+  }, [oneMessage]);
   return (
     <form
       ref={root}
@@ -104,7 +120,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
         return <Line key={key} form={anyForm} line={line as LineProps['line']} {...{ controls, oneMessage }} />;
       })}
       {children && <div className="actions">{children}</div>}
-      <p className="tm-form-message" role="alert">
+      <p ref={said} className="tm-form-message" role="alert">
         {oneMessage ? form.errorMsg : form.said}
         {form.news && <span className="news">{form.news}</span>}
       </p>
@@ -195,6 +211,9 @@ export const SubmitButton = observer(function SubmitButton({
     />
   );
 });
+
+/** What a user can type into. */
+const FILLED_IN = ':is(input, textarea):enabled:not(:read-only)';
 
 /** The next of these fields that can be filled in, in the order of the lines. */
 function stepAfter(field: HTMLElement, steps: readonly string[]): HTMLElement | undefined {

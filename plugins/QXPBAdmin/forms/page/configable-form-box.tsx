@@ -151,7 +151,10 @@ const FilledBox = observer(function FilledBox({ handle, ...props }: FilledBoxPro
   const hasButtons = isShowBtn || leftBtns;
   return (
     <div id={keyId} className={classes('form-box', className)}>
-      <FormView form={box.form} rows={rows} columns={columns} {...(props.controls && { controls: props.controls })}>
+      <FormView
+        {...{ form: box.form, rows, columns, takesFocus: true }}
+        {...(props.controls && { controls: props.controls })}
+      >
         {hasButtons && (
           <>
             {isShowBtn && (
