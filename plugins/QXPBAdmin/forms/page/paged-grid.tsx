@@ -31,6 +31,8 @@ export interface PagedGridHandle {
   go(page: number): Promise<void>;
   /** By the place among all rows. */
   setFocus(at: { index: number }): void;
+  /** Goes to the record with this key, whatever page it is on. */
+  show(kid: string): void;
   getCheckedList(): readonly TradeRow[];
   updateData(rows: readonly TradeRow[]): void;
 }
@@ -72,6 +74,9 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
   const grid = useRef<TreeGrid>(null);
   useEffect(() => rows.describe(props));
   useEffect(() => void rows.getTableData(), [rows]);
+  const goTo = (index: number) => {
+    if (index >= 0) void rows.show(index).then((kid) => kid && grid.current?.map.selected.setFocus(kid));
+  };
   useImperativeHandle(ref, () => ({
     getTableData: () => rows.getTableData(),
     go: (page) => rows.go(page),
@@ -84,6 +89,7 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
       const kid = rows.kidAt(index);
       if (kid) grid.current?.map.selected.setFocus(kid);
     },
+    show: (kid) => goTo(rows.all.findIndex((row) => row['kid'] === kid)),
     getCheckedList: () => grid.current?.item.selected ?? [],
     updateData: (changed) => rows.updateData(changed),
   }));
@@ -92,7 +98,7 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
     const from = rows.recordOf(grid.current?.map.selected.focus)?.index ?? -1;
     const found = findRow(rows.all, question, from, viewOf);
     if (found < 0) return false;
-    void rows.show(found).then((kid) => kid && grid.current?.map.selected.setFocus(kid));
+    goTo(found);
     return true;
   };
   useShortcuts({ 'ctrl+f': () => showGridFind(headers, find) });

@@ -59,6 +59,11 @@ export default function UserManagerPage() {
   const [grades, setGrades] = useState<readonly SelectOption[]>();
   const [checkedValue, setCheckedValue] = useState<readonly string[]>(['0', '1']);
   const [branch, setBranch] = useState(ALL);
+  const [added, setAdded] = useState<unknown>();
+  const known = useRef(users);
+  useEffect(() => {
+    known.current = users;
+  }, [users]);
   const [isLoading, setLoading] = useState(false);
   const [fault, setFault] = useState('');
   const search = useRef<FormBox>(null);
@@ -102,7 +107,12 @@ export default function UserManagerPage() {
     // the others stay as they are shown
     if (!isAdded && focus && fresh) setUsers((shown) => shown.map((row) => (row['kid'] === focus.kid ? fresh : row)));
     else setUsers(found);
+    if (isAdded) setAdded(found.find(({ kid }) => !known.current.some((user) => user['kid'] === kid))?.['kid']);
   }
+  // his rights are what comes next
+  useEffect(() => {
+    if (added) grid.current?.show(textOf(added));
+  }, [added]);
 
   const organisations = dictionaries.getDict('@org');
   const shown = withStatus(users, checkedValue).filter(({ orgid }) => branch === ALL || textOf(orgid) === branch);
