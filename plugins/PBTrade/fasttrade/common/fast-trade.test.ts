@@ -40,6 +40,8 @@ let clock: ManualClock;
 let quotes: Emitter<CachedQuote>;
 let faults: Emitter<string>;
 let holding: number;
+let hasAccount = true;
+const accountChange = new Emitter<void>();
 let cancelled = { ordered: 9900, cancelled: 9900, isSame: true };
 let isWithDealer = false;
 let leaving: readonly string[] = [];
@@ -78,7 +80,12 @@ function open(stored: Record<string, string> = {}, busiflag: string = accountBus
   });
   const trade = new FastTrade({
     ...{ clock, cache, rules, send, mayTrade, fast, isForDayTraders: false, search: () => [] },
-    accounts: { accounts: [{ asset: account }], onChange: new Emitter<void>().event, untick() {} },
+    accounts: {
+      get accounts() {
+        return hasAccount ? [{ asset: account }] : [];
+      },
+      ...{ onChange: accountChange.event, untick() {} },
+    },
     watchQuote(_stock, onQuote, onFault) {
       const listening = [quotes.event(onQuote), faults.event(onFault)];
       return toDisposable(() => {
@@ -113,6 +120,7 @@ beforeEach(() => {
   clock = new ManualClock(1_000_000);
   [quotes, faults] = [new Emitter(), new Emitter()];
   holding = 0;
+  hasAccount = true;
   ends.clear();
   isWithDealer = false;
   leaving = [];
@@ -173,6 +181,17 @@ describe('a key and Enter', () => {
     trade.now.typeNum('200');
     trade.enter();
     expect([sent().length, trade.now.form.news]).toEqual([1, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
+  });
+
+  test('say that there is no account only until one is chosen', async () => {
+    hasAccount = false;
+    const { trade } = open();
+    await pick(trade);
+    trade.enter();
+    expect(trade.now.form.errorMsg).toBe('请先选择交易账户');
+    hasAccount = true;
+    accountChange.fire();
+    expect(trade.now.form.errorMsg).toBe('');
   });
 
   test('order what the trader wants, at the price that he wants, as far as the account can', async () => {

@@ -416,6 +416,9 @@ export class FastTrade implements Disposable {
     watching.add(toDisposable(reaction(() => [this.account, this.asksCounter], ask, { fireImmediately: true })));
     const changeAccount = () => {
       this.dropReorder();
+      // what was said was said of the other account, or that there was none
+      this.leave('Buy');
+      this.leave('Sale');
       this.spend(false);
       runInAction(() => (this.money = undefined));
     };

@@ -2,6 +2,7 @@ import {
   type ListDescription,
   type LiveRecords,
   liveSource,
+  numberOf,
   PBDicts,
   SYNC_ACCT_DATAFILTER,
   storeEvent,
@@ -155,16 +156,17 @@ export function accountHoldings({ id, projectid }: Pick<FastListHost, 'id' | 'pr
   };
 }
 
-const isHeld = holdingLists[0]!.describe().accepts!;
+const held = holdingLists[0]!.describe();
 
 /** What the holdings of an account are worth together, and what they have won. Nothing while prices may still come. */
 export function worthOf(projectid: unknown): { value: number; profit: number } | undefined {
   let [value, profit] = [0, 0];
   for (const row of tradeCacheStore.holdingsIn(projectid)) {
-    if (!isHeld(row)) continue;
+    if (!held.accepts!(row)) continue;
     const worth = holdingWorths.of(row);
     if (worth.isAwaited) return undefined;
-    value += worth.value;
+    // as the list adds it up: what stands for bonds in pledge isn't counted beside them
+    value += numberOf(held.sums!['value']!(row));
     profit += worth.profit;
   }
   return { value, profit };

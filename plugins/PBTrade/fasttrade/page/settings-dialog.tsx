@@ -25,8 +25,8 @@ const { Lang } = LangUtil;
 let current: OpenPopup | undefined;
 export const isSettingOpen = (): boolean => current?.isClosed === false;
 
-/** `onClose`: the forms begin anew with what was set. */
-export function openFastSettings(desk: FastDesk, onClose: () => void): void {
+/** `onSaved`: the forms begin anew with what was set. Who leaves it finds them as they were. */
+export function openFastSettings(desk: FastDesk, onSaved: () => void): void {
   const draft = new SettingsDraft(desk.settings);
   const goBack = desk.remember();
   let isSaved = false;
@@ -45,8 +45,8 @@ export function openFastSettings(desk: FastDesk, onClose: () => void): void {
     popupWillClose() {
       draft.leave();
       // the account is the desk's own as soon as it is chosen
-      if (!isSaved) goBack();
-      onClose();
+      if (isSaved) onSaved();
+      else goBack();
     },
   });
 }
