@@ -126,7 +126,9 @@ export const RuleList = observer(function RuleList() {
       ...{ isSwitching: switching.has(row.risk_id), word: searchWord.trim() },
     };
   });
-  const on = riskList.filter(({ status }) => status === riskStatus.on).length;
+  // what isn't saved yet does nothing
+  const saved = riskList.filter(({ risk_id }) => risk_id);
+  const on = saved.filter(({ status }) => status === riskStatus.on).length;
   async function open(risk_id: number): Promise<void> {
     await store.select(risk_id);
     // who stays with the rule that he is at sees it marked again
@@ -199,7 +201,7 @@ export const RuleList = observer(function RuleList() {
           已启用 <b>{on}</b>
         </span>
         <span>
-          未启用 <b>{riskList.length - on}</b>
+          未启用 <b>{saved.length - on}</b>
         </span>
       </footer>
     </section>

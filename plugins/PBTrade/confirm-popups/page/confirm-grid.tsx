@@ -365,7 +365,9 @@ const Verdicts = observer(({ lines }: { lines: readonly ConfirmLine[] }) => {
   const told = [
     ['通过', 'green', count(riskLevel.pass, riskLevel.norisk)],
     ['预警', 'yellow', count(riskLevel.warn, riskLevel.partWarn)],
-    ['禁止', 'red', count(riskLevel.ban, riskLevel.partBan)],
+    // the others of a basket go out
+    ['部分禁止', 'yellow', count(riskLevel.partBan)],
+    ['禁止', 'red', count(riskLevel.ban)],
   ] as const;
   if (lines.every(({ verdict }) => !verdict || verdict === trying)) return null;
   return told.map(

@@ -78,11 +78,13 @@ const deals = {
 /** Sold as far as they can be, or brought to what their scheme wants. */
 async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Promise<readonly TradeRow[]> {
   const { entry: config, caption, title, none } = deals[deal];
-  const rows = holdingOrderRows(cache, recordsOf(datas), deal);
+  const ticked = recordsOf(datas);
+  const rows = holdingOrderRows(cache, ticked, deal);
   if (!rows.length) {
     notice(none[0], none[1]);
     return [];
   }
+  const left = ticked.length - rows.length;
   const { popupKey, settingHandler } = config;
   const store = new PriceParamStore(cache, rows, settingHandler.getVal(popupKey)?.priceParam, popupKey);
   const quotes = rowQuotes(rows);
@@ -92,6 +94,7 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const ratio = deal === CLEAN ? new ReduceHoldRatioStore() : undefined;
   return orderWithConfirm({
     ...{ config, title, caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
+    tips: left ? `另有${left}条所选持仓不可${caption}，未列入` : '',
     terms: ratio ? new ReduceTerms(cache, ratio, prices) : prices,
     header: (confirmation) => (
       <div className="reduce-header">

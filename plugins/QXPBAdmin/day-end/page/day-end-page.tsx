@@ -62,7 +62,8 @@ const StepList = observer(function StepList() {
           刷新
         </Button>
       </header>
-      {stale && (
+      {/* with the last step all logins end, and nothing can be asked or change any more */}
+      {stale && dayEnd.current && (
         <p className="stale" role="alert">
           {stale}
         </p>
