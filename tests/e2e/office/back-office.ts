@@ -48,10 +48,12 @@ test('a screen that the firm describes adds, changes and removes records, and sa
   expect(records().at(-1)).toMatchObject({ contactid: '9', fundid: '502', share: '0.125' });
 
   await page().getByText('苏合').click();
+  // a colleague has changed it since: what is asked about is the record as it is now
+  Object.assign(records().at(-1)!, { contactname: '苏禾' });
   await page().getByRole('button', { name: '删除' }).click();
-  await dialog().getByText('苏合').waitFor();
+  await dialog().getByText('苏禾').waitFor();
   await dialog().getByRole('button', { name: '确认' }).click();
-  await expect.poll(() => page().getByText('苏合').count()).toBe(0);
+  await expect.poll(() => page().getByText('苏禾').count()).toBe(0);
   expect(records()).toHaveLength(5);
 });
 

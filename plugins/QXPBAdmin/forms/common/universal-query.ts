@@ -177,7 +177,7 @@ export class UniversalQueryStore {
     await this.doFormAction(this.searchAction, {}, false);
     if (this.fault) return { refusal: `未能取得最新记录：${this.fault}` };
     const now = this.rows.find(({ kid }) => kid === row['kid']);
-    return now ? { row: now } : { refusal: '该记录已不在列表中，请核对后再修改' };
+    return now ? { row: now } : { refusal: '该记录已不在列表中，请核对后再操作' };
   }
 
   /** Changes a record that was opened as `row`, unless others have changed meanwhile what its form shows. */

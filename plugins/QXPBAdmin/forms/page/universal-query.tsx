@@ -106,7 +106,9 @@ export const UniversalQuery = observer(function UniversalQuery({ config, about, 
     await acting(async () => {
       let hasFailed = false;
       const changed = one.actiontype === '4' ? focus : undefined;
-      const latest = changed ? await store.latest(changed.row) : { row: focus?.row };
+      const isAboutRow = changed || Number(one['mustparamvalue']);
+      // he says yes to the record as it is now, not as it stood in a list that may be hours old
+      const latest = focus && isAboutRow ? await store.latest(focus.row) : { row: focus?.row };
       if ('refusal' in latest) return void ShowMessageBox(one.actionnameShow, latest.refusal);
       const { row } = latest;
       const send = async (params: TradeRow) => {
