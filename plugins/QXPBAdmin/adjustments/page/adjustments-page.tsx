@@ -3,12 +3,13 @@ import { ADMIN_PAGE_LBM, formatMoneyDefault, type GridColumn, type TradeRow, tex
 import { Button, Empty, ResizePanel, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { businessDay } from '../../day-end/common/steps';
 import { dayEndHost } from '../../day-end/page/host';
 import { ofDictionary, WorkGrid } from '../../day-end/page/work-grid';
 import { type LbminField, plainAction } from '../../forms/common/definitions';
 import { askForAction } from '../../forms/page/action-popup';
 import { ConfigableFormBox } from '../../forms/page/configable-form-box';
-import { callAction, getSysVarValue } from '../../page/admin-host';
+import { callAction } from '../../page/admin-host';
 import { AdjustedBooks } from '../common/adjusted-books';
 import { financeFields, financeValues, moneytypeOf, type SecurityAdjustType } from '../common/fields';
 import { askForSecurity } from './security-adjust-popup';
@@ -68,7 +69,7 @@ async function adjustMoney(): Promise<void> {
       },
     },
     ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },
-    params: financeValues(row, getSysVarValue('@sysdate')),
+    params: financeValues(row, await businessDay(dayEndHost)),
     send: (params) => callAction(ADMIN_PAGE_LBM.FINANCE_ADJUST, params),
   });
   if (sent) toast({ type: 'success', content: '资金调整成功' });

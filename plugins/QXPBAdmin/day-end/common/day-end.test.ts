@@ -18,7 +18,7 @@ import { result, type TestFirm, testFirm } from './firm.testing';
 import { type LogTreeNode, lineOf, readProgressAnswer, shownNodes } from './log-tree';
 import { standingOf } from './progress-rows';
 import { QUIET, runStreamed } from './run-streamed';
-import type { StepInfo } from './steps';
+import { businessDay, type StepInfo } from './steps';
 import { HandlerForSubStep } from './sub-steps';
 import { TaskLog } from './task-log';
 
@@ -238,6 +238,14 @@ test.each([
   expect(await step.doStep()).toBe(true);
   const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
   expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+});
+
+test('past midnight money is adjusted for the day that the firm still works on', async () => {
+  let told: Partial<LbmResult> = { data: [[{ businessdate: 20260611 }], []] as unknown as LbmResult['data'] };
+  firm.answers = () => told;
+  expect(await businessDay(firm.host)).toBe('20260611');
+  told = { errcode: -1, errmsg: '没有权限' };
+  expect(await businessDay(firm.host)).toBe('20260612');
 });
 
 test.each([

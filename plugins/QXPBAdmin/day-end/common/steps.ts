@@ -92,6 +92,13 @@ export async function rowsFrom(
   return errcode ? undefined : data.flat();
 }
 
+/** The day that the firm works on, which may have ended by the clock. That counts where it doesn't tell. */
+export async function businessDay(host: Pick<DayEndHost, 'call' | 'today'>): Promise<string> {
+  const options = { alertErr: false, tryUpOneDataset: false, keepDatasetWithEmpty: true };
+  const [run] = (await rowsFrom(host, ADMIN_PAGE_LBM.DAY_END_QUERY, {}, options)) ?? [];
+  return textOf(run?.['businessdate']) || host.today();
+}
+
 const isTaken = ({ errcode }: LbmResult) => !errcode;
 
 /** What the page tells the firm of its steps. What is refused is shown, and answers false. */
