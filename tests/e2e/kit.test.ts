@@ -390,6 +390,12 @@ describe('fields', () => {
     ]) {
       expect([typed, await type(typed!)]).toEqual([typed, shown]);
     }
+    // the unit is a part of the field
+    await page
+      .locator('.tm-field', { has: quantity })
+      .locator('.suffix')
+      .click({ position: { x: 3, y: 6 } });
+    expect(await quantity.evaluate((field) => field === document.activeElement)).toBe(true);
     // a part that is replaced is no other number either
     await quantity.focus();
     await quantity.evaluate((field: HTMLInputElement) => field.setSelectionRange(1, 3));

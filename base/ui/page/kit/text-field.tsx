@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react';
 import { classes } from './classes';
 
 export interface TextFieldProps extends ComponentProps<'input'> {
@@ -10,7 +10,7 @@ export interface TextFieldProps extends ComponentProps<'input'> {
 export function TextField({ invalid, suffix, className, ...input }: TextFieldProps) {
   // a dialog isn't open yet when what is in it would take the focus: the dialog gives it
   return (
-    <span className={classes('tm-field', invalid && 'invalid', className)}>
+    <span className={classes('tm-field', invalid && 'invalid', className)} onMouseDown={press}>
       <input
         {...{ type: 'text', autoComplete: 'off', spellCheck: false, 'aria-invalid': invalid }}
         data-first={input.autoFocus || undefined}
@@ -19,6 +19,16 @@ export function TextField({ invalid, suffix, className, ...input }: TextFieldPro
       {suffix && <span className="suffix">{suffix}</span>}
     </span>
   );
+}
+
+/** Its unit is a part of it: whoever presses there types into this field, not into whichever takes figures by itself. */
+function press(event: MouseEvent<HTMLElement>): void {
+  const input = event.currentTarget.querySelector('input');
+  // a list opens by itself
+  if (event.button || event.target === input || input?.role === 'combobox') return;
+  if ((event.target as Element).closest('button, a')) return;
+  event.preventDefault();
+  input?.focus();
 }
 
 /** A text field that keeps its value itself, and tells each change. */
