@@ -50,6 +50,24 @@ it('sells a part of a holding: no more than there is, and in whole units', async
   expect(newest()).toMatchObject({ projectid: ACCOUNT, stkcode: '600220', bsflag: '0S', instrqty: 300 });
 });
 
+it('an impatient Enter after a sale of half a holding asks for no other half', async () => {
+  await row('600220').locator('.check_box').click();
+  await main.getByRole('button', { name: /减仓/ }).click();
+  await dialog().getByLabel('减持比例').click();
+  await main.getByRole('option', { name: '50%' }).click();
+  await until('the trial', () => dialog().getByRole('button', { name: '减仓' }).isEnabled());
+  practice.faults.add({ kind: 'late', funcid: 30002, ms: 3000 });
+  const before = practice.exchange.instrs.size;
+  await main.keyboard.press('Enter');
+  await until('the end of the question', isClosed);
+  // a key that bounces is sooner
+  await main.waitForTimeout(200);
+  await main.keyboard.press('Enter');
+  await main.getByText('上一次减仓尚未收到应答').waitFor();
+  await main.getByText('减仓：成功 1 条').waitFor();
+  expect([practice.exchange.instrs.size - before, await isClosed()]).toEqual([1, true]);
+});
+
 it('brings a scheme to its target: buys what it lacks, sells what it has too much', async () => {
   await tab('组合仓');
   await row('红利精选').locator('.check_box').click();

@@ -1,5 +1,5 @@
-import { type LbmAnswer, numberOf, systemClock, type TradeRow } from '@ob/trade';
-import { followOutcomes, tellOutcomes } from '@ob/ui';
+import { type LbmAnswer, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { followOutcomes, tellOutcomes, toast } from '@ob/ui';
 import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { doubtAbout } from '../../confirm-popups/page/send-order';
@@ -22,6 +22,9 @@ export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirm
   readonly isUntried?: boolean;
 }
 
+/** What nobody has answered yet. An impatient Enter after the one that has sent it presses the list's button again. */
+const unanswered = new Set<string>();
+
 /**
  * What a list's button does that orders something for each ticked row: asks, tries the rows against the risk rules, sends
  * one request a row and tells once what became of them. Gives those that need nothing more, as the list knows them: a row
@@ -29,6 +32,13 @@ export interface RowOrders extends Omit<ConfirmationRequest, 'tryRow' | 'confirm
  */
 export async function orderWithConfirm(orders: RowOrders): Promise<readonly TradeRow[]> {
   const { caption, requestOf, send, pace, isSilent, isUntried, ...question } = orders;
+  const keyOf = ({ projectid, kid }: TradeRow) => [caption, projectid, kid].map(textOf).join();
+  // an offer has rows that nobody meant
+  if (!question.isOptional && question.rows.some((row) => unanswered.has(keyOf(row)))) {
+    const content = `上一次${caption}尚未收到应答，未再次${caption}，请先核对今日指令`;
+    toast({ type: 'info', content });
+    return [];
+  }
   const confirmed = async (agreed: readonly TradeRow[], remark: string) => {
     const requests = new Map<TradeRow, InstrOrderRequest>();
     for (const row of agreed) {
@@ -39,6 +49,11 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
       sendRows({ clock: systemClock, send, pace }, [...requests.keys()], (row) => requests.get(row)!);
     const sent = correctedByExchange(exchangeHost, sendAll);
     followOutcomes(caption, requests.size, sent);
+    const keys = [...requests.keys()].map(keyOf);
+    for (const key of keys) unanswered.add(key);
+    void sent.finally(() => {
+      for (const key of keys) unanswered.delete(key);
+    });
     const held = agreed.filter((row) => !requests.has(row));
     return [...(await sent), ...keep(held, '数量不足一个交易单位')];
   };
