@@ -77,11 +77,12 @@ it('tells what went out as the line broke, and leaves it to who has looked to or
   practice.faults.add({ kind: 'drop', funcid: PB_LBM.BATCH_ORDER, after: 5 });
   await main.getByRole('tab', { name: '指令执行' }).click();
   await main.getByRole('switch', { name: '自动执行' }).click();
-  const told = main.getByText(/条指令已自动发送，尚未见结果，不会自动重发/);
+  // the news at the lower edge has it a moment later, too
+  const told = () => main.locator('.tm-message').getByText(`${left()}条指令已自动发送，尚未见结果，不会自动重发`);
   // how many are on their way just then is the line's affair
-  await until('the orders, or a word', async () => !left() || (await told.count()), 60_000);
+  await until('the orders, or a word', async () => !left() || (await told().count()), 60_000);
   if (left()) {
-    await told.getByText(`${left()}条指令`).waitFor();
+    await told().waitFor();
     await main.locator('.instr-manage .check_box:visible').first().click();
     await main.keyboard.press('F10');
     await main.getByText(`其中 ${left()} 条已发送而尚未见结果`).waitFor();

@@ -34,7 +34,7 @@ const mayApprove = () => User.posts().isAssessor || User.posts().isOA;
 const answering = (caption: string, isShown: () => boolean): ListAction => ({
   ...{ id: 'doOrder', action: 'do-order', caption, isShown },
   log: ['[IPOInstrDetail.doOrder]', `[新股指令-申购指令-${caption}]`],
-  run: (rows) => answerWithConfirm(rows, ApproveResult.PASS),
+  run: (rows, _source, isAsked) => answerWithConfirm(rows, ApproveResult.PASS, isAsked),
 });
 
 const actions: readonly ListAction[] = [

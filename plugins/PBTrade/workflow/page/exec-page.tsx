@@ -36,9 +36,12 @@ const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChan
 const sight = perUser(() => new InSight(systemClock));
 
 /** What its manager has changed, or wants back, since a moment is another thing than was meant. */
-function answer(ticked: readonly TradeRow[], wanted: Answer): Promise<readonly TradeRow[] | undefined> {
+function answer(ticked: readonly TradeRow[], wanted: Answer, isDoubtful = false) {
   const isSeen = (row: TradeRow) => sight().isSeen(row);
-  const { rows, isAsked } = meantBy(ticked, isAskedAbout(wanted), { isSeen, isNew: (row) => !isSeen(row) });
+  const { rows, isAsked } = meantBy(ticked, isDoubtful || isAskedAbout(wanted), {
+    isSeen,
+    isNew: (row) => !isSeen(row),
+  });
   return answerWithConfirm(rows, wanted, isAsked);
 }
 
@@ -47,13 +50,13 @@ const actionsFor = (): readonly ListAction[] => [
     ...{ id: 'passInstr', action: 'pass-instr', caption: '执行', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-执行]'],
     key: () => shortcutOf('instr_approval_pass'),
-    run: (rows) => answer(rows, ApproveResult.PASS),
+    run: (rows, _source, isAsked) => answer(rows, ApproveResult.PASS, isAsked),
   },
   {
     ...{ id: 'rejectInstr', action: 'reject-instr', caption: '拒绝', isCounted: true },
     log: ['[InstrStockQry.doOrder]', '[今日指令-拒绝]'],
     key: () => shortcutOf('instr_exec'),
-    run: (rows) => answer(rows, ApproveResult.REJECT),
+    run: (rows, _source, isAsked) => answer(rows, ApproveResult.REJECT, isAsked),
   },
 ];
 
