@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Frame, Locator } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { add, mul, round, sub } from '../../base/core/common/decimal';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import { momentOfProfit } from '../../practice/common/etf-arbitrage';
@@ -61,11 +61,9 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
   const { securities, prices, exchange } = practice;
   const fund = securities.get('1', WIDE_FUND)!;
   const before = { cash: cash(), etf: held(WIDE_FUND) };
-  const told = new Map<unknown, unknown>();
-  const hearing = setInterval(() => {
-    const { sno, premium_profit } = practice.etfArbitrage.profits.find(({ ofcode }) => ofcode === WIDE_FUND)!;
-    told.set(sno, premium_profit);
-  }, 500);
+  // all that any terminal hears: who looked now and then would miss some on a busy machine
+  const told = vi.spyOn(practice.etfArbitrage, 'profits', 'get');
+  onTestFinished(() => told.mockRestore());
   await main.getByRole('tab', { name: 'ETF套利' }).click();
   const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
   await openFund(view, WIDE_FUND);
@@ -83,7 +81,6 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
     await question.waitFor({ state: 'detached' });
   };
   await agree(side.getByRole('button', { name: '买入篮子' }));
-  clearInterval(hearing);
   const basket = constituentsOf(securities as Securities, fund);
   const matches = () => [...exchange.matches.values()].filter(({ projectid }) => projectid === 1001);
   const wanted = add(0, ...basket.map(({ amount }) => amount));
@@ -113,8 +110,12 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
     if (bsflag === '0B') return mul(sub(then.ask, price), Number(matchqty));
     return bsflag === '0S' ? mul(sub(price, then.bid), Number(matchqty)) : [];
   });
+  const profits = told.mock.results.flatMap(({ value }) => value as readonly TradeRow[]);
+  const shown = profits.find(({ ofcode, sno }) => ofcode === WIDE_FUND && sno === profit_sno);
   const fees = add(0, ...matches().map(({ fee }) => Number(fee)));
-  expect(round(sub(cash(), before.cash), 2)).toBe(round(sub(add(Number(told.get(profit_sno)), ...changes), fees), 2));
+  expect(round(sub(cash(), before.cash), 2)).toBe(
+    round(sub(add(Number(shown?.['premium_profit']), ...changes), fees), 2),
+  );
 }, 120_000);
 
 it('a trader buys by keys, sells by a click on a bid, cancels, and exports what the books have', async () => {
