@@ -112,6 +112,20 @@ test('an order without an answer counts on the next page, too, until a record sh
   expect([next.lost, told.mock.calls.length]).toEqual([[], 1]);
 });
 
+test('of a basket without an answer the rest counts while the firm may still be at it, on the next page, too', () => {
+  const before = new UntoldInstrs();
+  before.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
+  const next = new UntoldInstrs();
+  next.restore(before.unanswered(5000), 20_000);
+  next.arrived(record('600000'));
+  for (const at of [21_000, 35_000]) next.completeUntil(at);
+  expect(next.rows.map(({ stkcode }) => stkcode)).toEqual(['600010']);
+  // no more of it comes: that was refused
+  expect([next.wantsCheck(90_000), next.wantsCheck(91_000)]).toEqual([false, true]);
+  next.completeUntil(91_000);
+  expect(next.rows).toEqual([]);
+});
+
 test('the firm is asked for what is missing once when an answer fails, and once when none can come any more, until it tells', () => {
   const untold = new UntoldInstrs();
   const asks = (seconds: number, isTold = true) => {

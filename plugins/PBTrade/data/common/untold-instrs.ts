@@ -16,6 +16,8 @@ interface Sent {
   /** Those that no record tells of yet. */
   rows: TradeRow[];
   readonly seen: Set<unknown>;
+  /** How many of these the firm's complete records had the last time. */
+  counted?: number;
   readonly sentAt: number;
   /** When it was answered, or nobody will wait for that any more. Until then it may still be carried out. */
   closedAt: number;
@@ -198,6 +200,9 @@ export class UntoldInstrs {
     this.lacksRecords = lacksRecords;
     for (const [id, one] of this.sent) {
       const { rows, seen, kind, isMissing } = one;
+      // nobody has answered, and more of it has come: the firm may still be at the rest
+      if (one.doubt && seen.size > (one.counted ?? 0)) one.closedAt = Math.max(one.closedAt, at + ANSWERS_END);
+      one.counted = seen.size;
       if (!this.isOver(one)) continue;
       // of some that have come the others were refused
       if (seen.size || !isMissing) this.release(id);
