@@ -260,7 +260,12 @@ describe('without an answer', () => {
     const [push, pushLate] = [place(), place()];
     for (const kid of ['a', 'a', 'b']) push(kid);
     pushLate('a');
-    clock.advance(10_000);
+    // the answer may be right behind
+    clock.advance(999);
+    expect(answers).toEqual([]);
+    clock.advance(1);
+    expect(answers.map(({ errcode }) => errcode)).toEqual([0]);
+    clock.advance(9000);
     expect(answers.map(({ errcode }) => errcode)).toEqual([0, TIMED_OUT]);
     let later: LbmAnswer | undefined;
     void answers[1]!.later!.then((answer) => (later = answer));

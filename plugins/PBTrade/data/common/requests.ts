@@ -3,6 +3,7 @@ import {
   type Callback,
   type Clock,
   CoProgressStatus,
+  type Disposable,
   type DisposableStore,
   errorOf,
   PBDicts as F,
@@ -51,6 +52,8 @@ export interface RequestHost {
 
 /** Until then an answer is expected, long after its caller was told that none has come. */
 export const ANSWERS_END = 60_000;
+/** The records are there, and the answer comes so much later at most, or is lost. */
+const BEHIND = 1000;
 const UNANSWERED = '未收到应答，请稍后重试';
 export const UNKNOWN = '未收到应答，请求可能已执行，请以最新记录为准，核对后再操作';
 
@@ -123,12 +126,15 @@ export class Requests {
     answered: (answer: LbmAnswer) => void,
     { timeout = ANSWERS_END, givesUpAfter = ANSWER_LIMIT, isQuery, msgID, instrs, late, stream }: AskOptions = {},
   ): Promise<void> {
+    const { clock } = this.host;
     let hear = answered;
     let isDoubtful = false;
     let isRecorded = false;
     let isDenied = false;
+    let settling: Disposable | undefined;
     const shown = new Set<unknown>();
     const settle = (answer: LbmAnswer) => {
+      settling?.dispose();
       if (msgID) this.unanswered.delete(msgID);
       hear(answer);
     };
@@ -154,7 +160,11 @@ export class Requests {
         shows(kid, stands) {
           if (stands) shown.add(kid);
           else shown.delete(kid);
-          if (!isDoubtful || settleByRecords() || !isDenied) return;
+          if (!isDoubtful) {
+            if (shown.size >= instrs) settling ??= clock.after(BEHIND, () => isDoubtful || settleByRecords());
+            return;
+          }
+          if (settleByRecords() || !isDenied) return;
           isDenied = false;
           doubt();
         },
@@ -171,7 +181,7 @@ export class Requests {
     }
     // those say themselves how far it is
     const patience = stream ? timeout : Math.min(givesUpAfter, timeout);
-    const givingUp = isQuery ? undefined : this.host.clock.after(patience, doubt);
+    const givingUp = isQuery ? undefined : clock.after(patience, doubt);
     const callback = ({ jdata, errcode, errmsg }: LbmResult) => {
       givingUp?.dispose();
       const given = jdata ?? { errcode, errmsg };
