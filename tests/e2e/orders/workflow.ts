@@ -53,17 +53,24 @@ it('an account that is taken away leaves its user at once, and its tick with it'
   const isIt = ({ projectid, layer }: Record<string, unknown>) => projectid === PROJECT && layer === '1';
   const right = staff.productLines(user, officer).find(isIt)!;
   const panel = main.locator('.accounts-panel');
+  const buy = (stkcode: string) => {
+    const line = { projectid: PROJECT, market: '1', stkcode, bsflag: '0B', qty: 300, amount: 0, more: {} };
+    practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });
+    return main.locator('.list-tab:visible .GridRow', { hasText: stkcode });
+  };
+  const before = buy('600010');
+  await before.waitFor();
   await tick(`88${PROJECT}0001`);
   await panel.getByText('已选 1 / 45').waitFor();
   expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
   await panel.getByText('已选 0 / 44').waitFor();
-  await main.getByText('的权限，其指令、委托、成交和持仓不再更新').first().waitFor();
+  await main.getByText('的权限，其指令、委托、成交、持仓和条件单不再显示').first().waitFor();
+  await before.waitFor({ state: 'detached' });
   // what others do with it meanwhile is there when he has it again
-  const line = { projectid: PROJECT, market: '1', stkcode: '600020', bsflag: '0B', qty: 300, amount: 0, more: {} };
-  practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100001, name: '周明远' });
+  const meanwhile = buy('600020');
   staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
   await panel.getByText('已选 0 / 45').waitFor();
-  await main.locator('.list-tab:visible .GridRow', { hasText: '600020' }).waitFor();
+  await Promise.all([before.waitFor(), meanwhile.waitFor()]);
   await main.getByLabel('搜索账户').fill('');
   await panel.locator('.GridRow').nth(1).waitFor();
 });

@@ -35,6 +35,8 @@ export interface AccountLoadsHost {
   addAccounts(accounts: readonly Asset[]): void;
   /** These were taken from the user: what he has seen of them stays as it was then. */
   loseAccounts(accounts: readonly Asset[]): void;
+  /** He still sees these, and may not trade them any more. */
+  barAccounts(accounts: readonly Asset[]): void;
 }
 
 /** A user may have hundreds of accounts. */
@@ -42,6 +44,10 @@ const AT_ONCE = 4;
 const exchanges = [marketType.sh, marketType.sz];
 /** Stands for an account: some may have changed while there was no line. */
 const NOBODY_KNOWS = '0';
+
+const idOf = ({ projectid }: Asset) => textOf(projectid);
+/** Its user may trade it, and not only look at it. */
+const isOpen = ({ operflag }: TradeRow) => textOf(operflag) !== '0';
 
 /** Loads what belongs to an account by its kind: collateral and targets of credit accounts, margins of futures ones. */
 export class AccountLoads {
@@ -52,11 +58,21 @@ export class AccountLoads {
   private readonly loads = new Emitter<Asset>();
   /** What an account may trade on credit is another now. */
   readonly onCreditLists = this.loads.event;
+  /** Taken from the user since his login: nobody tells him of them any more. Another set when that changes. */
+  gone: ReadonlySet<string> = new Set();
+  /** He only looks at these since then. */
+  private readonly barred = new Set<string>();
 
   /** Settles when all lists that were asked for have come, or not. */
   settled: Promise<void> = Promise.resolve();
 
   constructor(private readonly host: AccountLoadsHost) {}
+
+  /** The account was taken from the user since his login, or the right to trade it: the firm refuses all that he asks for it. */
+  isBarred(projectid: unknown): boolean {
+    const id = textOf(projectid);
+    return this.gone.has(id) || this.barred.has(id);
+  }
 
   /** Of the accounts, or of one of them that has changed. */
   setUp(accounts: readonly Asset[] = this.host.cache.getAsset(), changed?: unknown): Promise<void> {
@@ -176,8 +192,9 @@ export class AccountLoads {
 
   /** False when they didn't come. */
   private async readAccounts(): Promise<boolean> {
-    const { cache, refreshAccounts, addAccounts, loseAccounts } = this.host;
+    const { cache, refreshAccounts, addAccounts, loseAccounts, barAccounts } = this.host;
     const had = cache.getAsset();
+    const open = new Set(had.filter(isOpen).map(idOf));
     const before = new Map(had.map((account) => [account.projectid, account.algoright]));
     let answer = await refreshAccounts();
     // the firm says only once that they have changed
@@ -193,7 +210,15 @@ export class AccountLoads {
     }
     addAccounts(accounts.filter(({ projectid }) => !before.has(projectid)));
     const lost = had.filter(({ projectid }) => !cache.asset(projectid));
+    const barred = accounts.filter((account) => open.has(idOf(account)) && !isOpen(account));
+    for (const account of accounts) {
+      if (isOpen(account)) this.barred.delete(idOf(account));
+      else if (open.has(idOf(account)) || this.gone.has(idOf(account))) this.barred.add(idOf(account));
+    }
+    const gone = [...this.gone, ...lost.map(idOf)].filter((id) => !cache.asset(id));
+    if (lost.length || gone.length < this.gone.size) this.gone = new Set(gone);
     if (lost.length) loseAccounts(lost);
+    if (barred.length) barAccounts(barred);
     cache.emit(storeEvent.AssetChange, accounts);
     return true;
   }

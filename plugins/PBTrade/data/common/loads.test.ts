@@ -125,8 +125,9 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
     return told();
   });
   refreshAccounts.mockResolvedValueOnce(told([], 7));
-  const [addAccounts, loseAccounts] = [vi.fn(), vi.fn()];
-  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, addAccounts, loseAccounts });
+  const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
+  const changes = { addAccounts, loseAccounts, barAccounts };
+  const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, ...changes });
   await loads.setUp();
   const credit = cache.asset(1)!;
   expect(credit.getCollateral('1', '600000')).toBeDefined();
@@ -158,20 +159,29 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
 });
 
 it('tells once of accounts that were given and taken together, though the firm says it of each', async () => {
-  const [kept, taken, given] = [1, 2, 3].map((projectid) => ({ projectid, busiflag: '0', fundacctstatus: '0' }));
-  const data = { asset: [kept, taken], fund: [] };
+  const [kept, taken, given, barred] = [1, 2, 3, 4].map((projectid) => ({
+    ...{ projectid, busiflag: '0', fundacctstatus: '0', operflag: '1' },
+  }));
+  const data = { asset: [kept, taken, barred], fund: [] };
   const cache = new TradeCacheStore({ data } as unknown as BaseInfo);
   const refreshAccounts = async () => {
     await new Promise(setImmediate);
-    data.asset = [kept, given];
+    data.asset = next;
     return told();
   };
-  const [addAccounts, loseAccounts] = [vi.fn(), vi.fn()];
+  let next = [kept, given, { ...barred!, operflag: '0' }];
+  const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
   const host = { cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }) };
-  const loads = new AccountLoads({ ...host, refreshAccounts, addAccounts, loseAccounts });
+  const loads = new AccountLoads({ ...host, refreshAccounts, addAccounts, loseAccounts, barAccounts });
   await Promise.all([2, 3].map((projectid) => loads.changed(PB_LBM.CACHE_ASSET, projectid)));
   expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 3 }]);
   expect(loseAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 2 }]);
+  expect(barAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 4 }]);
+  const isBarred = () => [1, 2, 3, 4].map((projectid) => loads.isBarred(projectid));
+  expect(isBarred()).toEqual([false, true, false, true]);
+  next = [kept, taken, given, barred];
+  await loads.changed(PB_LBM.CACHE_ASSET, 0);
+  expect(isBarred()).toEqual([false, false, false, false]);
 });
 
 it.each([

@@ -73,6 +73,11 @@ const clock = systemClock;
 /** Of accounts that are taken away together. */
 const MOST_NAMED = 3;
 
+function namesOf(accounts: readonly TradeRow[]): string {
+  const names = accounts.slice(0, MOST_NAMED).map(accountNameOf).join('、');
+  return accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
+}
+
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
 
 export const calcFlow = new CalcFlow({
@@ -139,9 +144,15 @@ export const accountLoads = new AccountLoads({
   },
   loseAccounts(accounts) {
     pidDataReloader.forget(accounts.map(({ projectid }) => textOf(projectid)));
-    const names = accounts.slice(0, MOST_NAMED).map(accountNameOf).join('、');
-    const all = accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
-    tellTrouble(`您已没有${all}的权限，其指令、委托、成交和持仓不再更新`);
+    tellTrouble(
+      `您已没有${namesOf(accounts)}的权限，其指令、委托、成交、持仓和条件单不再显示，但可能仍在后台执行。如需处理请联系有权限的人员。`,
+    );
+  },
+  barAccounts(accounts) {
+    const barred = new Set(accounts.map(({ projectid }) => textOf(projectid)));
+    const pids = User.PB_CANTRADEPID.filter((pid) => !barred.has(textOf(pid)));
+    MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+    tellTrouble(`您已没有${namesOf(accounts)}的交易权限，只能查看`);
   },
 });
 

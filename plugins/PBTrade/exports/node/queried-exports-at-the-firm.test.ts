@@ -32,6 +32,7 @@ beforeAll(async () => {
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
     addAccounts() {},
     loseAccounts() {},
+    barAccounts() {},
   });
   await loads.setUp(cache.getAsset().filter((account) => account.isCreditAsset()));
   host = {

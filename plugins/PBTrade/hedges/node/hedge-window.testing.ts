@@ -92,6 +92,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
       nextId: () => '',
       isCloseMarket: () => false,
       mayChase: () => true,
+      isBarred: () => false,
     },
     ...{ tellLeft: warn, tellTrouble: warn, watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>

@@ -41,6 +41,7 @@ beforeAll(async () => {
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
     addAccounts() {},
     loseAccounts() {},
+    barAccounts() {},
   });
   await loads.setUp([CREDIT, FUTURES].map((id) => cache.asset(id)!));
 });

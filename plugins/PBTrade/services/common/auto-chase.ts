@@ -93,6 +93,8 @@ export interface ChaseHost {
   userId(): unknown;
   /** The user has the right to automatic chases. Those of others that he passes without it are stopped. */
   mayChase(): boolean;
+  /** The firm has taken the account from the user, or the right to trade it, and refuses all that is asked for it. */
+  isBarred(projectid: unknown): boolean;
   /** Says that chases which nobody looked after are being stopped. */
   tellLeft(count: number): void;
 }
@@ -118,7 +120,12 @@ export class AutoAddOrderService implements Disposable {
     // left by a page that is gone: the firm's records will tell what still runs
     queue.tell({ method: 'remove' });
     this.owned.add(clock.every(WATCH_MS, () => this.watchMarket()));
-    this.owned.add(clock.every(1000, () => this.stopAgain()));
+    this.owned.add(
+      clock.every(1000, () => {
+        this.giveUpBarred();
+        this.stopAgain();
+      }),
+    );
     this.owned.add(this.host.onInstrChange((changed) => this.addAutoAddOrderQueue([...changed.values()])));
     this.owned.add(queue.onRequest((request) => this.execAddOrderRequest(request)));
   }
@@ -210,7 +217,11 @@ export class AutoAddOrderService implements Disposable {
   }
 
   private addAutoAddOrderQueue(changed: readonly TradeRow[]): void {
-    const chases = changed.filter((instr) => textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder);
+    const chases = changed.filter(
+      (instr) =>
+        textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder &&
+        !this.host.isBarred(instr[F.FN_PROJECTID]),
+    );
     const [running, gone, complete]: TradeRow[][] = [[], [], []];
     for (const instr of chases) {
       // its end may be asked for and refused once more between two rounds
@@ -317,7 +328,8 @@ export class AutoAddOrderService implements Disposable {
     for (const { id, left } of entries) {
       const kid = textOf(id);
       const instr = cache.getInstr().get(kid);
-      if (!instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid]) answered([kid], false);
+      const isOver = !instr || !isInForce(instr) || !paramsOf(instr) || this.stopping[kid];
+      if (isOver || this.host.isBarred(instr[F.FN_PROJECTID])) answered([kid], false);
       // where that is refused it goes on
       else if (requests.isStopAsked(instr)) {
         answered([kid], true);
@@ -366,6 +378,19 @@ export class AutoAddOrderService implements Disposable {
 
   private keepStopping(kid: string, { approveflag, cancelflag, autoflag }: StopFlags): void {
     this.stopping[kid] = { approveflag, cancelflag, autoflag, timeout: 0 };
+  }
+
+  /** Nobody here can order anything more for them, nor end them at the firm. */
+  private giveUpBarred(): void {
+    const known = this.recordsOf(Object.keys({ ...this.queued, ...this.stopping }));
+    const barred = known.filter((instr) => this.host.isBarred(instr[F.FN_PROJECTID]));
+    if (!barred.length) return;
+    processLog.warn(TAG, 'their accounts are not the user’s any more:', barred.map(kidOf));
+    for (const instr of barred) this.forget(kidOf(instr));
+    this.host.queue.tell({ method: 'stop', datas: barred.map(entryOf), isSendStopAddOrder: false });
+    this.host.tellTrouble(
+      `账户权限已收回，${barred.length}条自动追单不再追单。已委托未成交的部分仍在市场，请联系有权限的人员处理。`,
+    );
   }
 
   private stopAgain(): void {

@@ -33,6 +33,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   const told: TradeRow[] = [];
   const asked = new Emitter<TradeRow>();
   const [tellLeft, tellTrouble] = [vi.fn(), vi.fn()];
+  const barred = new Set<unknown>();
   const service = new AutoAddOrderService({
     ...{
       clock,
@@ -40,6 +41,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
       requests,
       userId: () => uid,
       mayChase: () => mayChase,
+      isBarred: (projectid) => barred.has(projectid),
       nextId: () => '',
       isCloseMarket: () => false,
       tellLeft,
@@ -54,7 +56,7 @@ function follow({ cache, requests }: Window, uid = 100001, mayChase = true) {
   });
   service.start();
   const queued = () => told.filter(({ method }) => method === 'add').flatMap(({ datas }) => datas as TradeRow[]);
-  return { service, told, tellLeft, tellTrouble, ask: (request: TradeRow) => asked.fire(request), queued };
+  return { service, told, barred, tellLeft, tellTrouble, ask: (request: TradeRow) => asked.fire(request), queued };
 }
 
 /** At a price that the market won't come to. */
@@ -182,6 +184,34 @@ test('a chase whose end nobody answers orders nothing more, and the firm is aske
   await vi.waitFor(() => expect(status()).toBe('3'), 3000);
   expect([exchange.orders.size, tellTrouble.mock.calls.length]).toEqual([orders, 1]);
   faults.clear();
+  service.dispose();
+  window.line.close();
+});
+
+test('a chase ends with the right to its account: nothing more is asked of the firm, until its user has the account again', async () => {
+  const window = await firm.open();
+  const { service, ask, barred, queued, told, tellLeft, tellTrouble } = follow(window);
+  const [instr, stopping] = [await place(window), await place(window)];
+  await vi.waitFor(() => expect(queued()).toHaveLength(2));
+  const asked = [vi.spyOn(window.requests, 'additionalOrder'), vi.spyOn(window.requests, 'stopAutoAddOrderSimple')];
+  const push = () => window.cache.emit(storeEvent.InstrChange, [window.cache.getInstr(instr.kid)!]);
+  const round = (method: string, { kid }: { kid: string }) => ask({ method, datas: { [kid]: { id: kid, left: 2 } } });
+  firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.AUTO_ADD_ORDER_STOP, text: '没有权限' });
+  round('stop', stopping);
+  barred.add(PROJECT);
+  round('add', instr);
+  await clock.advanceAsync(30_000);
+  push();
+  expect(asked.map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
+  expect(told.at(-1)).toMatchObject({ method: 'stop', datas: [{ id: instr.kid }, { id: stopping.kid }] });
+  expect(tellTrouble).toHaveBeenCalledOnce();
+  expect(await service.stopAllChases()).toEqual([]);
+
+  barred.clear();
+  push();
+  await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
+  expect(tellLeft).toHaveBeenCalledOnce();
+  for (const { instrsno } of [instr, stopping]) firm.practice.exchange.cancelInstr(instrsno, '600000SS');
   service.dispose();
   window.line.close();
 });

@@ -56,6 +56,7 @@ function chase({ cache, requests }: Window) {
   const [told, asked] = [[] as TradeRow[], new Emitter<TradeRow>()];
   const service = new AutoAddOrderService({
     ...{ clock, cache, requests, userId: () => 100001, mayChase: () => true, nextId: () => '' },
+    isBarred: () => false,
     ...{ isCloseMarket: () => false, tellLeft: vi.fn(), tellTrouble: vi.fn(), watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>

@@ -2,7 +2,7 @@ import { CacheStore, chaseQueue, host, User, WorkflowStore } from '@ob/renderer'
 import { processLog, storeEvent, systemClock, type TradeRow, textOf, toDisposable } from '@ob/trade';
 import { mayChase as mayChaseBy } from '../../algorithms/common/custom-settings';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { AutoAddOrderService } from '../common/auto-chase';
 
@@ -23,10 +23,11 @@ export const autoAddOrderService = new AutoAddOrderService({
   },
   nextId: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
   ...{ userId: () => User.PB_GPARAMS.g_userid, mayChase },
+  isBarred: (projectid) => accountLoads.isBarred(projectid),
   tellTrouble,
   tellLeft(count) {
     const what = mayChase()
-      ? `终端重新加载前的${count}条自动追单已不再追单`
+      ? `因终端重新加载或账户权限变更，${count}条自动追单已不再追单`
       : `您没有自动追单权限，${count}条指令不会自动追单`;
     tellTrouble(`${what}，正在通知后台停止。未成交部分请在今日指令中处理。`);
   },
