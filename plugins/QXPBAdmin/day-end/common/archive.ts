@@ -97,7 +97,10 @@ export class archiveRunner extends WorkStep {
   private async noteEarlier(): Promise<boolean> {
     const shown = this.rows;
     const { stepno, batchno } = this.stepInfo;
+    // nothing else begins meanwhile
+    runInAction(() => (this.isLoading = true));
     const steps = await rowsFrom(this.host, ADMIN_PAGE_LBM.DAY_END_QUERY, {}, { tryUpOneDataset: false });
+    runInAction(() => (this.isLoading = false));
     const now = steps?.find((one) => Number(one['stepno']) === stepno && one['batchno'] === batchno);
     if (textOf(now?.['begintime']) === '0') for (const row of shown) this.before.set(keyOf(row), markOf(row));
     return steps !== undefined;
