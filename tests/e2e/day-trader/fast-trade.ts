@@ -396,7 +396,7 @@ it('a cancel of all is also for an order that nobody had answered for when its u
   await main.keyboard.press('F4');
   await main.getByText('有委托尚未到达，到达后随即撤单').first().waitFor();
   const line = { projectid: 1001, market: '1', stkcode: STOCK, bsflag: '0S', qty: 200, amount: 0, price };
-  practice.exchange.place([{ ...line, pricemode: '1', more }], { uid: 100008, name: '周明远' });
+  practice.exchange.place([{ ...line, pricemode: '2', more }], { uid: 100008, name: '周明远' });
   await until('the end of the order', () => orders().at(-1)!.cancelqty === 200);
 });
 

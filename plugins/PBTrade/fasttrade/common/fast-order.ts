@@ -75,8 +75,10 @@ export class FastOrder extends OrderModel {
   private asked = 0;
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
-  /** When an order was held back because that was old. */
-  private heldAt = Number.NEGATIVE_INFINITY;
+  /** The user has clicked his price in an outage, or made it by steps from an older one, and wasn't asked about that yet. */
+  private isOfOldPrice = false;
+  /** Why an order was held back because its price was old, and when. */
+  private held = { reason: '', at: Number.NEGATIVE_INFINITY };
   /** The firm is to order as much as it can, */
   private wantsAll = false;
   /** The security whose price the trader has set, while no order went out at it. */
@@ -183,13 +185,17 @@ export class FastOrder extends OrderModel {
   override takePrice(price?: unknown): void {
     super.takePrice(price);
     this.repricedBy = this.stockKey;
+    if (price === undefined) return;
+    this.isOfOldPrice = this.quoteFault !== '';
     // a click on another price is another order, as a typed one is
-    if (price !== undefined) this.fastHost.touched();
+    this.fastHost.touched();
   }
 
   override typePrice(text: string): void {
     super.typePrice(text);
     this.pricedBy = this.stockKey;
+    this.isOfOldPrice = false;
+    this.held = { reason: '', at: Number.NEGATIVE_INFINITY };
     this.fastHost.touched();
   }
 
@@ -209,9 +215,9 @@ export class FastOrder extends OrderModel {
     const step = this.fast.number('price_increment');
     const next = direction > 0 ? add(price, step) : sub(price, step);
     // a step away from an old price is as old
-    const isOwn = this.isPricedByUser || !this.quoteFault;
+    const isOld = this.quoteFault !== '' && (!this.isPricedByUser || this.isOfOldPrice);
     if (next > 0) this.typePrice(toFixed(next, this.decimals));
-    if (!isOwn) this.pricedBy = '';
+    this.isOfOldPrice = isOld;
   }
 
   override refillPrice(): void {
@@ -325,18 +331,19 @@ export class FastOrder extends OrderModel {
   /** A price that came from a quote is worth nothing when these have stopped. */
   protected override async place(): Promise<void> {
     const { form } = this;
-    if (this.quoteFault && !this.isPricedByUser) {
+    if (this.quoteFault && (!this.isPricedByUser || this.isOfOldPrice)) {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }
-    const now = this.host.clock.passed();
-    if (this.isPriceOld) {
+    const at = this.host.clock.passed();
+    if (this.isPricedByUser && this.isOfOldPrice) {
+      this.isOfOldPrice = false;
+      this.held = { reason: '价格依据中断前的行情设定，请核对后再按回车下单', at };
+    } else if (this.isPriceOld) {
       this.refillPrice();
-      this.heldAt = now;
+      this.held = { reason: '价格不是最新，已按最新行情更新，请再按回车下单', at };
     }
-    // a key that bounces comes before anybody has read the new one
-    if (now - this.heldAt < READING && !this.isPricedByUser) {
-      return form.invalidate('价格不是最新，已按最新行情更新，请再按回车下单');
-    }
+    // a key that bounces comes before anybody has read that
+    if (at - this.held.at < READING) return form.invalidate(this.held.reason);
     this.isNumOrdered = true;
     if (!this.isAllIn) return super.place();
     const outcome = await this.fastHost.orderAllIn(this, this.cancelsFirst);

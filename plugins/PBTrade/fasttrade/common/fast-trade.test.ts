@@ -319,6 +319,23 @@ describe('a key and Enter', () => {
     }
   });
 
+  test('keep a price that was made by steps in an outage, and order at it when its user has been asked', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    faults.fire('行情中断');
+    for (let steps = 0; steps < 30; steps++) trade.now.stepPrice(-1);
+    quotes.fire(quoteOf({ saleprice1: 10.5 }));
+    // the second is a key that bounces
+    for (const ms of [0, 100, READING]) {
+      expect([sent(), trade.now.form.values.price]).toEqual([[], '9.71']);
+      clock.advance(ms);
+      trade.enter();
+      await settle();
+    }
+    expect(sent()).toEqual([['0B', 9.71, 10200]]);
+  });
+
   test('order nothing that nobody has named: who never saved his settings types the quantity', async () => {
     holding = 700;
     const { trade } = open({ isSaved: '', balance_default: '' });
