@@ -72,8 +72,6 @@ export class Shortcuts {
   private currentRegion: Layer | undefined;
   private lastId = BASE_LAYER;
   private listening = false;
-  /** What gets the focus now was reached by keys, which the browser doesn't see in those with Alt or Ctrl. */
-  isHandling = false;
 
   /** Listens from the first binding on. */
   constructor(private readonly target: () => KeyTarget) {}
@@ -166,17 +164,8 @@ export class Shortcuts {
       if (binding.accepts ? !binding.accepts(press) : isTyped) continue;
       // or F5 would load the page again
       if (!isTyped) press.preventDefault();
-      if (!press.repeat || !oncePressed.test(name)) this.handle(binding, press);
+      if (!press.repeat || !oncePressed.test(name)) binding.handler(press);
       if (binding.disBubble) return;
-    }
-  }
-
-  private handle({ handler }: Binding, press: KeyPress): void {
-    this.isHandling = true;
-    try {
-      handler(press);
-    } finally {
-      this.isHandling = false;
     }
   }
 

@@ -5,6 +5,7 @@ import { User } from '../../backend/page/backend';
 import { Panel } from '../../core/page/panel';
 import { useShortcuts } from '../../core/page/use-shortcuts';
 import { host } from '../../host/page/host';
+import { focusRows } from '../../ui/page/grid/panel-grids';
 import { RadioGroup } from '../../ui/page/kit/checks';
 import { Icon } from '../../ui/page/kit/icons';
 import { ToolTip } from '../../ui/page/kit/tooltip';
@@ -49,7 +50,8 @@ export function ListTabs({ label, toolbar: place, tabs, value, onChange, more, h
   const goOn = () => {
     const rows = rowsOf();
     const tab = toolbar?.parentElement?.querySelector<HTMLElement>(':scope > [role=radiogroup] :checked');
-    (rows && rows !== document.activeElement ? rows : tab)?.focus();
+    if (rows && rows !== document.activeElement) focusRows(root.current);
+    else tab?.focus();
   };
   useShortcuts(hotkey ? { [hotkey]: goOn } : {});
   const bar = (

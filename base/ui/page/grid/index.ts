@@ -29,7 +29,7 @@ export { GridEditCell, GridEditDownSelect, GridEditTextInput } from './edit-cell
 export { renderAsyncState, TableEmptyState } from './empty-state';
 export { extendConfig, type GridClass } from './extend-config';
 export { FastTable as fastTable, type FastTableConfig, type FastTableProps, type FastTableStore } from './fast-table';
-export { openSetting, type Panel, store } from './panel-grids';
+export { focusRows, openSetting, type Panel, store } from './panel-grids';
 export { isOnMovedRow, isTickUnseen } from './row-view';
 export { Scrollbar } from './scrollbar';
 export { TreeGrid, type TreeGridProps } from './tree-grid';

@@ -12,6 +12,13 @@ export function store(panel: Panel): TreeGrid[] {
   return hosts.flatMap((host) => gridsOnPage.get(host) ?? []);
 }
 
+/** Leads the keys to the rows that are seen in a panel, and to one of them. */
+export function focusRows(panel: Panel): void {
+  store(panel)
+    .find((grid) => grid.isSeen)
+    ?.focusRows();
+}
+
 /** Lets the user choose the columns of the panel's grids. Grids of one type share their settings. */
 export function openSetting(panel: Panel, options: { configFilter?: boolean; configColumns?: boolean } = {}): void {
   const settings = new Set(store(panel).map((grid) => grid.store.columns.settings));

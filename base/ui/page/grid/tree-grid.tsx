@@ -2,7 +2,6 @@ import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNo
 import { createPortal } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
 import { Emitter } from '../../../core/common/lifecycle';
-import { shortcutUtil } from '../../../core/page/shortcuts';
 import { isLight } from '../../../host/common/colors';
 import { realBackgroundColor } from '../../../host/page/skin';
 import type { GridProps, SharedConfig } from '../../common/grid/grid-config';
@@ -179,8 +178,18 @@ export class TreeGrid extends Component<TreeGridProps, { theme: 'dark' | 'light'
   private readonly arrive = ({ target, currentTarget }: FocusEvent): void => {
     const { selected } = this.store;
     if (target !== currentTarget || !this.props.keySupport || selected.focus !== null) return;
-    if (shortcutUtil.isHandling || currentTarget.matches(':focus-visible')) this.grid.selectFirstSeen();
+    if (currentTarget.matches(':focus-visible')) this.grid.selectFirstSeen();
   };
+
+  get isSeen(): boolean {
+    return this.host.current?.checkVisibility() ?? false;
+  }
+
+  /** By a key that leads there: the browser takes those with Alt for no keys. */
+  focusRows(): void {
+    this.viewport.current?.focus();
+    if (this.props.keySupport && this.store.selected.foucsIndex < 0) this.grid.selectFirstSeen();
+  }
 
   private readonly press = ({ nativeEvent: event, currentTarget }: KeyboardEvent): void => {
     const isDone =

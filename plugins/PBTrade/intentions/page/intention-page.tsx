@@ -1,6 +1,6 @@
 import { api, host, type MenuPageProps, OrderBook, PB_MENU, useShortcuts } from '@ob/renderer';
 import type { ListDescription } from '@ob/trade';
-import { Button, HGROUP, ListPanel, toast, VGROUP, View } from '@ob/ui';
+import { Button, focusRows, HGROUP, ListPanel, toast, VGROUP, View } from '@ob/ui';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -95,7 +95,7 @@ const HINT = 'intentionConfig';
 function IntentionInbox({ isShown }: Pick<MenuPageProps, 'isShown'>) {
   const root = useRef<HTMLElement>(null);
   const goToRows = useEffectEvent(() => root.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
-  useShortcuts({ [ACCOUNTS_KEY]: goToRows });
+  useShortcuts({ [ACCOUNTS_KEY]: () => focusRows(root.current) });
   const begin = useEffectEvent(() => {
     // who goes along the tabs by keys is still on his way
     if (!getInstance().selectedInstr && !document.activeElement?.matches(':focus-visible')) goToRows();

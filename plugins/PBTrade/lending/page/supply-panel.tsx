@@ -1,6 +1,6 @@
 import { useShortcuts } from '@ob/renderer';
 import type { ListPage } from '@ob/trade';
-import { Button, Empty, Icon, ListPanel, ListTabs, showGuidingCard } from '@ob/ui';
+import { Button, Empty, focusRows, Icon, ListPanel, ListTabs, showGuidingCard } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useRef } from 'react';
 import { ACCOUNTS_KEY } from '../../order-entry/page/code-field';
@@ -19,7 +19,7 @@ export const SourceDemandPanel = observer(function SourceDemandPanel() {
   useShortcuts({
     [ACCOUNTS_KEY]() {
       unfold();
-      root.current?.querySelector<HTMLElement>('.list-tab:not([hidden]) .TbodyWrap')?.focus();
+      focusRows(root.current);
     },
   });
   return (

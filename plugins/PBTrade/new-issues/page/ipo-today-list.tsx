@@ -15,6 +15,7 @@ import {
   Button,
   classes,
   Empty,
+  focusRows,
   GridEditCell,
   ListPanel,
   Loader,
@@ -74,7 +75,7 @@ export const IpoTodayList = observer(function IpoTodayList({ tabIndex, isShown }
   const grid = useRef<HTMLDivElement>(null);
   const isListed = Boolean(rows?.length);
   const goToRows = useEffectEvent(() => grid.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
-  useShortcuts(isShown && isListed ? { [CODE_KEY]: goToRows } : {});
+  useShortcuts(isShown && isListed ? { [CODE_KEY]: () => focusRows(grid.current) } : {});
   useEffect(() => {
     // who goes along the tabs by keys is still on his way
     if (isShown && isListed && !document.activeElement?.matches(':focus-visible')) goToRows();

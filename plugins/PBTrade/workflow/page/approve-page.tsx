@@ -1,6 +1,17 @@
 import { host, Panel, useShortcuts } from '@ob/renderer';
 import { ApproveResult, READING, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Button, Checkbox, isTickUnseen, ListPanel, listPages, newList, startOperation, TabStrip, Veil } from '@ob/ui';
+import {
+  Button,
+  Checkbox,
+  focusRows,
+  isTickUnseen,
+  ListPanel,
+  listPages,
+  newList,
+  startOperation,
+  TabStrip,
+  Veil,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -66,7 +77,7 @@ export const ApprovePage = observer(function ApprovePage({ isShown }: PostPagePr
   const goToRows = useEffectEvent(() =>
     rows.current?.querySelector<HTMLElement>('section:not([hidden]) > .list-panel .TbodyWrap')?.focus(),
   );
-  useShortcuts({ [LISTS_KEY]: goToRows });
+  useShortcuts({ [LISTS_KEY]: () => focusRows(rows.current) });
   useEffect(() => {
     // who goes along the tabs by keys is still on his way
     if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();

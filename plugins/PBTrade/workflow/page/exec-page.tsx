@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
+import { focusRows, ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -78,7 +78,7 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
   const [basket, setBasket] = useState('');
   const rows = useRef<HTMLElement>(null);
   const goToRows = useEffectEvent(() => rows.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus());
-  useShortcuts({ [LISTS_KEY]: goToRows });
+  useShortcuts({ [LISTS_KEY]: () => focusRows(rows.current) });
   useEffect(() => {
     // who goes along the tabs by keys is still on his way
     if (isShown && !document.activeElement?.matches(':focus-visible')) goToRows();

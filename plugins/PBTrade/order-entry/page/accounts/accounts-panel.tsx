@@ -5,6 +5,7 @@ import {
   Button,
   Checkbox,
   classes,
+  focusRows,
   Icon,
   openSetting,
   RefreshBtn,
@@ -72,7 +73,7 @@ export const AccountsPanel = observer(function AccountsPanel({
     panel.current?.querySelector<HTMLElement>('.TbodyWrap')?.focus();
     grid?.grid.selectFirst();
   };
-  useShortcuts({ [ACCOUNTS_KEY]: goToRows });
+  useShortcuts({ [ACCOUNTS_KEY]: () => focusRows(panel.current) });
   const isAgency = User.isFreeAccoutUser();
   const figures = order ? undefined : accounts.figures;
   const headers = useMemo(
