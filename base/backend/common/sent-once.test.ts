@@ -58,14 +58,17 @@ test('an account whose opening nobody has answered is the same with its password
     return false;
   });
   const sent: number[] = [];
-  const open = (exfundacct: number, trdpwd: string) =>
-    changes.send(7, { exfundacct, trdpwd }, async () => {
+  const open = (exfundacct: number, trdpwd: string, pwdvaliddays = 30) =>
+    changes.send(7, { exfundacct, trdpwd, pwdvaliddays }, async () => {
       sent.push(exfundacct);
       return { errcode: TIMED_OUT };
     });
   await Promise.all([open(1, 'a'), open(2, 'b')]);
   await Promise.all([open(1, 'c'), open(2, 'd')]);
   expect([questions, sent]).toEqual([1, [1, 2]]);
+  // another one
+  await open(1, 'a', 60);
+  expect([questions, sent]).toEqual([1, [1, 2, 1]]);
 });
 
 test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {

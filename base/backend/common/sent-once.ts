@@ -74,5 +74,5 @@ export class SentOnce {
   }
 }
 
-/** The same password has another cipher text each time. */
-const withoutCiphers = (name: string, value: unknown) => (/pwd|password/i.test(name) ? '' : value);
+/** The same password has another cipher text each time. For how many days it is valid isn't one. */
+const withoutCiphers = (name: string, value: unknown) => (/(pwd|password)$/i.test(name) ? '' : value);
