@@ -38,7 +38,8 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
   const { trial, trialFault, refusal, warning, lines } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
-  const told = tips || warning || confirmation.termsTips || (!confirmation.isPlaced && remarkOn(config, rows));
+  const wrong = tips || warning;
+  const told = wrong || confirmation.termsTips || (!confirmation.isPlaced && remarkOn(config, rows));
   const groups = config.flatten ? [] : lines.map(({ row }) => config.group?.(row)).filter((group) => group?.group);
   const shown = lines.length + new Set(groups.map((group) => group!.id)).size;
   return (
@@ -53,7 +54,7 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />
         {refusal && <span className={isWaiting ? 'wait' : 'refusal'}>{refusal}</span>}
-        <span className="tips">{told !== refusal && told}</span>
+        <span className={wrong ? 'tips wrong' : 'tips'}>{told !== refusal && told}</span>
       </div>
     </div>
   );
