@@ -382,10 +382,13 @@ it('a cancel of all is also for an order that nobody had answered for when its u
   const price = Number(await priceOf('卖出').inputValue());
   await main.keyboard.press('Enter');
   await side('卖出').getByText('正在等待应答').waitFor();
+  await main.keyboard.press('F4');
+  await main.getByText('到达后随即撤单').first().waitFor();
   await main.getByLabel('退出登录').click();
   await main.getByText('确定要退出当前用户').waitFor();
   await main.keyboard.press('Enter');
   await logIn(running.terminal, 100008);
+  await main.getByText('到达后不再自动撤单').first().waitFor();
   practice.faults.clear();
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await desk().getByText('普通一号').waitFor();

@@ -7,6 +7,7 @@ import { ordersByItself } from '../../rules/common/instr-actions';
 import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf, isTradedHere } from '../common/fast-lists';
+import { keepAwaited } from './awaited-cancels';
 import { endOf, type FastDesk, ordersOfLine } from './fast-host';
 import { canCancel, isOnItsWay, isOpen } from './open-orders';
 
@@ -67,6 +68,7 @@ export class FastCancel {
     const ended = others.filter(hasEnded);
     const over = others.filter((line) => !ended.includes(line) && !recent.mayCome(line));
     for (const line of [...come, ...ended, ...over]) late.delete(line);
+    keepAwaited(this.desk.screen.id, late.size);
     const instrsOf = (line: string) => recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid) ?? {});
     // it may still wait, as for a dealer, and its user was told that it would be taken back
     if (over.flatMap(instrsOf).some(canCancel))
@@ -112,6 +114,7 @@ export class FastCancel {
     const isJustSent = (line: string) => tradeRequestService.recent.rowOf(line) !== undefined;
     const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.filter(isJustSent).slice(-1);
     for (const line of awaited) this.desk.late.add(line);
+    keepAwaited(this.desk.screen.id, this.desk.late.size);
     trade.cancelling(mode === 'one' ? [...gone, ...awaited] : undefined);
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isLeaving)

@@ -7,6 +7,7 @@ import { installTradeLogs } from '../../data/common/trade-loggers';
 import { followInstructions } from '../../data/page/instr-index';
 import { startExports } from '../../exports/page/export-service';
 import { startTaskExport } from '../../exports/page/task-export';
+import { tellOfAwaited } from '../../fasttrade/page/awaited-cancels';
 import { startFileOrders } from '../../files/page/file-orders';
 import { startTaskFiles } from '../../files/page/task-files';
 import { startHedges } from '../../hedges/page/hedge-service';
@@ -33,6 +34,7 @@ export function startServices(): void {
   startTaskFiles();
   guardWayOut();
   host.pluginStore.ownedBy('PBTrade').add(keepAnswers());
+  host.pluginStore.ownedBy('PBTrade').add(tellOfAwaited());
   host.pluginStore.ownedBy('PBTrade').add(
     followDayRate({
       ...{ clock: systemClock, today: firmToday, queryRate: () => CacheStore.queryHKExchangeRate() },
