@@ -36,6 +36,7 @@ afterAll(async () => {
 const line = { isCurrent: true, current: new Emitter<void>() };
 const [tellRefused, tellDoubtful] = [vi.fn(), vi.fn()];
 let toSign: (row: TradeRow) => boolean = () => false;
+const gone = new Set<unknown>();
 const on = { instAutoApprove: true, instAutoExec: true };
 let service: AutoExecInstrService;
 beforeEach(() => {
@@ -51,7 +52,7 @@ beforeEach(() => {
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
       ),
-    ...{ userId: () => USER, posts: () => userPostsOf(POSTS) },
+    ...{ userId: () => USER, posts: () => userPostsOf(POSTS), isGone: (projectid) => gone.has(projectid) },
   });
 });
 afterEach(() => {
@@ -60,6 +61,7 @@ afterEach(() => {
   vi.restoreAllMocks();
   vi.clearAllMocks();
   toSign = () => false;
+  gone.clear();
 });
 
 /** Waits at the exchange, as the market doesn't come to its price. */
@@ -122,6 +124,20 @@ test('nothing begins while pushes may be missing, and nothing that came meanwhil
   line.isCurrent = true;
   line.current.fire();
   await pass(() => expect(instrs.map(({ orderqty }) => orderqty)).toEqual([300, 300, 300]));
+});
+
+test('nothing is handed on for an account that was taken from the user, until he has it again', async () => {
+  const asked = follow();
+  const [instr] = place() as [InstrRow];
+  await seen([instr]);
+  gone.add(PROJECT);
+  service.start(on);
+  line.current.fire();
+  await idle();
+  expect(asked(instr)).toEqual([0, 0]);
+  gone.clear();
+  line.current.fire();
+  await pass(() => expect(instr.orderqty).toBe(300));
 });
 
 test('what was refused stays with the user until all is looked at anew', async () => {
