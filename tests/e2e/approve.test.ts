@@ -77,6 +77,27 @@ it('refuses with a reason, and what he lets be keeps its tick', async () => {
   await row('600030').waitFor();
 });
 
+it('what waits for an account that was taken from him is neither shown nor answered', async () => {
+  await tab('待审批').click();
+  place('600031');
+  await row('600031').waitFor();
+  const passes = (count: number) => main.getByRole('button', { name: new RegExp(`通过.*\\(${count}\\)`) });
+  await passes(1).waitFor();
+  const { staff } = practice;
+  const [user, officer] = [staff.user(APPROVER)!, staff.user(80012)!];
+  const isIt = ({ projectid, layer }: Record<string, unknown>) => projectid === APPROVED && layer === '1';
+  const right = staff.productLines(user, officer).find(isIt)!;
+  expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
+  await row('600031').waitFor({ state: 'detached' });
+  await passes(0).waitFor();
+  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  await row('600031').waitFor();
+  // to him they are new, and ticked
+  const { instrs } = practice.exchange;
+  for (const { instrsno, stkid } of instrs.values()) practice.exchange.cancelInstr(instrsno, stkid);
+  await passes(0).waitFor();
+});
+
 it('who wants no question gets none while more keeps coming, and passes only what he can have read', async () => {
   await tab('待审批').click();
   const ask = (isAsked: boolean) =>

@@ -156,6 +156,12 @@ export const accountLoads = new AccountLoads({
   },
 });
 
+/** Without those of accounts that were taken from the user: they would stay as they were then, and count. */
+export function ownRecords(rows: Iterable<TradeRow>): Iterable<TradeRow> {
+  const { gone } = accountLoads;
+  return gone.size ? [...rows].filter(({ projectid }) => !gone.has(textOf(projectid))) : rows;
+}
+
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });
 
 export const newIssues = new NewIssues({

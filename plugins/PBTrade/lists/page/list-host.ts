@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
-import { accountLoads, tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
 import { takesPart } from '../common/own-records';
 import type { TodayMatchesHost } from '../common/today-matches';
@@ -48,18 +48,14 @@ export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: Sto
   return liveSource(cacheRecords(all, event));
 }
 
-/** Without those of accounts that were taken from the user: they would stay as they were then, and count in sums. */
-function ownOf(rows: Iterable<TradeRow>): Iterable<TradeRow> {
-  const { gone } = accountLoads;
-  return gone.size ? [...rows].filter((row) => !gone.has(textOf(row[PBDicts.FN_PROJECTID]))) : rows;
-}
-
 /** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent): LiveRecords {
   return {
-    all: () => ownOf(all().values()),
+    all: () => ownRecords(all().values()),
     onChange: (listener) =>
-      tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) => listener(ownOf(changed.values()))),
+      tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) =>
+        listener(ownRecords(changed.values())),
+      ),
     note: recordsNote,
     onNote(listener) {
       const own = new DisposableStore();

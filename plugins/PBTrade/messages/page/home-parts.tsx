@@ -4,7 +4,7 @@ import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
 import { useRecordsNote } from '../../data/page/records-note';
-import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
+import { newIssues, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { expiringOf, getPayAmountFundInfo, heldFutures } from '../common/reminders';
 import { contractsEnding, paymentsDue, subscriptionsOf, type TodoGroup, waitingInstructions } from '../common/todo';
@@ -42,8 +42,11 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     if (!isShown) return;
     draw();
     const changed = throttle(draw, systemClock, PAUSE);
-    const listening = tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed());
-    return () => listening.dispose();
+    const { AssetChange, CalcInstrChange } = storeEvent;
+    const listening = [AssetChange, CalcInstrChange].map((event) => tradeCacheStore.on(event, () => changed()));
+    return () => {
+      for (const one of listening) one.dispose();
+    };
   }, [isShown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is held is known when the records are there
   useEffect(() => {
@@ -60,7 +63,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
   }, [isShown, note]);
   const posts = User.posts();
   const groups = [
-    ...waitingInstructions(tradeCacheStore.getInstr().values(), User.PB_USERINFO.uid, posts, rowHost),
+    ...waitingInstructions(ownRecords(tradeCacheStore.getInstr().values()), User.PB_USERINFO.uid, posts, rowHost),
     ...paymentsDue(getPayAmountFundInfo(tradeCacheStore.getIpoMateHit(), tradeCacheStore.getAsset())),
     ...subscriptionsOf(newIssues.today ?? []),
     ...ending,
@@ -103,7 +106,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
 
 /** Nothing when the firm hasn't told when they end. */
 async function futuresEnding(): Promise<TodoGroup[] | undefined> {
-  const held = heldFutures(tradeCacheStore.getStkhold().values());
+  const held = heldFutures(ownRecords(tradeCacheStore.getStkhold().values()));
   if (!held.length) return [];
   const [isLoaded, { errcode, data }] = await Promise.all([
     CacheStore.queryFuturesInfoAll(),

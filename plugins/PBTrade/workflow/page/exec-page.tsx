@@ -11,7 +11,7 @@ import {
 import { focusRows, ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
@@ -30,7 +30,7 @@ import { InstrDetail } from './instr-detail';
 import { withDetails } from './instr-popup';
 import './instr-manage.css';
 
-const { CalcInstrChange, LoadingProgress } = storeEvent;
+const { AssetChange, CalcInstrChange, LoadingProgress } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
 
 const sight = perUser(() => new InSight(systemClock));
@@ -153,16 +153,17 @@ function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
   useEffect(() => {
     if (!isShown) return;
     const count = () => {
-      tally.reset(tradeCacheStore.getInstr().values());
+      tally.reset(ownRecords(tradeCacheStore.getInstr().values()));
       setCounts(tally.counts);
     };
     count();
     const listening = [
       tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(CalcInstrChange, (changed) => {
-        tally.take(changed.values());
+        tally.take(ownRecords(changed.values()));
         setCounts(tally.counts);
       }),
       tradeCacheStore.on(LoadingProgress, count),
+      tradeCacheStore.on(AssetChange, count),
     ];
     return () => {
       for (const one of listening) one.dispose();
