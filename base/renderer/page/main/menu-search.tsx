@@ -37,8 +37,15 @@ export function MenuSearch() {
     void initials.learn(pages.map(({ menucaption: name }) => ({ name, spellid: '' }))).then(setLearnt);
   }, [isOpen]);
   const close = () => setOpen(false);
-  // a dialog is answered first
-  useShortcuts({ [MENU_KEY]: () => shortcutUtil.getActiveLayerId() === BASE_LAYER && setOpen(true) });
+  useShortcuts({
+    [MENU_KEY]() {
+      // a dialog is answered first
+      if (shortcutUtil.getActiveLayerId() !== BASE_LAYER) return;
+      setOpen(true);
+      // pressed again it is for another page
+      field.current?.select();
+    },
+  });
   return (
     <>
       <button
