@@ -60,6 +60,8 @@ export interface HedgeServiceHost {
   /** Has its quote kept up to date. */
   watch(market: string, stkcode: string): Disposable;
   userId(): unknown;
+  /** The firm has taken the account from the user, or the right to trade it. */
+  isBarred(projectid: unknown): boolean;
   /** Something that the user has to look at. */
   warn(text: string): void;
 }
@@ -312,6 +314,7 @@ export class HedgeService implements Disposable {
 
   private again(): void {
     this.monitor.look();
+    this.endBarred();
     this.teller.again();
     for (const [uuid, running] of this.running) {
       for (const name of Object.keys(running.legs) as LegName[]) this.order(uuid, name);
@@ -319,6 +322,18 @@ export class HedgeService implements Disposable {
     }
     // some of them rest by now
     this.tellProgress([...this.running.keys()]);
+  }
+
+  /** The firm takes no more orders for one of its legs, or tells nothing of it: the other one would follow what was. */
+  private endBarred(): void {
+    for (const uuid of [...this.running.keys()]) {
+      const node = this.host.hedges()[uuid];
+      if (!node || !this.rowsOf(uuid).some((row) => this.host.isBarred(row[F.FN_PROJECTID]))) continue;
+      const text = `账户权限已收回，该期现单不再执行，正在通知后台终止并撤单。未成交：${openText(node.match)}`;
+      this.tell(node, text, { diy2: 'executing', diy3: 'account_lost' });
+      this.forget(uuid);
+      void this.teller.end(node, endOf('账户权限已收回，已终止', 'account_lost', status.executing));
+    }
   }
 
   private piecesDue({ hedgeuuid, firstKeyId, pieces, part }: PiecesRequest): void {

@@ -11,6 +11,7 @@ import {
   place,
   placeForApproval,
   quantities,
+  SHARES,
   startHedgeFirm,
   statusOf,
   until,
@@ -54,6 +55,30 @@ test(
     const close = Number(firm.securities.get('1:600001')!['closeprice']);
     firm.practice.exchange.order(row, 400, Math.floor(close * 109) / 100, { uid: 100001, name: '' });
     await until(() => expect([lots(thrownBack), statusOf(thrownBack)]).toEqual([3, 5]));
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'a hedge ends with the right to one of its accounts, and its user hears what stays open',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, {}, { prices: [109, 92] });
+    await until(() => expect(lots(id)).toBe(1));
+    followed.barred.add(SHARES);
+    firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, text: '没有权限', times: 99 });
+    await until(() => expect(told(followed.warn)).toMatch(/不再执行.*现货600001剩余400股[^]*状态更新被后台拒绝：没有权限/));
+    // nobody follows what becomes of the shares
+    cancel(id, '600001');
+    for (let time = 0; time < 5; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    expect([lots(id), followed.service.unfinished, followed.warn.mock.calls.length]).toEqual([1, [], 2]);
+    firm.practice.faults.clear();
     followed.service.dispose();
     window.line.close();
   },

@@ -78,6 +78,9 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
   const quotes = new Emitter<TradeRow>();
   const log: TradeRow[] = [];
   const warn = vi.fn();
+  /** Accounts that were taken from the user. */
+  const barred = new Set<unknown>();
+  const isBarred = (projectid: unknown) => barred.has(projectid);
   const queued: TradeRow[] = [];
   const onInstrChange = (listener: (records: readonly TradeRow[]) => void) =>
     cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
@@ -92,7 +95,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
       nextId: () => '',
       isCloseMarket: () => false,
       mayChase: () => true,
-      isBarred: () => false,
+      isBarred,
     },
     ...{ tellLeft: warn, tellTrouble: warn, watch: () => toDisposable(() => {}) },
     onInstrChange: (listener) =>
@@ -107,7 +110,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
     ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
   });
   const service = new HedgeService({
-    ...{ clock, cache, publicCache, requests, hedges, warn, userId: () => uid, workers: testWorkers() },
+    ...{ clock, cache, publicCache, requests, hedges, warn, isBarred, userId: () => uid, workers: testWorkers() },
     ...{ strategies, chases, isCurrent: () => true, serverTime: () => new Date(clock.now()) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => {
@@ -120,7 +123,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
   service.start();
   const story = () => log.map(({ info }) => /【(.*)】/.exec(String(info))?.[1]);
   const seeAll = () => cache.emit(storeEvent.InstrChange, [...cache.getInstr().values()]);
-  return { service, chased: () => queued, seeAll, strategies, publicCache, hedges, quotes, log, warn, story };
+  return { service, barred, chased: () => queued, seeAll, strategies, publicCache, hedges, quotes, log, warn, story };
 }
 
 export const contract = () =>

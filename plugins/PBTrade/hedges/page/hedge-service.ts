@@ -4,7 +4,7 @@ import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
 import { instrChangeCache } from '../../data/page/instr-index';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
+import { accountLoads, quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { onWorkerFailReload } from '../../data/page/worker-failure';
 import { autoAddOrderService } from '../../services/page/auto-chase';
@@ -43,6 +43,7 @@ export const hedgeService = new HedgeService({
     return toDisposable(() => quoteWatch.remove(market, stkcode));
   },
   userId: () => User.PB_GPARAMS.g_userid,
+  isBarred: (projectid) => accountLoads.isBarred(projectid),
   isCurrent: () => tradeCacheStore.recordsState === 'complete',
   warn: tellTrouble,
   chases: autoAddOrderService,
