@@ -70,7 +70,8 @@ test(
     await until(() => expect(lots(id)).toBe(1));
     followed.barred.add(SHARES);
     firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, text: '没有权限', times: 99 });
-    await until(() => expect(told(followed.warn)).toMatch(/不再执行.*现货600001剩余400股[^]*状态更新被后台拒绝：没有权限/));
+    await until(() => expect(told(followed.warn)).toContain('状态更新被后台拒绝：没有权限'));
+    expect(told(followed.warn)).toMatch(/不再执行.*现货600001剩余400股/);
     // nobody follows what becomes of the shares
     cancel(id, '600001');
     for (let time = 0; time < 5; time++) {
