@@ -61,14 +61,23 @@ const manager = new PBMsgPopupManager({
 function showMsgPopup(kind: PopupKind, messages: readonly TradeRow[]): void {
   const last = messages.at(-1)!;
   const account = tradeCacheStore.asset(last[F.FN_PROJECTID]);
-  const title = textOf(last[F.FN_TITLE]) || '消息';
+  const titleOf = (message: TradeRow) => textOf(message[F.FN_TITLE]) || '消息';
+  const title = titleOf(last);
   const remark = textOf(last[F.FN_NOTICE_REMARK]) || textOf(last[F.FN_REMARK]);
   // texts that the terminal makes itself begin with it
   const text = remark.startsWith(`${title} `) ? remark.slice(title.length + 1) : remark;
-  const more = messages.length > 1 && `另有 ${messages.length - 1} 条`;
+  const more = messages.filter((message) => titleOf(message) === title).length - 1;
+  const others = messages.length - 1 - more;
   reminderStrip.show({
     ...{ id: cardOf(kind), ...looks[kind], title },
-    text: [more, text, account && accountNameOf(account)].filter(Boolean).join(' · '),
+    text: [
+      // of one instruction that waits and a hundred new shares nobody is to read that a hundred instructions wait
+      more > 0 && `另有 ${more} 条`,
+      others > 0 && `其他消息 ${others} 条`,
+      ...[text, account && accountNameOf(account)],
+    ]
+      .filter(Boolean)
+      .join(' · '),
     onOpen: () => void open(kind, messages),
     onClose() {},
   });
