@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useRef, useState } from 'react';
 import { classes } from '../kit/classes';
+import { pressField } from '../kit/text-field';
 
 const limits = [23, 59, 59] as const;
 const names = ['时', '分', '秒'] as const;
@@ -49,7 +50,12 @@ function TimeParts({ parts, onChange, id, invalid, disabled, readOnly, className
     event.preventDefault();
   };
   return (
-    <span ref={box} className={classes('tm-field tm-time', invalid && 'invalid', className)} style={style}>
+    <span
+      ref={box}
+      className={classes('tm-field tm-time', invalid && 'invalid', className)}
+      style={style}
+      onMouseDown={pressField}
+    >
       {parts.map((part, index) => (
         <span key={names[index]}>
           {index > 0 && ' : '}

@@ -10,7 +10,7 @@ export interface TextFieldProps extends ComponentProps<'input'> {
 export function TextField({ invalid, suffix, className, ...input }: TextFieldProps) {
   // a dialog isn't open yet when what is in it would take the focus: the dialog gives it
   return (
-    <span className={classes('tm-field', invalid && 'invalid', className)} onMouseDown={press}>
+    <span className={classes('tm-field', invalid && 'invalid', className)} onMouseDown={pressField}>
       <input
         {...{ type: 'text', autoComplete: 'off', spellCheck: false, 'aria-invalid': invalid }}
         data-first={input.autoFocus || undefined}
@@ -22,11 +22,10 @@ export function TextField({ invalid, suffix, className, ...input }: TextFieldPro
 }
 
 /** Its unit is a part of it: whoever presses there types into this field, not into whichever takes figures by itself. */
-function press(event: MouseEvent<HTMLElement>): void {
+export function pressField(event: MouseEvent<HTMLElement>): void {
   const input = event.currentTarget.querySelector('input');
   // a list opens by itself
-  if (event.button || event.target === input || input?.role === 'combobox') return;
-  if ((event.target as Element).closest('button, a')) return;
+  if (event.button || input?.role === 'combobox' || (event.target as Element).closest('input, button, a')) return;
   event.preventDefault();
   input?.focus();
 }
