@@ -341,22 +341,38 @@ describe('without an answer', () => {
     expect((trials as ReturnType<typeof toDataset>[]).map(({ rows }) => rows[0]![0])).toEqual([1, 2]);
   });
 
-  test('a missing order is looked for until a trial has reached the firm, and holds back its quantity until its user says that it isn’t there', async () => {
-    const unsent = { errcode: -1, errmsg: '未连接交易站点', isUnsent: true };
-    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, ...unsent } : undefined);
-    service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {});
-    const tellAll = async () => {
-      await clock.advanceAsync(20_000);
-      cache.untold.completeUntil(clock.passed() + 60_000);
-    };
-    for (let round = 0; round < 3; round++) await tellAll();
-    expect([cache.untold.rows.length, cache.untold.lost.length]).toEqual([1, 0]);
-    answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
-    for (let round = 0; round < 3; round++) await tellAll();
-    expect([cache.untold.rows.length, cache.untold.lost.length]).toEqual([1, 1]);
-    cache.untold.release(cache.untold.lost[0]!.id);
-    expect(cache.untold.rows).toEqual([]);
-  });
+  test.each([
+    [
+      'order',
+      () => service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {}),
+    ],
+    [
+      'order of all that there is',
+      () => void service.t0TradeAllinInstrOrder({ t0_allin_instr: { projectid: 1 } }, 500).catch(() => {}),
+    ],
+  ])(
+    'a missing %s is looked for until a trial has reached the firm, and counts until its user says that it isn’t there',
+    async (_what, place) => {
+      const unsent = { errcode: -1, errmsg: '未连接交易站点', isUnsent: true };
+      answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, ...unsent } : undefined);
+      place();
+      const tellAll = async () => {
+        await clock.advanceAsync(20_000);
+        cache.untold.completeUntil(clock.passed() + 60_000);
+      };
+      /** It holds back its quantity, and a cancel of all finds it. */
+      const known = () => [cache.untold.rows.length, service.recent.of(1).length, cache.untold.lost.length];
+      for (let round = 0; round < 3; round++) await tellAll();
+      expect(known()).toEqual([1, 1, 0]);
+      answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errno: 0 } : undefined);
+      for (let round = 0; round < 3; round++) await tellAll();
+      expect(known()).toEqual([1, 1, 1]);
+      // nor does a list show it as refused
+      expect(notices.map(({ message }) => message['FN_BUSI_SOURCE'])).toEqual(notices.map(() => ''));
+      cache.untold.release(cache.untold.lost[0]!.id);
+      expect(known()).toEqual([0, 0, 0]);
+    },
+  );
 
   test('nobody goes on looking for a missing order once the session is over', async () => {
     answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errcode: -1, isUnsent: true } : undefined);

@@ -29,7 +29,7 @@ import {
   type TradeRow,
   tableRows,
   textOf,
-  type toDataset,
+  toDataset,
 } from '@ob/trade';
 import { instrToOrderPriceType } from './order-price-type';
 import { RecentRequests } from './recent-requests';
@@ -111,44 +111,42 @@ export class TradeRequestService extends TradeQueries {
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0TradeError' : '';
       this.sendMsgToNotice(request, answer);
     };
-    const { cache, clock } = this.host;
-    const untold = (answer: LbmAnswer) => {
-      if (!msgID) return;
-      cache.untold.answered(msgID, answer, clock.passed());
-      this.recent.answered(msgID, answer);
-      void answer.later?.then(untold);
-    };
-    const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
-    const deny = (id: string, isSure: boolean) => {
-      if (!this.isAwaited(id)) return cache.untold.release(id);
-      cache.untold.lose(id);
-      if (isSure) this.isMissing(id);
-    };
-    const lookFor = async (id: string) => {
-      if (!this.isAwaited(id)) return cache.untold.release(id);
-      const isServed = await this.lookBehind(request);
-      // its answer or its record may be lost once more: the next complete records tell
-      cache.untold.served(id, clock.passed(), (isSure) => deny(id, isSure && isServed));
-    };
-    if (msgID) {
-      cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor(msgID));
-      this.recent.sending(msgID, tableRows(request['instrstk']));
-    }
+    const untold = msgID ? this.following(msgID, request) : undefined;
     const answered = (answer: LbmAnswer) => {
-      untold(answer);
+      untold?.(answer);
       notice(answer);
       tell(callback, answer);
     };
-    const late = (answer: LbmAnswer) => {
-      notice(answer);
-      if (answer.errmsg !== NOT_SHOWN) return;
-      // whoever has ordered it again meanwhile has to know
-      void answer.later?.then((known) => {
-        if (isUnknown(known) || !errorOf(known)) notice({ funcid, errcode: -1, errmsg: CAME_AFTER_ALL });
-      });
-    };
-    void this.ask(funcid, request, answered, { late, msgID, instrs });
+    void this.ask(funcid, request, answered, { late: lateNotice(funcid, notice), msgID, instrs });
   };
+
+  /**
+   * An order goes out. Until an answer, the records or its user say what became of it, it holds back its quantity, and a cancel
+   * finds it. What it gives has to hear the answer.
+   */
+  private following(msgID: string, request: TradeRow): (answer: LbmAnswer) => void {
+    const { cache, clock } = this.host;
+    const fundOf = (projectid: unknown) => cache.asset(projectid)?.fundid;
+    const deny = (isSure: boolean) => {
+      if (!this.isAwaited(msgID)) return cache.untold.release(msgID);
+      cache.untold.lose(msgID);
+      if (isSure) this.isMissing(msgID);
+    };
+    const lookFor = async () => {
+      if (!this.isAwaited(msgID)) return cache.untold.release(msgID);
+      const isServed = await this.lookBehind(request);
+      // its answer or its record may be lost once more: the next complete records tell
+      cache.untold.served(msgID, clock.passed(), (isSure) => deny(isSure && isServed));
+    };
+    cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor());
+    this.recent.sending(msgID, tableRows(request['instrstk']));
+    const hear = (answer: LbmAnswer) => {
+      cache.untold.answered(msgID, answer, clock.passed());
+      this.recent.answered(msgID, answer);
+      void answer.later?.then(hear);
+    };
+    return hear;
+  }
 
   /**
    * An order of which the firm's records show nothing may still wait there, behind others. What is tried after it is answered after
@@ -179,26 +177,29 @@ export class TradeRequestService extends TradeQueries {
     return !errorOf(answer);
   }
 
-  /** The same for a program that buys and sells a holding within the day. */
-  t0TradeAllinInstrOrder(params: TradeRow): Promise<LbmAnswer> {
+  /** The firm finds out the quantity: `most`, as far as anybody knows here. */
+  t0TradeAllinInstrOrder(params: TradeRow, most = 0): Promise<LbmAnswer> {
     const { ip, mac } = this.host.machine();
     const order = isRecord(params['t0_allin_instr']) ? params['t0_allin_instr'] : {};
     const msgid = newMessageId();
     const marked = OriParamValue.setVal(textOf(order['ori_paramvalue']), 'Base', { IPaddr: ip, MACaddr: mac, msgid });
     const request: TradeRow = { ...params, t0_allin_instr: { ...order, ori_paramvalue: marked } };
-    this.recent.sending(msgid, [order]);
+    const named = ['projectid', 'market', 'stkcode', 'bsflag', 'price', 'pricemode'];
+    const row = [...named.map((name) => order[name]), most, marked];
+    const untold = this.following(msgid, { instrstk: toDataset([...named, 'instrqty', F.FN_ORI_PARAM_VALUE], [row]) });
     const notice = (answer: LbmAnswer) => {
-      this.recent.answered(msgid, answer);
       request[F.FN_BUSI_SOURCE] = errorOf(answer) ? 't0AllinError' : '';
       this.sendMsgToNotice(request, answer);
     };
     return new Promise((resolve, reject) => {
       const answered = (answer: LbmAnswer) => {
+        untold(answer);
         if (errorOf(answer)) reject(answer);
         else resolve(answer);
         notice(answer);
       };
-      void this.ask(PB_LBM.ALLIN_INSTR_ORDER, request, answered, { late: notice });
+      const late = lateNotice(PB_LBM.ALLIN_INSTR_ORDER, notice);
+      void this.ask(PB_LBM.ALLIN_INSTR_ORDER, request, answered, { late, msgID: msgid, instrs: 1 });
     });
   }
 
@@ -464,13 +465,15 @@ export class TradeRequestService extends TradeQueries {
     };
     const asked = isRecord(request) ? request : { data: request };
     for (const notice of noticesOf(context, asked, answer as TradeRow, results)) {
+      // lists show what has a source as refused
+      const unrefused = { ...notice.message, [F.FN_BUSI_SOURCE]: '' };
       const unknown = {
-        ...notice.message,
+        ...unrefused,
         [F.FN_TITLE]: UNKNOWN_TITLE,
         [F.FN_REMARK]: answer.errmsg === NOT_SHOWN ? NOT_SHOWN : UNKNOWN,
       };
       const hasCome = answer.errmsg === CAME_AFTER_ALL;
-      const known = hasCome ? { ...notice.message, [F.FN_TITLE]: CAME_TITLE } : notice.message;
+      const known = hasCome ? { ...unrefused, [F.FN_TITLE]: CAME_TITLE } : notice.message;
       const told = { ...notice, message: isUnknown(answer) ? unknown : known };
       const isOfMany = notice.subType === ERROR || answer.funcid === PB_LBM.MANAGE_CONDITION_ORDER;
       if (isOfMany) this.tellTogether(told, Array.isArray(request) ? request.length : 1, answer, namesIn(request));
@@ -597,6 +600,17 @@ export class TradeRequestService extends TradeQueries {
       : { bsflag: instr[F.FN_BSFLAG], market: instr[F.FN_MARKET] };
     return this.host.nextOperator(instr[F.FN_PROJECTID], bsflag, market);
   }
+}
+
+/** Tells answers that are late, and whoever has ordered it again meanwhile that it has come after all. */
+function lateNotice(funcid: number, notice: (answer: LbmAnswer) => void): (answer: LbmAnswer) => void {
+  return (answer) => {
+    notice(answer);
+    if (answer.errmsg !== NOT_SHOWN) return;
+    void answer.later?.then((known) => {
+      if (isUnknown(known) || !errorOf(known)) notice({ funcid, errcode: -1, errmsg: CAME_AFTER_ALL });
+    });
+  };
 }
 
 const MOST_NAMES = 3;

@@ -44,7 +44,7 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
       instr ? [{ instrsno: instr[PBDicts.FN_INSTRSNO], stkid: getStkid(instr) }] : [],
     ),
   };
-  const answering = tradeRequestService.t0TradeAllinInstrOrder(request).catch((refusal: LbmAnswer) => refusal);
+  const answering = tradeRequestService.t0TradeAllinInstrOrder(request, qty).catch((refusal: LbmAnswer) => refusal);
   left?.();
   const answer = await answering;
   return outcomesIn([row], answer)[0]!;
