@@ -150,11 +150,12 @@ export const PBACacheStore = {
   onChange: agCacheStore.onChange,
 };
 
-/** What users call tables that didn't load. */
+/** What users call tables that didn't load. What the firm calls them may not have come either. */
 export async function captionsOf(names: readonly string[]): Promise<string> {
   await agCacheStore.init();
   const entries = agCacheStore.getAgCacheConfig();
-  return names.map((name) => entries.find(({ cachename }) => cachename === name)?.cachecaption ?? name).join('、');
+  const captions = names.map((name) => entries.find(({ cachename }) => cachename === name)?.cachecaption ?? '基础数据');
+  return [...new Set(captions)].join('、');
 }
 
 export const firmNow = () => firmClock.now();

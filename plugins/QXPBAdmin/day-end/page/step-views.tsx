@@ -192,7 +192,17 @@ export const BackupPanel = observer(function BackupPanel({ backup, head, hasLowe
       {backups.length || stale ? (
         <WorkGrid
           keyId="dataBackupAndRecovery"
-          {...{ headers: backupColumns, rows: backups, viewOf: viewOfBackup, stale }}
+          {...{ headers: backupColumns, rows: backups, viewOf: viewOfBackup }}
+          stale={
+            stale && (
+              <>
+                {stale}
+                <Button size="s" onClick={() => void backup.refresh()}>
+                  重试
+                </Button>
+              </>
+            )
+          }
           gridProps={{
             onSelect: (_at, row) => backup.choose(row['backupid']),
             onClick: (_view, raw) => backup.choose(raw['backupid']),

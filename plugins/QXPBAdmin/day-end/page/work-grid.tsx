@@ -33,7 +33,7 @@ export interface WorkGridProps {
   rows: readonly TradeRow[];
   viewOf(row: TradeRow): TradeRow;
   isLoading?: boolean;
-  stale?: string | undefined;
+  stale?: ReactNode;
   ticks?: object | undefined;
   isDisabledCheck?: GridDescriptor['isDisabledCheck'];
   /** The row to look at. */

@@ -136,7 +136,21 @@ export default function MarketCalendar({ isShown }: MenuPageProps) {
           </FormRow>
           <span>当前设置到： {max && writeDay(max)}</span>
         </div>
-        <Veil loading={isBusy} tip="数据加载中..." stale={fault} className="months">
+        <Veil
+          loading={isBusy}
+          tip="数据加载中..."
+          stale={
+            fault && (
+              <>
+                {fault}
+                <Button size="s" onClick={() => void query(start)}>
+                  重试
+                </Button>
+              </>
+            )
+          }
+          className="months"
+        >
           {months.map((month) => (
             <Month key={month} month={month} stateIn={(day) => stateOf(days.get(day), markets)} onMenu={openMenu} />
           ))}
