@@ -101,7 +101,7 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
     const isSame = before?.id === id && press.at - before.at < SAME_PRESS;
     if (isSame && press.rows.every((kid) => before.rows.includes(kid))) return;
     last.current = press;
-    const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked || isTickUnseen());
+    const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked || isTickUnseen(panel.current));
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));
     const over = new Set(done?.map(({ kid }) => kid));
     press.rows = press.rows.filter((kid) => !over.has(kid));

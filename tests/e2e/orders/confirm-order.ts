@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
@@ -119,6 +119,43 @@ it('what an account may not order stands at the end with its reason, and stays b
   await ended();
   expect(placed()).toHaveLength(ACCOUNTS);
   await main.locator('.accounts-panel .GridRow .check_box').nth(1).click();
+});
+
+it('who leaves a row out just as the verdicts move all rows sees which one it was before anything goes out', async () => {
+  const { exchange } = practice;
+  const check = exchange.check.bind(exchange);
+  let refused: unknown;
+  // the first row's account has no money
+  const checking = vi.spyOn(exchange, 'check').mockImplementation((line) => {
+    refused ??= line.projectid;
+    return line.projectid === refused ? '可用资金不足' : check(line);
+  });
+  onTestFinished(() => checking.mockRestore());
+  practice.faults.add({ kind: 'late', funcid: trial, ms: 1000 });
+  await type();
+  await main.keyboard.press('Enter');
+  await dialog().waitFor();
+  await main.evaluate(async () => {
+    const rows = () => [...document.querySelectorAll<HTMLElement>('dialog .GridRow')];
+    const top = () =>
+      rows().toSorted((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)[0]!;
+    const first = top();
+    while (top() === first) await new Promise(requestAnimationFrame);
+    top()
+      .querySelector('.check_box')!
+      .dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+    const buttons = [...document.querySelectorAll<HTMLButtonElement>('dialog button')];
+    const yes = buttons.find(({ textContent }) => textContent.includes('确定'))!;
+    while (yes.disabled) await new Promise(requestAnimationFrame);
+    yes.click();
+  });
+  await main.getByText('列表刚刚变动，请核对勾选').waitFor();
+  // a press that follows within a second is the same one
+  await main.waitForTimeout(1100);
+  expect(placed()).toEqual([]);
+  await main.keyboard.press('Enter');
+  await until('the order', () => placed().length === 1);
+  await ended();
 });
 
 it.each([

@@ -74,7 +74,7 @@ export class RowPointer implements Disposable {
     const { target, entry, row } = hit;
     const { props } = store;
     const isOnBox = target.closest('.check_box') !== null;
-    if (isMoved && (isOnBox || event.shiftKey || event.ctrlKey || event.metaKey)) noteTick();
+    if (isMoved && (isOnBox || event.shiftKey || event.ctrlKey || event.metaKey)) noteTick(hit.view.host);
     if (isOnBox) return control.toggleCheck(row);
     if (target.closest('.table-row-expand-icon')) return control.toggleExpand(entry.id);
     if (target.closest('.collapse-button')) return control.toggleExpand(entry.parent!.id);

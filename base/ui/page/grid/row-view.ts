@@ -50,13 +50,14 @@ export function isOnMovedRow(press: Press): boolean {
   return doubtful.has(press) || (at !== undefined && timeStamp - at < NOTICING);
 }
 
-let tickedAt = Number.NEGATIVE_INFINITY;
+let ticked: { readonly row: Element; readonly at: number } | undefined;
 /** A click has ticked, or unticked, a row that had just come there. */
-export const noteTick = (): void => {
-  tickedAt = performance.now();
+export const noteTick = (row: Element): void => {
+  ticked = { row, at: performance.now() };
 };
-/** That was so lately that nobody has seen yet which row it is. */
-export const isTickUnseen = (): boolean => performance.now() - tickedAt < NOTICING;
+/** That was in this part of the page, and so lately that nobody has seen yet which row it is. */
+export const isTickUnseen = (part: Element | null): boolean =>
+  ticked !== undefined && performance.now() - ticked.at < NOTICING && part?.contains(ticked.row) === true;
 
 /**
  * One row on screen. Its elements are used again for other rows, and only what differs is written. What the row's

@@ -1,5 +1,5 @@
 import { isHKMarket, LangUtil, sleep, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { type OpenPopup, Popup, ShowMessageBox } from '@ob/ui';
+import { isTickUnseen, type OpenPopup, Popup, ShowMessageBox, toast } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
 import { hkPriceSteps, tradeCacheStore } from '../../data/page/trade-data';
@@ -105,6 +105,11 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       ),
       onBtnClick(press) {
         if (press === 1) return true;
+        // verdicts move rows to the end: the box that was clicked may be another one's
+        if (isTickUnseen(popup.popupRef)) {
+          toast({ type: 'warning', content: '列表刚刚变动，请核对勾选后再确认' });
+          return false;
+        }
         const { refusal, chosen, lines, remark } = confirmation;
         if (refusal) return false;
         const agreed = chosen.map(({ row }) => row);

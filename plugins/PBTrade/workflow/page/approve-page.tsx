@@ -168,7 +168,7 @@ function Answers() {
   async function answer(wanted: Answer, caption: string): Promise<void> {
     if (!startOperation('[InstrStockQry.doOrder]', `[指令管理-审批]${caption}`)) return;
     // a box may have been clicked in the row that had just come below the pointer
-    const wantsQuestion = isAskedAbout(wanted) || isTickUnseen();
+    const wantsQuestion = isAskedAbout(wanted) || isTickUnseen(document.body);
     const rows = ticked();
     const meant = board.meant(rows, wantsQuestion);
     if (!meant.rows.length) return;
