@@ -270,19 +270,17 @@ it('declares a block trade with whom its manager left open, from the address boo
   await form().getByText('请输入对方席号').waitFor();
   await form().getByTitle('从通讯录选择').click();
   await main.getByRole('menu', { name: '通讯录' }).getByRole('menuitem').first().click();
-  await until('the partner', async () => (await seat.inputValue()) !== '');
+  // once it is declared the form goes
+  const targetseat = await until('the partner', () => seat.inputValue());
   await form().getByLabel('约定编号').fill('826104');
   await execute();
   // what he signs names the other side
   const agreement = main.getByRole('dialog', { name: '股份说明协议' });
-  await agreement
-    .frameLocator('iframe')
-    .getByText(`对方席号${await seat.inputValue()}，约定编号826104`)
-    .waitFor();
+  await agreement.frameLocator('iframe').getByText(`对方席号${targetseat}，约定编号826104`).waitFor();
   await agreement.getByRole('button', { name: '确定' }).click();
   await until('the declaration', () => instr.orderqty === 300);
   const [order] = [...practice.exchange.orders.values()].filter(({ instrkid }) => instrkid === instr.kid);
-  expect(order).toMatchObject({ targetseat: await seat.inputValue(), contractno: '826104' });
+  expect(order).toMatchObject({ targetseat, contractno: '826104' });
 });
 
 it('carries a basket out as a whole, with what came to it since it was chosen', async () => {
