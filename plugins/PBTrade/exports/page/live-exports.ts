@@ -83,6 +83,8 @@ function follow(): void {
   owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
   owned.add({ dispose: reaction(() => newIssues.today, issuesTold) });
   owned.add(tradeCacheStore.on(storeEvent.StkholderChange, issuesTold));
+  // quotas stand there by account: those of one that came or went are others
+  owned.add(tradeCacheStore.on(storeEvent.AssetChange, issuesTold));
 }
 
 const issuesIn = ({ ipoInfo, secuidDatasAll, projectMarketMap }: LiveExportInit) =>
