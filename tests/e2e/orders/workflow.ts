@@ -47,7 +47,7 @@ it('a workflow that the firm changes counts from then on', async () => {
   expect(await place(APPROVED)).toEqual([100011]);
 });
 
-it('an account that is taken away leaves its user at once, and its tick with it', async () => {
+it('an account that is taken away, or the right to trade it, leaves its user at once, and its tick with it', async () => {
   const { staff } = practice;
   const [user, officer] = [staff.user(100001)!, staff.user(80012)!];
   const isIt = ({ projectid, layer }: Record<string, unknown>) => projectid === PROJECT && layer === '1';
@@ -66,11 +66,25 @@ it('an account that is taken away leaves its user at once, and its tick with it'
   await panel.getByText('已选 0 / 44').waitFor();
   await main.getByText('的权限，其指令、委托、成交、持仓和条件单不再显示').first().waitFor();
   await before.waitFor({ state: 'detached' });
-  // what others do with it meanwhile is there when he has it again
+  // what others do with it meanwhile is there when he has it again, if only to look at it
   const meanwhile = buy('600020');
-  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
-  await panel.getByText('已选 0 / 45').waitFor();
+  const give = (rows: Record<string, unknown>[], operflag: string) =>
+    staff.setProducts(
+      user,
+      rows.map((row) => ({ ...row, qryflag: '1', operflag, traderight: '@', action: 'A' })),
+      officer,
+    );
+  give([right], '0');
   await Promise.all([before.waitFor(), meanwhile.waitFor()]);
+  expect(await panel.getByText('已选 0 / ').innerText()).toBe('已选 0 / 44');
+  const own = new Set((await run<unknown[]>('ob.User.PB_CANTRADEPID')).map(Number));
+  const traded = staff
+    .productLines(user, officer)
+    .filter(({ projectid, layer }) => layer === '1' && own.has(Number(projectid)));
+  give(traded, '0');
+  await panel.getByText('已选 0 / 0').waitFor();
+  give([...traded, right], '1');
+  await panel.getByText('已选 0 / 45').waitFor();
   await main.getByLabel('搜索账户').fill('');
   await panel.locator('.GridRow').nth(1).waitFor();
 });

@@ -78,6 +78,15 @@ function namesOf(accounts: readonly TradeRow[]): string {
   return accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
 }
 
+/** None of these is offered for an order any more: he may have one back only to look at it. */
+function endTrade(accounts: readonly TradeRow[]): void {
+  const ended = new Set(accounts.map(({ projectid }) => textOf(projectid)));
+  const pids = User.PB_CANTRADEPID.filter((pid) => !ended.has(textOf(pid)));
+  MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+  // that takes an empty list for one that wasn't told
+  if (!pids.length) User.PB_CANTRADEPID = [];
+}
+
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
 
 export const calcFlow = new CalcFlow({
@@ -143,15 +152,14 @@ export const accountLoads = new AccountLoads({
     pidDataReloader.reloadMsgData();
   },
   loseAccounts(accounts) {
+    endTrade(accounts);
     pidDataReloader.forget(accounts.map(({ projectid }) => textOf(projectid)));
     tellTrouble(
       `您已没有${namesOf(accounts)}的权限，其指令、委托、成交、持仓和条件单不再显示，但可能仍在后台执行。如需处理请联系有权限的人员。`,
     );
   },
   barAccounts(accounts) {
-    const barred = new Set(accounts.map(({ projectid }) => textOf(projectid)));
-    const pids = User.PB_CANTRADEPID.filter((pid) => !barred.has(textOf(pid)));
-    MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+    endTrade(accounts);
     tellTrouble(`您已没有${namesOf(accounts)}的交易权限，只能查看`);
   },
 });
