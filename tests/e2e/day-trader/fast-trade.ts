@@ -242,6 +242,21 @@ it('a cancel of all is also for an order that its exchange doesn’t have yet, a
   await answered;
 });
 
+it('a cancel of all is also for an order on its way that no request of this terminal tells of, as a chase has sent it', async () => {
+  const market = stopMarket();
+  const line = { projectid: 1001, market: '1', stkcode: STOCK, bsflag: '0B', qty: 100, amount: 0, price: 0, more: {} };
+  practice.exchange.place([{ ...line, pricemode: '1' }], { uid: 100008, name: '周明远' });
+  const order = orders().at(-1)!;
+  await until('the order in the list', async () => (await open().count()) === 1);
+  tellStatus(order, order_status_const.reporting);
+  await until('an empty list', async () => !(await open().count()));
+  await main.keyboard.press('F4');
+  await main.waitForTimeout(300);
+  tellStatus(order, order_status_const.completeReported);
+  await until('the end of the order', () => order.cancelqty === 100);
+  market.mockRestore();
+});
+
 it('a cancel of all is over for an order that its exchange rejects: the same instruction may be ordered again', async () => {
   await sellDear();
   const { exchange } = practice;

@@ -38,6 +38,17 @@ test('what is ordered for an amount says that it is one', () => {
   expect(notice!.message).toMatchObject({ instrqty: 5000, instramt: 5000 });
 });
 
+test('an order of all that there is names its security, however its market is written', () => {
+  const refused = { funcid: PB_LBM.ALLIN_INSTR_ORDER, errno: -1, errmsg: '没有可下单的数量' };
+  const messages = ['1', 49].flatMap((market) => {
+    const t0_allin_instr = { ...instr, market };
+    return noticesOf(context, { t0_allin_instr, FN_BUSI_SOURCE: 't0AllinError' }, refused);
+  });
+  expect(messages.map(({ message }) => [message['market'], message['stkcode']])).toEqual(
+    Array(2).fill(['1', '600000']),
+  );
+});
+
 test.each([
   ['a text', { data: [{ ...toDataset(['errmsg'], [[''], ['资金不足']]), colnum: 1, rownum: 2 }] }],
   ['a frame', { results: [[{ errmsg: '' }, { errmsg: '资金不足' }]], isHasConvert: true }],

@@ -132,7 +132,8 @@ function submitNotices(context: NoticeContext, request: TradeRow, outcome: Outco
 function allInNotices(context: NoticeContext, request: TradeRow, outcome: Outcome): Notice[] {
   const order = request['t0_allin_instr'];
   if (!request[F.FN_BUSI_SOURCE] || !isRecord(order)) return [];
-  const market = String.fromCharCode(Number(order['market']));
+  // its character, or the code of that
+  const market = typeof order['market'] === 'number' ? String.fromCharCode(order['market']) : order['market'];
   return [instrNotice(context, securityMessage(context, { ...order, market }, request, outcome))];
 }
 

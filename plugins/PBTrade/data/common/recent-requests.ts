@@ -48,6 +48,21 @@ export class RecentRequests {
     for (const line of lines) this.lines.set(line.id, line);
   }
 
+  /** Orders that are on their way, as from another terminal or a chase: they are known as if they had just been sent. */
+  meet(orders: readonly TradeRow[]): void {
+    const recent = [...this.lines.values()].filter((line) => this.isRecent(line));
+    const known = new Set(recent.flatMap(({ instrs }) => [...instrs]));
+    const at = this.clock.passed();
+    for (const row of orders) {
+      const [id, instr] = [row[F.FN_KID], row[F.FN_INSTRKID]].map(textOf) as [string, string];
+      if (known.has(instr)) continue;
+      const line: Line = { id, at, row, key: lineOf(row), isUnheard: false, instrs: new Set([instr]) };
+      this.sent.delete(id);
+      this.sent.set(id, [line]);
+      this.lines.set(id, line);
+    }
+  }
+
   /** Of what was refused no order comes. */
   answered(id: string, answer: LbmAnswer): void {
     const lines = this.sent.get(id) ?? [];

@@ -112,6 +112,7 @@ export class FastCancel {
       .map((order) => textOf(order[F.FN_KID]));
     // who cancels everything believes that nothing is left, and who sees no order means the one that he has just sent
     const isJustSent = (line: string) => tradeRequestService.recent.rowOf(line) !== undefined;
+    if (mode === 'all') this.meetOthers();
     const awaited = mode === 'all' ? this.awaited : rows.length ? [] : this.awaited.filter(isJustSent).slice(-1);
     for (const line of awaited) this.desk.late.add(line);
     keepAwaited(this.desk.screen.id, this.desk.late.size);
@@ -129,6 +130,19 @@ export class FastCancel {
     if (left) tellKept(left);
     for (const kid of gone) this.own.add(kid);
     if (!(await this.takeBack([...orders.map(instrOf), ...between]))) trade.reorder.refused(gone);
+  }
+
+  /** What a chase, or somebody elsewhere, has sent for this user isn't at its exchange yet either. */
+  private meetOthers(): void {
+    const projectid = textOf(this.desk.account?.['projectid']);
+    const others = [...tradeCacheStore.getOrder().values()].filter(
+      (order) =>
+        textOf(order[F.FN_PROJECTID]) === projectid &&
+        isOnItsWay(order) &&
+        isTradedHere(order) &&
+        canCancel(instrOf(order) ?? {}),
+    );
+    tradeRequestService.recent.meet(others);
   }
 
   /** Chases between two rounds, and algorithms between two slices: the next order would come after all were taken back. */
