@@ -24,6 +24,11 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
   await page().getByText('江一帆').waitFor();
   await operate('新增');
   await expect.poll(() => dialog().getByLabel('用户编号').inputValue(), { timeout: 10_000 }).toBe('100105');
+  expect(
+    await dialog()
+      .getByLabel('用户代码')
+      .evaluate((field) => field === document.activeElement),
+  ).toBe(true);
   await dialog().getByLabel('用户代码').fill('80013');
   await dialog().getByLabel('用户名称').fill('新来');
   await main.getByText('用户代码80013已被使用').waitFor();
@@ -43,6 +48,8 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
 
   const user = practice.staff.user(100105)!;
   expect(user).toMatchObject({ account: 'xinlai', posts: 'dealer', details: { deptid: '10012' } });
+  // what is given next is for him
+  await page().locator('.GridRow.selected', { hasText: '新来' }).waitFor();
   await page().getByLabel('用户', { exact: true }).fill('新来');
   await main.getByRole('option', { name: '新来' }).click();
   await operate('查询');

@@ -31,7 +31,7 @@ export interface PagedGridHandle {
   go(page: number): Promise<void>;
   /** By the place among all rows. */
   setFocus(at: { index: number }): void;
-  /** Goes to the record with this key, whatever page it is on. */
+  /** Goes to the record with this key, whatever page it is on. Where it isn't there, none has the focus. */
   show(kid: string): void;
   getCheckedList(): readonly TradeRow[];
   updateData(rows: readonly TradeRow[]): void;
@@ -75,7 +75,8 @@ export const PagedGrid = observer(function PagedGrid({ ref, ...props }: PagedGri
   useEffect(() => rows.describe(props));
   useEffect(() => void rows.getTableData(), [rows]);
   const goTo = (index: number) => {
-    if (index >= 0) void rows.show(index).then((kid) => kid && grid.current?.map.selected.setFocus(kid));
+    if (index < 0) return grid.current?.grid.setSelection(null);
+    void rows.show(index).then((kid) => kid && grid.current?.map.selected.setFocus(kid));
   };
   useImperativeHandle(ref, () => ({
     getTableData: () => rows.getTableData(),

@@ -59,7 +59,7 @@ export default function UserManagerPage() {
   const [grades, setGrades] = useState<readonly SelectOption[]>();
   const [checkedValue, setCheckedValue] = useState<readonly string[]>(['0', '1']);
   const [branch, setBranch] = useState(ALL);
-  const [added, setAdded] = useState<unknown>();
+  const [added, setAdded] = useState<{ readonly kid: string }>();
   const known = useRef(users);
   useEffect(() => {
     known.current = users;
@@ -107,11 +107,14 @@ export default function UserManagerPage() {
     // the others stay as they are shown
     if (!isAdded && focus && fresh) setUsers((shown) => shown.map((row) => (row['kid'] === focus.kid ? fresh : row)));
     else setUsers(found);
-    if (isAdded) setAdded(found.find(({ kid }) => !known.current.some((user) => user['kid'] === kid))?.['kid']);
+    if (!isAdded) return;
+    const come = found.filter(({ kid }) => !known.current.some((user) => user['kid'] === kid));
+    // a colleague may have added another one at the same time
+    setAdded({ kid: come.length === 1 ? textOf(come[0]!['kid']) : '' });
   }
-  // his rights are what comes next
+  // his rights are what comes next, and nobody else is to get them
   useEffect(() => {
-    if (added) grid.current?.show(textOf(added));
+    if (added) grid.current?.show(added.kid);
   }, [added]);
 
   const organisations = dictionaries.getDict('@org');
