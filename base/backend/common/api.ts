@@ -343,17 +343,19 @@ export class Api {
     read: (request: ConnectorRequest, answer: LbmAnswer) => T,
   ): Promise<T | LbmResult> {
     return new Promise((resolve) => {
-      let req: ConnectorRequest | null = null;
-      const timer =
-        timeout > SHORTEST_TIMEOUT &&
-        this.host.clock.after(timeout, () => {
-          const errmsg = timeoutText(funcid);
-          processLog.error('[PBAgent]', `${name} timeout[${timeout}]:`, errmsg, req?.msgID);
-          resolve({ req, jdata: null, data: [], funcid, errcode: TIMED_OUT, errmsg });
-        });
-      req = call((request, answer) => {
-        if (timer) timer.dispose();
+      let timer: Disposable | undefined;
+      let isAnswered = false;
+      const req = call((request, answer) => {
+        isAnswered = true;
+        timer?.dispose();
         resolve(read(request, answer));
+      });
+      // a page takes longer to start a timer than to send: the call goes first
+      if (isAnswered || timeout <= SHORTEST_TIMEOUT) return;
+      timer = this.host.clock.after(timeout, () => {
+        const errmsg = timeoutText(funcid);
+        processLog.error('[PBAgent]', `${name} timeout[${timeout}]:`, errmsg, req.msgID);
+        resolve({ req, jdata: null, data: [], funcid, errcode: TIMED_OUT, errmsg });
       });
     });
   }

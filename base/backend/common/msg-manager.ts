@@ -239,7 +239,7 @@ export class MsgManager extends SessionSetters {
       return refuse(`${callName(request)}${errorText(error)}`);
     }
     const timeout = Number(this.host.env['OB_CALLLBM_TIMEOUT']) * 1000 || (options.timeout ?? STANDARD_TIMEOUT);
-    if (callback) this.await(request, callback, timeout, replyOnTimeout, stream);
+    if (callback) this.await(request, callback, stream);
     const limit = Math.min(givesUpAfter, callback && timeout > SHORTEST_TIMEOUT ? timeout : Infinity);
     const left = limit - Math.min(LEAD, limit / 4);
     const until = clock.passed() + left;
@@ -250,6 +250,8 @@ export class MsgManager extends SessionSetters {
       };
     }
     road.send(payload, left);
+    // a page takes longer to start a timer than to send: the call goes first
+    if (callback) this.limit(msgID, timeout, replyOnTimeout, !stream);
     processLog.info('[PBAgent] callConnector:', { funcID: data.funcid, g_reqmsgid: msgID });
     return request;
   }
@@ -272,22 +274,18 @@ export class MsgManager extends SessionSetters {
     return { funcid, gparams: { g_userid, g_sessionid, g_stationaddr, g_reqmsgid: msgID }, ...converted };
   }
 
-  private await(
-    request: ConnectorRequest,
-    callback: AnswerCallback,
-    timeout: number,
-    replyOnTimeout: boolean,
-    stream?: DisposableStore,
-  ): void {
+  private await(request: ConnectorRequest, callback: AnswerCallback, stream?: DisposableStore): void {
     const { msgID } = request;
     this.addCallBack(msgID, request, callback);
-    const entry = this.pending.get(msgID)!;
-    if (stream) {
-      entry.goesOn = true;
-      stream.add(toDisposable(() => this.removeCallBack(request.msgID)));
-    }
-    if (timeout <= SHORTEST_TIMEOUT) return;
-    entry.timer = this.host.clock.after(timeout, () => this.timedOut(entry, timeout, replyOnTimeout, !stream));
+    if (!stream) return;
+    this.pending.get(msgID)!.goesOn = true;
+    stream.add(toDisposable(() => this.removeCallBack(request.msgID)));
+  }
+
+  private limit(msgID: string, timeout: number, replies: boolean, ends: boolean): void {
+    const entry = this.pending.get(msgID);
+    if (!entry || timeout <= SHORTEST_TIMEOUT) return;
+    entry.timer = this.host.clock.after(timeout, () => this.timedOut(entry, timeout, replies, ends));
   }
 
   private timedOut(entry: Pending, timeout: number, replies: boolean, ends: boolean): void {

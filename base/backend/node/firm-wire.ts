@@ -1,6 +1,6 @@
 import type { Clock } from '../../core/common/clock';
 import { processLog } from '../../core/common/process-log';
-import { isRecord } from '../../core/common/trade/row';
+import { isRecord, type TradeRow } from '../../core/common/trade/row';
 import type { AnswerPackage } from '../../schema/common/records';
 import { decodeInbound, encodeRequest } from '../../schema/node/terminal';
 import { TIMED_OUT } from '../common/calls';
@@ -32,11 +32,16 @@ export class FirmWire implements Wire {
     deliver({ topic: frameTopic, data, ...(kind === 'push' && { frame: bytes }) });
   };
 
-  async encode(call: ApiMessage['payload']): Promise<string | Uint8Array> {
+  encode(call: ApiMessage['payload']): string | Uint8Array | Promise<string> {
     if (!isJsonCall(call)) return encodeRequest(call, this.clock);
     const { topic, data } = call;
-    if (!isRecord(data) || !isRecord(data['jgparams'])) return JSON.stringify({ topic, data });
-    const jgparams = await this.cache.prepare(Number(data['funcid']), data['jgparams'] as ZipParams, data['jparams']);
+    const { funcid, jgparams } = Object(data) as { funcid?: unknown; jgparams?: unknown };
+    if (!isRecord(jgparams) || !this.cache.takesPart(Number(funcid), jgparams)) return JSON.stringify({ topic, data });
+    return this.prepare(topic, data as TradeRow, jgparams);
+  }
+
+  private async prepare(topic: string, data: TradeRow, gparams: ZipParams): Promise<string> {
+    const jgparams = await this.cache.prepare(Number(data['funcid']), gparams, data['jparams']);
     return JSON.stringify({ topic, data: { ...data, jgparams } });
   }
 

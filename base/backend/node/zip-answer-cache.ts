@@ -47,9 +47,13 @@ export class ZipAnswerCache {
   /** `folder` is made when it is first needed. */
   constructor(private readonly folder: string) {}
 
+  takesPart(funcid: number, { g_zipstatus }: ZipParams): boolean {
+    return g_zipstatus === '1' && cachedCalls.has(funcid);
+  }
+
   /** The common parameters to send a call with. */
   async prepare<T extends ZipParams>(funcid: number, gparams: T, params: unknown): Promise<T> {
-    if (gparams.g_zipstatus !== '1' || !cachedCalls.has(funcid)) return gparams;
+    if (!this.takesPart(funcid, gparams)) return gparams;
     const g_zipkey = md5(JSON.stringify(params ?? null)).slice(0, 12);
     const name = `${funcid}_${g_zipkey}`;
     this.pending.set(String(gparams.g_reqmsgid), { funcid, params, name });

@@ -22,7 +22,7 @@ import { type AnswerMessage, isAnswer, type PBAgent } from './agent';
 /** Between calls and answers as records, and what travels. */
 export interface Wire extends Pick<TransportHost, 'readFrame'> {
   /** Throws with the reason when a parameter does not fit. */
-  encode(call: ApiMessage['payload']): Promise<string | Uint8Array>;
+  encode(call: ApiMessage['payload']): string | Uint8Array | Promise<string | Uint8Array>;
 }
 
 export interface PushConnectionHost {
@@ -115,7 +115,10 @@ export class PushConnection {
     if (login) processLog.log(`[${this.host.side}][${login}请求] funcid：${funcid}, g_reqmsgid:${reqmsgid}`);
     let errmsg = '与交易站点的连接中断，请求未发送，请待连接恢复后重试';
     try {
-      if (await this.transport.send(await wire.encode(message.payload), until)) return void this.watch(reqmsgid, until);
+      const encoded = wire.encode(message.payload);
+      // most are ready, and leave at once
+      const data = encoded instanceof Promise ? await encoded : encoded;
+      if (await this.transport.send(data, until)) return void this.watch(reqmsgid, until);
     } catch (error) {
       processLog.error('[call] not sent', funcid, reqmsgid, error);
       errmsg = `请求未发送：${errorText(error)}`;

@@ -5,6 +5,7 @@ import { processLog } from '../../../core/common/process-log';
 import type { OpenSocket } from '../../../core/common/socket';
 import { isRecord, type TradeRow } from '../../../core/common/trade/row';
 import { AppConstants } from '../../../core/common/vocabulary/app-constants';
+import { PB_TOPIC } from '../../../core/common/vocabulary/function-ids';
 import { type FromPushSide, PUSH_CHANNELS, RECORDS_STORED, type TransportReport } from '../envelope';
 import { AdminDataHandler } from './admin-handler';
 import { PBAgent } from './agent';
@@ -121,10 +122,20 @@ export class PortGroup {
   }
 
   post(message: unknown): void {
-    const packed = isRecord(message) && message['buffer'] ? pack(message) : message;
+    const packed = isRecord(message) && message['buffer'] && !isShortAnswer(message) ? pack(message) : message;
     for (const port of this.ports) port.postMessage(packed);
     if (this.ports.size || this.waiting.push(packed) <= MOST_WAITING) return;
     processLog.error('[ports] nobody takes what the firm sends, messages dropped:', this.waiting.length);
     this.waiting = [];
   }
+}
+
+const SHORT_BYTES = 4096;
+
+/** Somebody waits for it, and text is made and read sooner than bytes as long as there is little of it. */
+function isShortAnswer({ buffer }: TradeRow): boolean {
+  const [item, more] = buffer as PushItem[];
+  if (more || item?.type !== PB_TOPIC.JSON_CALL) return false;
+  const { data } = item.payload;
+  return isRecord(data) && Number(data['byteLen']) < SHORT_BYTES;
 }
