@@ -34,7 +34,7 @@ export function openWorker({ Hub, Endpoint }, folder, name) {
   });
   hub.join(page);
   const [port, theirs] = endpoint.createPorts();
-  const paths = { appPath: folder, logToday: folder, userData: folder };
+  const paths = { appPath: folder, logToday: folder, records: folder, userData: folder };
   const boot = { id: 2, name, origin: 'http://127.0.0.1' };
   const worker = new Worker(join(folder, 'node', `${name}.js`), {
     workerData: { boot, port: endpoint.release(theirs) },
