@@ -160,7 +160,9 @@ export const accountLoads = new AccountLoads({
   },
   barAccounts(accounts) {
     endTrade(accounts);
-    tellTrouble(`您已没有${namesOf(accounts)}的交易权限，只能查看`);
+    tellTrouble(
+      `您已没有${namesOf(accounts)}的交易权限，只能查看。其委托、算法和条件单可能仍在后台执行，如需处理请联系有权限的人员。`,
+    );
   },
 });
 
