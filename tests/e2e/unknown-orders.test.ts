@@ -109,3 +109,28 @@ it('an order that was just sent when another login ended the session is in doubt
   practice.faults.clear();
   await card().waitFor();
 });
+
+it('who comes back after a reload in the middle of a split order is told that the rest of it never left', async () => {
+  await main.getByRole('tab', { name: '股票期权' }).click();
+  await main.locator('[aria-label=搜索账户]:visible').fill('8810050001');
+  const account = main.locator('.accounts-panel:visible .GridRow');
+  await until('the account', async () => (await account.count()) === 1);
+  await account.locator('.check_box').click();
+  await main.getByText('限价拆单：').click();
+  await main.locator('input[name=unit-2]').fill('2');
+  await main.locator('input[name=interval-2]').fill('9000');
+  const field = (name: string) => main.locator(`.order-form:visible [data-field=${name}] input`);
+  await field('stock').fill('10006006');
+  await until('a price', async () => Number(await field('price').inputValue()) > 0);
+  await field('num').fill('6');
+  await field('num').press('Enter');
+  await until('the trial', () => question().getByRole('button', { name: '确定' }).isEnabled());
+  await main.keyboard.press('Enter');
+  await until('what the next page finds', () =>
+    main.evaluate(`import('@ob/renderer').then(({ host }) => host.privateStorage.getItem('Trade::LeftWork')?.work)`),
+  );
+  await main.evaluate('void setTimeout(() => location.reload())');
+  await logIn(login.terminal, 100001);
+  await main.getByText('期权拆单在窗口关闭或重新加载时尚未发送完毕').first().waitFor();
+  expect(placed().filter(({ stkcode }) => stkcode === '10006006')).toMatchObject([{ instrqty: 2 }]);
+});

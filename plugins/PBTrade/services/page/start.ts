@@ -16,6 +16,7 @@ import { followDayRate } from '../common/day-rate';
 import { startAutoChase } from './auto-chase';
 import { startAutoExec } from './auto-exec';
 import { checkFixUserFilter, checkInitFinished, guardWayOut } from './leave-guard';
+import { followLeftWork } from './left-work';
 
 /** What goes on while a user is logged in, whatever is shown. */
 export function startServices(): void {
@@ -35,6 +36,7 @@ export function startServices(): void {
   guardWayOut();
   host.pluginStore.ownedBy('PBTrade').add(keepAnswers());
   host.pluginStore.ownedBy('PBTrade').add(tellOfAwaited());
+  host.pluginStore.ownedBy('PBTrade').add(followLeftWork());
   host.pluginStore.ownedBy('PBTrade').add(
     followDayRate({
       ...{ clock: systemClock, today: firmToday, queryRate: () => CacheStore.queryHKExchangeRate() },

@@ -1,0 +1,43 @@
+import { firmToday, host } from '@ob/renderer';
+import { countSending, type Disposable, DisposableStore, isRecord, systemClock } from '@ob/trade';
+import { countWaiting } from '../../confirm-popups/common/send-order';
+import { tellTrouble } from '../../data/page/tell-trouble';
+import { splitRunner } from '../../options/page/option-desk';
+
+// What goes out one after the other goes with its page. Whoever comes back after a reload or a crash is told: the lists show
+// him what went out, and not what didn't.
+
+const KEY = 'Trade::LeftWork';
+const KEPT_EVERY = 1000;
+
+const running = (): string =>
+  [splitRunner.taskSize && '期权拆单', countWaiting() && '批量下单', countSending() && '表格导入']
+    .filter(Boolean)
+    .join('、');
+
+export function followLeftWork(): Disposable {
+  const owned = new DisposableStore();
+  let kept: string | undefined;
+  const keep = () => {
+    const now = running();
+    // nothing until what the last page has left was told
+    if (kept === undefined || kept === now) return;
+    kept = now;
+    host.privateStorage.setItem(KEY, { day: firmToday(), work: now });
+  };
+  async function takeOver(): Promise<void> {
+    if (!host.loginInfo.getTradeLoginId()) return;
+    await host.privateStorage.wait();
+    if (kept !== undefined) return;
+    const left = host.privateStorage.getItem(KEY);
+    kept = '';
+    if (!isRecord(left) || !left['work']) return;
+    host.privateStorage.removeItem(KEY);
+    if (left['day'] === firmToday())
+      tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，其余不会再发送，请核对今日指令`);
+  }
+  owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
+  owned.add(systemClock.every(KEPT_EVERY, keep));
+  void takeOver();
+  return owned;
+}
