@@ -1,9 +1,11 @@
 import { banned } from './administrator.mjs';
+import { borrow, moveCollateral } from './credit.mjs';
 import { declare, operate, tradeProduct } from './declared.mjs';
 import { cancelOf, dropFile, importSheet, resultOf } from './files.mjs';
 import {
   allocateMoney,
   buyAtLimit,
+  buyConstituents,
   fillIn,
   hedge,
   lendIdleMoney,
@@ -16,6 +18,7 @@ import {
   transferMoney,
 } from './forms.mjs';
 import {
+  borrowedOf,
   conditionsOf,
   fundLegsOf,
   instancesOf,
@@ -38,6 +41,7 @@ import {
   orderByKeys,
   orderByQuickKey,
   orderSimply,
+  reduceHolding,
 } from './other-pages.mjs';
 
 // What users trade in the soak: certain `codes`, or what their accounts have `held`, `least` so many of it. `menu` is the
@@ -120,6 +124,8 @@ const wished = ({ project }, { exchange }) =>
 const issue = { hand: subscribe, menu: '新股申购', tab: '新股', kind: stock, most: 1 };
 /** Each product's first account for shares goes with its account for futures. */
 const isHedged = (projectid) => projectid % 12 === 5;
+/** Each product's second account on credit has one for shares beside it. */
+const hasOwner = (projectid) => projectid % 12 === 2;
 
 export const businesses = [
   { ...order, name: '买入股票', open: ['A股'], codes: shares },
@@ -356,6 +362,18 @@ export const businesses = [
   {
     ...{ hand: lendIdleMoney, name: '盘后逆回购', kind: stock, codes: idleMoney, unit: 10, face: 100 },
     found: lentOf,
+  },
+  { ...order, ...listed, hand: reduceHolding, name: '减仓', isSale: true, held: /^(60|00)\d{4}/, most: 9 },
+  { ...credits, hand: moveCollateral, name: '担保品划转', isFor: hasOwner, held: /^(51|30)/, most: 9 },
+  {
+    ...{ ...credits, hand: borrow, name: '券源融入', isFor: hasOwner, codes: ['600020', '600040'], most: 3 },
+    // the lender knows clients, and not who asks for them
+    ...{ found: borrowedOf, users: [100001] },
+  },
+  {
+    ...{ ...order, hand: buyConstituents, name: 'ETF套利买入篮子', menu: 'ETF套利', send: '买入篮子' },
+    ...{ codes: ['510011', '510012', '510021'], unit: 1, most: 1, members: 4, found: fundLegsOf },
+    isFor: (projectid) => projectid === 1001,
   },
   // the firm finds out how many there are
   {

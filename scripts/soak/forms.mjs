@@ -140,8 +140,8 @@ const stopVerdicts = [
   [/已停止/, 'done'],
 ];
 
-/** The window of ETF arbitrage has a quick form for the fund that is open there, and this one asks. */
-export async function quickOrder(page, { business, code, qty }, press) {
+/** The window of ETF arbitrage opens a fund, and this one asks. */
+async function openFund(page, { business, code }) {
   await openMenu(page, business.menu);
   const view = await until('the view', () => page.frames().find((frame) => frame.url().includes('ETFArbitrage.html')));
   const funds = view.getByLabel('ETF列表');
@@ -150,6 +150,23 @@ export async function quickOrder(page, { business, code, qty }, press) {
   // one that has just come there is left alone
   await page.waitForTimeout(600);
   await funds.locator('.GridRow').getByText(code, { exact: true }).first().dblclick({ timeout: 15_000 });
+  return view;
+}
+
+/** All shares that a fund is made of. */
+export async function buyConstituents(page, typed, press) {
+  const view = await openFund(page, typed);
+  const form = () => view.getByRole('group', { name: typed.business.send });
+  const money = form().locator('dd').first();
+  await until('what they cost', async () => Number((await money.innerText()).replaceAll(',', '')) > 0);
+  const send = form().getByRole('button', { name: typed.business.send });
+  return ask(page, () => send.click(), { form, told: `${typed.business.send}：` }, press);
+}
+
+/** The window has a quick form for the fund that is open there. */
+export async function quickOrder(page, typed, press) {
+  const view = await openFund(page, typed);
+  const { business, qty } = typed;
   const form = () => view.getByRole('region', { name: '快速下单' });
   await until('the fund', async () => !(await form().locator('.amounts').innerText()).includes('--'));
   const field = (name) => form().getByLabel(name, { exact: true });

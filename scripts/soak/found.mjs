@@ -106,6 +106,12 @@ export function repaymentsOf({ exchange }, uid, { projectid, units }) {
   return all.filter(({ bsflag, instrqty }) => bsflag === '6B' && instrqty === units);
 }
 
+/** Whatever the lender has made of it. */
+export function borrowedOf({ exchange }, _uid, { projectid, code, units }) {
+  const all = [...exchange.lender.demands.values()];
+  return all.filter((one) => one.project.projectid === projectid && one.security.code === code && one.qty === units);
+}
+
 /** Both legs of a hedge, or none. */
 export function legsOf({ exchange }, uid, { projectid, units }) {
   const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);

@@ -6,10 +6,10 @@ import { pause } from './hand.mjs';
 const [ORDER, CANCEL] = [30002, 30005];
 /**
  * Hedges, what dealers and approvers do, chases and their end, what a day trader's keys take back, idle money, files, orders
- * that wait for a price, whole holdings, users' strategies, money.
+ * that wait for a price, whole holdings, users' strategies, money, what a lender is asked for.
  */
 const others = [
-  30001, 30004, 30006, 30007, 30011, 30008, 30013, 30024, 30035, 30036, 30018, 30043, 44312, 60314, 60316,
+  30001, 30004, 30006, 30007, 30011, 30008, 30013, 30024, 30035, 30036, 30018, 30043, 44312, 60314, 60316, 2401001,
 ];
 const topics = ['instr', 'order', 'match', 'stkhold', 'asset'];
 

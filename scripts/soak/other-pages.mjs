@@ -1,4 +1,5 @@
 // Orders in shares from other pages than that of instructions: most have its form, and come to it in a way of their own.
+import { send } from './actions.mjs';
 import { choose, nameOf } from './forms.mjs';
 import { awayFrom, confirm, fillAndSend, leaveTo, openMenu, orderForm, pause, tick, until } from './hand.mjs';
 
@@ -117,6 +118,42 @@ export async function orderAgainByKeys(page, typed, press) {
   await pause(5000);
   const text = (await page.locator('.fast-side.active .tm-form-message').allInnerTexts()).join(' ').trim();
   return { ...answer, said: 'unknown', text };
+}
+
+/** Some of what an account holds, from the list of it. */
+export async function reduceHolding(page, { business, accounts, projectid, code, qty }, press) {
+  await openMenu(page, business.menu);
+  const open = (lists, list) =>
+    page
+      .getByRole('radiogroup', { name: lists })
+      .filter({ visible: true })
+      .getByText(list, { exact: true })
+      .click({ timeout: 15_000 });
+  await open('今日记录', '持仓');
+  await open('持仓', '总仓');
+  await page.locator('input[placeholder="代码/名称/拼音"]:visible').last().fill(code);
+  const rows = page.locator('.list-tab:visible .GridRow:not(.isGroup)');
+  await until('its holdings alone', async () => {
+    const texts = await rows.allInnerTexts();
+    return texts.length && texts.every((text) => text.includes(code));
+  });
+  for (const ticked of await rows.and(page.locator('.checked')).all()) await ticked.locator('.check_box').click();
+  await rows
+    .filter({ hasText: nameOf(accounts, projectid) })
+    .locator('.check_box')
+    .click({ timeout: 15_000 });
+  await page.getByRole('button', { name: /^减仓/ }).click();
+  const question = page.getByRole('dialog', { name: '减仓确认' });
+  await question.getByLabel('数量').fill(String(qty));
+  // what was typed is tried once the field is left
+  await question.getByLabel('数量').blur();
+  const yes = question.getByRole('button', { name: /^减仓/ });
+  await until('what can be pressed', () => yes.isEnabled());
+  const run = () => {
+    press(`${code} ${qty}`);
+    return yes.click({ timeout: 5000 });
+  };
+  return { ...(await send(page, '减仓：', run)), asked: [] };
 }
 
 /** Some of what a manager wants done. */
