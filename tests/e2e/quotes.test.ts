@@ -156,6 +156,11 @@ it('shows the whole market from the status line, and leads from a ranking to a s
 
   const detail = main.locator('.stock-detail');
   await detail.locator('.price').first().waitFor();
+  // what is typed there is looked for, and is what Enter opens
+  await main.keyboard.type('600519');
+  await main.getByRole('option', { name: '600519' }).waitFor();
+  await main.keyboard.press('Enter');
+  await detail.locator('h2', { hasText: '600519' }).waitFor();
   await main.keyboard.press('F10');
   await detail.locator('.stock-brief', { hasText: '流通市值' }).waitFor();
   await main.keyboard.press('F10');
