@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ADMIN_PAGE_LBM } from '../../../base/core/common/vocabulary/admin-function-ids';
 import { ADMIN_PAGE } from '../../../base/core/common/vocabulary/menus';
 import { logInFirst, main, practice } from '../logged-in';
 
@@ -18,7 +19,11 @@ test('money is adjusted for the account that was chosen, and stays as it is when
   await page.getByText('1001', { exact: true }).click();
   const [held] = [...account.holdings.values()].filter(({ schemeid }) => !schemeid);
   await page.getByText(held!.stkcode, { exact: true }).first().waitFor();
-  await page.getByRole('button', { name: '资金调整' }).click();
+  // the firm is slow to say which day it works on, and a second press isn't for a second form
+  practice.faults.add({ kind: 'late', funcid: ADMIN_PAGE_LBM.DAY_END_QUERY, ms: 500 });
+  const adjust = page.getByRole('button', { name: '资金调整' });
+  await adjust.click();
+  expect(await adjust.isDisabled()).toBe(true);
   await dialog().getByLabel('业务类型').click();
   expect(await main.getByRole('option').count()).toBe(4);
   await main.getByRole('option', { name: /^zjtj/ }).click();

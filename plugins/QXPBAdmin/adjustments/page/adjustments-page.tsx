@@ -2,7 +2,7 @@ import { agCacheStore, type MenuPageProps } from '@ob/renderer';
 import { ADMIN_PAGE_LBM, formatMoneyDefault, type GridColumn, type TradeRow, textOf } from '@ob/trade';
 import { Button, Empty, ResizePanel, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { businessDay } from '../../day-end/common/steps';
 import { dayEndHost } from '../../day-end/page/host';
 import { ofDictionary, WorkGrid } from '../../day-end/page/work-grid';
@@ -51,7 +51,7 @@ const viewOfHolding = (row: TradeRow): TradeRow => ({ ...row, market: ofDictiona
 
 const books = new AdjustedBooks(dayEndHost);
 
-async function adjustMoney(): Promise<void> {
+async function adjustMoney(day: Promise<string>): Promise<void> {
   const row = books.asset;
   if (!row) return;
   const { '@asset': assets = [] } = await agCacheStore.getCacheConfigData(['@asset']);
@@ -69,7 +69,7 @@ async function adjustMoney(): Promise<void> {
       },
     },
     ...{ fields: financeFields(row['projectid'], assetOf), row, subject: '' },
-    params: financeValues(row, await businessDay(dayEndHost)),
+    params: financeValues(row, await day),
     send: (params) => callAction(ADMIN_PAGE_LBM.FINANCE_ADJUST, params),
   });
   if (sent) toast({ type: 'success', content: '资金调整成功' });
@@ -89,6 +89,12 @@ const AdjustmentsPage = observer(function AdjustmentsPage({ isShown }: MenuPageP
     if (isShown) void books.query();
   }, [isShown]);
   const { assets, holdings, asset, holding, isLoading, stale, staleHoldings } = books;
+  const [isOpening, setOpening] = useState(false);
+  // who presses again while the firm is slow wants one form, and not to correct the money twice
+  function openMoney(): void {
+    setOpening(true);
+    void adjustMoney(businessDay(dayEndHost).finally(() => setOpening(false)));
+  }
   return (
     <div className="universal-page book-adjustments">
       <ResizePanel position="bottom" height="50%" minHeight={160} className="admin-panel">
@@ -97,7 +103,7 @@ const AdjustmentsPage = observer(function AdjustmentsPage({ isShown }: MenuPageP
           {...{ keyId: 'adjustments', lbmin: searched, actiontype: '1', isShowBtn: true, isLoading }}
           onBtnClick={(params) => books.query(params)}
           leftBtns={
-            <Button className="bg-blue" disabled={!asset} onClick={() => void adjustMoney()}>
+            <Button className="bg-blue" disabled={!asset} busy={isOpening} onClick={openMoney}>
               资金调整
             </Button>
           }
