@@ -1,6 +1,6 @@
 import { add, div, round, sub } from '../../core/common/decimal';
 import { formatQty } from '../../core/common/format';
-import { isAgreedAtRate, isStockOptionFlag } from '../../core/common/trade/flags';
+import { isAgreedAtRate, isRepoTrade, isStockOptionFlag } from '../../core/common/trade/flags';
 import {
   getCurrentProcessor,
   getFlowPoint,
@@ -77,12 +77,12 @@ export function instrValues(host: RowHost): Readonly<Record<string, ValueOf>> {
 }
 
 /**
- * What was paid for a piece. Amounts of futures and options are those of what their contracts stand for, and agreed repos
- * have a rate for their price: there the firm alone knows it.
+ * What was paid for a piece. Amounts of futures and options are those of what their contracts stand for, and repos have a
+ * rate for their price: there the firm alone knows it.
  */
 export function averagePrice(row: TradeRow, decimals = 4): unknown {
   const [flag, market] = [textOf(row[F.FN_BSFLAG]), textOf(row[F.FN_MARKET])];
-  if (isFtMarket(market) || isStockOptionFlag(flag) || isAgreedAtRate(flag, market)) {
+  if (isFtMarket(market) || isStockOptionFlag(flag) || isRepoTrade(flag) || isAgreedAtRate(flag, market)) {
     return numberOf(row[F.FN_AVG_MATCHPRIVE]) || '';
   }
   const [amount, matched] = [numberOf(row[F.FN_MATCHAMT]), numberOf(row[F.FN_MATCHQTY])];

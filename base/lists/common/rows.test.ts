@@ -90,6 +90,11 @@ test.each<[string, TradeRow, string, unknown]>([
     { [F.FN_BSFLAG]: '7A', [F.FN_MATCHQTY]: 7, [F.FN_MATCHAMT]: 5313, [F.FN_AVG_MATCHPRIVE]: 0.0759 },
     ...([F.FN_AVG_MATCHPRIVE, 0.0759] as const),
   ],
+  [
+    'the rate of a repo, whose amount is that of the bonds behind it',
+    { [F.FN_BSFLAG]: '0Q', [F.FN_MATCHQTY]: 1000, [F.FN_MATCHAMT]: 100_000, [F.FN_AVG_MATCHPRIVE]: 1.935 },
+    ...([F.FN_AVG_MATCHPRIVE, 1.935] as const),
+  ],
 ])('an order shows %s', (_what, row, field, value) => {
   const order = { [F.FN_BSFLAG]: '0B', [F.FN_ORDERPRICE]: 10, [F.FN_MARKET]: '1', ...row };
   expect(orderValues(host)[field]!(order)).toBe(value);
