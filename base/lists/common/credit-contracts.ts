@@ -1,4 +1,4 @@
-import { add, mul } from '../../core/common/decimal';
+import { add, mul, sub } from '../../core/common/decimal';
 import { LangUtil } from '../../core/common/lang';
 import { numberOf, type TradeRow, textOf } from '../../core/common/trade/row';
 import { captionIn, Dict } from '../../core/common/vocabulary/captions';
@@ -68,6 +68,16 @@ export function liabilityOf(row: TradeRow, price = numberOf(row[F.FN_LASTPRICE])
   const of = (field: string) => numberOf(row[field]) || 0;
   if (textOf(row[F.FN_CONTRACT_TYPE]) !== contractType.securities) return of(F.FN_TOTAL_UNREPAID_CONTRACT_AMT);
   return add(mul(of(F.FN_UNREPAID_CONTRACT_QTY), price), of(F.FN_UNREPAID_CONTRACT_INTEREST));
+}
+
+/** What the firm has told is as of the price that it told. What is paid back gains and loses nothing more. */
+export function contractProfit(row: TradeRow, price: number): number {
+  const of = (field: string) => numberOf(row[field]) || 0;
+  const isShort = textOf(row[F.FN_CONTRACT_TYPE]) === contractType.securities;
+  const held = of(F.FN_TOTAL_UNREPAID_CONTRACT_AMT) ? of(F.FN_MATCHQTY) : 0;
+  const told = of(F.FN_LASTPRICE);
+  const moved = price && told ? sub(price, told) : 0;
+  return add(of(F.FN_FLOATPROFIT), mul(moved, isShort ? -of(F.FN_UNREPAID_CONTRACT_QTY) : held));
 }
 
 const statusColours = new Map<string, string>([

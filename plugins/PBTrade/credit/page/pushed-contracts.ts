@@ -2,6 +2,7 @@ import {
   contractCellClass,
   contractColumns,
   contractOrders,
+  contractProfit,
   contractValues,
   PBDicts as F,
   HoldingValues,
@@ -28,6 +29,8 @@ const worths = new HoldingValues({ ...valueSources, records: contracts });
 /** At the live price, where there is one. */
 const debtOf = (row: TradeRow) => liabilityOf(row, worths.of(row).last || numberOf(row[F.FN_LASTPRICE]) || 0);
 
+const profitOf = (row: TradeRow) => contractProfit(row, worths.of(row).last);
+
 /** Contracts of credit accounts as the firm pushes them, by product. */
 export function pushedContracts(): ListDescription<SearchFilterKey> {
   return {
@@ -35,8 +38,11 @@ export function pushedContracts(): ListDescription<SearchFilterKey> {
     source: valuedSource(worths, contracts),
     accepts: (row) => isPushed({ account: (projectid) => tradeCacheStore.asset(projectid) }, row),
     columns: contractColumns,
-    values: { ...contractValues(rowHost), [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: debtOf },
-    orders: contractOrders(rowHost),
+    values: {
+      ...contractValues(rowHost),
+      ...{ [F.FN_TOTAL_UNREPAID_CONTRACT_AMT]: debtOf, [F.FN_FLOATPROFIT]: profitOf },
+    },
+    orders: { ...contractOrders(rowHost), [F.FN_FLOATPROFIT]: profitOf },
     cellClass: contractCellClass,
     filters: ['constractStatus', 'constractType', 'stock'],
     // nobody tells at what time of the day they were opened
