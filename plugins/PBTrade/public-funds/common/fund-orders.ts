@@ -34,11 +34,17 @@ const FUNDS = '6';
 /** Milliseconds. */
 const EVERY = 5000;
 
+/** Of those that can be asked about. */
+export const activeIds = (accounts: ReturnType<FundOrderHost['fundAccounts']>): string =>
+  accounts
+    .filter(({ fundacctstatus }) => textOf(fundacctstatus) === asset_fundacctstatus.yes)
+    .map(({ projectid }) => projectid)
+    .join();
+
 export function fundOrderQuery(accounts: ReturnType<FundOrderHost['fundAccounts']>): TradeRow {
-  const active = accounts.filter(({ fundacctstatus }) => textOf(fundacctstatus) === asset_fundacctstatus.yes);
   return {
     ...{ querytype: fund, instrtype: formatCharToASCII(FUNDS), projectid: 0, fundid: 0 },
-    accounts: active.map(({ projectid }) => projectid).join(),
+    accounts: activeIds(accounts),
     instrsource: formatCharToASCII(instrSource.ob),
     conditions: { begin_date: 0, end_date: 0, current_page: 0, markets: marketType.CW, page_size: 0, stkcode: '' },
   };

@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type FormLine, FormView, HGROUP, Loader, SubmitButton, tellOutcomes, VGROUP, View } from '@ob/ui';
+import { type FormLine, FormView, HGROUP, ListPanel, Loader, SubmitButton, tellOutcomes, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -20,14 +20,14 @@ import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { useLoaded } from '../../data/page/use-loaded';
 import { perUser, useUser } from '../../data/page/user';
 import { approveExecConfirm } from '../../disclosures/page/fund-signing';
-import { listHost } from '../../lists/page/list-host';
+import { listHost, rowHost, tradePage } from '../../lists/page/list-host';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
-import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { dayTabsOf, messageTab, orders } from '../../query-panels/page/query-tabs';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions, orderActions } from '../../workflow/page/list-actions';
+import { fundHoldings } from '../common/fund-holdings';
 import { fundOrders } from '../common/fund-orders';
 import { categoryNames, limitsOf, phaseOf } from '../common/fund-product';
 import { bonusWays, PublicFundSubscription, ways } from '../common/public-fund-subscription';
@@ -182,11 +182,13 @@ const isMeant = (row: TradeRow) => textOf(row[F.FN_MARKET]) === marketType.CW;
 const serves = ({ busiflag }: { busiflag?: unknown }) =>
   busiflag === accountBusiFlag.otcfund || busiflag === accountBusiFlag.stock;
 
+const asked = {
+  ask: async (funcid: number, params: TradeRow) => answerRows(await ask(funcid, params)),
+  fundAccounts: () => tradeCacheStore.getAsset().filter(serves),
+};
 const orderList = () =>
   fundOrders({
-    ...listHost(orders, orderActions),
-    ask: async (funcid, params) => answerRows(await ask(funcid, params)),
-    fundAccounts: () => tradeCacheStore.getAsset().filter(serves),
+    ...{ ...listHost(orders, orderActions), ...asked },
     fundName: (stkcode) => (stkcode ? textOf(CacheStore.stock(marketType.CW, stkcode)?.name) : ''),
   });
 
@@ -194,7 +196,15 @@ const tabs: readonly DayTab[] = [
   ...dayTabsOf('fundManage', isMeant, { actions: [cancelInstructions] }).map((tab) =>
     tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab,
   ),
-  { id: 'instrHoldQry', label: '持仓', content: (toolbar) => <HoldingTabs toolbar={toolbar} /> },
+  {
+    ...{ id: 'instrHoldQry', label: '持仓' },
+    content: (toolbar) => (
+      <ListPanel
+        page={tradePage('fundManage.holdings', () => fundHoldings({ ...rowHost, ...asked }))}
+        toolbar={toolbar}
+      />
+    ),
+  },
   messageTab('msgQry'),
 ];
 
