@@ -79,7 +79,8 @@ const orderColumns = sortableColumnsOf(
     { title: F.FN_MATCHQTY_ORDERQTY, minWidth: 110, isProgress: true },
     { title: F.FN_ORDERSTATUS_S, width: 84 },
     { title: F.FN_REMARK, minWidth: 130 },
-    ...[F.FN_ORDERAMT, F.FN_MATCHAMT_S, F.FN_EX_TRADE_MARKET, F.FN_ORDERLOCALID, F.FN_INSTRSNO].map(hidden),
+    ...[F.FN_ORDERAMT, F.FN_MATCHAMT_S, F.FN_EX_TRADE_MARKET, F.FN_ORDERLOCALID].map(hidden),
+    { title: F.FN_INSTRSNO, dataType: undefined, hide: true },
   ],
 );
 
