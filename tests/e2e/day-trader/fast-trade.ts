@@ -177,7 +177,7 @@ it('an order at another price waits while a slow firm takes back the old one', a
 
 it('a cancel and Enter are for the last order also where no list has that yet', async () => {
   const market = stopMarket();
-  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 2000 });
   await askTooMuch();
   await main.keyboard.press('Enter');
   await until('the order', () => placed().length === 1);
@@ -198,7 +198,7 @@ it('a cancel and Enter are for the last order also where no list has that yet', 
 });
 
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
-  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 1000 });
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 2000 });
   const sell = async (qty: string) => {
     await askTooMuch();
     await side('卖出').getByLabel('委托数量').fill(qty);

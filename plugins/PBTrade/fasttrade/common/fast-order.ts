@@ -171,7 +171,8 @@ export class FastOrder extends OrderModel {
   /** It came from a quote a while ago, and the market has gone on. */
   private get isPriceOld(): boolean {
     const { quote, isPricedByUser, form, host } = this;
-    if (isPricedByUser || !quote || host.clock.passed() - this.pricedAt < OLD) return false;
+    if (isPricedByUser) return this.isOfOldPrice;
+    if (!quote || host.clock.passed() - this.pricedAt < OLD) return false;
     return toFixed(this.quotedPrice(quote), this.decimals) !== form.values.price;
   }
 
@@ -335,12 +336,16 @@ export class FastOrder extends OrderModel {
       return form.invalidate('行情中断，价格可能已过时，未下单；请手动输入价格');
     }
     const at = this.host.clock.passed();
-    if (this.isPricedByUser && this.isOfOldPrice) {
+    if (this.isPriceOld) {
+      // what the user has chosen stays his: he is asked once
+      const isOwn = this.isRepriced;
+      const reason = isOwn
+        ? '价格依据先前的行情设定，请核对后再按回车下单'
+        : '价格不是最新，已按最新行情更新，请再按回车下单';
+      if (!isOwn) this.refillPrice();
       this.isOfOldPrice = false;
-      this.held = { reason: '价格依据中断前的行情设定，请核对后再按回车下单', at };
-    } else if (this.isPriceOld) {
-      this.refillPrice();
-      this.held = { reason: '价格不是最新，已按最新行情更新，请再按回车下单', at };
+      this.pricedAt = at;
+      this.held = { reason, at };
     }
     // a key that bounces comes before anybody has read that
     if (at - this.held.at < READING) return form.invalidate(this.held.reason);

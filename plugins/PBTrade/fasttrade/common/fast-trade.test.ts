@@ -319,12 +319,26 @@ describe('a key and Enter', () => {
     }
   });
 
-  test('keep a price that was made by steps in an outage, and order at it when its user has been asked', async () => {
+  test.each<[string, (trade: FastTrade) => void]>([
+    [
+      'made by steps in an outage',
+      ({ now }) => {
+        faults.fire('行情中断');
+        for (let steps = 0; steps < 30; steps++) now.stepPrice(-1);
+      },
+    ],
+    [
+      'clicked a minute ago',
+      ({ now }) => {
+        now.takePrice(9.71);
+        clock.advance(60_000);
+      },
+    ],
+  ])('keep a price that was %s, and order at it when its user has been asked', async (_what, setPrice) => {
     const { trade } = open();
     await pick(trade);
     quotes.fire(quoteOf());
-    faults.fire('行情中断');
-    for (let steps = 0; steps < 30; steps++) trade.now.stepPrice(-1);
+    setPrice(trade);
     quotes.fire(quoteOf({ saleprice1: 10.5 }));
     // the second is a key that bounces
     for (const ms of [0, 100, READING]) {
