@@ -19,6 +19,7 @@ import {
 import {
   ANSWER_LIMIT,
   accountNameOf,
+  type Disposable,
   ETFIopv,
   fileModeType,
   getMiniMode,
@@ -170,6 +171,16 @@ export const accountLoads = new AccountLoads({
 export function ownRecords(rows: Iterable<TradeRow>): Iterable<TradeRow> {
   const { gone } = accountLoads;
   return gone.size ? [...rows].filter(({ projectid }) => !gone.has(textOf(projectid))) : rows;
+}
+
+/** Those are others, as an account was taken or given back. Accounts change more often, and lists are long. */
+export function onOwnRecords(listener: () => void): Disposable {
+  let { gone } = accountLoads;
+  return tradeCacheStore.on(storeEvent.AssetChange, () => {
+    if (gone === accountLoads.gone) return;
+    gone = accountLoads.gone;
+    listener();
+  });
 }
 
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });

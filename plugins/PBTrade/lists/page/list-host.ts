@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
-import { accountLoads, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
 import { takesPart } from '../common/own-records';
 import type { TodayMatchesHost } from '../common/today-matches';
@@ -68,14 +68,7 @@ export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: St
         listener(!isSame);
       };
       own.add(tradeCacheStore.on(storeEvent.LoadingProgress, follow));
-      let { gone } = accountLoads;
-      own.add(
-        tradeCacheStore.on(storeEvent.AssetChange, () => {
-          if (gone === accountLoads.gone) return;
-          gone = accountLoads.gone;
-          listener(true);
-        }),
-      );
+      own.add(onOwnRecords(() => listener(true)));
       // sums keep what each row came to
       own.add(CacheStore.onHongKongRate(() => listener(true)));
       return own;

@@ -4,7 +4,7 @@ import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
 import { useRecordsNote } from '../../data/page/records-note';
-import { newIssues, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { newIssues, onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { expiringOf, getPayAmountFundInfo, heldFutures } from '../common/reminders';
 import { contractsEnding, paymentsDue, subscriptionsOf, type TodoGroup, waitingInstructions } from '../common/todo';
@@ -42,8 +42,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     if (!isShown) return;
     draw();
     const changed = throttle(draw, systemClock, PAUSE);
-    const { AssetChange, CalcInstrChange } = storeEvent;
-    const listening = [AssetChange, CalcInstrChange].map((event) => tradeCacheStore.on(event, () => changed()));
+    const listening = [tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed()), onOwnRecords(() => changed())];
     return () => {
       for (const one of listening) one.dispose();
     };

@@ -1,7 +1,7 @@
 import { host, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { useLayoutEffect, useState } from 'react';
-import { ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { ApprovalBoard } from '../common/approval-board';
@@ -50,7 +50,7 @@ export function useBoardRecords(isShown: boolean): void {
       ),
       tradeCacheStore.on(storeEvent.LoadingProgress, all),
       // what is no longer shown isn't answered either
-      tradeCacheStore.on(storeEvent.AssetChange, all),
+      onOwnRecords(all),
     ];
     return () => {
       for (const one of listening) one.dispose();

@@ -11,7 +11,7 @@ import {
 import { focusRows, ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
 import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
@@ -30,7 +30,7 @@ import { InstrDetail } from './instr-detail';
 import { withDetails } from './instr-popup';
 import './instr-manage.css';
 
-const { AssetChange, CalcInstrChange, LoadingProgress } = storeEvent;
+const { CalcInstrChange, LoadingProgress } = storeEvent;
 const instructions = cacheSource(() => tradeCacheStore.getInstr(), CalcInstrChange);
 
 const sight = perUser(() => new InSight(systemClock));
@@ -163,7 +163,7 @@ function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
         setCounts(tally.counts);
       }),
       tradeCacheStore.on(LoadingProgress, count),
-      tradeCacheStore.on(AssetChange, count),
+      onOwnRecords(count),
     ];
     return () => {
       for (const one of listening) one.dispose();
