@@ -28,7 +28,8 @@ function askedOf({ session, params }: UserCall, { exchange }: Firm, day: number,
   const own = new Set(projectIds(session.user.projects));
   if (!ids.every((id) => own.has(id))) return '没有查询该账户的权限';
   const today = exchange.moment().date;
-  if (day > today || openDay(day) !== day) return `查询日期有误：${day}`;
+  // what is held now is told on weekends too
+  if (day > today || (day < today && openDay(day) !== day)) return `查询日期有误：${day}`;
   if (day < today - 10_000) return '只提供一年内的持仓';
   const markets = splitList(conditions['markets']);
   const unknown = markets.find((market) => !(market in Dict.MarketCn));
