@@ -328,16 +328,24 @@ it('a cancel of all also ends what has no order just then and would order again 
     return exchange.findInstr(placed!.instrsno!, '1', '600041')!;
   };
   const sliced = { instrsubtype: 'a', strategy_id: 8002, paramvaluestk };
-  const [chase, working, paused] = [place({ instrsubtype: '2' }), place(sliced), place(sliced)];
+  const [chase, working, slow, paused] = [place({ instrsubtype: '2' }), place(sliced), place(sliced), place(sliced)];
   const orderOf = ({ kid }: typeof chase) => [...exchange.orders.values()].find(({ instrkid }) => instrkid === kid);
-  await until('all orders in the list', async () => (await open().count()) === 3);
-  const slice = orderOf(working)!;
+  await until('all orders in the list', async () => (await open().count()) === 4);
+  const fill = (instr: typeof chase) => {
+    const slice = orderOf(instr)!;
+    floor.fulfil(slice, slice.orderprice, slice.orderqty);
+    exchange.publish();
+  };
   floor.reject(orderOf(chase)!, '柜台繁忙');
-  floor.fulfil(slice, slice.orderprice, slice.orderqty);
+  fill(working);
+  tellStatus(orderOf(slow)!, order_status_const.reporting);
   exchange.algorithms.operate(paused, true);
   await until('an empty list', async () => !(await open().count()));
   await main.keyboard.press('F4');
   await until('the end of both', () => chase.algostatus === '3' && working.fn_algo_status === '4');
+  // its exchange had it only then, and has filled it at once
+  fill(slow);
+  await until('the end of the slow one', () => slow.fn_algo_status === '4');
   expect(paused.fn_algo_status).toBe('9');
   market.mockRestore();
 });

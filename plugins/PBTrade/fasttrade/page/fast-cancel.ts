@@ -16,13 +16,15 @@ const instrOf = (order: TradeRow) => tradeCacheStore.getInstr(textOf(order[F.FN_
 const tellKept = (count: number) =>
   toast({ type: 'warning', content: `${count}笔委托与已锁定的委托属于同一指令，未撤单` });
 
-/** All that a request has asked for was ordered, and nothing of that is open. */
+const instrsOfLine = (line: string) =>
+  tradeRequestService.recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid) ?? {});
+
+/** Nothing of a line is open, and all that it asked for was ordered: but for what orders the rest by itself. */
 function hasEnded(line: string): boolean {
   if (endOf(line) === 'open') return false;
-  const instrs = tradeRequestService.recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid));
-  const sum = (rows: readonly (TradeRow | undefined)[], field: string) =>
-    add(0, ...rows.map((row) => numberOf(row?.[field]) || 0));
-  return sum(ordersOfLine(line), F.FN_ORDERQTY) >= sum(instrs, F.FN_INSTRQTY);
+  const instrs = instrsOfLine(line);
+  const sum = (rows: readonly TradeRow[], field: string) => add(0, ...rows.map((row) => numberOf(row[field]) || 0));
+  return instrs.some(ordersByItself) || sum(ordersOfLine(line), F.FN_ORDERQTY) >= sum(instrs, F.FN_INSTRQTY);
 }
 
 /** The cancel keys: they work on the orders as they are now, whichever list is on show. */
@@ -69,9 +71,8 @@ export class FastCancel {
     const over = others.filter((line) => !ended.includes(line) && !recent.mayCome(line));
     for (const line of [...come, ...ended, ...over]) late.delete(line);
     keepAwaited(this.desk.screen.id, late.size);
-    const instrsOf = (line: string) => recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid) ?? {});
     // it may still wait, as for a dealer, and its user was told that it would be taken back
-    if (over.flatMap(instrsOf).some(canCancel))
+    if (over.flatMap(instrsOfLine).some(canCancel))
       toast({ type: 'warning', content: '撤单时在途的委托一直未到达，不再自动撤单，请核对指令', duration: 8000 });
     const isLocked = (line: string) => openOf(line).some((order) => this.ticks.isTicked(textOf(order[F.FN_KID])));
     const kept = come.filter(isLocked);
@@ -81,7 +82,7 @@ export class FastCancel {
     }
     const meant = come.filter((line) => !kept.includes(line));
     const orders = meant.flatMap(openOf);
-    const instrs = [...orders.map(instrOf), ...ended.flatMap(instrsOf).filter(ordersByItself)];
+    const instrs = [...orders.map(instrOf), ...ended.flatMap(instrsOfLine).filter(ordersByItself)];
     if (!instrs.length) return;
     // an order may wait for them
     const kids = [...meant, ...orders.map((order) => textOf(order[F.FN_KID]))];
