@@ -85,3 +85,21 @@ it('gives back shares of a fund that is sold over the counter', async () => {
   const instr = await until('the instruction', () => [...practice.exchange.instrs.values()].find(isMeant));
   expect(instr).toMatchObject({ bsflag: '04', market: 'W', instrqty: 1000 });
 });
+
+it('a double click on such a fund that is held begins to give it back', async () => {
+  const form = () => main.getByRole('region', { name: '场外基金' });
+  await open('FUND_MANAGEMENT', form);
+  const [, held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
+  await main.locator('.order-page:visible').getByText('持仓', { exact: true }).click();
+  const row = main.locator('.list-panel:visible .GridRow', { hasText: held!.stkcode }).first();
+  await row.waitFor();
+  // one that has just come there is left alone
+  await main.waitForTimeout(600);
+  await row.dblclick();
+  const number = form().getByLabel('赎回份额');
+  await until('the number to have the focus', () => number.evaluate((box) => box === document.activeElement));
+  expect(await form().getByLabel('产品代码').inputValue()).toContain(held!.stkcode);
+  await form()
+    .getByText(/^可赎回 [1-9]/)
+    .waitFor();
+});

@@ -66,7 +66,10 @@ const columns = columnsOf(
   ],
 );
 
-type Host = Pick<FundOrderHost, 'ask' | 'fundAccounts' | 'account' | 'accounts' | 'dict'>;
+interface Host extends Pick<FundOrderHost, 'ask' | 'fundAccounts' | 'account' | 'accounts' | 'dict'> {
+  /** Begins to give a holding back. */
+  readonly open?: NonNullable<ListDescription['open']>;
+}
 
 export function fundHoldings(host: Host): ListDescription<SearchFilterKey> {
   const refreshing = new Refreshing({ clock: systemClock, every: EVERY, isAutomatic: true });
@@ -96,6 +99,6 @@ export function fundHoldings(host: Host): ListDescription<SearchFilterKey> {
       { label: '市值', sum: 'value', decimals: 2 },
       { label: '当日收益', sum: 'income', decimals: 2 },
     ],
-    ...{ empty: '没有场外基金持仓', exportName: '场外基金持仓' },
+    ...{ empty: '没有场外基金持仓', exportName: '场外基金持仓', ...(host.open && { open: host.open }) },
   };
 }

@@ -114,6 +114,14 @@ export class PublicFundSubscription {
     return this.form.$('opType').value === Purchase;
   }
 
+  /** Gives back what an account holds: its user only says how much. */
+  async redeem(holding: TradeRow): Promise<void> {
+    const code = textOf(holding[F.FN_STKCODE]);
+    const stock = (await this.host.search(code)).find(({ stkcode }) => stkcode === code);
+    this.form.set({ opType: Redemption, stock, projectid: textOf(holding[F.FN_PROJECTID]) });
+    this.form.focus(stock ? 'num' : 'stock');
+  }
+
   get queryQuetoSucceed(): boolean {
     return this.quetoInfo !== undefined;
   }

@@ -12,7 +12,18 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { type FormLine, FormView, HGROUP, ListPanel, Loader, SubmitButton, tellOutcomes, VGROUP, View } from '@ob/ui';
+import {
+  type FormLine,
+  FormView,
+  HGROUP,
+  ListPanel,
+  Loader,
+  openInForm,
+  SubmitButton,
+  tellOutcomes,
+  VGROUP,
+  View,
+} from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { checkCompliance, openQuestion } from '../../confirm-popups/page/declared-question';
@@ -192,6 +203,8 @@ const orderList = () =>
     fundName: (stkcode) => (stkcode ? textOf(CacheStore.stock(marketType.CW, stkcode)?.name) : ''),
   });
 
+const redeem = (holding: TradeRow) => void storeOf().redeem(holding);
+
 const tabs: readonly DayTab[] = [
   ...dayTabsOf('fundManage', isMeant, { actions: [cancelInstructions] }).map((tab) =>
     tab.id === 'instrOrderQry' ? { ...tab, describe: orderList } : tab,
@@ -200,7 +213,7 @@ const tabs: readonly DayTab[] = [
     ...{ id: 'instrHoldQry', label: '持仓' },
     content: (toolbar) => (
       <ListPanel
-        page={tradePage('fundManage.holdings', () => fundHoldings({ ...rowHost, ...asked }))}
+        page={tradePage('fundManage.holdings', () => fundHoldings({ ...rowHost, ...asked, open: openInForm(redeem) }))}
         toolbar={toolbar}
       />
     ),
