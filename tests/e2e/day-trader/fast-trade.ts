@@ -350,6 +350,19 @@ it('a cancel of all also ends what has no order just then and would order again 
   market.mockRestore();
 });
 
+it('a cancel of all says that rows of a sheet are still to go out', async () => {
+  const warning = main.getByText('表格导入仍在发送').first();
+  await main.evaluate(`import('@ob/trade').then(({ ImportRows }) => {
+    const sent = new Promise((resolve) => (globalThis.endSheet = () => resolve([])));
+    const sheet = new ImportRows({ name: 'sheet', columns: [{ title: 'code', header: 'code' }], send: () => sent });
+    sheet.read([{ name: '', headers: ['code'], rows: [{ code: '600000' }] }]);
+    void sheet.send([]);
+  })`);
+  await main.keyboard.press('F4');
+  await warning.waitFor();
+  await main.evaluate('endSheet()');
+});
+
 it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {
   await main.keyboard.press('F2');
   await main.keyboard.press('F8');

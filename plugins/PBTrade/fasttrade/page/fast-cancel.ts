@@ -1,4 +1,4 @@
-import { add, BOUNCE, PBDicts as F, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { add, BOUNCE, countSending, PBDicts as F, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -121,6 +121,12 @@ export class FastCancel {
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isLeaving)
       toast({ type: 'warning', content: '刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对', duration: 8000 });
+    if (mode === 'all' && countSending())
+      toast({
+        type: 'warning',
+        content: '表格导入仍在发送，其后发出的委托不在本次撤单之内，请稍后核对',
+        duration: 8000,
+      });
     const between = mode === 'all' ? this.between(awaited) : [];
     if (!orders.length && !between.length) {
       if (awaited.length) return;
