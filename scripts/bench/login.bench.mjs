@@ -122,7 +122,10 @@ async function markSteps() {
   };
   const { ipc } = window.OB;
   ipc.channel('bench').onMessage(([step, time]) => mark(step, time));
-  const { MsgManager, recordLoads, host, agentChannel } = await import('@ob/renderer');
+  const renderer = await import('@ob/renderer');
+  // the page makes its session after it has loaded
+  while (!renderer.recordLoads) await new Promise((resolve) => setTimeout(resolve, 5));
+  const { MsgManager, recordLoads, host, agentChannel } = renderer;
   recordLoads.onRecordsChange((state) => state === 'complete' && mark('records'));
   host.pluginStore.onLoaded(() => mark('first plugin'));
   MsgManager.on(MsgManager.event.loginFinish, () => mark('records asked for'));
