@@ -1,10 +1,10 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
-import { press, until } from '../terminal';
+import { logIn, press, until } from '../terminal';
 
 // 1012 and 1024 belong to two products and have preferred shares; their seats are 900501 and 900502.
-logInFirst(100001, { projects: 60 });
+const login = logInFirst(100001, { projects: 60 });
 
 const desk = () => main.getByRole('region', { name: '申报', exact: true });
 const question = () => main.locator('.declared-question');
@@ -65,18 +65,22 @@ it('both sides have what their forms have shown: one declares, the other confirm
   await question().getByRole('button', { name: '取消' }).click();
 });
 
-it('gives back shares of a fund that is sold over the counter', async () => {
+async function giveBack(stkcode: string): Promise<void> {
   const form = () => main.getByRole('region', { name: '场外基金' });
   await open('FUND_MANAGEMENT', form);
-  const [held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
   await form().getByText('赎回', { exact: true }).first().click();
-  await form().getByLabel('产品代码').fill(held!.stkcode);
+  await form().getByLabel('产品代码').fill(stkcode);
   await press(main, 'Enter');
   await form().getByLabel('产品/账户').fill('8810110001');
   await press(main, 'Enter');
   await form().getByLabel('赎回份额').fill('1000');
   await press(main, 'Enter');
   await question().getByText('1,000 份').waitFor();
+}
+
+it('gives back shares of a fund that is sold over the counter', async () => {
+  const [held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
+  await giveBack(held!.stkcode);
   // the firm would take no note
   expect(await question().getByText('投资备注').count()).toBe(0);
   await question().getByRole('button', { name: '确定' }).click();
@@ -102,4 +106,20 @@ it('a double click on such a fund that is held begins to give it back', async ()
   await form()
     .getByText(/^可赎回 [1-9]/)
     .waitFor();
+});
+
+it('who wants again after a new login what nobody has answered for reads that in the question', async () => {
+  const [held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
+  await giveBack(held!.stkcode);
+  await question().getByText('风控试算：通过').waitFor();
+  expect(await question().getByText('可能重复').count()).toBe(0);
+  practice.faults.add({ kind: 'stall' });
+  await question().getByRole('button', { name: '确定' }).click();
+  await main.getByText('场外基金：结果未知').waitFor();
+  await main.evaluate('void setTimeout(() => location.reload())');
+  await logIn(login.terminal, 100001);
+  await giveBack(held!.stkcode);
+  await question().getByText('可能重复，请先核对').waitFor();
+  await press(main, 'Escape');
+  practice.faults.clear();
 });

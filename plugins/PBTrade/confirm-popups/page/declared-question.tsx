@@ -75,8 +75,7 @@ export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
 export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutcome | undefined> {
   const checked = await checkCompliance(question.input);
   if (!checked) return undefined;
-  const { business, send } = question;
-  const tips = [doubtAbout([rowOf(question.input)]), ...question.tips].filter(Boolean);
+  const { business, tips, send } = question;
   const { question: name = business.name, details, hasNoRemark = false } = business;
   const checks = { input: () => checked.sent, ready: async () => checked };
   return openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });
@@ -240,8 +239,10 @@ interface QuestionProps {
 }
 
 const Question = observer(function Question({ question, confirmation, progress }: QuestionProps) {
-  const { business, tips, open } = question;
+  const { business, open } = question;
   const input = question.input();
+  // whose it is may still be chosen
+  const tips = [doubtAbout([rowOf(input)]), ...question.tips].filter(Boolean);
   const { sides, subject } = business;
   const side = sideOf(question);
   const isTold = (field: string) => !open?.fields.includes(field);

@@ -35,7 +35,6 @@ import { listHost, rowHost, tradePage } from '../../lists/page/list-host';
 import { declaredHost } from '../../order-entry/page/declared-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { dayTabsOf, messageTab, orders } from '../../query-panels/page/query-tabs';
-import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelInstructions, orderActions } from '../../workflow/page/list-actions';
 import { fundHoldings } from '../common/fund-holdings';
@@ -76,8 +75,6 @@ async function order(store: PublicFundSubscription): Promise<void> {
     ? { title: '申购金额', value: ({ instramt }: TradeRow) => `${formatMoneyDefault(instramt)} 元` }
     : { title: '赎回份额', value: ({ instrqty }: TradeRow) => `${formatQty(instrqty)} 份` };
   const name = `${NAME}${isPurchase ? '申购' : '赎回'}`;
-  const key = [projectid, value['stkcode'], bsflag].join();
-  const doubt = sent.doubtAbout(key);
   const outcome = await openQuestion({
     ...{ name, hasNoRemark: true },
     business: {
@@ -88,21 +85,16 @@ async function order(store: PublicFundSubscription): Promise<void> {
       { title: '分红方式', value: () => (bonus ? bonus.label : '') },
       { title: '推荐人', value: ({ recommender }) => textOf(recommender) },
     ],
-    tips: [
-      ...(doubt ? [`已提交过该产品的指令（${doubt}），请先核对指令`] : []),
-      ...(store.errorFund ? [CONTRADICTION] : []),
-    ],
+    tips: store.errorFund ? [CONTRADICTION] : [],
     input: () => ({ ...row, bsFlag: bsflag, num: row.instramt ?? row.instrqty }),
     ready: checkCompliance,
     send: (input) => fundManage.instrOrder([input], Boolean(input['risk_precalc'])),
   });
   if (!outcome || outcome.state === 'kept') return;
-  sent.note(key, name, outcome);
   if (outcome.state === 'done') form.set({ num: '' });
   else tellOutcomes(NAME, [outcome]);
 }
 
-const sent = new SentAnswers();
 const CONTRADICTION = '该产品的限额信息存在矛盾（下限高于上限），请以委托结果为准';
 
 /** What the order carries of it; nothing when something was left unsigned. */
