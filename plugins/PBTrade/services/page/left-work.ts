@@ -38,6 +38,13 @@ export function followLeftWork(): Disposable {
   }
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(systemClock.every(KEPT_EVERY, keep));
+  // what was ended with its user's consent isn't news to him
+  owned.add(
+    host.wayOut.guard(() => {
+      keep();
+      return true;
+    }),
+  );
   void takeOver();
   return owned;
 }
