@@ -30,7 +30,7 @@ export async function* figures() {
     ];
     for (const [name, call] of calls) {
       const { ours, plain } = await page.evaluate(measure, { ...call, count: CALLS });
-      yield [`calls: ${name}, median round trip`, ours, 'ms'];
+      yield [`calls: ${name}, round trip, mean of the middle half`, ours, 'ms'];
       yield [`calls: ${name}, against a bare socket (aim: 2)`, ours / plain, 'x'];
     }
   } finally {
@@ -90,6 +90,10 @@ async function measure({ funcid, params, bare, count }) {
     }
   }
   socket.close();
-  const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
-  return { ours: median(times.ours), plain: median(times.plain) };
+  // a page's clock counts tenths of a millisecond: the median alone would jump by a tenth of the figure
+  const middle = (values) => {
+    const half = values.sort((a, b) => a - b).slice(values.length / 4, (values.length * 3) / 4);
+    return half.reduce((sum, value) => sum + value, 0) / half.length;
+  };
+  return { ours: middle(times.ours), plain: middle(times.plain) };
 }
