@@ -1,9 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { settle, testBus } from '../../../../shared/common/bus.testing';
+import { Packed } from '../../../../shell/common/packed';
+import type { Port } from '../../../../shell/common/types';
 import { ManualClock } from '../../../core/common/clock';
 import { departures } from '../../../core/common/transit';
 import { type FromPushSide, RECORDS_LOADING, RECORDS_STORED } from '../envelope';
 import { createRecorder } from './recorder';
+import { PortGroup } from './side';
 import { testSide } from './side.testing';
 
 for (const level of ['error', 'warn', 'log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -561,4 +564,22 @@ it('sends a worker new records of its topics, and says when the tables hold what
   side.push(finished);
   await pass();
   expect(told()).toEqual([RECORDS_STORED]);
+});
+
+it.each([
+  ['a short answer', 'qxpb.json', { byteLen: 900 }, false],
+  ['a long answer', 'qxpb.json', { byteLen: 900_000 }, true],
+  ['what the disk has of a long answer', 'qxpb.json', { byteLen: 900, zip_flag: '1' }, true],
+  ['pushed rows', 'final', [{ kid: 'a' }], true],
+])('a window gets %s in the form that is read sooner', (_what, type, data, isPacked) => {
+  const sent: unknown[] = [];
+  const ports = new PortGroup();
+  ports.add({
+    onClose: () => ({ dispose() {} }),
+    postMessage: (message: unknown) => sent.push(message),
+  } as never as Port);
+  const batch = { buffer: [{ type, payload: { topic: type, data } }] };
+  ports.post(batch);
+  expect(sent[0] instanceof Packed).toBe(isPacked);
+  expect(JSON.parse(JSON.stringify(sent[0]))).toEqual(batch);
 });

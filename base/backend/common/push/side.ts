@@ -137,5 +137,6 @@ function isShortAnswer({ buffer }: TradeRow): boolean {
   const [item, more] = buffer as PushItem[];
   if (more || item?.type !== PB_TOPIC.JSON_CALL) return false;
   const { data } = item.payload;
-  return isRecord(data) && Number(data['byteLen']) < SHORT_BYTES;
+  // an answer that is kept on disk, or came zipped, is many times as long as its frame
+  return isRecord(data) && data['zip_flag'] !== '1' && Number(data['byteLen']) < SHORT_BYTES;
 }
