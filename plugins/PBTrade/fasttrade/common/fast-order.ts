@@ -75,7 +75,7 @@ export class FastOrder extends OrderModel {
   private asked = 0;
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
-  /** The user has clicked his price in an outage, or made it by steps from an older one, and wasn't asked about that yet. */
+  /** The user has made his price by steps from an older one, and wasn't asked about that yet. */
   private isOfOldPrice = false;
   /** Why an order was held back because its price was old, and when. */
   private held = { reason: '', at: Number.NEGATIVE_INFINITY };
@@ -186,8 +186,10 @@ export class FastOrder extends OrderModel {
   override takePrice(price?: unknown): void {
     super.takePrice(price);
     this.repricedBy = this.stockKey;
+    this.held = { reason: '', at: Number.NEGATIVE_INFINITY };
     if (price === undefined) return;
-    this.isOfOldPrice = this.quoteFault !== '';
+    // it gets old as any other one from a quote, whatever was typed before
+    this.pricedBy = '';
     // a click on another price is another order, as a typed one is
     this.fastHost.touched();
   }
@@ -196,7 +198,6 @@ export class FastOrder extends OrderModel {
     super.typePrice(text);
     this.pricedBy = this.stockKey;
     this.isOfOldPrice = false;
-    this.held = { reason: '', at: Number.NEGATIVE_INFINITY };
     this.fastHost.touched();
   }
 
@@ -216,7 +217,7 @@ export class FastOrder extends OrderModel {
     const step = this.fast.number('price_increment');
     const next = direction > 0 ? add(price, step) : sub(price, step);
     // a step away from an old price is as old
-    const isOld = this.quoteFault !== '' && (!this.isPricedByUser || this.isOfOldPrice);
+    const isOld = this.isPriceOld || (this.quoteFault !== '' && !this.isPricedByUser);
     if (next > 0) this.typePrice(toFixed(next, this.decimals));
     this.isOfOldPrice = isOld;
   }

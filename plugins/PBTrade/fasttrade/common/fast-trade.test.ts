@@ -328,8 +328,34 @@ describe('a key and Enter', () => {
       },
     ],
     [
+      'made by steps in an outage and after it',
+      ({ now }) => {
+        faults.fire('行情中断');
+        for (let steps = 0; steps < 30; steps++) {
+          if (steps === 20) quotes.fire(quoteOf({ saleprice1: 10.5 }));
+          now.stepPrice(-1);
+        }
+      },
+    ],
+    [
+      'made by steps from one that had stood for a minute',
+      ({ now }) => {
+        clock.advance(60_000);
+        quotes.fire(quoteOf({ saleprice1: 10.5 }));
+        for (let steps = 0; steps < 30; steps++) now.stepPrice(-1);
+      },
+    ],
+    [
       'clicked a minute ago',
       ({ now }) => {
+        now.takePrice(9.71);
+        clock.advance(60_000);
+      },
+    ],
+    [
+      'clicked a minute ago, where another one had been typed',
+      ({ now }) => {
+        now.typePrice('9.5');
         now.takePrice(9.71);
         clock.advance(60_000);
       },
@@ -348,6 +374,23 @@ describe('a key and Enter', () => {
       await settle();
     }
     expect(sent()).toEqual([['0B', 9.71, 10200]]);
+  });
+
+  test('ask nobody about a price that he has just clicked or made by steps, also where he was asked about the one before', async () => {
+    for (const setPrice of [({ now }: FastTrade) => now.takePrice(9.71), ({ now }: FastTrade) => now.stepPrice(1)]) {
+      send.mockClear();
+      const { trade } = open();
+      await pick(trade);
+      quotes.fire(quoteOf());
+      clock.advance(60_000);
+      quotes.fire(quoteOf({ saleprice1: 10.5 }));
+      trade.enter();
+      await settle();
+      setPrice(trade);
+      trade.enter();
+      await settle();
+      expect(sent()).toHaveLength(1);
+    }
   });
 
   test('order nothing that nobody has named: who never saved his settings types the quantity', async () => {
