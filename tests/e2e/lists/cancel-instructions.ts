@@ -99,14 +99,15 @@ it('a held Enter chases once; what a cancelled one lacks is made up once, in who
   await main.getByRole('button', { name: '补单' }).click();
   const makeUp = main.getByRole('dialog', { name: '补单确认' });
   await makeUp.getByText('通过 1').waitFor({ state: 'attached' });
+  // nothing goes out before both changes were tried, which may be at once
+  const late = practice.faults.add({ kind: 'late', funcid: PB_LBM.RISK_PRECALC, ms: 2000, times: 2 });
   await makeUp.getByText('限价', { exact: true }).click();
   await makeUp.getByLabel('交易数量').fill('350');
   await makeUp.getByText('系统将按最小单位向下取整').waitFor();
-  // nothing goes out before the change was tried
-  practice.faults.add({ kind: 'late', funcid: PB_LBM.RISK_PRECALC, ms: 2000 });
   await makeUp.getByLabel('交易数量').press('Tab');
   await makeUp.getByText('结束后才能确认').waitFor();
   await makeUp.getByText('结束后才能确认').waitFor({ state: 'detached' });
+  late.dispose();
   // it is told for two seconds
   const told = main.getByText('补单：成功 1 条').waitFor();
   for (let repeat = 0; repeat < 10; repeat++) await main.keyboard.down('Enter');
