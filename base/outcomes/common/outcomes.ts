@@ -22,6 +22,7 @@ export interface RowOutcome {
   readonly row: TradeRow;
   /** Unknown: no answer came, and the pushes will tell. Kept: never sent, because the user or a rule held it back. */
   readonly state: RequestOutcome | 'kept';
+  /** Why it wasn't done, or what is still to be done. */
   readonly reason: string;
   /** Refused by the line, not by the firm, which has never heard of it. */
   readonly isUnsent?: boolean;

@@ -17,14 +17,15 @@ export function summaryOf(action: string, outcomes: readonly RowOutcome[]): Summ
   const unsent = outcomes.filter(({ isUnsent }) => isUnsent);
   const kept = [...unsent, ...of('kept')];
   if (outcomes.length === kept.length && kept.every(({ reason }) => !reason || reason === GIVEN_UP)) return undefined;
+  const isClean = !unknown.length && !kept.length && done.every(({ reason }) => !reason);
   const parts = [
-    done.length && `成功 ${done.length} 条`,
+    done.length && `成功 ${done.length} 条${reasonsOf(done)}`,
     refused.length && `被拒 ${refused.length} 条${reasonsOf(refused)}${namesOf(refused)}`,
     unknown.length && `结果未知 ${unknown.length} 条${namesOf(unknown)}，请以最新记录为准，核对后再操作`,
     kept.length && `未发送 ${kept.length} 条${reasonsOf(kept)}${namesOf(kept)}`,
   ];
   return {
-    kind: refused.length || unsent.length ? 'error' : unknown.length || kept.length ? 'warning' : 'success',
+    kind: refused.length || unsent.length ? 'error' : isClean ? 'success' : 'warning',
     text: `${action}：${parts.filter(Boolean).join('；')}`,
   };
 }

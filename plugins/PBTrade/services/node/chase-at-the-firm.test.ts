@@ -8,6 +8,7 @@ import {
   PriceMode,
   PriceType,
   storeEvent,
+  summaryOf,
   TIMED_OUT,
   type TradeRow,
   toDisposable,
@@ -15,6 +16,7 @@ import {
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { cancelInstructions, planCancel, planStop } from '../../workflow/common/cancel';
 import { AutoAddOrderService } from '../common/auto-chase';
 
 // Automatic chases of a window, against the practice firm. The main process, which has their clock, is played by the test.
@@ -269,6 +271,49 @@ test('what somebody has passed is chased at his terminal alone; where he may not
     firm.practice.exchange.cancelInstr(instr.instrsno, '600000SS');
     for (const { service } of [sent, passed]) service.dispose();
   }
+  firm.practice.changeWorkflow(standard!);
+  for (const { line } of [sender, approver]) line.close();
+});
+
+test('who takes back a chase that somebody else carries out hears that its order stays, and takes that back by another press', async () => {
+  const APPROVER = 100010;
+  const [standard] = firm.practice.workflows.of(PROJECT);
+  firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
+  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
+  const passed = follow(approver, APPROVER);
+  const { cache } = sender;
+  const take = (kid: string, planOf = planCancel) =>
+    cancelInstructions(
+      {
+        ...{ clock, rules: sender.rules.instr.common, underWay: new Set(), asked: { follow() {} }, sending() {} },
+        record: (kid) => cache.getInstr(String(kid)),
+        isResting: (kid) => cache.ordersOf(kid).some(({ orderstatus }) => orderstatus === '2'),
+        onRecords: () => toDisposable(() => {}),
+        ...{ isSilent: () => true, checkNextPersons: async () => true, confirm: async () => undefined },
+      },
+      [cache.getInstr(kid)!],
+      planOf,
+    );
+  for (const [planOf, told] of [
+    [planCancel, '撤单：未发送 1 条（已停止追单，未成委托仍在市场，请再次撤单）'],
+    [planStop, '撤单：成功 1 条（未成委托仍在市场，请撤单）'],
+  ] as const) {
+    const instr = await place(sender);
+    await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
+    await approver.rules.stock.approveOrder({
+      datas: [approver.cache.getInstr(instr.kid)!],
+      opType: ApproveResult.PASS,
+    });
+    await vi.waitFor(() => expect(cache.ordersOf(instr.kid)).toMatchObject([{ orderstatus: '2' }]), 3000);
+    await vi.waitFor(() => expect(cache.getInstr(instr.kid)).toMatchObject({ algostatus: '2' }));
+    const taken = take(instr.kid, planOf);
+    await vi.waitFor(() => expect(cache.getInstr(instr.kid)).toMatchObject({ algostatus: '3' }), 3000);
+    await clock.advanceAsync(1000);
+    expect(summaryOf('撤单', (await taken)!)).toMatchObject({ kind: 'warning', text: expect.stringContaining(told) });
+    expect(summaryOf('撤单', (await take(instr.kid))!)).toMatchObject({ kind: 'success' });
+    expect(instr.instrstkstatus).toBe('3');
+  }
+  passed.service.dispose();
   firm.practice.changeWorkflow(standard!);
   for (const { line } of [sender, approver]) line.close();
 });

@@ -46,6 +46,7 @@ const pushed = new Emitter<Iterable<string>>();
 const host: CancelHost = {
   ...{ clock: new ManualClock(), rules, underWay: new Set(), asked: new AskedCancels(new ManualClock(), () => 0) },
   record: (kid) => records.get(kid),
+  isResting: () => false,
   onRecords: pushed.event,
   sending() {},
   isSilent: () => true,

@@ -32,6 +32,8 @@ export interface CancelHost {
   readonly asked: Pick<AskedCancels, 'follow'>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
+  /** An order of the instruction waits at its exchange, and nobody takes it back. */
+  isResting(kid: unknown): boolean;
   /** Pushes have changed the records of these keys. */
   readonly onRecords: Event<Iterable<string>>;
   /** Answers are waited for. */
@@ -103,7 +105,7 @@ export async function cancelInstructions(
     // pushes may have changed the rows while the user read them: they are others then, with the same keys
     const stopping = chosen.filter((row) => chases.has(row[F.FN_KID]));
     const cancelling = chosen.filter((row) => !chases.has(row[F.FN_KID]));
-    const stops = stopChases(rules, stopping);
+    const stops = stopChases(rules, stopping).then((ended) => withResting(host, ended, planOf === planStop));
     const pushes = new CancelPushes(host);
     const cancels = inTurn(host.clock, byInstruction(cancelling), async (group) => {
       // a push that tells of it is as good as the answer, which may be late or lost
@@ -160,9 +162,24 @@ class CancelPushes implements Disposable {
   }
 }
 
+const isDirect = (row: TradeRow) => textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
+
+/** So soon a firm that takes back the orders of a chase, too, has done it. In ms. */
+const TAKEN_BACK = 1000;
+
+/** A chase that others approve or carry out may end without its orders. Who wanted these back, or was promised it, has to know. */
+async function withResting(host: CancelHost, ended: RowOutcome[], isStop: boolean): Promise<RowOutcome[]> {
+  const isLeft = ({ row, state }: RowOutcome) => state === 'done' && !isDirect(row) && host.isResting(row[F.FN_KID]);
+  if (!ended.some(isLeft)) return ended;
+  await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
+  const left = isStop
+    ? { state: 'done' as const, reason: '未成委托仍在市场，请撤单' }
+    : { state: 'kept' as const, reason: '已停止追单，未成委托仍在市场，请再次撤单' };
+  return ended.map((outcome) => (isLeft(outcome) ? { ...outcome, ...left } : outcome));
+}
+
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
 export async function stopChases(rules: CancelRules, rows: readonly TradeRow[]): Promise<RowOutcome[]> {
-  const isDirect = (row: TradeRow) => textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
   const stop = (datas: readonly TradeRow[], cancelflag: boolean) =>
     rules.stopAddOrder({ datas, params: { approveflag: false, cancelflag, autoflag: '0' } });
   const outcomes = [

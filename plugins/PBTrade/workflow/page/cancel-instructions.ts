@@ -4,6 +4,7 @@ import {
   isFtMarket,
   LangUtil,
   match_type_const,
+  order_status_const,
   type RowOutcome,
   storeEvent,
   systemClock,
@@ -43,10 +44,15 @@ function failedCancels(key: string): number {
 
 export const askedCancels = new AskedCancels(systemClock, failedCancels);
 
+const { completeReported, partsComplete } = order_status_const;
+const resting = new Set<string>([completeReported, partsComplete]);
+
 /** Instructions as pushes have them. */
 const records = {
   ...{ clock: systemClock, onRecords: changedInstructions, underWay: new Set<string>(), asked: askedCancels },
   record: (kid: unknown) => tradeCacheStore.getInstr(String(kid)),
+  isResting: (kid: unknown) =>
+    tradeCacheStore.ordersOf(kid).some((order) => resting.has(textOf(order[F.FN_ORDERSTATUS]))),
 };
 
 /** It is being taken back, wherever that was wanted: whoever wants it again gets no outcome for it. */
