@@ -336,6 +336,25 @@ test('who has chosen a record hasn’t chosen the one that is in its state now',
   expect(store.rows.map((row) => row['kid'])).not.toContain(kid);
 });
 
+test('a record is looked for where it came from: another question of the page has others', async () => {
+  const page = writtenPage({
+    key: 'a',
+    title: 'a',
+    columns: [{ fieldname: 'id' }],
+    query: { caption: '查询', funcid: 1 },
+  });
+  const store = new UniversalQueryStore(page, {
+    clock: { now: () => 0 },
+    call: async (id) => ({ errcode: 0, errmsg: '', data: [[{ id }]] }),
+  });
+  const search = store.searchAction!;
+  for (const own of [{ callid: 2 }, { callid: 3, actiontype: '2' }]) {
+    await store.doFormAction(search);
+    await store.doFormAction({ ...search, ...own });
+    expect(await store.latest(store.rows[0]!)).toMatchObject({ row: { id: own.callid } });
+  }
+});
+
 test('choices that nobody has touched go out as those of a form do', async () => {
   const sent: object[] = [];
   const page = writtenPage({
