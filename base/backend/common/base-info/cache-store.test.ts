@@ -137,6 +137,24 @@ it('keeps the accounts that were asked for last, though an older answer comes af
   expect(cache.data.asset).toMatchObject([{ fundacctstatus: '2' }]);
 });
 
+it('believes that no account is left only when the firm says so again', async () => {
+  const told: TradeRow[][] = [[{ projectid: 7 }], [], [{ projectid: 7 }], [], []];
+  const { cache, clock } = open({ [PB_LBM.CACHE_ASSET]: () => told.shift() });
+  const count = async () => {
+    const load = cache.queryAsset();
+    await clock.advanceAsync(1000);
+    const meanwhile = cache.data.asset.length;
+    await clock.advanceAsync(2000);
+    await load;
+    return [meanwhile, cache.data.asset.length];
+  };
+  expect([await count(), await count(), await count()]).toEqual([
+    [1, 1],
+    [1, 1],
+    [1, 0],
+  ]);
+});
+
 it('tells what failed to load after the login, once all has ended', async () => {
   const { cache, login } = open({
     [PB_LBM.QUERY_STOCK_INFO_STOP_FLAG]: () => undefined,

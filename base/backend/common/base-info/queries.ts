@@ -1,4 +1,5 @@
 import type { DictRow } from '../../../../shared/common/system-dict';
+import { sleep } from '../../../core/common/clock';
 import { formatDataset } from '../../../core/common/dataset';
 import { formatDate } from '../../../core/common/date';
 import { Emitter } from '../../../core/common/lifecycle';
@@ -27,6 +28,7 @@ const FEW_ACCOUNTS = 200;
 const LARGE = 120_000;
 /** Orders wait for changed workflows. */
 const WORKFLOWS = 10_000;
+const SOON = 3000;
 /** The login waits for the list of files, which only saves time. */
 const FILES_LIMIT = 5000;
 
@@ -121,7 +123,13 @@ export class BaseQueries extends SecurityLoads {
 
   async queryAsset(params: TradeRow = {}, isLogging = false): Promise<LbmResult> {
     const number = ++this.assetLoads;
-    const result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
+    let result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
+    if (isAll(params, result) && !result.data.length && this.data.asset.length) {
+      // a part of the firm that has just begun may know of none yet, and without accounts all lists empty and all that runs ends
+      processLog.warn('[queryAsset] no account is left, asking once more');
+      await sleep(this.host.clock, SOON);
+      result = await this.query(PB_LBM.CACHE_ASSET, params, isLogging);
+    }
     // what was asked for before may be answered after it, and is older
     if (!isAll(params, result) || number < this.assetsFrom) return result;
     this.assetsFrom = number;
