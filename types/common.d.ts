@@ -35,3 +35,4 @@ declare function queueMicrotask(run: () => void): void;
 declare function atob(text: string): string;
 declare function btoa(text: string): string;
 declare const performance: { now(): number };
+declare const crypto: { readonly subtle: { digest(algorithm: string, data: Uint8Array): Promise<ArrayBuffer> } };

@@ -1,9 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { TIMED_OUT } from './calls';
 import { type KeptTexts, SentOnce } from './sent-once';
 
-function keptTexts(): KeptTexts {
-  const texts = new Map<string, string>();
+function keptTexts(texts = new Map<string, string>()): KeptTexts {
   return {
     getItem: (key) => texts.get(key) ?? null,
     setItem: (key, text) => void texts.set(key, text),
@@ -44,11 +43,12 @@ test('who presses again while the firm is slow gets the answer to the first pres
     return changes.send(7, { amount: 100 }, call, { errcode: TIMED_OUT });
   };
   const presses = [send(), send()];
-  sent[0]!({ errcode: 0 });
+  await vi.waitFor(() => sent[0]!({ errcode: 0 }));
   expect(await Promise.all(presses)).toEqual([{ errcode: 0 }, { errcode: 0 }]);
   // what he presses when he has read that is another one
   void send();
-  expect([questions, sent.length]).toEqual([0, 2]);
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect(questions).toBe(0);
 });
 
 test('an account whose opening nobody has answered is the same with its password enciphered anew, and several changes are one question', async () => {
@@ -72,7 +72,8 @@ test('an account whose opening nobody has answered is the same with its password
 });
 
 test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {
-  const kept = keptTexts();
+  const texts = new Map<string, string>();
+  const kept = keptTexts(texts);
   const questions: boolean[] = [];
   const [unknown, done] = [{ errcode: TIMED_OUT }, { errcode: 0 }];
   const sendFromNewPage = (answer: { errcode: number }, says = false) => {
@@ -87,4 +88,7 @@ test('what nobody has answered is asked about by the next page of the window, to
   const never = () => new Promise<typeof done>(() => {});
   void new SentOnce(async () => false, kept).send(7, { amount: 100 }, never, unknown);
   expect(await sendFromNewPage(done)).toEqual(unknown);
+  // that is on the disk, and says nothing of the client whom it is about
+  expect([...texts].join()).toMatch(/^unanswered-change:[^,]+,1$/);
+  expect([...texts].join()).not.toContain('amount');
 });

@@ -42,16 +42,17 @@ export class SentOnce {
   }
 
   private async sendNext<T extends Answer>(change: string, call: () => Promise<T>, unknown?: T): Promise<T> {
-    const key = KEPT + change;
-    const silence = (this.unanswered.get(change) as T | undefined) ?? (this.kept?.getItem(key) ? unknown : undefined);
+    const key = unknown && KEPT + (await digestOf(change));
+    const silence =
+      (this.unanswered.get(change) as T | undefined) ?? (key && this.kept?.getItem(key) ? unknown : undefined);
     if (silence && !(await this.ask())) return silence;
     // who leaves the page before the answer hears of none
-    if (unknown) this.keep(key);
+    if (key) this.keep(key);
     const answer = await call();
     if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
     else if (!answer.errcode) this.unanswered.delete(change);
     // a refused second try says nothing of the first
-    if (!answer.errcode || !(silence || this.unanswered.has(change))) this.kept?.removeItem(key);
+    if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
     return answer;
   }
 
@@ -72,6 +73,12 @@ export class SentOnce {
     });
     return this.asking;
   }
+}
+
+/** What outlives the page is on the disk: by this a change is known again, and nobody reads there what it was. */
+async function digestOf(text: string): Promise<string> {
+  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return btoa(String.fromCharCode(...new Uint8Array(bytes)));
 }
 
 /** The same password has another cipher text each time. For how many days it is valid isn't one. */

@@ -11,7 +11,7 @@ const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null
 
 /**
  * The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it, and
- * `unknown` is such an answer. With it the next page asks, too, and what `params` say is on the disk until then: nothing for secrets.
+ * `unknown` is such an answer. With it the next page asks, too.
  */
 export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
   funcid: number,

@@ -16,9 +16,10 @@ const ask = async (interface_id: number, params: TradeRow): Promise<ResourceAnsw
     ...{ system_id: PB_LBM.STATIC_RESOURCES_SYSTEM, interface_id, method: 'POST', params },
   })) as ResourceAnswer | undefined;
 
-/** Answers why it wasn't done, or ''. After a silence the same thing isn't sent again unasked. `known`: by what it is known as the same. */
-const change = async (interface_id: number, params: TradeRow, known = params): Promise<string> =>
-  (await sendOnce(interface_id, known, async () => changed(await ask(interface_id, params)), changed(undefined))).fault;
+/** Answers why it wasn't done, or ''. After a silence the same thing isn't sent again unasked. */
+const change = async (interface_id: number, params: TradeRow): Promise<string> =>
+  (await sendOnce(interface_id, params, async () => changed(await ask(interface_id, params)), changed(undefined)))
+    .fault;
 
 const source: FileSource<FileTask> = {
   async fetchFile({ id, name }) {
@@ -99,9 +100,7 @@ async function upload({ file, alias, remark }: Upload): Promise<string> {
   const content = await base64Of(file).catch(() => '');
   if (!content) return '文件没有内容，或无法读取';
   const params = { filename: file.name, filealias: alias.trim(), remark: remark.trim(), content };
-  // what outlives the page has no room for whole files
-  const known = { ...params, content: [file.size, file.lastModified] };
-  return change(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params, known);
+  return change(PB_LBM.STATIC_RESOURCES_UPLOAD_INTERFACE, params);
 }
 
 const base64Of = (file: File): Promise<string> =>
