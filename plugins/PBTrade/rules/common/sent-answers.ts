@@ -7,8 +7,9 @@ interface Sent {
 }
 
 /**
- * What this window has sent about quotes, declarations and contracts, and what became of it: lists take a moment until they
- * say so, and of what is unknown they may never do. Who asks for it again is told first.
+ * What this window has sent that is no plain order (answers to quotes and declarations, what is done with contracts, condition
+ * orders, what a lender is asked for), and what became of it: lists take a moment until they say so, and of what is unknown they
+ * may never do. Who asks for it again is told first.
  */
 export class SentAnswers {
   private readonly all = new Map<string, Sent[]>();
