@@ -67,7 +67,7 @@ const HedgeForm = observer(function HedgeForm({ hedge, isShown }: { hedge: Hedge
   const { controls, rows } = useMemo(() => partsOf(hedge), [hedge]);
   const { form } = order;
   return (
-    <div className="order-form">
+    <div className="order-form paired">
       <FormView
         name="hedge"
         className="hedge-form"
