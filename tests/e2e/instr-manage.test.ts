@@ -272,6 +272,7 @@ it('declares a block trade with whom its manager left open, from the address boo
   await main.getByRole('menu', { name: '通讯录' }).getByRole('menuitem').first().click();
   // once it is declared the form goes
   const targetseat = await until('the partner', () => seat.inputValue());
+  expect(await seat.evaluate((field) => field === document.activeElement)).toBe(true);
   await form().getByLabel('约定编号').fill('826104');
   await execute();
   // what he signs names the other side

@@ -47,8 +47,10 @@ async function send(): Promise<void> {
 
 it('a face value is typed, and bonds go out', async () => {
   await order('债券买卖', '019501', '');
+  await page().locator('[data-field=price] input').focus();
   await page().getByRole('button', { name: '张' }).click();
-  await quantity().fill('100000');
+  // the unit was chosen for what is typed next
+  await main.keyboard.type('100000');
   await send();
   expect(placed().at(-1)).toMatchObject({ stkcode: '019501', bsflag: '3B', instrqty: 1000 });
   // the other way of typing it shows the same bonds
@@ -85,6 +87,21 @@ it('money is borrowed on what is pledged, and a part of that taken back', async 
   await button.click();
   await until('what is left', () => pledged() === 400);
   expect(placed().at(-1)).toMatchObject({ stkcode: HELD, bsflag: '0p', instrqty: 100 });
+});
+
+it('what is typed after a rate or a part was clicked is the amount, and Enter orders it', async () => {
+  await order('质押回购', REPO, '');
+  await page().getByTitle(`${REPO} `).click();
+  await main.keyboard.type('20000');
+  expect(await quantity().inputValue()).toBe('20,000');
+  await quantity().fill('');
+  await page().getByRole('button', { name: '1/4' }).click();
+  await main.keyboard.press('Enter');
+  await dialog().waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await main.keyboard.type('30000');
+  expect(await quantity().inputValue()).toBe('30,000');
 });
 
 /** A form on which two sides agree, in the account that the day is about. */
@@ -192,6 +209,8 @@ it('a block goes to the partner with the seat, for the price of a yield', async 
   const price = await reckoned.innerText();
   await reckoned.click();
   expect(await field('price').inputValue()).toBe(price);
+  // how many comes next, and no other code
+  await main.keyboard.type('1000');
   await field('contractno').press('Enter');
   const said = await agree('协商成交');
   expect(said).toMatchObject({ 买卖方向: '买入', 价格: String(Number(price)), 对方席号: '010001', 约定编号: '72' });

@@ -127,6 +127,9 @@ it('a double click fills the sale into the order form, for that account alone', 
   const form = main.locator('.order-panel');
   await until('the code', async () => (await form.getByPlaceholder('代码/简称/拼音').inputValue()).includes('603220'));
   expect(await main.getByLabel('账户信息').getByText('已选').first().innerText()).toMatch(/已选\s*1/);
+  // a part of it, and no other code
+  await main.keyboard.type('100');
+  expect(await form.getByLabel('委托数量').inputValue()).toBe('100');
 });
 
 it('shows the trades of today', async () => {

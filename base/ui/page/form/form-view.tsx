@@ -1,5 +1,13 @@
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react';
+import {
+  type ComponentType,
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { systemClock } from '../../../core/common/clock';
 import type { Form } from '../../common/form/form';
@@ -145,6 +153,10 @@ const Line = observer(function Line({ form, line, controls, oneMessage }: LinePr
   if (!first) return null;
   const error = !oneMessage && shown.find((field) => field.error)?.error;
   const note = error || line.note?.(form);
+  /** What was filled in from the note is typed over or sent next: its button has no use for keys, and may be gone. */
+  const goOn = ({ target }: MouseEvent) => {
+    if ((target as Element).closest('button')) form.focus(first.name);
+  };
   return (
     <div className="tm-row" style={style}>
       <label
@@ -159,7 +171,7 @@ const Line = observer(function Line({ form, line, controls, oneMessage }: LinePr
         ))}
       </span>
       {note && (
-        <span className={classes('note', error && 'error')} role={error ? 'alert' : undefined}>
+        <span className={classes('note', error && 'error')} role={error ? 'alert' : undefined} onClick={goOn}>
           {note}
         </span>
       )}
@@ -239,5 +251,8 @@ function focusIn(cell: HTMLElement | undefined): void {
     .map((wanted) => cell?.querySelector<HTMLElement>(wanted))
     .find(Boolean);
   control?.focus();
-  if (control instanceof HTMLInputElement) control.select();
+  if (!(control instanceof HTMLInputElement)) return;
+  control.select();
+  // a number that was filled in just now is drawn first: the next key replaces it, and isn't added to it
+  queueMicrotask(() => document.activeElement === control && control.select());
 }

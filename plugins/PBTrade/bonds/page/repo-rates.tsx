@@ -67,7 +67,10 @@ export const RepoRates = observer(function RepoRates({ order, isShown }: { order
                         type="button"
                         title={`${one.stkcode} ${one.name}`}
                         aria-pressed={order.stockKey === keyOf(one)}
-                        onClick={() => order.form.$('stock').edit(one)}
+                        onClick={() => {
+                          order.form.$('stock').edit(one);
+                          order.form.focus('num');
+                        }}
                       >
                         {rates.get(keyOf(one)) ?? '--'}
                       </button>

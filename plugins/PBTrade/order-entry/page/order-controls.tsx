@@ -67,6 +67,8 @@ export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps
               aria-pressed={isPriceLocked}
               title={isPriceLocked ? '解锁价格' : '锁定价格：点击行情不改变价格'}
               disabled={!order.stock}
+              // the keys stay where they were: here figures would begin another code
+              onMouseDown={(event) => event.preventDefault()}
               onClick={() => order.lockPrice(!isPriceLocked)}
             >
               <Lock isClosed={isPriceLocked} />

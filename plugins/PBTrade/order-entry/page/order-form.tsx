@@ -43,6 +43,8 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
       if (!refusal) {
         const key = business.hasCards ? tickKeyOf(holding) : holding[PBDicts.FN_PROJECTID];
         tradeCacheStore.emit(storeEvent.HoldingsDblClickToTradeFund, key);
+        // who wants to sell a part types how much next: in the list his figures would begin another code
+        order.form.focus('num');
         return;
       }
       tellHoldingRefusal(refusal);

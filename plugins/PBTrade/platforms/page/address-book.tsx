@@ -14,6 +14,7 @@ import {
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { ask } from '../../data/page/trade-data';
 import { AddressBook, partnerFields } from '../common/address-book';
 import { isParticipantKind } from '../common/participants';
@@ -43,14 +44,19 @@ export function PartnerInput({ side, ...field }: PartnerInputProps) {
   const box = useRef<HTMLSpanElement>(null);
   const [partners, setPartners] = useState<readonly TradeRow[]>();
   const open = async () => {
+    // the list gives the keys back to the field, not to its button
+    box.current?.querySelector('input')?.focus();
     const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_TRADE_PARTNER);
     if (errcode) toast({ type: 'error', content: `通讯录读取失败：${errmsg}` });
     else if (!data.length) toast({ type: 'warning', content: '通讯录中还没有交易对手，请在通讯录设置中添加' });
     else setPartners(data);
   };
   const take = (partner: TradeRow) => {
-    side.take(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
-    setPartners(undefined);
+    flushSync(() => {
+      side.take(Object.fromEntries(Object.entries(known).map(([name, of]) => [name, textOf(partner[of])])));
+      setPartners(undefined);
+    });
+    box.current?.querySelector('input')?.select();
   };
   const book = field.name === Object.keys(known)[0] && (
     <button type="button" tabIndex={-1} title="从通讯录选择" onClick={() => void open()}>

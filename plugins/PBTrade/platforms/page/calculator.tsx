@@ -54,7 +54,10 @@ export const Calculator = observer(function Calculator({ order }: { order: Decla
         className="price"
         title="填入委托价格"
         disabled={!calculator.canTake}
-        onClick={() => calculator.take()}
+        onClick={() => {
+          calculator.take();
+          order.form.focus('num');
+        }}
       >
         {told(price)}
       </button>

@@ -1,5 +1,6 @@
 import { numberOf } from '@ob/trade';
 import { type NumberFieldProps, QuantityField } from '@ob/ui';
+import { flushSync } from 'react-dom';
 import { BOND_FACE, bondsText, faceOf, faceText, shareOf } from '../common/bond-face';
 import './bond-quantity.css';
 
@@ -34,9 +35,14 @@ export function BondQuantityInput(props: BondQuantityInputProps) {
             tabIndex={-1}
             title={isFace ? '按面额（元）输入，点击改为按数量（张）' : '按数量（张）输入，点击改为按面额（元）'}
             disabled={field.disabled}
-            // the field keeps the keys
             onMouseDown={(event) => event.preventDefault()}
-            onClick={turn}
+            onClick={({ currentTarget }) => {
+              flushSync(turn);
+              // whoever chooses the unit types the number next
+              const input = currentTarget.closest('.tm-field')?.querySelector('input');
+              input?.focus();
+              input?.select();
+            }}
           >
             {unit} ⇄
           </button>
