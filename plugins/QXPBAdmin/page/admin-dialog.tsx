@@ -9,8 +9,8 @@ import type { Asked, Changed } from './requests';
 export interface AdminDialogProps {
   /** The dialog hears of its buttons, 0 and 1. It closes when the answer is true. */
   setBtnClickFn(handler: (button: number) => boolean | Promise<boolean>): void;
-  /** Reads the page's list again: something was saved. */
-  doAction(): Promise<void>;
+  /** Reads the page's list again: something was saved. `added`: the code of a new record. */
+  doAction(added?: string): Promise<void>;
   /** 确定 is dead while there is nothing that could be saved. */
   setOkBtnDisabled(isDisabled: boolean): void;
 }
@@ -19,7 +19,7 @@ export interface OpenedDialog<P> {
   readonly title: string;
   readonly Dialog: ComponentType<P & AdminDialogProps>;
   readonly props: P;
-  readonly doAction: () => Promise<void>;
+  readonly doAction: AdminDialogProps['doAction'];
   readonly width?: number;
 }
 

@@ -43,6 +43,9 @@ test('a new user gets a role and a right, sees exactly what he may, and loses at
   await dialog().getByRole('button', { name: '确定' }).click();
   await dialog().getByText('两次密码不一致！').waitFor();
   await dialog().getByLabel('确认密码').fill('practice');
+  // a colleague has added another one since the list was read
+  const { users } = practice.staff;
+  users.push({ ...practice.staff.user(80012)!, uid: 100190, account: 'tongshi', name: '同事所加' });
   await main.waitForTimeout(1100);
   await confirm();
 

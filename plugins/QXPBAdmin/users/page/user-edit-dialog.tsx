@@ -140,7 +140,7 @@ export function UserEditDialog(props: UserEditProps & AdminDialogProps) {
     } else toast({ type: 'success', content: errmsg });
     const orgid = textOf(filled['orgid']);
     nextIds.current.delete(orgid);
-    await doAction();
+    await doAction(isAdding ? textOf(filled['usercode']).trim() : undefined);
     if (!isAdding || !isKeepOn) return '';
     const { usertype, pwdvaliddays } = filled;
     begin({ orgid, usertype, pwdvaliddays, userpwdtype: kind });

@@ -60,10 +60,6 @@ export default function UserManagerPage() {
   const [checkedValue, setCheckedValue] = useState<readonly string[]>(['0', '1']);
   const [branch, setBranch] = useState(ALL);
   const [added, setAdded] = useState<{ readonly kid: string }>();
-  const known = useRef(users);
-  useEffect(() => {
-    known.current = users;
-  }, [users]);
   const [isLoading, setLoading] = useState(false);
   const [fault, setFault] = useState('');
   const search = useRef<FormBox>(null);
@@ -98,7 +94,8 @@ export default function UserManagerPage() {
   useEffect(() => void begin(), []);
 
   /** Something was saved: the list says so, and what was asked for stays what is asked for. */
-  async function doAction(isAdded: boolean): Promise<void> {
+  async function doAction(code?: string): Promise<void> {
+    const isAdded = code !== undefined;
     const focus = grid.current?.getFocusRow();
     const found = await query();
     if (isAdded) void PBACacheStore.getCacheConfigData(['@user'], true);
@@ -108,9 +105,8 @@ export default function UserManagerPage() {
     if (!isAdded && focus && fresh) setUsers((shown) => shown.map((row) => (row['kid'] === focus.kid ? fresh : row)));
     else setUsers(found);
     if (!isAdded) return;
-    const come = found.filter(({ kid }) => !known.current.some((user) => user['kid'] === kid));
-    // a colleague may have added another one at the same time
-    setAdded({ kid: come.length === 1 ? textOf(come[0]!['kid']) : '' });
+    // colleagues may have added others, and what is asked for may leave him out
+    setAdded({ kid: textOf(found.find(({ usercode }) => textOf(usercode) === code)?.['kid']) });
   }
   // his rights are what comes next, and nobody else is to get them
   useEffect(() => {
@@ -127,7 +123,7 @@ export default function UserManagerPage() {
     const title = operations[operation];
     const userInfo = focus ?? {};
     const show = <P extends object>(Dialog: React.ComponentType<P & AdminDialogProps>, props: P, width?: number) =>
-      openAdminDialog({ title, Dialog, props, doAction: () => doAction(operation === 'add'), ...(width && { width }) });
+      openAdminDialog({ title, Dialog, props, doAction, ...(width && { width }) });
     const orgList = textOf(search.current?.getFormParams()['orgid']);
     const edited = { orgList, grades: grades ?? [] };
     switch (operation) {
