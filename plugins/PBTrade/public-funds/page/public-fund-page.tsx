@@ -207,6 +207,7 @@ const tabs: readonly DayTab[] = [
       <ListPanel
         page={tradePage('fundManage.holdings', () => fundHoldings({ ...rowHost, ...asked, open: openInForm(redeem) }))}
         toolbar={toolbar}
+        hasTicks={false}
       />
     ),
   },
