@@ -50,6 +50,8 @@ export function outcomesOf({ key }: Pick<Batch, 'key'>, rows: readonly TradeRow[
   return rows.map((row) => {
     const one = told.get(textOf(row[key]));
     if (!one) return { row, state: 'unknown', reason: '没有该条的结果' };
-    return { row, state: textOf(one['errorCode']) === '0' ? 'done' : 'refused', reason: textOf(one['errorMsg']) };
+    // it may have a word for what is done, too, which is no reason to look at it
+    if (textOf(one['errorCode']) === '0') return { row, state: 'done', reason: '' };
+    return { row, state: 'refused', reason: textOf(one['errorMsg']) };
   });
 }

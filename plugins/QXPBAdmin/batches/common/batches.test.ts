@@ -26,12 +26,13 @@ test('what a template leaves empty stays as it is, and 0 is a value', () => {
 test('a record is done when the firm says so, and unknown when it says nothing', () => {
   const rows = [1, 2, 3].map((userid) => ({ userid }));
   const data = [
-    { userid: '1', errorCode: '0' },
+    { userid: '1', errorCode: '0', errorMsg: '成功' },
     { userid: '2', errorCode: '-1', errorMsg: '已注销' },
   ];
   const states = (answer: Parameters<typeof outcomesOf>[2]) =>
     outcomesOf(userBatch, rows, answer).map((one) => one.state);
   expect(states({ errorCode: '0', errorMsg: '', data })).toEqual(['done', 'refused', 'unknown']);
+  expect(outcomesOf(userBatch, rows, { errorCode: '0', errorMsg: '', data })[0]!.reason).toBe('');
   expect(states({ errorCode: '5', errorMsg: '无权限' })).toEqual(['refused', 'refused', 'refused']);
 });
 
