@@ -1,4 +1,4 @@
-import { formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
+import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
 import { logIn, press, until } from '../terminal';
@@ -358,6 +358,8 @@ it('a cancel of all says that rows of a sheet are still to go out', async () => 
     sheet.read([{ name: '', headers: ['code'], rows: [{ code: '600000' }] }]);
     void sheet.send([]);
   })`);
+  // right after the one of the test before it would be a key that bounces
+  await main.waitForTimeout(BOUNCE);
   await main.keyboard.press('F4');
   await warning.waitFor();
   await main.evaluate('endSheet()');
