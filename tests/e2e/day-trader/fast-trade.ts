@@ -342,6 +342,7 @@ it('a cancel of all also ends what has no order just then and would order again 
   exchange.algorithms.operate(paused, true);
   await until('an empty list', async () => !(await open().count()));
   await main.keyboard.press('F4');
+  await main.getByText('含自动追单指令1条，将停止追单并撤回未成委托；含算法指令1条，将终止算法').first().waitFor();
   await until('the end of both', () => chase.algostatus === '3' && working.fn_algo_status === '4');
   // its exchange had it only then, and has filled it at once
   fill(slow);

@@ -4,7 +4,7 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { rowHost } from '../../lists/page/list-host';
 import { ordersByItself } from '../../rules/common/instr-actions';
-import { cancelAtOnce, isBeingCancelled } from '../../workflow/page/cancel-instructions';
+import { cancelAtOnce, cancelTips, isBeingCancelled } from '../../workflow/page/cancel-instructions';
 import { chooseCancels, inOrder, MeantOrder } from '../common/choose-cancels';
 import { batchOf, isTradedHere } from '../common/fast-lists';
 import { keepAwaited } from './awaited-cancels';
@@ -136,7 +136,11 @@ export class FastCancel {
     }
     if (left) tellKept(left);
     for (const kid of gone) this.own.add(kid);
-    if (!(await this.takeBack([...orders.map(instrOf), ...between]))) trade.reorder.refused(gone);
+    const wanted = [...orders.map(instrOf), ...between].filter((instr) => instr !== undefined);
+    // they may have been begun on another page, and no list here has those between two orders
+    const tips = mode === 'all' && cancelTips(wanted);
+    if (tips) toast({ type: 'info', content: `全撤：${tips}`, duration: 8000 });
+    if (!(await this.takeBack(wanted))) trade.reorder.refused(gone);
   }
 
   /** What a chase, or somebody elsewhere, has sent for this user isn't at its exchange yet either. */

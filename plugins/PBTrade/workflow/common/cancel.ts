@@ -195,8 +195,9 @@ export async function stopChases(rules: CancelRules, rows: readonly TradeRow[]):
 /** What ends with these instructions beside their orders. */
 export function tipsOf(stopped: readonly TradeRow[], cancelled: readonly TradeRow[]): string {
   const algorithms = cancelled.filter(isAlgoInstr).length;
+  const orders = stopped.every(isDirect) ? '并撤回未成委托' : '';
   return [
-    stopped.length && `含自动追单指令${stopped.length}条，将停止追单并撤回未成委托`,
+    stopped.length && `含自动追单指令${stopped.length}条，将停止追单${orders}`,
     algorithms && `含算法指令${algorithms}条，将终止算法`,
   ]
     .filter(Boolean)
