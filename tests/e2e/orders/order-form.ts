@@ -50,6 +50,19 @@ it('goes from a typed code to the exchange by Enter alone, and is ready for the 
   await until('the code to have the focus', () => code().evaluate((box) => box === document.activeElement));
 });
 
+it('takes what is typed after 固定金额 was chosen for the amount', async () => {
+  await type('600000', '300');
+  for (const [kind, name, typed] of [
+    ['固定金额', '委托金额', '50,000'],
+    ['固定数量', '委托数量', '400'],
+  ] as const) {
+    await main.locator('.order-form:visible [data-field=numType] input').click();
+    await main.getByRole('option', { name: kind }).click();
+    await main.keyboard.type(typed.replace(',', ''));
+    expect(await main.getByLabel(name).inputValue()).toBe(typed);
+  }
+});
+
 it("says that what can be ordered is not known while the day's records are still coming", async () => {
   await type('600036', '100');
   const note = main.locator('.order-form .order-sum');

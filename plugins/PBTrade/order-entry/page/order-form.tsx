@@ -58,6 +58,12 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     if (stockKey && box === document.activeElement) box?.select();
     if (stockKey) WorkflowStore.stockChanged();
   }, [stockKey]);
+  const numType = form.$('numType').value;
+  useEffect(() => {
+    // who chooses how the quantity is told types it next
+    const chosenIn = document.activeElement?.closest('[data-field=numType]');
+    if (numType && chosenIn && root.current?.contains(chosenIn)) form.focus('num');
+  }, [numType, form]);
   const openDetail = (event: KeyboardEvent) => {
     if (!isDetailKey(event) || !order.stock) return;
     event.preventDefault();
