@@ -263,3 +263,17 @@ it('what a page says of instructions is done with those of the books, and its se
   expect(await ask(view, 'callPBCacheEvent', { func: 'clearRecords' })).toBeUndefined();
   expect(Object.keys((await ask(view, 'callPBCacheEvent', { func: 'getNotice' })) as object).length).toBeGreaterThan(0);
 });
+
+it('an account that its user may only look at, or has lost, is so in these pages, too', async () => {
+  const view = await until('the view', () => main.frames().find((frame) => frame.url().includes('ETFArbitrage')));
+  const counts = () =>
+    view.evaluate<number[]>(`import('@ob/renderer').then(({ User, CacheStore }) =>
+      [User.PB_CANTRADEPID.length, CacheStore.data.asset.length])`);
+  const [traded, all] = (await counts()) as [number, number];
+  const { staff } = practice;
+  const [user, officer] = [staff.user(100001)!, staff.user(80012)!];
+  const [looked, lost] = staff.productLines(user, officer).filter(({ layer }) => layer === '1');
+  staff.setProducts(user, [{ ...looked, qryflag: '1', operflag: '0', traderight: '@', action: 'A' }], officer);
+  staff.setProducts(user, [{ ...lost, action: 'D' }], officer);
+  await until('the accounts that are left', async () => String(await counts()) === String([traded - 2, all - 1]));
+});

@@ -79,6 +79,9 @@ function namesOf(accounts: readonly TradeRow[]): string {
   return accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
 }
 
+/** Views have copies of the accounts, and of which of them may be traded. */
+const tellViews = () => MsgManager.emit(MsgManager.event.cacheAssetsUpdate);
+
 /** None of these is offered for an order any more: he may have one back only to look at it. */
 function endTrade(accounts: readonly TradeRow[]): void {
   const ended = new Set(accounts.map(({ projectid }) => textOf(projectid)));
@@ -86,6 +89,7 @@ function endTrade(accounts: readonly TradeRow[]): void {
   MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
   // that takes an empty list for one that wasn't told
   if (!pids.length) User.PB_CANTRADEPID = [];
+  tellViews();
 }
 
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
@@ -145,6 +149,7 @@ export const accountLoads = new AccountLoads({
     const traded = tradeCacheStore.getAsset().filter(isNew);
     const pids = [...User.PB_CANTRADEPID, ...traded.map(({ projectid }) => projectid)];
     if (traded.length) MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
+    if (traded.length || accounts.length) tellViews();
     if (!accounts.length) return;
     const given = accounts.map(({ projectid }) => textOf(projectid));
     // what is there of one that was taken away for a while is from before that
