@@ -1,3 +1,5 @@
+import type { Clock } from './clock';
+
 // How soon after something a press can't be meant for what is there now. In ms.
 
 /** No hand presses the same key again so soon: it has bounced. */
@@ -6,3 +8,10 @@ export const BOUNCE = 100;
 export const READING = 500;
 /** The same wish again so soon is a key that bounced, or a hand that trembled. */
 export const SAME_PRESS = 600;
+
+/** For questions whose yes may move money twice: one that comes before it can have been read is an Enter too many, and it is asked again. */
+export async function askReader(ask: () => Promise<boolean>, clock: Pick<Clock, 'passed'>): Promise<boolean> {
+  const at = clock.passed();
+  if (!(await ask())) return false;
+  return clock.passed() - at >= READING || askReader(ask, clock);
+}

@@ -2,10 +2,12 @@ import type { LbmOptions } from '../../backend/common/api';
 import { ANSWER_LIMIT, type LbmResult, TIMED_OUT } from '../../backend/common/calls';
 import { SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
+import { systemClock } from '../../core/common/clock';
+import { askReader } from '../../core/common/presses';
 import { confirm } from '../../ui/page/kit/confirm';
 
 const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
-const ask = () => confirm({ message: AGAIN, confirmText: '再次提交' });
+const ask = () => askReader(() => confirm({ message: AGAIN, confirmText: '再次提交' }), systemClock);
 const changes = new SentOnce(ask, globalThis.sessionStorage);
 const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 

@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { askReader, systemClock, type TradeRow } from '@ob/trade';
 import { confirm, type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
 import './records.css';
@@ -33,7 +33,8 @@ export async function sendRecord<V extends object>(
   title: string,
   changed: () => void,
 ): Promise<boolean> {
-  if (edit.isBesideDoubtful && !(await confirm({ title, message: AGAIN, confirmText: '再次提交' }))) return false;
+  const ask = () => confirm({ title, message: AGAIN, confirmText: '再次提交' });
+  if (edit.isBesideDoubtful && !(await askReader(ask, systemClock))) return false;
   const isDone = await edit.form.submit();
   // the list tells whether it is there
   if (isDone || edit.isDoubtful) changed();

@@ -3,6 +3,7 @@ import {
   type Asset,
   accountBusiFlag,
   answerTo,
+  askReader,
   errorOf,
   getRowValue,
   processLog,
@@ -42,11 +43,10 @@ const moneyHost: FundAllocationHost = {
   clock: systemClock,
   commonRquest: (funcid, options) => tradeRequestService.commonRquest(funcid, options),
   protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
-  mayRepeat: (about) =>
-    confirm({
-      message: `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`,
-      confirmText: '再次提交',
-    }),
+  mayRepeat(about) {
+    const message = `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`;
+    return askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
+  },
   kept: keptDoubts(host.privateStorage, firmToday),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
