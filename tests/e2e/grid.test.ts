@@ -107,6 +107,20 @@ it('a double click opens the row that was clicked first, also when another one h
   expect([await page.evaluate(() => orders.opened), await focus()]).toEqual([['o2'], 'o2']);
 });
 
+it('a press means the row that it began on, also when another one comes there before the button is up', async () => {
+  for (const [kid, cell] of Object.entries({ o2: '.check_box', o5: '.no' })) {
+    const pressed = page.locator('.GridRow', { hasText: `100${kid.slice(1)}` }).locator(cell);
+    const before = (await pressed.boundingBox())!;
+    await page.mouse.move(before.x + 5, before.y + 5);
+    await page.mouse.down();
+    await page.evaluate((id) => orders.data.push([{ kid: id, price: 7.5 }]), kid);
+    await expect.poll(async () => (await pressed.boundingBox())!.y).not.toBe(before.y);
+    await page.mouse.up();
+  }
+  expect(await page.evaluate(() => orders.grid.current!.item.selected.map((row) => row['kid']))).toEqual(['o2']);
+  expect(await focus()).toBe('o5');
+});
+
 it('keys move the focus, tick and open rows; headers sort, move and keep the width they are given', async () => {
   await page.getByText('1002').click();
   for (const key of ['ArrowDown', 'ArrowDown', ' ', 'Enter', 'End', 'Home']) await page.keyboard.press(key);

@@ -9,6 +9,8 @@ import { doubt, isOnMovedRow, noteTick, type RowView } from './row-view';
 
 /** Time in which a click on a group may still become a double click. */
 const DOUBLE_CLICK = 200;
+/** A hand that presses a button doesn't hold quite still. In px. */
+const STILL = 4;
 
 interface Hit {
   target: Element;
@@ -24,6 +26,8 @@ export class RowPointer implements Disposable {
   /** The row under the first click, and whether it had just come there. */
   private clicked: string | undefined;
   private isMoved = false;
+  /** What the button went down on, and whether its click was told from here. */
+  private pressed: { readonly event: MouseEvent; readonly hit: Hit | undefined; isTold?: boolean } | undefined;
 
   constructor(
     private readonly store: GridStore,
@@ -33,6 +37,10 @@ export class RowPointer implements Disposable {
     private readonly focusRows: () => void,
   ) {
     const { owned } = this;
+    owned.add(
+      listen(pane, 'mousedown', (event) => (this.pressed = { event, hit: this.hit(event) }), { capture: true }),
+    );
+    owned.add(listen(pane, 'mouseup', (event) => this.release(event)));
     owned.add(listen(pane, 'click', (event) => this.leaveButton(event), { capture: true }));
     owned.add(listen(pane, 'click', (event) => this.click(event)));
     owned.add(listen(pane, 'dblclick', (event) => this.doubleClick(event)));
@@ -56,6 +64,16 @@ export class RowPointer implements Disposable {
     return view && entry && row && { target, view, entry, row };
   }
 
+  /** The browser tells no row of a click when another one has come there since the button went down. The first was meant. */
+  private release(event: MouseEvent): void {
+    const { hit, event: begun } = this.pressed ?? {};
+    if (!hit || !begun || event.button || hit.view === this.hit(event)?.view || hit.view.entry !== hit.entry) return;
+    const isDrawnAway = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY) >= STILL;
+    if (isDrawnAway || hit.target.closest('button, a, input')) return;
+    this.pressed!.isTold = true;
+    hit.target.dispatchEvent(new MouseEvent('click', event));
+  }
+
   /** The mouse is done with it, and the keys are the grid's again: also after a dialog that it opens. */
   private leaveButton({ detail, target }: MouseEvent): void {
     const button = (target as Element).closest('.GridRow button, .GridRow a');
@@ -63,6 +81,7 @@ export class RowPointer implements Disposable {
   }
 
   private click(event: MouseEvent): void {
+    if (event.isTrusted && event.detail && this.pressed?.isTold) return;
     const hit = this.hit(event);
     const isMoved = hit !== undefined && isOnMovedRow({ currentTarget: hit.view.host, timeStamp: event.timeStamp });
     if (event.detail < 2) {
