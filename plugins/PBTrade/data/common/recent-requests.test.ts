@@ -54,6 +54,7 @@ test('of a basket each order is waited for by itself', () => {
   // pushes tell of each several times
   for (const kid of ['one', 'one', 'other']) requests.arrived('a', instr(kid, '600002'));
   requests.arrived('of another terminal', instr('strange', '600000'));
+  expect(requests.of(1001, ({ stkcode }) => stkcode === '600000')).toEqual(['a:0']);
   const came = requests.of(1001).map((line) => [line, requests.instrsOf(line)]);
   expect(came).toEqual([
     ['a:0', []],

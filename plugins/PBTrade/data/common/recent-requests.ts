@@ -91,9 +91,9 @@ export class RecentRequests {
     line.instrs.add(kid);
   }
 
-  /** Lines that were for an account, and whose orders may come; the latest last. */
-  of(projectid: unknown): string[] {
-    const isOwn = (line: Line) => textOf(line.row[F.FN_PROJECTID]) === textOf(projectid);
+  /** Lines that were for an account, in what `isAsked` says, and whose orders may come; the latest last. */
+  of(projectid: unknown, isAsked: (row: TradeRow) => boolean = () => true): string[] {
+    const isOwn = ({ row }: Line) => textOf(row[F.FN_PROJECTID]) === textOf(projectid) && isAsked(row);
     return [...this.sent].flatMap(([request, lines]) => {
       const own = lines.filter((line) => this.lines.has(line.id) && isOwn(line));
       const isMeant = (line: Line) => this.isRecent(line) || (line.isUnheard && this.isCounted(request));

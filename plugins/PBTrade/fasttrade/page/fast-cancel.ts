@@ -171,7 +171,7 @@ export class FastCancel {
 
   /** Lines of requests that have gone out, and whose orders aren't at their exchange yet: no list has these. The latest last. */
   private get awaited(): readonly string[] {
-    const lines = tradeRequestService.recent.of(this.desk.account?.['projectid']);
+    const lines = tradeRequestService.recent.of(this.desk.account?.['projectid'], isTradedHere);
     return lines.filter((line) => {
       const orders = ordersOfLine(line);
       // a chase orders anew what it has taken back
