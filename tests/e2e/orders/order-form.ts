@@ -61,6 +61,13 @@ it('takes what is typed after 固定金额 was chosen for the amount', async () 
     await main.keyboard.type(typed.replace(',', ''));
     expect(await main.getByLabel(name).inputValue()).toBe(typed);
   }
+  const kind = main.locator('.order-form:visible [data-field=numType] input');
+  await kind.click();
+  for (const key of ['ArrowDown', 'Tab']) await main.keyboard.press(key);
+  await main.getByLabel('委托金额').waitFor();
+  expect(await kind.evaluate((box) => box === document.activeElement)).toBe(false);
+  await kind.click();
+  await main.getByRole('option', { name: '固定数量' }).click();
 });
 
 it("says that what can be ordered is not known while the day's records are still coming", async () => {

@@ -59,9 +59,10 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
     if (stockKey) WorkflowStore.stockChanged();
   }, [stockKey]);
   const numType = form.$('numType').value;
+  const isTabbed = useRef(false);
   useEffect(() => {
-    // who chooses how the quantity is told types it next
-    const chosenIn = document.activeElement?.closest('[data-field=numType]');
+    // who chooses how the quantity is told types it next; Tab takes a choice, too, and goes on by itself
+    const chosenIn = !isTabbed.current && document.activeElement?.closest('[data-field=numType]');
     if (numType && chosenIn && root.current?.contains(chosenIn)) form.focus('num');
   }, [numType, form]);
   const openDetail = (event: KeyboardEvent) => {
@@ -82,7 +83,17 @@ export const OrderForm = observer(function OrderForm(props: OrderFormProps) {
   const panel = () => root.current?.closest('.order-panel');
   return (
     <WatchedForm {...handled} room={book} isShown={isShown} isSending={form.isSubmitting}>
-      <div ref={root} className="order-form" onKeyDown={openDetail}>
+      <div
+        ref={root}
+        className="order-form"
+        onKeyDown={openDetail}
+        onKeyDownCapture={({ key }) => {
+          isTabbed.current = key === 'Tab';
+        }}
+        onPointerDownCapture={() => {
+          isTabbed.current = false;
+        }}
+      >
         <FormView
           name={business.type}
           form={form}
