@@ -422,11 +422,14 @@ describe('fields', () => {
       ['0', '0.05', '0.05'],
       ['', '05', '0'],
     ] as const) {
-      await limit.fill(before);
-      await limit.blur();
-      await limit.press('End');
-      await page.keyboard.type(keys);
-      expect([before, keys, await limit.inputValue()]).toEqual([before, keys, becomes]);
+      // a press left of it leads in front of it
+      for (const place of before ? ['End', 'Home'] : ['End']) {
+        await limit.fill(before);
+        await limit.blur();
+        await limit.press(place);
+        await page.keyboard.type(keys);
+        expect([before, place, keys, await limit.inputValue()]).toEqual([before, place, keys, becomes]);
+      }
     }
 
     // keys as they come from who corrects a number without looking

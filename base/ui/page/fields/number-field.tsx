@@ -111,10 +111,12 @@ export function NumberField(props: NumberFieldProps) {
       else if (reason) reject(reason);
       const next = typedNumber(before + event.data + after, rules);
       const isNothing = next === value && before + after === text;
-      if (reason || next === undefined || isNothing) event.preventDefault();
-      // a 0 that stood there gives way: what is typed behind it would be lost, and the 0 sent
-      const isInWay = next === undefined && after === '' && isZero(before) && !isTyped && !isZero(event.data);
-      const begun = isInWay && !reason && typedNumber(event.data, rules);
+      // a 0 that stood there gives way: what is typed behind it would be lost, and the 0 sent; in front of it 5 became 50
+      const isInFront = before === '' && after === text;
+      const isInWay = isInFront || (after === '' && isZero(before) && next === undefined);
+      const isNew = isInWay && isZero(text) && !isTyped && !isZero(event.data);
+      const begun = isNew && !reason && typedNumber(event.data, rules);
+      if (begun || reason || next === undefined || isNothing) event.preventDefault();
       if (begun) take(begun, begun.length);
       return;
     }
