@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
 import { tick } from '../type-orders';
@@ -74,7 +75,12 @@ it('an account that is taken away, or the right to trade it, leaves its user at 
       rows.map((row) => ({ ...row, qryflag: '1', operflag, traderight: '@', action: 'A' })),
       officer,
     );
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.LOAD_INFO_SUB, ms: 3000 });
   give([right], '0');
+  await until('the account', () => run(`ob.CacheStore.asset(${PROJECT}) !== undefined`));
+  // what is here of it is from before
+  await main.waitForTimeout(500);
+  expect(await before.count()).toBe(0);
   await Promise.all([before.waitFor(), meanwhile.waitFor()]);
   expect(await panel.getByText('已选 0 / ').innerText()).toBe('已选 0 / 44');
   const own = new Set((await run<unknown[]>('ob.User.PB_CANTRADEPID')).map(Number));

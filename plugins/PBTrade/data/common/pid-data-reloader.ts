@@ -7,7 +7,7 @@ export interface PidDataReloaderHost {
   load(projects: readonly string[]): unknown;
   /** Nobody sits there to be asked. */
   isAutoReload(): boolean;
-  emit(event: StoreEvent, value: unknown): void;
+  emit(event: StoreEvent, come: readonly string[]): void;
 }
 
 /** `missing` also when an attempt was in vain: then `hasFailed`. */

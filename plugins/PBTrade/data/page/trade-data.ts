@@ -20,6 +20,7 @@ import {
   ANSWER_LIMIT,
   accountNameOf,
   type Disposable,
+  DisposableStore,
   ETFIopv,
   fileModeType,
   getMiniMode,
@@ -140,6 +141,9 @@ export const fundRights = new FundRights({
 export const priceUnits = new PriceUnits(ask);
 export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
+/** Accounts that their user has back, and whose records haven't come since. */
+const returning = new Set<string>();
+
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
   refreshAccounts: () => CacheStore.queryAsset(),
@@ -152,8 +156,11 @@ export const accountLoads = new AccountLoads({
     if (traded.length || accounts.length) tellViews();
     if (!accounts.length) return;
     const given = accounts.map(({ projectid }) => textOf(projectid));
-    // what is there of one that was taken away for a while is from before that
-    for (const projectid of given) tradeCacheStore.combs.rows.delete(projectid);
+    for (const projectid of given) {
+      // what is there of one that was taken away for a while is from before that
+      tradeCacheStore.combs.rows.delete(projectid);
+      if (accountLoads.gone.has(projectid)) returning.add(projectid);
+    }
     pidDataReloader.miss(given);
     pidDataReloader.reloadMsgData();
   },
@@ -172,20 +179,25 @@ export const accountLoads = new AccountLoads({
   },
 });
 
-/** Without those of accounts that were taken from the user: they would stay as they were then, and count. */
+/** Without those of accounts that were taken from the user: until he has them back, and they have come anew, they are as they were then. */
 export function ownRecords(rows: Iterable<TradeRow>): Iterable<TradeRow> {
-  const { gone } = accountLoads;
-  return gone.size ? [...rows].filter(({ projectid }) => !gone.has(textOf(projectid))) : rows;
+  const old = new Set([...accountLoads.gone, ...returning]);
+  return old.size ? [...rows].filter(({ projectid }) => !old.has(textOf(projectid))) : rows;
 }
 
 /** Those are others, as an account was taken or given back. Accounts change more often, and lists are long. */
 export function onOwnRecords(listener: () => void): Disposable {
   let { gone } = accountLoads;
-  return tradeCacheStore.on(storeEvent.AssetChange, () => {
-    if (gone === accountLoads.gone) return;
-    gone = accountLoads.gone;
-    listener();
-  });
+  const own = new DisposableStore();
+  own.add(
+    tradeCacheStore.on(storeEvent.AssetChange, () => {
+      if (gone === accountLoads.gone) return;
+      gone = accountLoads.gone;
+      listener();
+    }),
+  );
+  own.add(tradeCacheStore.on(storeEvent.PIDLoseMsgRecoverChange, listener));
+  return own;
 }
 
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });
@@ -214,7 +226,10 @@ export const pidDataReloader = new PidDataReloader({
   hasCome: (projectid) => tradeCacheStore.getFundProjectComb(projectid) !== undefined,
   load: (projects) => recordLoads?.loadProjects(projects),
   isAutoReload: () => scanConfig().isAutoReload === true,
-  emit: (event, value) => tradeCacheStore.emit(event, value),
+  emit(event, come) {
+    for (const projectid of come) returning.delete(projectid);
+    tradeCacheStore.emit(event, come);
+  },
 });
 
 const assetCheck = new AssetPushCheck({
