@@ -1,5 +1,6 @@
 import { CacheStore, CodeList, User, WorkflowStore } from '@ob/renderer';
 import {
+  askReader,
   BusinessType,
   buildStkid,
   canTrade,
@@ -55,7 +56,8 @@ const unheard = new UnheardConditions();
 /** Who wants what may be there already has to say so. */
 export async function mayRepeat(orders: readonly ConditionSubject[]): Promise<boolean> {
   const doubt = unheard.doubtAbout(orders);
-  return !doubt || confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
+  const ask = () => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
+  return !doubt || askReader(ask, systemClock);
 }
 
 export async function meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
@@ -86,8 +88,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const again = unheard.doubtAbout(rows as readonly ConditionRow[]);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
     if (before.size) return chosenAgain(rows, before, message);
-    const isAgreed = await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
-    return new Set(isAgreed ? rows : []);
+    const ask = () => confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
+    return new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
   },
 };
 

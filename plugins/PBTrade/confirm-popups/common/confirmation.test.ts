@@ -55,6 +55,14 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
   expect(confirmation.chosen).toEqual([lines[0]]);
 });
 
+test('what may be there already isn’t ordered by an Enter too many', () => {
+  const { clock, confirmation } = open([row], { tryRow: undefined, doubt: '可能重复' });
+  clock.advance(180);
+  expect(confirmation.refusal).toBe('请先核对是否重复');
+  clock.advance(500);
+  expect(confirmation.refusal).toBe('');
+});
+
 test('a row that was wrong at first is tried as soon as it is right, and doesn’t go out against the rules', async () => {
   const { asked, confirmation, lines } = open([{ ...row, price: 0 }]);
   confirmation.startTrial();

@@ -11,6 +11,7 @@ import {
   numTypeConst,
   PBDicts,
   PriceMode,
+  READING,
   raceTimeout,
   round,
   type TradeRow,
@@ -55,6 +56,8 @@ export interface ConfirmationHost {
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
+  /** That the firm may have the same already. */
+  readonly doubt?: string | undefined;
   /** These have come to their end: what they traded is taken back. */
   readonly isOfTrades?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
@@ -232,13 +235,18 @@ export class Confirmation {
   /** What the user wants to see of the rows. All of them go out. */
   filter: ((row: TradeRow) => boolean) | undefined = undefined;
   private choosing: Disposable | undefined;
+  /** An Enter that comes sooner was one too many, and would order twice. */
+  private isUnread: boolean;
 
   constructor(
     rows: readonly TradeRow[],
     private readonly host: ConfirmationHost,
   ) {
     this.lines = rows.map((row, index) => new ConfirmLine(row, String(index), host));
-    makeObservable(this, {
+    this.isUnread = Boolean(host.doubt);
+    if (host.doubt) host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
+    makeObservable<this, 'isUnread'>(this, {
+      isUnread: observableRef,
       ...{
         remark: observableRef,
         current: observableRef,
@@ -290,6 +298,7 @@ export class Confirmation {
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';
+    if (this.isUnread) return '请先核对是否重复';
     if (this.host.terms?.refusal) return this.host.terms.refusal;
     if (!this.chosen.length) return this.isPlaced ? '请勾选指令' : '没有可下达的指令';
     return this.chosen.find(({ fault }) => fault)?.fault ?? '';

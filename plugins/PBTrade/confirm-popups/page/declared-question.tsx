@@ -111,6 +111,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
   const trial = async () => (await send({ ...input(), risk_precalc }))[0];
   const confirmation = new Confirmation([rowOf(input())], {
     ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
+    doubt: doubtAbout([rowOf(input())]),
     tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
   let [isLeft, isGoingOut] = [false, false];

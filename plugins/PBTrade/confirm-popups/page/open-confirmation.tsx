@@ -75,7 +75,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
     return Promise.resolve(undefined);
   }
   const confirmation = new Confirmation(rows, {
-    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, isPlaced: placed !== undefined },
+    ...{ clock: systemClock, cache: tradeCacheStore, tryRow, terms, renewed, doubt, isPlaced: placed !== undefined },
     isOfTrades: placed?.isOfTrades,
     ...{ isOptional: request.isOptional, isUnpriced: config.isUnpriced, isOfMoney: config.isOfMoney },
     isDescribed: config.isDescribed,

@@ -8,7 +8,7 @@ import { type ApplyStart, LendingApplyForm } from '../common/apply-form';
 import type { LendingOutcome } from '../common/connector';
 import type { SupplyDay } from '../common/supply';
 import { ApplyFields } from './apply-fields';
-import { agrees, count, days, hub, note, rules, searchBorrowed, service } from './lending-desk';
+import { agrees, agreesAgain, count, days, hub, note, rules, searchBorrowed, service } from './lending-desk';
 import { unfold } from './supply-desk';
 
 // Applications for what is wanted, whether the lender has it or not: in the page, and in a popup of their own.
@@ -26,7 +26,7 @@ function told({ state, reason }: LendingOutcome, demand: string): void {
 
 /** All that this form asks is whether the same may go out again. */
 async function mayRepeat(title: string, text: string): Promise<boolean> {
-  const isAgreed = await agrees(title, text);
+  const isAgreed = await agreesAgain(title, text);
   note(`[券源申请][允许重复券源:${isAgreed}]`);
   return isAgreed;
 }

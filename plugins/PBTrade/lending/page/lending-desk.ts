@@ -1,5 +1,5 @@
 import { api, CacheStore, firmClock, firmToday, MsgManager, sensorsStat } from '@ob/renderer';
-import { findNextTradeDay, isTradeDay, processLog, SensorsCustomEvent, textOf } from '@ob/trade';
+import { askReader, findNextTradeDay, isTradeDay, processLog, SensorsCustomEvent, textOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { searchSecurities } from '../../order-entry/page/order-host';
@@ -35,6 +35,10 @@ export const days: LendingDays = {
 export const rules = lendingValidators(days);
 
 export const agrees = (title: string, message: string): Promise<boolean> => confirm({ title, message });
+
+/** Whether the same may go out again. The lender is asked first, and his answer comes while its user types on. */
+export const agreesAgain = (title: string, message: string): Promise<boolean> =>
+  askReader(() => agrees(title, message), firmClock);
 
 /** For fields in which a security is looked up. */
 export const searchBorrowed = {

@@ -7,7 +7,7 @@ import { type MergeLine, mergeColumns, mergeMessage, mostText, SecurityMerge } f
 import type { SupplyDay } from '../common/supply';
 import { LendingAccountSelect } from './apply-fields';
 import { EditGrid, NumberCell } from './edit-grid';
-import { agrees, count, days, hub, note, rules, service } from './lending-desk';
+import { agrees, agreesAgain, count, days, hub, note, rules, service } from './lending-desk';
 
 /**
  * Borrows sources as they are offered. Answers which of them have gone out. What the lender refused stays in the popup, with
@@ -34,7 +34,7 @@ export function openMerge(rows: readonly TradeRow[], tab: SupplyDay, clientId: s
         if (isBusy) return false;
         if (press === 1) return true;
         isBusy = true;
-        if (merge.doubt && !(await agrees(name, merge.doubt))) {
+        if (merge.doubt && !(await agreesAgain(name, merge.doubt))) {
           isBusy = false;
           return false;
         }

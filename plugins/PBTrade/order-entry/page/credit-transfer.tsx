@@ -1,5 +1,6 @@
 import { User } from '@ob/renderer';
 import {
+  askReader,
   type Disposable,
   PBDicts as F,
   formatQty,
@@ -34,7 +35,8 @@ export function openCreditTransfer(): void {
     async onBtnClick(press) {
       if (press === 1) return true;
       const doubt = doubtAbout(transfer.wanted);
-      if (doubt && !(await confirm({ message: `${doubt}。确定继续划转？` }))) return false;
+      const ask = () => confirm({ message: `${doubt}。确定继续划转？` });
+      if (doubt && !(await askReader(ask, systemClock))) return false;
       doubts?.dispose();
       runInAction(() => told.set(transfer.refusal));
       if (transfer.refusal) return false;

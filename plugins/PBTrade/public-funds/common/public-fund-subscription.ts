@@ -118,7 +118,7 @@ export class PublicFundSubscription {
   async redeem(holding: TradeRow): Promise<void> {
     const code = textOf(holding[F.FN_STKCODE]);
     const stock = (await this.host.search(code)).find(({ stkcode }) => stkcode === code);
-    this.form.set({ opType: Redemption, stock, projectid: textOf(holding[F.FN_PROJECTID]) });
+    this.form.set({ opType: Redemption, stock, projectid: textOf(holding[F.FN_PROJECTID]), num: '' });
     this.form.focus(stock ? 'num' : 'stock');
   }
 

@@ -106,3 +106,16 @@ test.each([
   await vi.waitFor(() => expect(store.queryQuetoSucceed).toBe(true));
   expect(store.numberFault).toBe(fault);
 });
+
+test('how much one account gives back of a fund isn’t what the next one does', async () => {
+  const stock = { market: 'W', stkcode: '000011', name: '', stktype: 'W' } as never;
+  const store = new PublicFundSubscription({
+    ...{ ask: async () => ({ errcode: 0, errmsg: '', data: [], more: [] }), account: () => ({}) as never },
+    ...{ holding: () => undefined, serves: () => true, search: () => [stock], order: async () => {} },
+  });
+  for (const projectid of ['1011', '1012']) {
+    await store.redeem({ projectid, stkcode: '000011' });
+    expect(store.form.values).toMatchObject({ projectid, num: '' });
+    store.form.set({ num: '500' });
+  }
+});
