@@ -82,6 +82,14 @@ it('an Enter that is held from the form on confirms nothing', async () => {
   expect([placed().length, await dialog().count()]).toEqual([0, 0]);
 });
 
+it('who has seen his quantity there, and goes back, types another one', async () => {
+  await open();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await main.keyboard.type('500');
+  expect(await main.getByLabel('委托数量').inputValue()).toBe('500');
+});
+
 it('waits for the risk rules, and sends what was typed over and left ticked', async () => {
   practice.faults.add({ kind: 'late', funcid: trial, ms: 4000 });
   await type();

@@ -78,7 +78,7 @@ export function DialogFrame(props: DialogFrameProps) {
         clearTimeout(seeing);
         const isInside = dialog.contains(document.activeElement);
         hide();
-        if (isInside) before?.focus();
+        if (isInside) giveBack(before);
       };
     }
     const wanted = dialog.querySelector<HTMLElement>('[data-first]');
@@ -86,8 +86,9 @@ export function DialogFrame(props: DialogFrameProps) {
     dropSecondClick();
     changed.fire(undefined);
     return () => {
+      const isElsewhere = document.activeElement !== before;
       hide();
-      before?.focus();
+      if (isElsewhere) giveBack(before);
       // what had the focus may be gone, but not the dialog that it stood in
       if (document.activeElement === document.body) topDialog()?.focus();
       dropSecondClick();
@@ -100,6 +101,20 @@ export function DialogFrame(props: DialogFrameProps) {
       <PanelContext value={ref}>{children}</PanelContext>
     </dialog>
   );
+}
+
+/**
+ * React hears of no focus while it takes a dialog away, so the field is told afterwards: it marks what stands in it, or the 500 that
+ * a trader types when he has seen his 300 in the confirmation would make 300,500 of it.
+ */
+function giveBack(field: HTMLElement | null): void {
+  field?.focus();
+  queueMicrotask(() => {
+    if (!(field instanceof HTMLInputElement) || document.activeElement !== field) return;
+    // a list would open by itself, and take the next Enter
+    if (field.role === 'combobox') field.select();
+    else field.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+  });
 }
 
 function open(dialog: HTMLDialogElement, isModal: boolean): () => void {
