@@ -1,4 +1,5 @@
 import { type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
+import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { conditionCommands } from './condition-requests';
 import type { ConditionRow } from './condition-row';
@@ -9,7 +10,11 @@ const keyOf = (...words: readonly unknown[]) => words.map(textOf).join();
 
 /** New condition orders of which nobody knows whether they stand: whoever places the same again may have two that fire. */
 export class UnheardConditions {
-  private readonly sent = new SentAnswers();
+  private readonly sent: SentAnswers;
+
+  constructor(kept?: KeptDoubts) {
+    this.sent = new SentAnswers(kept);
+  }
 
   note({ cmd, strategy_info }: TradeRow, answer: LbmAnswer): void {
     if (cmd !== conditionCommands.create) return;

@@ -1,4 +1,4 @@
-import { CacheStore, CodeList, User, WorkflowStore } from '@ob/renderer';
+import { CacheStore, CodeList, firmToday, host, User, WorkflowStore } from '@ob/renderer';
 import {
   askReader,
   BusinessType,
@@ -18,6 +18,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
+import { keptDoubts } from '../../rules/common/kept-doubts';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
 import type { ConditionRow } from '../common/condition-row';
 import { placedBefore } from '../common/placed-before';
@@ -51,7 +52,7 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
   return beyondLimits(tradeCacheStore, priced);
 }
 
-const unheard = new UnheardConditions();
+const unheard = new UnheardConditions(keptDoubts(host.privateStorage, firmToday, 'Condition'));
 
 /** Who wants what may be there already has to say so. */
 export async function mayRepeat(orders: readonly ConditionSubject[]): Promise<boolean> {

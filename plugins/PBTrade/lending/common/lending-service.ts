@@ -1,4 +1,5 @@
 import { createOBLogSno, obLogType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import {
   type Connection,
@@ -65,6 +66,7 @@ export interface LendingHost extends Connection {
   /** The account of a client, by its number. */
   accountOf(clientId: string): { readonly projectid?: unknown } | undefined;
   newId(): string;
+  readonly kept?: KeptDoubts;
 }
 
 export interface Reason {
@@ -104,10 +106,11 @@ const demandQuestions = (clientIds: readonly string[], params: TradeRow) =>
   }));
 
 export class LendingService extends LendingConnector {
-  private readonly sent = new SentAnswers();
+  private readonly sent: SentAnswers;
 
   constructor(private readonly host: LendingHost) {
     super(host);
+    this.sent = new SentAnswers(host.kept);
   }
 
   /** That the lender may have the same already, as nobody knows what became of it; or ''. He may have granted it since. */

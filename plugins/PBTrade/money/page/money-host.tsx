@@ -15,9 +15,9 @@ import { Button, confirm, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
 import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { keptDoubts } from '../../rules/common/kept-doubts';
 import { BankTransfer } from '../common/bank-transfer';
 import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
-import { keptDoubts } from '../common/kept-doubts';
 import { PasswordChange } from '../common/password-change';
 import { type MoneyNotice, patienceOf, Running } from '../common/secret-request';
 
@@ -47,7 +47,7 @@ const moneyHost: FundAllocationHost = {
     const message = `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`;
     return askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
   },
-  kept: keptDoubts(host.privateStorage, firmToday),
+  kept: keptDoubts(host.privateStorage, firmToday, 'Money'),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),

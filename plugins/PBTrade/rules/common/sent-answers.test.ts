@@ -46,3 +46,20 @@ test('the only answer was refused, as is heard late: there is none', async () =>
   tell('refused');
   await vi.waitFor(() => expect(sent.about('a')).toBe(''));
 });
+
+test('the next page knows what nobody had answered on the one before, until the same has gone well or is known', async () => {
+  const doubts = new Map<string, boolean>();
+  const kept = { has: (key: string) => doubts.get(key) === true, set: doubts.set.bind(doubts) };
+  const page = new SentAnswers(kept);
+  const [[first, tellFirst], [second]] = [lost(), lost()];
+  page.note('a', '', first);
+  page.note('b', '', second);
+  const next = new SentAnswers(kept);
+  const inDoubt = (from: SentAnswers) => ['a', 'b', 'c'].filter((key) => from.doubtAbout(key));
+  expect(inDoubt(next)).toEqual(['a', 'b']);
+  next.note('b', '', { row: {}, state: 'refused', reason: '' });
+  expect(inDoubt(next)).toEqual(['a', 'b']);
+  next.note('b', '', { row: {}, state: 'done', reason: '' });
+  tellFirst('done');
+  await vi.waitFor(() => expect([inDoubt(next), inDoubt(new SentAnswers(kept))]).toEqual([[], []]));
+});

@@ -1,4 +1,5 @@
 import type { RowOutcome } from '@ob/trade';
+import type { KeptDoubts } from './kept-doubts';
 
 interface Sent {
   readonly word: string;
@@ -12,7 +13,10 @@ interface Sent {
  * may never do. Who asks for it again is told first.
  */
 export class SentAnswers {
-  private readonly all = new Map<string, Sent[]>();
+  private readonly all = new Map<string, readonly Sent[]>();
+
+  /** `kept`: the next page knows what is unknown here, too. */
+  constructor(private readonly kept?: KeptDoubts) {}
 
   /** What was sent last. '' when nothing was, or it was refused. */
   about(key: string): string {
@@ -28,15 +32,21 @@ export class SentAnswers {
   /** What is heard when nobody waits for it any more counts too. */
   note(key: string, word: string, outcome: RowOutcome): void {
     const sent: Sent = { word, state: outcome.state };
-    this.all.set(key, [...(this.all.get(key) ?? []), sent]);
+    this.all.set(key, [...this.sentFor(key), sent]);
     const hear = ({ state, later }: RowOutcome) => {
       sent.state = state;
+      const isDoubtful = this.lastOf(key)?.state === 'unknown';
+      if (this.kept && this.kept.has(key) !== isDoubtful) this.kept.set(key, isDoubtful);
       void later?.then(hear);
     };
     hear(outcome);
   }
 
   private lastOf(key: string): Sent | undefined {
-    return this.all.get(key)?.findLast(({ state }) => state === 'done' || state === 'unknown');
+    return this.sentFor(key).findLast(({ state }) => state === 'done' || state === 'unknown');
+  }
+
+  private sentFor(key: string): readonly Sent[] {
+    return this.all.get(key) ?? (this.kept?.has(key) ? [{ word: '', state: 'unknown' }] : []);
   }
 }

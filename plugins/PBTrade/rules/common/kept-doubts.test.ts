@@ -12,6 +12,7 @@ test('money is in doubt on its own day, and leaves nothing behind in the setting
       removeItem: (key) => void settings.delete(key),
     },
     () => today,
+    'Money',
   );
   for (const about of ['转入1元', '转入2元']) kept.set(about, true);
   expect([kept.has('转入1元'), kept.has('转入3元')]).toEqual([true, false]);
