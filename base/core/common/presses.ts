@@ -10,8 +10,8 @@ export const READING = 500;
 export const SAME_PRESS = 600;
 
 /** For questions whose yes may move money twice: one that comes before it can have been read is an Enter too many, and it is asked again. */
-export async function askReader(ask: () => Promise<boolean>, clock: Pick<Clock, 'passed'>): Promise<boolean> {
+export async function askReader<T>(ask: () => Promise<T>, clock: Pick<Clock, 'passed'>): Promise<T> {
   const at = clock.passed();
-  if (!(await ask())) return false;
-  return clock.passed() - at >= READING || askReader(ask, clock);
+  const answer = await ask();
+  return !answer || clock.passed() - at >= READING ? answer : askReader(ask, clock);
 }

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { READING } from '../../../base/core/common/presses';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
@@ -86,6 +87,8 @@ it('tells what went out as the line broke, and leaves it to who has looked to or
     await main.locator('.instr-manage .check_box:visible').first().click();
     await main.keyboard.press('F10');
     await main.getByText(`其中 ${left()} 条已发送而尚未见结果`).waitFor();
+    // a yes that comes sooner is an Enter too many
+    await main.waitForTimeout(READING);
     await main.keyboard.press('Enter');
   }
   await until('all', () => !left());

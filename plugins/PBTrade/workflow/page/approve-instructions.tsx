@@ -1,11 +1,13 @@
 import { User } from '@ob/renderer';
 import {
   ApproveResult,
+  askReader,
   PBDicts as F,
   formatQty,
   isAwaitTrader,
   isHedge,
   LangUtil,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -89,6 +91,38 @@ const rules: ApproveHost['rules'] = {
   },
 };
 
+const askAbout = ({ rows, doubtful, wanted }: Parameters<ApproveHost['ask']>[0]) =>
+  new Promise<Said | undefined>((resolve) => {
+    const isRefusal = wanted === ApproveResult.REJECT;
+    let remark = '';
+    const popup: OpenPopup = Popup.show({
+      title: Lang(isApprover(rows) ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
+      ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 560 } },
+      buttons: isRefusal
+        ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
+        : [passCaption(rows), Lang('Cancel'), Lang('Abort')],
+      content: (
+        <InstrStockOrderConfim
+          {...{ rows, doubtful, isRefusal }}
+          onRemark={(text) => {
+            remark = text;
+            // who gives a reason to refuse must not pass by the Enter key
+            if (!isRefusal) popup.setOkBtnDisabled(text.trim() !== '');
+          }}
+        />
+      ),
+      onBtnClick(press) {
+        const opType: Answer | undefined = isRefusal
+          ? [ApproveResult.REJECT as const, undefined][Number(press === 1)]
+          : ([ApproveResult.PASS, ApproveResult.REJECT, undefined] as const)[press === 'enter' ? 0 : press];
+        resolve(opType === undefined ? undefined : { opType, remark });
+        return true;
+      },
+      popupWillClose: () => resolve(undefined),
+    });
+    if (popup.isClosed) resolve(undefined);
+  });
+
 const host: ApproveHost = {
   rules,
   underWay: new Map(),
@@ -98,37 +132,7 @@ const host: ApproveHost = {
   checks: passChecks,
   filterLockedInstrs: (rows) => filterLockedInstrs(rows, 'instr_exec'),
   sending: (rows, opType, outcomes) => followOutcomes(nameOf(opType, rows), rows.length, outcomes),
-  ask: ({ rows, doubtful, wanted }) =>
-    new Promise<Said | undefined>((resolve) => {
-      const isRefusal = wanted === ApproveResult.REJECT;
-      let remark = '';
-      const popup: OpenPopup = Popup.show({
-        title: Lang(isApprover(rows) ? 'InstrStockOrderApprove' : 'InstrStockOrderExec'),
-        ...{ className: 'InstrStockOrderConfim', modal: true, style: { width: 560 } },
-        buttons: isRefusal
-          ? [{ label: Lang('Cancel'), kind: 'danger' }, Lang('Abort')]
-          : [passCaption(rows), Lang('Cancel'), Lang('Abort')],
-        content: (
-          <InstrStockOrderConfim
-            {...{ rows, doubtful, isRefusal }}
-            onRemark={(text) => {
-              remark = text;
-              // who gives a reason to refuse must not pass by the Enter key
-              if (!isRefusal) popup.setOkBtnDisabled(text.trim() !== '');
-            }}
-          />
-        ),
-        onBtnClick(press) {
-          const opType: Answer | undefined = isRefusal
-            ? [ApproveResult.REJECT as const, undefined][Number(press === 1)]
-            : ([ApproveResult.PASS, ApproveResult.REJECT, undefined] as const)[press === 'enter' ? 0 : press];
-          resolve(opType === undefined ? undefined : { opType, remark });
-          return true;
-        },
-        popupWillClose: () => resolve(undefined),
-      });
-      if (popup.isClosed) resolve(undefined);
-    }),
+  ask: (question) => (question.doubtful ? askReader(() => askAbout(question), systemClock) : askAbout(question)),
 };
 
 /** What may have been sent already is asked about in any case. */
@@ -185,7 +189,8 @@ export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMar
     return finding && !finding.isWarning ? finding.text : '';
   };
   const again = orderAdapter.isUnsettled(row);
-  if (again && !(await confirm({ title: '指令执行', message: DOUBT, confirmText: '仍然执行' }))) return [];
+  const ask = () => confirm({ title: '指令执行', message: DOUBT, confirmText: '仍然执行' });
+  if (again && !(await askReader(ask, systemClock))) return [];
   const own = isPart ? { opType: ApproveResult.PART_EXEC as const, instrqty } : { opType: ApproveResult.PASS as const };
   return tellOutcomes('执行', await executeInstr(host, row, { ...own, ...sent, again }, whyNot));
 }
