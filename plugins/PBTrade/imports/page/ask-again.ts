@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { askReader, systemClock, type TradeRow } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -17,6 +17,6 @@ export async function heldAsPlaced(rows: readonly TradeRow[]): Promise<string> {
     note && `${note}，无法核对全部${rows.length}行是否已经下达过。`,
   ];
   const message = `${doubts.filter(Boolean).join('')}是否仍要继续？`;
-  if (await confirm({ title: '重复提示', message })) return '';
+  if (await askReader(() => confirm({ title: '重复提示', message }), systemClock)) return '';
   return known.length ? '今日已有相同的指令' : '已取消';
 }
