@@ -136,7 +136,7 @@ export class FastCancel {
     }
     if (left) tellKept(left);
     for (const kid of gone) this.own.add(kid);
-    const wanted = [...orders.map(instrOf), ...between].filter((instr) => instr !== undefined);
+    const wanted = [...new Set([...orders.map(instrOf), ...between])].filter((instr) => instr !== undefined);
     // they may have been begun on another page, and no list here has those between two orders
     const tips = mode === 'all' && cancelTips(wanted);
     if (tips) toast({ type: 'info', content: `全撤：${tips}`, duration: 8000 });

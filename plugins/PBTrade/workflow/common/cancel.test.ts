@@ -1,6 +1,7 @@
 import {
   type Callback,
   Emitter,
+  inTheEnd,
   ManualClock,
   READING,
   type RowOutcome,
@@ -165,6 +166,24 @@ test('each row has its outcome, which is told once', async () => {
     kind: 'error',
     text: '撤单：成功 2 条；被拒 2 条（柜台繁忙、指令已全部成交）：600000；结果未知 1 条：600000，请以最新记录为准，核对后再操作',
   });
+});
+
+test('a chase that others carry out ends without its orders also where that is heard late, and a firm that takes them back, too, is given time', async () => {
+  const clock = new ManualClock();
+  let isResting = true;
+  const told = async (answer: (callback: Callback) => void) => {
+    answers = [answer];
+    const rows = [instr(1, { ...chase, flowtype: '2' })];
+    const cancelling = cancelInstructions({ ...host, clock, isResting: () => isResting }, rows);
+    const outcome = cancelling.then((outcomes) => inTheEnd(outcomes![0]!));
+    await clock.advanceAsync(1000);
+    return (await outcome).state;
+  };
+  const late = Promise.resolve({ errno: 0 });
+  expect(await told((callback) => callback({ errcode: TIMED_OUT, later: late }))).toBe('kept');
+  expect(await told(good)).toBe('kept');
+  clock.after(700, () => (isResting = false));
+  expect(await told(good)).toBe('done');
 });
 
 test('what was asked to be taken back is open until it has ended, and a refusal counts when it could be read', async () => {

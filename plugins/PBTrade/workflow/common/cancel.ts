@@ -105,7 +105,9 @@ export async function cancelInstructions(
     // pushes may have changed the rows while the user read them: they are others then, with the same keys
     const stopping = chosen.filter((row) => chases.has(row[F.FN_KID]));
     const cancelling = chosen.filter((row) => !chases.has(row[F.FN_KID]));
-    const stops = stopChases(rules, stopping).then((ended) => withResting(host, ended, planOf === planStop));
+    const stops = stopChases(rules, stopping).then((ended) =>
+      Promise.all(ended.map((one) => withResting(host, one, planOf === planStop))),
+    );
     const pushes = new CancelPushes(host);
     const cancels = inTurn(host.clock, byInstruction(cancelling), async (group) => {
       // a push that tells of it is as good as the answer, which may be late or lost
@@ -168,14 +170,16 @@ const isDirect = (row: TradeRow) => textOf(row[F.FN_FLOWTYPE]) === flowType_cons
 const TAKEN_BACK = 1000;
 
 /** A chase that others approve or carry out may end without its orders. Who wanted these back, or was promised it, has to know. */
-async function withResting(host: CancelHost, ended: RowOutcome[], isStop: boolean): Promise<RowOutcome[]> {
-  const isLeft = ({ row, state }: RowOutcome) => state === 'done' && !isDirect(row) && host.isResting(row[F.FN_KID]);
-  if (!ended.some(isLeft)) return ended;
+async function withResting(host: CancelHost, ended: RowOutcome, isStop: boolean): Promise<RowOutcome> {
+  const { row, state, later } = ended;
+  if (later) return { ...ended, later: later.then((next) => withResting(host, next, isStop)) };
+  const isLeft = () => state === 'done' && !isDirect(row) && host.isResting(row[F.FN_KID]);
+  if (!isLeft()) return ended;
   await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
-  const left = isStop
-    ? { state: 'done' as const, reason: '未成委托仍在市场，请撤单' }
-    : { state: 'kept' as const, reason: '已停止追单，未成委托仍在市场，请再次撤单' };
-  return ended.map((outcome) => (isLeft(outcome) ? { ...outcome, ...left } : outcome));
+  if (!isLeft()) return ended;
+  return isStop
+    ? { row, state, reason: '未成委托仍在市场，请撤单' }
+    : { row, state: 'kept', reason: '已停止追单，未成委托仍在市场，请再次撤单' };
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
