@@ -143,12 +143,14 @@ it('who leaves a row out just as the verdicts move all rows sees which one it wa
   await type();
   await main.keyboard.press('Enter');
   await dialog().waitFor();
-  await main.evaluate(async () => {
+  const isTaken = await main.evaluate(async () => {
     const rows = () => [...document.querySelectorAll<HTMLElement>('dialog .GridRow')];
     const top = () =>
       rows().toSorted((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)[0]!;
     const first = top();
     while (top() === first) await new Promise(requestAnimationFrame);
+    const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
+    const isTaken = top().querySelector('input')!.dispatchEvent(press);
     top()
       .querySelector('.check_box')!
       .dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
@@ -156,7 +158,10 @@ it('who leaves a row out just as the verdicts move all rows sees which one it wa
     const yes = buttons.find(({ textContent }) => textContent.includes('确定'))!;
     while (yes.disabled) await new Promise(requestAnimationFrame);
     yes.click();
+    return isTaken;
   });
+  // what is typed next isn't another account's quantity, either
+  expect(isTaken).toBe(false);
   await main.getByText('列表刚刚变动，请核对勾选').waitFor();
   // a press that follows within a second is the same one
   await main.waitForTimeout(1100);

@@ -1,10 +1,10 @@
 import { WorkflowButton, WorkflowStore } from '@ob/renderer';
 import type { TopInfo } from '@ob/trade';
 import { PBDicts, systemClock, type TradeRow, textOf } from '@ob/trade';
-import { Button, PopupRows, TextField } from '@ob/ui';
+import { Button, isOnMovedRow, PopupRows, TextField, toast } from '@ob/ui';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Confirmation, ConfirmLine } from '../common/confirmation';
 import type { PopupConfig } from '../common/popup-config';
@@ -43,7 +43,7 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
   const groups = config.flatten ? [] : lines.map(({ row }) => config.group?.(row)).filter((group) => group?.group);
   const shown = lines.length + new Set(groups.map((group) => group!.id)).size;
   return (
-    <div className="confirm-content">
+    <div className="confirm-content" onMouseDownCapture={(event) => leaveMoved(event, lines)}>
       <TopInfoTable dataSource={topInfo} />
       {children}
       <PopupRows count={shown} sums>
@@ -59,6 +59,15 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
     </div>
   );
 });
+
+/** Verdicts have just moved the rows: what is typed after this press would go into another one's field. */
+function leaveMoved({ nativeEvent: event }: MouseEvent, lines: readonly ConfirmLine[]): void {
+  const field = (event.target as Element).closest('.GridRow input');
+  const areMoved = lines.some(({ isLast, isUnfit }) => isLast && !isUnfit);
+  if (!field || !areMoved || !isOnMovedRow({ currentTarget: field, timeStamp: event.timeStamp })) return;
+  event.preventDefault();
+  toast({ type: 'warning', content: '列表刚刚变动，请再点一次' });
+}
 
 /** What is said of the row that the user looks at, else of the first that can't go out, where its cell cuts it off. */
 const WholeRemark = observer(({ config, confirmation }: Pick<ConfirmContentProps, 'config' | 'confirmation'>) => {
