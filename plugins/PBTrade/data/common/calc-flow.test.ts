@@ -143,3 +143,18 @@ it('is started again when its pulse is away, and asks for a restart the third ti
   stall(10_000);
   expect([mustRestart.mock.calls.length, flow.isCloseWebSocket]).toEqual([1, true]);
 });
+
+it('knows nothing of what an account held before its user lost it, and all that comes anew', () => {
+  const { cache } = open();
+  const held = (projectid: number, stkcode: string, stkholdqty: number) =>
+    push(cache, 'stkhold', { kid: `${projectid}:${stkcode}`, projectid, market: '1', stkcode, stkholdqty });
+  held(1, '600000', 100);
+  held(1, '600001', 100);
+  held(2, '600000', 100);
+  cache.forgetHoldings('1');
+  const known = () =>
+    [1, 2].map((projectid) => cache.holdingsOf(projectid, '1', '600000').map((row) => row['stkholdqty']));
+  expect([known(), cache.holdingsIn(1), cache.getStkhold().size]).toEqual([[[], [100]], [], 1]);
+  held(1, '600000', 70);
+  expect(known()).toEqual([[70], [100]]);
+});

@@ -53,6 +53,11 @@ export class RecordIndex<Row extends TradeRow = TradeRow> {
     return this.groups.get(key) ?? [];
   }
 
+  /** With all that share it. */
+  drop(row: Row): void {
+    this.groups.delete(this.groupOf(row));
+  }
+
   clear(): void {
     this.groups.clear();
   }

@@ -209,6 +209,15 @@ export class TradeRecords {
     for (const row of rows) this.calcFlow?.addAsset(row);
   }
 
+  /** What an account has is unknown until that comes anew: who rebalances by what it had orders something else than he means. */
+  forgetHoldings(projectid: string): void {
+    this.combs.rows.delete(projectid);
+    for (const row of this.holdingsIn(projectid)) {
+      this.tables.stkhold.rows.delete(textOf(row['kid']));
+      for (const index of [this.holdingsBySecurity, this.holdingsByProject]) index.drop(row);
+    }
+  }
+
   /** Forgets all records. They have to be loaded again. */
   clearRecords(): void {
     const tables = [...Object.values(this.tables), this.combs];

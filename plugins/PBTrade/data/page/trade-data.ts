@@ -158,7 +158,7 @@ export const accountLoads = new AccountLoads({
     const given = accounts.map(({ projectid }) => textOf(projectid));
     for (const projectid of given) {
       // what is there of one that was taken away for a while is from before that
-      tradeCacheStore.combs.rows.delete(projectid);
+      tradeCacheStore.forgetHoldings(projectid);
       if (accountLoads.gone.has(projectid)) returning.add(projectid);
     }
     pidDataReloader.miss(given);
