@@ -1,6 +1,6 @@
 import { Asset, PBDicts as F, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { CreditTransfer, NO_PAIR, type TransferHost, transferRequest } from './credit-transfer';
+import { CreditTransfer, keyOf, NO_PAIR, type TransferHost, transferRequest } from './credit-transfer';
 
 class Account extends Asset {
   getCollateral = (_market: string, stkcode: string) => (stkcode === '600000' ? {} : undefined);
@@ -27,6 +27,7 @@ const held: Readonly<Record<string, TradeRow[]>> = {
     holding('600002', { [F.FN_STKHOLDQTY]: 0 }),
   ],
   2: [holding('600003', { [F.FN_PROJECTID]: 2 })],
+  4: [holding('600000', { [F.FN_PROJECTID]: 4 })],
 };
 
 function open(accounts: Account[]): CreditTransfer {
@@ -44,9 +45,9 @@ test('what is collateral goes to the account on credit of the same client, and a
   const transfer = open([account(1, '0', 'A'), account(2, '3', 'A'), account(3, '3', 'B')]);
   expect(transfer.offered.map((row) => row[F.FN_STKCODE])).toEqual(['600000']);
   expect(transfer.refusal).toBe('请填写划转数量');
-  transfer.typed.set('1:600000', '400');
+  transfer.typed.set(keyOf(transfer.offered[0]!), '400');
   expect(transfer.refusal).toBe('600000可划转300股');
-  transfer.typed.set('1:600000', '300');
+  transfer.typed.set(keyOf(transfer.offered[0]!), '300');
   expect([transfer.refusal, transfer.wanted.map(transferRequest)]).toMatchObject([
     '',
     [{ datas: [{ projectid: 1, targetprojectid: 2, stkcode: '600000', qty: 300, bsflag: 'RB' }] }],
@@ -54,6 +55,18 @@ test('what is collateral goes to the account on credit of the same client, and a
   transfer.turn();
   // a quantity was meant for the other way
   expect([transfer.offered.map((row) => row[F.FN_STKCODE]), transfer.wanted]).toEqual([['600003'], []]);
+});
+
+test('what is typed for one client moves nothing of another, who comes or is left in his place', () => {
+  const accounts = [account(1, '0', 'A'), account(2, '3', 'A')];
+  const transfer = open(accounts);
+  transfer.typed.set(keyOf(transfer.offered[0]!), '300');
+  accounts.unshift(account(4, '0', 'B'), account(5, '3', 'B'));
+  transfer.recheck();
+  expect(transfer.wanted).toMatchObject([{ projectid: 1, targetprojectid: 2, qty: 300 }]);
+  accounts.splice(2);
+  transfer.recheck();
+  expect([transfer.pair?.general.projectid, transfer.wanted]).toEqual([4, []]);
 });
 
 test('a client without an account of each kind is told so', () => {

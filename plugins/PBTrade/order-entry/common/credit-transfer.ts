@@ -38,7 +38,7 @@ export class CreditTransfer {
   projectid = '';
   /** Into the account on credit, or back. */
   isIntoCredit = true;
-  /** What is to be moved, as typed, by market and code. */
+  /** What is to be moved, as typed, by account and security. */
   readonly typed = observable.map<string, string>();
   private pushes = 0;
 
@@ -47,6 +47,8 @@ export class CreditTransfer {
       ...{ projectid: observableRef, isIntoCredit: observableRef, pushes: observableRef },
       ...{ pairs: computed, pair: computed, offered: computed, choose: action, turn: action, recheck: action },
     });
+    // others may come before him
+    this.projectid = textOf(this.pair?.general.projectid);
   }
 
   get pairs(): readonly TransferPair[] {
@@ -132,7 +134,7 @@ export class CreditTransfer {
 
 const marketOf = (row: TradeRow) => textOf(row[F.FN_MARKET]);
 const codeOf = (row: TradeRow) => textOf(row[F.FN_STKCODE]);
-export const keyOf = (row: TradeRow): string => `${marketOf(row)}:${codeOf(row)}`;
+export const keyOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), marketOf(row), codeOf(row)].join(':');
 export const availableOf = (row: TradeRow): number => numberOf(row[F.FN_T0STKAVL]) || 0;
 
 export function transferRequest({ available: _, stkname: __, targetprojectname, ...row }: TradeRow): InstrOrderRequest {
