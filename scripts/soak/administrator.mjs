@@ -16,6 +16,8 @@ const [TAKEN, TRADER] = [1012, 100015];
 export const banned = ['600090', '600095'];
 const BAN = '限制买入';
 
+const [isSeen, isMissing] = [() => true, () => false];
+
 const verdicts = [
   [/结果未知|未收到|可能已/, 'unknown'],
   [/未发送/, 'unsent'],
@@ -128,10 +130,15 @@ export class Administrator extends Trader {
     await page.getByRole('button', { name: '批量应用' }).click();
     await dialog.getByText('将修改1个资产账户的以下设置').waitFor({ timeout: 15_000 });
     const change = { key: `state of ${FROZEN}`, said: 'gone', text: '', isThere: () => project.isFrozen === wanted };
-    const run = () => {
+    const run = async () => {
       change.at = this.tell(`presses ${change.key}: ${wanted ? 'frozen' : 'free'}`).at;
       this.changes.push(change);
-      return dialog.getByRole('button', { name: '确认' }).click();
+      await dialog.getByRole('button', { name: '确认' }).click();
+      // nobody has answered for the same before
+      const again = main.getByRole('button', { name: '再次提交' });
+      if (!(await again.waitFor({ timeout: 500 }).then(isSeen, isMissing))) return;
+      await pause(1100);
+      await again.click();
     };
     Object.assign(change, await send(main, '批量应用：', run));
     this.tell(`${change.key}: ${change.said} "${change.text}"`);
