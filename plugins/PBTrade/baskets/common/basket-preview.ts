@@ -32,6 +32,7 @@ import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
+import { holdingFault } from '../../rules/common/order-rows';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 import { accountRows, heldRows, type PreviewTab } from './account-rows';
 import { type BasketValues, flagOf, hasSchemes, isByScheme, isTransfer, priceOf, rightTypeOf } from './basket-choice';
@@ -223,6 +224,7 @@ export class BasketPreview {
     }
     // a rebalancing leaves out what is under way
     watching.add(cache.on(storeEvent.CalcInstrChange, () => isTransfer(this.values) && recheck()));
+    watching.add(cache.on(storeEvent.LoadingProgress, recheck));
     watching.add(this.template.watch(recheck, () => this.recheck()));
     const ends = [
       reaction(
@@ -353,7 +355,7 @@ export class BasketPreview {
     const { datas: worked } = rules.calcOrderData(order);
     const rows = worked.filter((row) => !row[F.FN_EX_INSTRM_SDK_FILTER_FLAG]);
     for (const row of rows) {
-      const aimless = aimFault(values, row, tab.asset.detail);
+      const aimless = holdingFault(this.host.cache, opType) || aimFault(values, row, tab.asset.detail);
       this.finish(row, tab, values, algorithm);
       if (aimless) keepBack(row, aimless);
     }

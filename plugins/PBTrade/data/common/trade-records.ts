@@ -133,6 +133,11 @@ export class TradeRecords {
     return this.state === 'loading';
   }
 
+  /** What accounts hold may be missing, or only a part of it. */
+  get lacksRecords(): boolean {
+    return this.state === 'loading' || this.state === 'failed';
+  }
+
   setRecordsState(state: RecordsState): void {
     if (state === this.state) return;
     this.state = state;

@@ -17,8 +17,7 @@ export function useLacksRecords(): boolean {
 }
 
 function lacksRecords(): boolean {
-  const { recordsState } = tradeCacheStore;
-  return recordsState === 'loading' || recordsState === 'failed';
+  return tradeCacheStore.lacksRecords;
 }
 
 function subscribe(changed: () => void): () => void {

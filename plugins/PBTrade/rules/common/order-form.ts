@@ -126,6 +126,8 @@ export interface RulesCache extends TradeCache {
   /** The firm's day, as its records have it. */
   today?(): string;
   getStkhold(): ReadonlyMap<string, TradeRow>;
+  /** Some of these may be missing. */
+  readonly lacksRecords?: boolean;
   /** Everything that an account holds, and of one security. */
   holdingsIn(projectid: unknown): readonly TradeRow[];
   holdingsOf(projectid: unknown, market: string, stkcode: string): readonly TradeRow[];

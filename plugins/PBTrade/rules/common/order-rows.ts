@@ -12,7 +12,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { heldQty } from './holdings';
-import type { OrderForm, OrderInput, OrderRow } from './order-form';
+import type { OrderForm, OrderInput, OrderRow, RulesCache } from './order-form';
 import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
 import { overQuantityRemark, unitOf } from './order-remarks';
@@ -59,6 +59,10 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
     return rowOf(form, asset, { side, opType: input.opType ?? '', bsflag: input.bsflag ?? '', wanted });
   });
 }
+
+/** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
+export const holdingFault = (cache: Pick<RulesCache, 'lacksRecords'>, opType = ''): string =>
+  cache.lacksRecords && buyingTypes[opType] ? '今日记录不全，持仓未知，暂不能调仓' : '';
 
 /** How rebalancing buys what is missing. It sells what is held. */
 const buyingTypes: Readonly<Record<string, string>> = {

@@ -43,7 +43,7 @@ import {
   sharedConditions,
   unitOf,
 } from './order-remarks';
-import { orderRowsOf, type Sides } from './order-rows';
+import { holdingFault, orderRowsOf, type Sides } from './order-rows';
 import { calcSaleOrderData, calcStkholdQty } from './sale-orders';
 import { isSelling } from './sides';
 import { type Check, oldQuote } from './stock-checks';
@@ -123,9 +123,15 @@ export class OrderRulesBase {
     return summarizeValidation([
       ...conditions,
       this.algorithmCondition(form),
+      this.holdingCondition(input),
       ...sharedConditions(input),
       oldQuote(form),
     ]);
+  }
+
+  private holdingCondition({ opType }: OrderInput): Validator {
+    const errorMsg = holdingFault(this.host.cache, opType);
+    return { isError: errorMsg !== '', errorField: 'num', errorMsg };
   }
 
   /** The chosen algorithm trades the form's security. */

@@ -259,6 +259,12 @@ describe('rows', () => {
     expect(refused).toEqual(['回购没有持仓，不能调仓', '交易数量非最小数量变动单位']);
   });
 
+  test('nobody rebalances while holdings may be missing: what he has would be bought once more', () => {
+    const { common } = rulesWith({ lacksRecords: true });
+    const told = ['Transfer', 'Buy'].map((opType) => common.validate(order({ opType, num: 2000 })).errMsg);
+    expect(told).toEqual(['今日记录不全，持仓未知，暂不能调仓', '']);
+  });
+
   test('a rebalancing at the market sells down to its own limit, and never above the last price', () => {
     const prices = (typed: number) =>
       [0, 5000].map((num) => {
