@@ -124,6 +124,17 @@ test('who leaves a rule that is not saved is asked, and stays with it if he want
   await expect.poll(() => name.inputValue()).toBe('当日委托金额');
 });
 
+test('who opens a threshold types another one', async () => {
+  await page().getByRole('tab', { name: '持仓类' }).click();
+  await page().getByRole('gridcell', { name: '银行股集中度', exact: true }).click();
+  await button('编辑').last().click();
+  await dialog().waitFor();
+  await main.keyboard.type('25');
+  expect(await dialog().getByRole('textbox', { name: '阈值' }).inputValue()).toBe('25');
+  await press(main, 'Escape');
+  await dialog().waitFor({ state: 'detached' });
+});
+
 /** From a file to the orders that a rule holds against it. */
 describe('classes of securities', () => {
   const CLASSES = 65020000;

@@ -13,6 +13,7 @@ import { systemClock } from '../../../core/common/clock';
 import type { Form } from '../../common/form/form';
 import { Button, type ButtonProps } from '../kit/button';
 import { classes } from '../kit/classes';
+import { enterField } from '../kit/text-field';
 import { type ControlProps, type FormControls, formControls } from './controls';
 
 /** A line of a form: one field, several beside each other under one caption, or something else that belongs there. */
@@ -84,7 +85,7 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
   }, [form, anyForm]);
   useEffect(() => {
     const dialog = takesFocus && root.current?.closest('dialog');
-    if (dialog && document.activeElement === dialog) root.current?.querySelector<HTMLElement>(FILLED_IN)?.focus();
+    if (dialog && document.activeElement === dialog) enterField(root.current?.querySelector<HTMLElement>(FILLED_IN));
   }, [takesFocus]);
   const said = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
@@ -250,9 +251,8 @@ function focusIn(cell: HTMLElement | undefined): void {
   const control = ['[aria-invalid="true"]:not(:disabled)', 'input:checked:not(:disabled)', usable]
     .map((wanted) => cell?.querySelector<HTMLElement>(wanted))
     .find(Boolean);
-  control?.focus();
+  enterField(control);
   if (!(control instanceof HTMLInputElement)) return;
-  control.select();
   // a number that was filled in just now is drawn first: the next key replaces it, and isn't added to it
   queueMicrotask(() => document.activeElement === control && control.select());
 }

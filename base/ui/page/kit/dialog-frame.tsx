@@ -9,6 +9,7 @@ import {
 import { Emitter } from '../../../core/common/lifecycle';
 import { PanelContext } from '../../../core/page/panel';
 import { hasBounced, takeKeys } from './dialog-keys';
+import { enterField } from './text-field';
 
 // What every dialog is: a box above the page, with the focus inside for as long as it is shown. What was pressed before
 // it came, or twice, means nothing to it.
@@ -82,7 +83,7 @@ export function DialogFrame(props: DialogFrameProps) {
       };
     }
     const wanted = dialog.querySelector<HTMLElement>('[data-first]');
-    (wanted ?? ((focusesField && firstField(dialog)) || dialog)).focus();
+    enterField(wanted ?? ((focusesField && firstField(dialog)) || dialog));
     dropSecondClick();
     changed.fire(undefined);
     return () => {

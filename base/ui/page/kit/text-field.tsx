@@ -27,7 +27,13 @@ export function pressField(event: MouseEvent<HTMLElement>): void {
   // a list opens by itself
   if (event.button || input?.role === 'combobox' || (event.target as Element).closest('input, button, a')) return;
   event.preventDefault();
-  input?.focus();
+  if (input !== document.activeElement) enterField(input);
+}
+
+/** As by Tab: what is typed next replaces what stands there. Behind a threshold of 30 a 25 would make 3025 of it. */
+export function enterField(field: HTMLElement | null | undefined): void {
+  field?.focus();
+  if (field instanceof HTMLInputElement) field.select();
 }
 
 /** A text field that keeps its value itself, and tells each change. */
