@@ -202,6 +202,18 @@ describe('groups with buttons and fields in their rows', () => {
     }
   });
 
+  it('a button that moves away while it is pressed does its work, and no other one', async () => {
+    await panel().getByText('金额').click();
+    const button = panel().locator('.GridRow', { hasText: '第6' }).getByText('撤单');
+    const before = (await button.boundingBox())!;
+    await page.mouse.move(before.x + 5, before.y + 5);
+    await page.mouse.down();
+    await page.evaluate(() => parts.data.push([{ kid: 'i6', amount: 9 }]));
+    await expect.poll(async () => (await button.boundingBox())!.y).not.toBe(before.y);
+    await page.mouse.up();
+    expect(await page.evaluate(() => parts.pressed)).toEqual(['i6']);
+  });
+
   it('hears keys only where it is seen', async () => {
     await page.keyboard.press('F5');
     expect(await page.evaluate(() => parts.pressed)).toEqual(['F5 seen']);

@@ -105,13 +105,19 @@ it('who wants a strategy once more while nobody has answered for the first one s
   await press(main, 'Enter');
   await form.getByText('结果未知').waitFor();
   await buy();
-  await main.getByText('可能重复，请先核对').waitFor();
+  const doubt = main.getByText('可能重复，请先核对');
+  await doubt.waitFor();
   await press(main, 'Escape');
   practice.faults.clear();
   await until('the first one', () => orders().length > known);
-  await buy();
-  await agreement.waitFor();
-  await press(main, 'Escape');
+  // the terminal hears of it a moment later
+  await until('the end of the doubt', async () => {
+    await buy();
+    await agreement.or(doubt).first().waitFor();
+    const isKnown = await agreement.isVisible();
+    await press(main, 'Escape');
+    return isKnown;
+  });
   expect(orders()).toHaveLength(known + 1);
 });
 

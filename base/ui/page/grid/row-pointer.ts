@@ -69,7 +69,7 @@ export class RowPointer implements Disposable {
     const { hit, event: begun } = this.pressed ?? {};
     if (!hit || !begun || event.button || hit.view === this.hit(event)?.view || hit.view.entry !== hit.entry) return;
     const isDrawnAway = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY) >= STILL;
-    if (isDrawnAway || hit.target.closest('button, a, input')) return;
+    if (isDrawnAway || hit.target.closest('input')) return;
     this.pressed!.isTold = true;
     hit.target.dispatchEvent(new MouseEvent('click', event));
   }
