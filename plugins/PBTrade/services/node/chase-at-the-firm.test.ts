@@ -275,17 +275,17 @@ test('what somebody has passed is chased at his terminal alone; where he may not
   for (const { line } of [sender, approver]) line.close();
 });
 
-test('who takes back a chase that somebody else carries out hears that its order stays, and takes that back by another press', async () => {
-  const APPROVER = 100010;
-  const [standard] = firm.practice.workflows.of(PROJECT);
-  firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER]] });
-  const [sender, approver] = [await firm.open(), await firm.open(String(APPROVER), 'assessor')];
-  const passed = follow(approver, APPROVER);
-  const { cache } = sender;
+test('who takes back a chase that somebody else carries out hears what stays of it, and takes that back by another press', async () => {
+  const dealer = { uid: 100010, name: '许观澜' };
+  const { exchange, workflows } = firm.practice;
+  const [standard] = workflows.of(PROJECT);
+  firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [dealer.uid]] });
+  const window = await firm.open();
+  const { cache, rules } = window;
   const take = (kid: string, planOf = planCancel) =>
     cancelInstructions(
       {
-        ...{ clock, rules: sender.rules.instr.common, underWay: new Set(), asked: { follow() {} }, sending() {} },
+        ...{ clock, rules: rules.instr.common, underWay: new Set(), asked: { follow() {} }, sending() {} },
         record: (kid) => cache.getInstr(String(kid)),
         isResting: (kid) => cache.ordersOf(kid).some(({ orderstatus }) => orderstatus === '2'),
         onRecords: () => toDisposable(() => {}),
@@ -294,18 +294,22 @@ test('who takes back a chase that somebody else carries out hears that its order
       [cache.getInstr(kid)!],
       planOf,
     );
-  for (const [planOf, told] of [
-    [planCancel, '撤单：未发送 1 条（已停止追单，未成委托仍在市场，请再次撤单）'],
-    [planStop, '撤单：成功 1 条（未成委托仍在市场，请撤单）'],
+  const notCancelled = '未发送 1 条（仅停止了追单，指令未撤销，请在今日指令中再次撤单）';
+  for (const [ordered, isFilled, planOf, told] of [
+    [300, false, planCancel, notCancelled],
+    // he can order the rest
+    [100, true, planCancel, notCancelled],
+    [300, false, planStop, '成功 1 条（未成委托仍在市场，请撤单）'],
   ] as const) {
-    const instr = await place(sender);
-    await vi.waitFor(() => expect(approver.cache.getInstr(instr.kid)).toBeDefined());
-    await approver.rules.stock.approveOrder({
-      datas: [approver.cache.getInstr(instr.kid)!],
-      opType: ApproveResult.PASS,
-    });
-    await vi.waitFor(() => expect(cache.ordersOf(instr.kid)).toMatchObject([{ orderstatus: '2' }]), 3000);
-    await vi.waitFor(() => expect(cache.getInstr(instr.kid)).toMatchObject({ algostatus: '2' }));
+    const instr = await place(window);
+    exchange.order(instr, ordered, instr.instrprice, dealer);
+    const order = [...exchange.orders.values()].find(({ instrkid }) => instrkid === instr.kid)!;
+    if (isFilled) exchange['floor'].fulfil(order, order.orderprice, ordered);
+    exchange.publish();
+    await vi.waitFor(() => {
+      expect(cache.getInstr(instr.kid)).toMatchObject({ algostatus: '2' });
+      expect(cache.ordersOf(instr.kid)).toMatchObject([{ orderstatus: isFilled ? '8' : '2' }]);
+    }, 3000);
     const taken = take(instr.kid, planOf);
     await vi.waitFor(() => expect(cache.getInstr(instr.kid)).toMatchObject({ algostatus: '3' }), 3000);
     await clock.advanceAsync(1000);
@@ -313,9 +317,8 @@ test('who takes back a chase that somebody else carries out hears that its order
     expect(summaryOf('撤单', (await take(instr.kid))!)).toMatchObject({ kind: 'success' });
     expect(instr.instrstkstatus).toBe('3');
   }
-  passed.service.dispose();
   firm.practice.changeWorkflow(standard!);
-  for (const { line } of [sender, approver]) line.close();
+  window.line.close();
 });
 
 test('a chase that nobody looks after is stopped by the page that comes next', async () => {

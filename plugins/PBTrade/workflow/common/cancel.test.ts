@@ -168,21 +168,20 @@ test('each row has its outcome, which is told once', async () => {
   });
 });
 
-test('a chase that others carry out ends without its orders also where that is heard late, and a firm that takes them back, too, is given time', async () => {
+test('who takes back a chase that others carry out hears that its instruction stays, also late, unless the firm takes that back soon', async () => {
   const clock = new ManualClock();
-  let isResting = true;
+  const row = instr(1, { ...chase, flowtype: '2' });
   const told = async (answer: (callback: Callback) => void) => {
+    records.set(row['kid'], row);
     answers = [answer];
-    const rows = [instr(1, { ...chase, flowtype: '2' })];
-    const cancelling = cancelInstructions({ ...host, clock, isResting: () => isResting }, rows);
-    const outcome = cancelling.then((outcomes) => inTheEnd(outcomes![0]!));
+    const outcome = cancelInstructions({ ...host, clock }, [row]).then((outcomes) => inTheEnd(outcomes![0]!));
     await clock.advanceAsync(1000);
     return (await outcome).state;
   };
-  const late = Promise.resolve({ errno: 0 });
-  expect(await told((callback) => callback({ errcode: TIMED_OUT, later: late }))).toBe('kept');
+  const later = Promise.resolve({ errno: 0 });
+  expect(await told((callback) => callback({ errcode: TIMED_OUT, later }))).toBe('kept');
   expect(await told(good)).toBe('kept');
-  clock.after(700, () => (isResting = false));
+  clock.after(700, () => records.set(row['kid'], { ...row, instrstkstatus: '3' }));
   expect(await told(good)).toBe('done');
 });
 

@@ -106,7 +106,7 @@ export async function cancelInstructions(
     const stopping = chosen.filter((row) => chases.has(row[F.FN_KID]));
     const cancelling = chosen.filter((row) => !chases.has(row[F.FN_KID]));
     const stops = stopChases(rules, stopping).then((ended) =>
-      Promise.all(ended.map((one) => withResting(host, one, planOf === planStop))),
+      Promise.all(ended.map((one) => withWhatIsLeft(host, one, planOf === planStop))),
     );
     const pushes = new CancelPushes(host);
     const cancels = inTurn(host.clock, byInstruction(cancelling), async (group) => {
@@ -166,20 +166,27 @@ class CancelPushes implements Disposable {
 
 const isDirect = (row: TradeRow) => textOf(row[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
 
-/** So soon a firm that takes back the orders of a chase, too, has done it. In ms. */
+/** So soon a firm that takes back more than a chase has done it. In ms. */
 const TAKEN_BACK = 1000;
 
-/** A chase that others approve or carry out may end without its orders. Who wanted these back, or was promised it, has to know. */
-async function withResting(host: CancelHost, ended: RowOutcome, isStop: boolean): Promise<RowOutcome> {
+/**
+ * Of a chase that others approve or carry out the firm may end no more than that: its orders stay in the market, and what isn't
+ * ordered yet in the dealer's hands. Who wanted it back, or was promised its orders, has to know.
+ */
+async function withWhatIsLeft(host: CancelHost, ended: RowOutcome, isStop: boolean): Promise<RowOutcome> {
   const { row, state, later } = ended;
-  if (later) return { ...ended, later: later.then((next) => withResting(host, next, isStop)) };
-  const isLeft = () => state === 'done' && !isDirect(row) && host.isResting(row[F.FN_KID]);
+  if (later) return { ...ended, later: later.then((next) => withWhatIsLeft(host, next, isStop)) };
+  const isLeft = () => {
+    const record = host.record(row[F.FN_KID]);
+    if (state !== 'done' || isDirect(row) || !record) return false;
+    return isStop ? host.isResting(row[F.FN_KID]) : host.rules.calcCancelData({ datas: [record] }).filterData.length > 0;
+  };
   if (!isLeft()) return ended;
   await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
   if (!isLeft()) return ended;
   return isStop
     ? { row, state, reason: '未成委托仍在市场，请撤单' }
-    : { row, state: 'kept', reason: '已停止追单，未成委托仍在市场，请再次撤单' };
+    : { row, state: 'kept', reason: '仅停止了追单，指令未撤销，请在今日指令中再次撤单' };
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
