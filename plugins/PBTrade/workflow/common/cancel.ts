@@ -179,7 +179,9 @@ async function withWhatIsLeft(host: CancelHost, ended: RowOutcome, isStop: boole
   const isLeft = () => {
     const record = host.record(row[F.FN_KID]);
     if (state !== 'done' || isDirect(row) || !record) return false;
-    return isStop ? host.isResting(row[F.FN_KID]) : host.rules.calcCancelData({ datas: [record] }).filterData.length > 0;
+    return isStop
+      ? host.isResting(row[F.FN_KID])
+      : host.rules.calcCancelData({ datas: [record] }).filterData.length > 0;
   };
   if (!isLeft()) return ended;
   await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
