@@ -66,6 +66,13 @@ it('an order is written by keys, fires and shows its trade; those of yesterday s
   await press(main, 'F5');
   await main.getByRole('dialog', { name: '撤单确认' }).waitFor();
   await press(main, 'Escape', 'Escape');
+
+  const [meant] = orders().filter(({ strategy_status }) => strategy_status === 'b');
+  const code = String(meant!.stkid).slice(0, 6);
+  await rows().filter({ hasText: '待确认' }).filter({ hasText: code }).first().click();
+  await desk().getByRole('button', { name: '删除' }).click();
+  await main.getByRole('dialog', { name: '删除条件单' }).getByText(code).waitFor();
+  await press(main, 'Escape');
 });
 
 it('a strategy that buys at the upper limit is signed for, waits there for its turn, and shows what it has become', async () => {
