@@ -1,6 +1,7 @@
-import { businessProps, type ListAction, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import { type ListAction, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { namedFew } from '../../rules/page/named-few';
 import { fits, templateColumns, templateRow, whyNotNow } from '../common/condition-list';
 import { type ConditionCommand, conditionChange } from '../common/condition-requests';
 import { sendConditions } from '../common/condition-sending';
@@ -62,16 +63,6 @@ export async function changeConditions(
   return outcomes;
 }
 
-/** So many are named: who has hit another one than he meant sees it before he says yes. */
-const NAMED = 3;
-function namesOf(orders: readonly TradeRow[]): string {
-  const names = orders.slice(0, NAMED).map(({ bsflag, stkname, stkcode }) => {
-    const words = [businessProps[textOf(bsflag)]?.text, stkname, stkcode];
-    return words.map(textOf).filter(Boolean).join(' ');
-  });
-  return `${names.join('、')}${orders.length > NAMED ? '等' : ''}`;
-}
-
 const changing = (command: ConditionCommand): ListAction => ({
   ...{ id: `${command}Condition`, action: command, caption: words[command], takesCurrent: true, isCounted: true },
   log: [`[ConditionOrder.${command}]`, `[条件单-${words[command]}]`],
@@ -83,7 +74,7 @@ const changing = (command: ConditionCommand): ListAction => ({
       return undefined;
     }
     const left = rows.length - fitting.length;
-    const message = `确定${word}${fitting.length}条条件单（${namesOf(fitting)}）？${left ? `另有${left}条的当前状态不能${word}。` : ''}`;
+    const message = `确定${word}${fitting.length}条条件单（${namedFew(fitting)}）？${left ? `另有${left}条的当前状态不能${word}。` : ''}`;
     if (!(await confirm({ title: `${word}条件单`, message }))) return undefined;
     const outcomes = await changeConditions(command, fitting);
     const done = new Set(outcomes.filter(({ state }) => state === 'done').map(({ row }) => row['kid']));
