@@ -17,6 +17,7 @@ export interface BookTarget {
   keepSide?(opType: string): unknown;
   /** Sends the form as it is then. */
   sendClicked?(): void;
+  readonly form?: { focus(field: string): void };
 }
 
 /** 1: whether the form's side follows. 2: whether the order goes out. */

@@ -151,7 +151,12 @@ function useClicks(props: OrderBookProps) {
   const { market, stkcode } = source.stock ?? {};
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was clicked before belongs to another security
   useEffect(() => () => clicks.dispose(), [clicks, market, stkcode]);
-  return (price: number, opType: string) => target && clicks.click(target, price, opType);
+  return (price: number, opType: string) => {
+    if (!target) return;
+    clicks.click(target, price, opType);
+    // the quantity comes next: in the code its figures would begin another security
+    if (price > 0 && document.activeElement?.closest('[data-field=stock]')) target.form?.focus('num');
+  };
 }
 
 /** Companies of the STAR market that still grow towards a profit. */

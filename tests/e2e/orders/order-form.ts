@@ -108,6 +108,16 @@ it('says that an order is on its way, and sends no other one meanwhile', async (
   expect(placed() - before).toBe(1);
 });
 
+it('a quantity that is typed after a click on a price begins no other code', async () => {
+  await main.getByLabel('证券代码').focus();
+  await main.keyboard.type('600000');
+  await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
+  await main.locator('.order-book:visible .level.sale').nth(2).click();
+  await main.keyboard.type('300');
+  const fields = ['证券代码', '委托数量'].map((name) => main.getByLabel(name).inputValue());
+  expect(await Promise.all(fields)).toEqual(['600000', '300']);
+});
+
 it('shows that prices are old, and lets no quick key send at one', async () => {
   await type('600000', '100');
   for (const { NAME: site } of practice.quoteSites) practice.faults.add({ kind: 'drop', site, ms: 3000 });
