@@ -108,6 +108,10 @@ it('while an order is typed the choice opens beside it, and takes no key', async
   await main.keyboard.press('Enter');
   await main.keyboard.type('1200');
   expect(await field('num').inputValue()).toBe('1,200');
+  await main.keyboard.press('Alt+0');
+  await until('the menus', () => main.evaluate(() => document.activeElement?.closest('.menu-search') !== null));
+  await main.keyboard.press('Escape');
+  await popup.waitFor();
   await main.getByPlaceholder('搜索账户').click();
   await popup.waitFor({ state: 'detached' });
   expect(await main.evaluate(() => document.activeElement?.getAttribute('placeholder'))).toBe('搜索账户');

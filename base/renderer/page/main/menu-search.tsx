@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { Initials } from '../../../backend/common/base-info/initials';
 import { systemClock } from '../../../core/common/clock';
-import { BASE_LAYER, shortcutUtil } from '../../../core/page/shortcuts';
 import { useShortcuts } from '../../../core/page/use-shortcuts';
+import { isHasPopup } from '../../../ui/page/kit/dialog-keys';
 import { Floating } from '../../../ui/page/kit/floating';
 import { Icon } from '../../../ui/page/kit/icons';
 import { Select } from '../../../ui/page/kit/select';
+import { removeExtraLayer } from './extra-layers';
 import { useServices } from './services';
 
 const initials = new Initials(systemClock);
@@ -39,8 +40,8 @@ export function MenuSearch() {
   const close = () => setOpen(false);
   useShortcuts({
     [MENU_KEY]() {
-      // a dialog is answered first
-      if (shortcutUtil.getActiveLayerId() !== BASE_LAYER) return;
+      // a dialog is answered first, but not one that stands beside an order: the letters would go into that
+      if (isHasPopup()) return;
       setOpen(true);
       // pressed again it is for another page
       field.current?.select();
@@ -68,7 +69,12 @@ export function MenuSearch() {
             value={undefined}
             onChange={(menuid) => {
               close();
-              void menuChange.isAllowed().then((isAllowed) => isAllowed && router.navigateTo(menuid));
+              void menuChange.isAllowed().then((isAllowed) => {
+                if (!isAllowed) return;
+                // a chart would lie over it
+                removeExtraLayer();
+                router.navigateTo(menuid);
+              });
             }}
             onKeyDown={({ key }) => key === 'Escape' && close()}
             onBlur={close}
