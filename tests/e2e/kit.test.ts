@@ -431,6 +431,14 @@ describe('fields', () => {
         expect([before, place, keys, await limit.inputValue()]).toEqual([before, place, keys, becomes]);
       }
     }
+    await limit.fill('0');
+    await limit.blur();
+    await limit.press('Home');
+    const wide = await page.context().newCDPSession(page);
+    await wide.send('Input.imeSetComposition', { text: '５', selectionStart: 1, selectionEnd: 1 });
+    await wide.send('Input.insertText', { text: '５' });
+    expect(await limit.inputValue()).toBe('5');
+    await wide.detach();
 
     // keys as they come from who corrects a number without looking
     for (const [before, keys, becomes] of [

@@ -207,6 +207,10 @@ export function NumberField(props: NumberFieldProps) {
         value={shown}
         onChange={change}
         onKeyDown={press}
+        onCompositionStart={({ currentTarget }) => {
+          // a Chinese keyboard's wide figures, too, take the place of a 0 that stood there
+          if (!isTyped && isZero(shown)) currentTarget.select();
+        }}
         onCompositionEnd={(event) => {
           const text = event.currentTarget.value;
           const plain = typedNumber(text, rules);
