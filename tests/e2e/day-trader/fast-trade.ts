@@ -119,14 +119,15 @@ it('an Enter that bounces where it has closed a dialog orders nothing', async ()
   expect([await dialog().count(), placed()]).toEqual([0, []]);
 });
 
+const takeAllIn = async () => {
+  await main.keyboard.press('F10');
+  await dialog().getByRole('tab', { name: '全仓' }).click();
+  await dialog().getByRole('switch', { name: '全仓下单' }).click();
+  await dialog().getByRole('button', { name: '确定' }).click();
+  await dialog().waitFor({ state: 'detached' });
+};
+
 it('Enter orders all that there is where its box has just been ticked', async () => {
-  const takeAllIn = async () => {
-    await main.keyboard.press('F10');
-    await dialog().getByRole('tab', { name: '全仓' }).click();
-    await dialog().getByRole('switch', { name: '全仓下单' }).click();
-    await dialog().getByRole('button', { name: '确定' }).click();
-    await dialog().waitFor({ state: 'detached' });
-  };
   await takeAllIn();
   await askTooMuch();
   await side('卖出').getByText('全仓', { exact: true }).click();
@@ -138,6 +139,28 @@ it('Enter orders all that there is where its box has just been ticked', async ()
   await main.keyboard.press('F4');
   await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
   await until('an empty list', async () => !(await open().count()));
+  await takeAllIn();
+});
+
+it('all that there is goes out once more only for who means it, while nobody knows what became of the first try', async () => {
+  await takeAllIn();
+  practice.faults.add({ kind: 'stall' });
+  const sellAll = async () => {
+    await askTooMuch();
+    const all = side('卖出').getByRole('checkbox', { name: '全仓', exact: true });
+    if (!(await all.isChecked())) await side('卖出').getByText('全仓', { exact: true }).click();
+    await main.keyboard.press('Enter');
+  };
+  await sellAll();
+  await side('卖出').getByText('结果未知').waitFor();
+  await sellAll();
+  await dialog().getByText('可能重复，请先核对').waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  practice.faults.clear();
+  await until('the sale', () => placed().length);
+  await cancelAll();
+  expect(placed()).toHaveLength(1);
   await takeAllIn();
 });
 

@@ -1,5 +1,7 @@
 import { User } from '@ob/renderer';
 import {
+  askReader,
+  businessProps,
   CashType,
   getStkid,
   type LbmAnswer,
@@ -8,10 +10,12 @@ import {
   PBDicts,
   PriceMode,
   type RowOutcome,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { orderHost } from '../../confirm-popups/page/send-order';
+import { confirm } from '@ob/ui';
+import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
@@ -30,7 +34,8 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
   const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty }]);
-  if (isCancelOrder) return { row, state: 'kept', reason: '已取消' };
+  if (isCancelOrder || !(await mayRepeat({ ...row, name: stock!.name })))
+    return { row, state: 'kept', reason: '已取消' };
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));
@@ -48,4 +53,15 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   left?.();
   const answer = await answering;
   return outcomesIn([row], answer)[0]!;
+}
+
+/** No confirmation says that the firm may have it already. */
+async function mayRepeat(row: TradeRow): Promise<boolean> {
+  const doubt = doubtAbout([row]);
+  if (!doubt) return true;
+  const { name, stkcode, bsflag, price } = row;
+  const what = `全仓${businessProps[textOf(bsflag)]?.text ?? ''}${name} ${stkcode}，价格${price}`;
+  const ask = () =>
+    confirm({ title: '下单确认', message: `${what}。${doubt}。是否仍要下单？`, confirmText: '仍然下单' });
+  return askReader(ask, systemClock);
 }
