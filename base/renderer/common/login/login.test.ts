@@ -9,7 +9,7 @@ import {
 import { ManualClock } from '../../../core/common/clock';
 import { TradeSites } from '../../../core/common/vocabulary/trade-sites';
 import { Login } from './login';
-import type { LoginServices, Secret } from './login-services';
+import { type LoginServices, type Secret, unreachable } from './login-services';
 import { SiteSettings } from './site-settings';
 import { type LoginConfig, storageKeys, takeAutoLogin } from './storage';
 
@@ -29,7 +29,7 @@ function openWindow(stored: Record<string, unknown> = { [storageKeys.consent]: '
     getPrivate: () => null,
   };
   const asked: string[] = [];
-  const firm = { centre: 'selectAtp', fault: undefined as Error | undefined };
+  const firm = { centre: 'selectAtp', speed: 10, fault: undefined as Error | undefined };
   const services = {
     secrets: {
       async query({ keys, password }: { keys: readonly Secret[]; password: string }) {
@@ -38,6 +38,7 @@ function openWindow(stored: Record<string, unknown> = { [storageKeys.consent]: '
       },
     },
     encrypt: { query: async (text: string) => `cipher of ${text}` },
+    measureSite: { query: async () => firm.speed },
     askLoginCentre: {
       async query({ host }: { host: string }) {
         asked.push(host);
@@ -61,6 +62,7 @@ function openWindow(stored: Record<string, unknown> = { [storageKeys.consent]: '
   const stations = Promise.resolve({ entries: [station], connectionCheck: { every: 1 } });
   return {
     login,
+    siteSettings,
     main,
     config,
     settings,
@@ -187,6 +189,16 @@ it('gives up after a minute of silence, not while something goes on', async () =
   expect(login).toMatchObject({ isBusy: true, progress: 0.5 });
   clock.advance(10_000);
   expect(login).toMatchObject({ isBusy: false, error: '登录超时，请检查网络后重试', offersHelp: true });
+});
+
+it('shows no site as fast that a refused login has found out of reach', async () => {
+  const { login, main, firm, siteSettings } = window;
+  await siteSettings.test();
+  expect(siteSettings.speedOf(login.centre)).toBe(10);
+  firm.speed = unreachable;
+  main.post({ action: 'LoginError', param: '未连接交易站点' });
+  await settle();
+  expect(siteSettings.speedOf(login.centre)).toBe(unreachable);
 });
 
 it('goes on by itself after an update, with a password that is used up by that', async () => {

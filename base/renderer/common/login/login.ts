@@ -264,6 +264,8 @@ export class Login {
         this.autoLogin = false;
         this.updateLogin = undefined;
         this.stop(message.param);
+        // the speed below the fault is of before it, and may say that a lost site answers
+        void this.host.settings.test();
         break;
       case 'MultiLogin':
         processLog.info('show multiLogin tips');
@@ -394,6 +396,7 @@ export class Login {
     this.timeout?.dispose();
     this.timeout = this.host.clock.after(patience, () => {
       this.stop('登录超时，请检查网络后重试');
+      void this.host.settings.test();
       runInAction(() => {
         this.offersHelp = true;
       });
