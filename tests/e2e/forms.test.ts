@@ -73,6 +73,8 @@ describe('fields', () => {
     await field('数量0').focus();
     await press('ArrowUp', 'ArrowDown', 'ArrowDown');
     expect(await field('数量0').inputValue()).toBe('1,100');
+    await page.keyboard.type('400');
+    expect(await field('数量0').inputValue()).toBe('400');
     // nobody who types a fraction means ten times as many
     await press('Control+a');
     await page.keyboard.type('1200.5');

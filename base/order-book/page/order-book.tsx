@@ -154,9 +154,13 @@ function useClicks(props: OrderBookProps) {
   return (price: number, opType: string) => {
     if (!target) return;
     clicks.click(target, price, opType);
-    // the quantity comes next: in the code its figures would begin another security
-    if (price > 0 && document.activeElement?.closest('[data-field=stock]')) target.form?.focus('num');
+    if (price > 0) leaveCode(target);
   };
+}
+
+/** Who has set a price by mouse types the quantity next: in the code its figures would begin another security. */
+export function leaveCode({ form }: Pick<BookTarget, 'form'>): void {
+  if (document.activeElement?.closest('[data-field=stock]')) form?.focus('num');
 }
 
 /** Companies of the STAR market that still grow towards a profit. */

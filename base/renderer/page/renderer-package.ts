@@ -60,7 +60,7 @@ export { getColors, getMSkinName, loadPluginSkin, realBackgroundColor, setSkin }
 export { useRouterChange } from '../../host/page/use-router-change';
 export { localRecords } from '../../lists/page/local-records';
 export { type BookLinks, openLinkSettings, stockLinks } from '../../order-book/page/link-settings';
-export { type BookSource, OrderBook, type OrderBookProps } from '../../order-book/page/order-book';
+export { type BookSource, leaveCode, OrderBook, type OrderBookProps } from '../../order-book/page/order-book';
 export * from '../../workflow/page';
 export { type CacheEntry, CacheUpdate, type SystemCaches } from '../common/base-info/cache-update';
 export { storeData } from '../common/base-info/login-flags';

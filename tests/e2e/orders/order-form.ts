@@ -108,11 +108,14 @@ it('says that an order is on its way, and sends no other one meanwhile', async (
   expect(placed() - before).toBe(1);
 });
 
-it('a quantity that is typed after a click on a price begins no other code', async () => {
+it.each([
+  ['a click on a price', () => main.locator('.order-book:visible .level.sale').nth(2)],
+  ['a step of the price', () => main.locator('.order-price').getByLabel('增加')],
+])('a quantity that is typed after %s begins no other code', async (_what, place) => {
   await main.getByLabel('证券代码').focus();
   await main.keyboard.type('600000');
   await until('a price', async () => Number(await main.getByLabel('委托价格').inputValue()) > 0);
-  await main.locator('.order-book:visible .level.sale').nth(2).click();
+  await place().click();
   await main.keyboard.type('300');
   const fields = ['证券代码', '委托数量'].map((name) => main.getByLabel(name).inputValue());
   expect(await Promise.all(fields)).toEqual(['600000', '300']);

@@ -60,6 +60,7 @@ export function NumberField(props: NumberFieldProps) {
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
+  const isStepped = useRef(false);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
@@ -78,6 +79,7 @@ export function NumberField(props: NumberFieldProps) {
     const isWhole = number === written && !isZero(number);
     setDraft(isWhole ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
+    isStepped.current = false;
     if (number !== value) onChange(number);
   };
   const reject = (reason: string) => {
@@ -90,7 +92,8 @@ export function NumberField(props: NumberFieldProps) {
     if (caret.current === undefined) return;
     const at = caretAfter(shown, caret.current);
     caret.current = undefined;
-    input.current?.setSelectionRange(at, at);
+    // what is typed after a step is another number: behind 400 a 500 would make 400,500 of it
+    input.current?.setSelectionRange(isStepped.current ? 0 : at, at);
   });
 
   const insert = (event: InputEvent) => {
@@ -150,6 +153,7 @@ export function NumberField(props: NumberFieldProps) {
   const go = (direction: 1 | -1) => {
     if (isFixed || step === undefined) return;
     take(steppedNumber(value, direction, { ...rules, step, min, max }), Number.POSITIVE_INFINITY);
+    isStepped.current = true;
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);

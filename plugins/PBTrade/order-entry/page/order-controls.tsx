@@ -1,3 +1,4 @@
+import { leaveCode } from '@ob/renderer';
 import { formatMoneyDefault, formatQty, numTypeConst, PriceMode } from '@ob/trade';
 import {
   BondStockField,
@@ -43,7 +44,7 @@ export const PriceBox = observer(function PriceBox({ order, ...field }: BoxProps
   }, [filled]);
   const isAnyPrice = order.form.$('priceMode').value === PriceMode.ANY_PRICE;
   return (
-    <span ref={box} className="order-price">
+    <span ref={box} className="order-price" onClick={() => leaveCode(order)}>
       <PriceField
         {...field}
         value={isAnyPrice ? '0' : isUnpriced ? '按市价成交' : field.value}
