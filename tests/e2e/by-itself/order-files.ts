@@ -39,6 +39,21 @@ it('sends what is dropped, shows and writes what became of it, and asks before i
   const booked = [...practice.exchange.instrs.values()].filter(({ instrsource }) => instrsource === 'F');
   expect(booked.map((instr) => instr['local_report_no'])).toEqual(['A1']);
 
+  // an account that he gets meanwhile, the first one of its product
+  const GIVEN = 1060;
+  const { staff, workflows } = practice;
+  practice.changeWorkflow({ ...workflows.of(GIVEN)[0]!, nodes: [[100014]] });
+  const [user, officer] = [staff.user(100014)!, staff.user(80012)!];
+  const right = staff.productLines(user, officer).find((one) => one['projectid'] === GIVEN && one['layer'] === '1')!;
+  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  await until('the account', () =>
+    main.evaluate(`import('@ob/renderer').then(({ CacheStore }) => CacheStore.asset(${GIVEN}) !== undefined)`),
+  );
+  await main.waitForTimeout(1000);
+  writeFileSync(join(folder, 'instr_2.csv'), [heading, `${GIVEN},B1,1,600000,0B,3,A,,100`, ''].join('\r\n'));
+  await main.getByRole('row', { name: /instr_2\.csv.*处理完成/ }).waitFor();
+  expect([...practice.exchange.instrs.values()].at(-1)).toMatchObject({ projectid: GIVEN, local_report_no: 'B1' });
+
   await main.getByRole('button', { name: '退出登录' }).click();
   await main.getByRole('dialog', { name: '用户退出' }).getByText('自动扫描中').waitFor();
   await main.keyboard.press('Escape');

@@ -146,7 +146,14 @@ const returning = new Set<string>();
 
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
-  refreshAccounts: () => CacheStore.queryAsset(),
+  async refreshAccounts() {
+    const answer = await CacheStore.queryAsset();
+    const products = new Set(CacheStore.data.fund.map(({ fundid }) => textOf(fundid)));
+    if (tradeCacheStore.getAsset().every(({ fundid }) => products.has(textOf(fundid)))) return answer;
+    // what may be done with an account says its product; who has looked at the accounts meanwhile does so again
+    await CacheStore.queryFunds();
+    return CacheStore.queryAsset();
+  },
   addAccounts(accounts) {
     const known = new Set(User.PB_CANTRADEPID.map(textOf));
     const isNew = ({ projectid, operflag }: TradeRow) => textOf(operflag) === '1' && !known.has(textOf(projectid));

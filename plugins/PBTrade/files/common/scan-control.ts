@@ -49,6 +49,8 @@ export class ScanControl implements Disposable {
   fault = '';
   /** Why the thread can't begin, which another try may change. */
   private initFault = '';
+  /** The last one that goes on by itself. */
+  private scan: ScanStart | undefined;
   private readonly owned = new DisposableStore();
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -108,10 +110,22 @@ export class ScanControl implements Disposable {
     host.log(`${who}用户启动${caption}${isAutomatic ? '自动' : '手动'}扫描`);
     host.report(isAutomatic ? 'autoScanStart' : 'manualScanStart', mode);
     if (isAutomatic) this.set({ status: 'starting', fault: '' });
-    const fault = isAutomatic
-      ? await bridge.readFileOrderStart({ ...scan, autoScanProjectIds: host.autoScanProjectIds() })
-      : await bridge.readFileOrderManualStart(scan);
+    if (isAutomatic) this.scan = scan;
+    const fault = isAutomatic ? await this.goOn(scan) : await bridge.readFileOrderManualStart(scan);
     if (fault) this.set({ status: 'cease', fault });
+  }
+
+  /** The user has other accounts than when the scan began: the thread would refuse their rows until its end. */
+  async knowAccounts(): Promise<void> {
+    const { scan, status } = this;
+    if (!scan || (status !== 'start' && status !== 'starting')) return;
+    const fault = await this.goOn(scan);
+    if (fault) this.set({ status: 'cease', fault });
+  }
+
+  private goOn(scan: ScanStart): Promise<string> {
+    const { bridge, autoScanProjectIds } = this.host;
+    return bridge.readFileOrderStart({ ...scan, autoScanProjectIds: autoScanProjectIds() });
   }
 
   private set(state: { status?: ScanStatus; fault?: string }): void {

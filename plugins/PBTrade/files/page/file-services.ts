@@ -160,6 +160,15 @@ export function startFiles({ monitor, scan, bridge, workers, log, menuid, begin,
   for (const part of [monitor, scan, bridge]) owned.add(part);
   owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
   owned.add(bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files)));
+  const accounts = () => String(tradeCacheStore.getAsset().map(({ projectid }) => projectid));
+  let known = accounts();
+  owned.add(
+    tradeCacheStore.on(storeEvent.AssetChange, () => {
+      const before = known;
+      known = accounts();
+      if (known !== before) void scan.knowAccounts();
+    }),
+  );
   owned.add(bridge.onLog(({ tag, text, isError }) => log(tag, text, isError)));
   monitor.addListenerEvent();
   atQuit(async () => {
