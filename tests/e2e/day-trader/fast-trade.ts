@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
@@ -387,6 +389,39 @@ it('a cancel of all says that rows of a sheet are still to go out', async () => 
   await main.keyboard.press('F4');
   await warning.waitFor();
   await main.evaluate('endSheet()');
+});
+
+it('a cancel of all says that orders of a file are still to go out, which leave by and by', async () => {
+  const folder = join(running.terminal.userData, 'orders');
+  mkdirSync(folder);
+  await main.getByRole('tab', { name: '文件交易' }).click();
+  await main.locator('.menu-page:visible').getByRole('button', { name: '导入文件夹' }).click();
+  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
+  await path.fill(folder);
+  await path.press('Enter');
+  await main.getByRole('button', { name: '选择该文件夹' }).click();
+  await main.getByRole('button', { name: '启动扫描' }).click();
+  await main.getByRole('status').getByText('自动扫描中').waitFor();
+  const before = practice.exchange.instrs.size;
+  practice.faults.add({ kind: 'stall' });
+  const rows = Array.from({ length: 60 }, (_, at) => `1001,A${at},1,600041,0B,3,A,,100`);
+  const heading = 'projectid,local_report_no,market,stkcode,bsflag,price_mode,price_type,price,qty';
+  writeFileSync(join(folder, 'instr_1.csv'), [heading, ...rows, ''].join('\r\n'));
+  await main.getByRole('row', { name: /instr_1\.csv.*处理中/ }).waitFor();
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await main.keyboard.press('F4');
+  await main.getByText('文件单仍在发送，其后发出的委托不在本次撤单之内').first().waitFor();
+  practice.faults.clear();
+  await until('all of them', () => practice.exchange.instrs.size === before + 60);
+  await main.getByRole('tab', { name: '文件交易' }).click();
+  await main.getByRole('button', { name: '停止扫描' }).click();
+  await main.getByRole('status').getByText('未启动自动扫描').waitFor();
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await until('an empty list', async () => {
+    await main.keyboard.press('F4');
+    await main.waitForTimeout(1000);
+    return !(await open().count());
+  });
 });
 
 it('Enter in a list is no order, and an account that was chosen in vain is none', async () => {

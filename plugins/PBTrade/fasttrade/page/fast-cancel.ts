@@ -2,6 +2,7 @@ import { add, BOUNCE, countSending, PBDicts as F, numberOf, systemClock, type Tr
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
+import { foMonitor } from '../../files/page/file-orders';
 import { rowHost } from '../../lists/page/list-host';
 import { ordersByItself } from '../../rules/common/instr-actions';
 import { cancelAtOnce, cancelTips, isBeingCancelled } from '../../workflow/page/cancel-instructions';
@@ -121,10 +122,11 @@ export class FastCancel {
     if (awaited.length) toast({ type: 'warning', content: '有委托尚未到达，到达后随即撤单', duration: 8000 });
     else if (mode === 'all' && trade.isLeaving)
       toast({ type: 'warning', content: '刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对', duration: 8000 });
-    if (mode === 'all' && countSending())
+    const sending = [countSending() && '表格导入', foMonitor.unfinished.processing && '文件单'].filter(Boolean);
+    if (mode === 'all' && sending.length)
       toast({
         type: 'warning',
-        content: '表格导入仍在发送，其后发出的委托不在本次撤单之内，请稍后核对',
+        content: `${sending.join('、')}仍在发送，其后发出的委托不在本次撤单之内，请稍后核对`,
         duration: 8000,
       });
     const between = mode === 'all' ? this.between(awaited) : [];
