@@ -101,6 +101,14 @@ it('a key that is pressed where keys are chosen cancels nothing', async () => {
   await cancelAll();
 });
 
+it('a price that is typed after a step is another one', async () => {
+  await main.keyboard.press('F2');
+  await priceToHaveFocus('卖出');
+  await main.waitForTimeout(50);
+  await press(main, '+', '5');
+  expect(await priceOf('卖出').inputValue()).toBe('5');
+});
+
 it('an Enter that bounces where it has closed a dialog orders nothing', async () => {
   await main.keyboard.press('F2');
   await priceToHaveFocus('卖出');

@@ -183,7 +183,7 @@ type BoxProps = ControlProps<string> & Partial<NumberFieldProps> & { order: Fast
 
 const raising = new Set(['+', '=', '＋', '＝']);
 const lowering = new Set(['-', '－']);
-/** The browser puts the caret where it was clicked first. */
+/** The browser puts the caret where it was clicked first, and behind a new price. */
 const AFTER_FOCUS = 5;
 
 /** The last figures are marked, so that the next keys write over them alone. */
@@ -200,8 +200,11 @@ const FastPrice = observer(function FastPrice({ order, ...field }: BoxProps) {
   useLayoutEffect(() => mark(), [filled]);
   function press(event: KeyboardEvent<HTMLInputElement>): void {
     const direction = raising.has(event.key) ? 1 : lowering.has(event.key) ? -1 : 0;
-    if (direction) order.stepPrice(direction);
-    else if (event.key === ' ' && fast.isOn('kg_backspace')) order.typePrice(field.value.slice(0, -1));
+    if (direction) {
+      order.stepPrice(direction);
+      // another price that is typed next wouldn't fit behind this one, and Enter would order at it
+      systemClock.after(AFTER_FOCUS, mark);
+    } else if (event.key === ' ' && fast.isOn('kg_backspace')) order.typePrice(field.value.slice(0, -1));
     else return;
     event.preventDefault();
   }
