@@ -33,8 +33,9 @@ export function keepAnswers(): Disposable {
     unsettled.restore(before);
     if (!before.length) return;
     if (recordLoads?.isCurrent) return tellOf(before);
+    // the last of them get here after the word that they are complete
     const loading = owned.add(
-      recordLoads!.onCurrent(() => {
+      recordLoads!.onTold(() => {
         loading.dispose();
         tellOf(before);
       }),
