@@ -1,6 +1,6 @@
 import type { Clock } from '../../../core/common/clock';
 import type { Disposable } from '../../../core/common/lifecycle';
-import type { FromPushSide } from '../envelope';
+import { type FromPushSide, RECORDS_COMPLETE } from '../envelope';
 
 // Messages travel to the window in batches: a page that is told of every row by itself does nothing else.
 
@@ -94,6 +94,8 @@ export class Batches {
     this.latest?.dispose();
     this.latest = undefined;
     const items = this.second;
+    // the window has all records when it hears so
+    if (items.some(({ payload }) => payload.topic === RECORDS_COMPLETE)) this.sendFirst();
     this.second = [];
     this.send(items);
   }

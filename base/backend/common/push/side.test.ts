@@ -390,6 +390,22 @@ it('sends the first batch at once and then one in 15 ms; what is not urgent neve
   expect(batches.slice(3).indexOf('asset')).toBe(9);
 });
 
+it('says that all records are there behind the last of them, though orders wait for their next batch', async () => {
+  const side = await running();
+  side.push(finished);
+  side.clock.advance(1000);
+  side.push({ topic: 'asset', mid: 1, data: [{ kid: 1 }] });
+  side.clock.advance(140);
+  side.push(order(1));
+  side.clock.advance(5);
+  side.push(order(2));
+  side.push(finished);
+  side.clock.advance(200);
+  const topics = side.posted.flatMap((message) => ('buffer' in message ? message.buffer : []));
+  const told = topics.map(({ payload }) => payload.topic).filter((topic) => topic !== 'loading.finished');
+  expect(told.slice(-4)).toEqual(['order', 'order', 'asset', 'records.complete']);
+});
+
 it('sends of securities on their first trading day what is left after 50 ms, to users who trade fast', async () => {
   const side = testSide();
   await settle();
