@@ -15,6 +15,8 @@ export interface RunningWork {
   readonly rows: number;
   /** Orders that go out one after the other, as pledged bonds that are taken back. */
   readonly queued: number;
+  /** Orders that were sent. They don't end with the session, and nobody hears of them then. */
+  readonly unanswered: number;
   /** Files of orders, and of tasks. */
   readonly imports: FileWork;
   readonly tasks: FileWork;
@@ -36,7 +38,7 @@ export interface LeaveQuestion {
 /** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
   { closeSystem, isAgreed }: Leaving,
-  { hedges, chases, pieces, rows: sheets, queued, imports, tasks }: RunningWork,
+  { hedges, chases, pieces, rows: sheets, queued, unanswered, imports, tasks }: RunningWork,
 ): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
@@ -51,9 +53,10 @@ export function leaveQuestion(
   ].filter(({ counts }) => counts.length);
   if (isAgreed && !rows.length) return undefined;
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
+  const left = unanswered ? `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。` : '';
   return {
     title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
-    text: rows.length ? '您后台现有以下指令在运行中, 是否对所有进程进行终止？' : text,
+    text: left + (rows.length ? '您后台现有以下指令在运行中, 是否对所有进程进行终止？' : text),
     rows,
   };
 }

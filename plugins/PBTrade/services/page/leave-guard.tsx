@@ -74,6 +74,7 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
       pieces: splitRunner.taskSize,
       rows: countSending(),
       queued: countWaiting(),
+      unanswered: tradeCacheStore.untold.unanswered(systemClock.passed()).length,
       imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning },
     },
     tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
