@@ -70,7 +70,7 @@ export function sleep(clock: Clock, ms: number): Promise<void> {
 
 const LOOK = 1000;
 /** More than a busy program is late. */
-const ASLEEP = 10_000;
+export const ASLEEP = 10_000;
 
 /**
  * Says that the machine has slept, within a second of its waking. Lines look as alive then as they did before, and what they

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from './clock';
-import { askReader } from './presses';
+import { askReader, watchWaking } from './presses';
 
 test('a yes that comes before anybody can have read the question is none', async () => {
   const clock = new ManualClock();
@@ -16,4 +16,21 @@ test('a yes that comes before anybody can have read the question is none', async
   };
   expect([await askReader(ask, clock), answers.length]).toEqual([true, 1]);
   expect(await askReader(ask, clock)).toBe(false);
+});
+
+test('a press that wakes the machine means nothing that stood there before, also when no timer has run since', () => {
+  const clock = new ManualClock();
+  const isWaking = watchWaking(clock);
+  clock.advance(60_000);
+  expect(isWaking()).toBe(false);
+  clock.sleep(3600_000);
+  expect(isWaking()).toBe(true);
+  clock.advance(900);
+  expect(isWaking()).toBe(true);
+  clock.advance(200);
+  expect(isWaking()).toBe(false);
+  // a timer may be the first to see it
+  clock.sleep(3600_000);
+  clock.advance(1000);
+  expect(isWaking()).toBe(true);
 });

@@ -1,4 +1,4 @@
-import type { Clock } from './clock';
+import { ASLEEP, type Clock } from './clock';
 
 // How soon after something a press can't be meant for what is there now. In ms.
 
@@ -8,6 +8,25 @@ export const BOUNCE = 100;
 export const READING = 500;
 /** The same wish again so soon is a key that bounced, or a hand that trembled. */
 export const SAME_PRESS = 600;
+
+/** Who opens the lid presses what he finds, more than once, until he sees something. */
+const WAKING = 1000;
+
+/**
+ * Answers whether the machine has woken just now: a press was meant for the dark screen, and what it would agree to has stood
+ * there since before. A program that hung for as long has shown nothing new either.
+ */
+export function watchWaking(clock: Pick<Clock, 'passed' | 'every'>): () => boolean {
+  let [last, woke] = [clock.passed(), -Infinity];
+  const look = () => {
+    const before = last;
+    last = clock.passed();
+    if (last - before > ASLEEP) woke = last;
+    return last - woke < WAKING;
+  };
+  clock.every(WAKING, look);
+  return look;
+}
 
 /** For questions whose yes may move money twice: one that comes before it can have been read is an Enter too many, and it is asked again. */
 export async function askReader<T>(ask: () => Promise<T>, clock: Pick<Clock, 'passed'>): Promise<T> {

@@ -42,6 +42,7 @@ import lockedStyles from './locked-view.css?url';
 import { LoadingPage } from './main/plugin-pages';
 import { offerMarket } from './market';
 import { serverClock } from './server-clock';
+import { leaveWakingPresses } from './waking-presses';
 
 /** The line from a view to its window. */
 export interface ViewPage {
@@ -74,6 +75,7 @@ export function openViewPage(): ViewPage {
 function createPage(own: BridgeGlobals['OB'], manifest: PluginManifest): ViewPage {
   const { ipc, place, config, env } = own;
   const clock = systemClock;
+  leaveWakingPresses();
   for (const url of [
     tokens,
     kitStyles,

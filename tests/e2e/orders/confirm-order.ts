@@ -82,6 +82,21 @@ it('an Enter that is held from the form on confirms nothing', async () => {
   expect([placed().length, await dialog().count()]).toEqual([0, 0]);
 });
 
+it('the Enter that wakes the machine confirms nothing of before', async () => {
+  await open();
+  await main.evaluate(`{
+    const { now } = Date;
+    Date.now = () => now() + 3_600_000;
+    setTimeout(() => (Date.now = now), 500);
+  }`);
+  await main.keyboard.press('Enter');
+  await main.getByText('刚才的操作未执行').first().waitFor();
+  await main.waitForTimeout(1100);
+  expect([placed().length, await dialog().count()]).toEqual([0, 1]);
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+});
+
 it('who has seen his quantity there, and goes back, types another one', async () => {
   await open();
   await main.keyboard.press('Escape');

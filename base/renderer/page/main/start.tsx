@@ -37,6 +37,7 @@ import { offerMarket } from '../market';
 import { hearOfRestarts } from '../restart';
 import { serverClock } from '../server-clock';
 import { startSession } from '../session';
+import { leaveWakingPresses } from '../waking-presses';
 import { answerViews } from './answer-views';
 import { FramelessApp } from './frame';
 import { offerToLoadAgain } from './load-again';
@@ -63,6 +64,7 @@ processLog.info(
 );
 processLog.info('启动路径：', bridge.appPaths['resource']);
 
+leaveWakingPresses();
 const session = startSession(bridge, client, {
   showMessage: (title, text) => void confirm({ title, message: text, cancelText: '' }),
   loadSettings: (uid) => host.privateStorage.init(uid),
