@@ -75,6 +75,10 @@ describe('fields', () => {
     expect(await field('数量0').inputValue()).toBe('1,100');
     await page.keyboard.type('400');
     expect(await field('数量0').inputValue()).toBe('400');
+    await press('Control+a', '7', 'Control+z');
+    expect(await field('数量0').inputValue()).toBe('400');
+    await page.keyboard.type('600');
+    expect(await field('数量0').inputValue()).toBe('600');
     // nobody who types a fraction means ten times as many
     await press('Control+a');
     await page.keyboard.type('1200.5');

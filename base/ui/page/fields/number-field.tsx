@@ -60,7 +60,7 @@ export function NumberField(props: NumberFieldProps) {
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number>(undefined);
-  const isStepped = useRef(false);
+  const isMarked = useRef(false);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
@@ -79,7 +79,7 @@ export function NumberField(props: NumberFieldProps) {
     const isWhole = number === written && !isZero(number);
     setDraft(isWhole ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
-    isStepped.current = false;
+    isMarked.current = false;
     if (number !== value) onChange(number);
   };
   const reject = (reason: string) => {
@@ -92,8 +92,8 @@ export function NumberField(props: NumberFieldProps) {
     if (caret.current === undefined) return;
     const at = caretAfter(shown, caret.current);
     caret.current = undefined;
-    // what is typed after a step is another number: behind 400 a 500 would make 400,500 of it
-    input.current?.setSelectionRange(isStepped.current ? 0 : at, at);
+    // what is typed after a step, or an undone change, is another number: behind 400 a 500 would make 400,500 of it
+    input.current?.setSelectionRange(isMarked.current ? 0 : at, at);
   });
 
   const insert = (event: InputEvent) => {
@@ -146,14 +146,19 @@ export function NumberField(props: NumberFieldProps) {
     if (isComposing) return setDraft({ text, of: value });
     const figures = figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0);
     const plain = inputType.startsWith('delete') ? undefined : typedNumber(text, rules);
-    if (plain !== undefined) return take(plain, figures);
+    if (plain !== undefined) {
+      const isUndone = inputType.startsWith('history');
+      take(plain, isUndone ? Number.POSITIVE_INFINITY : figures);
+      isMarked.current = isUndone;
+      return;
+    }
     const left = leftNumber(text, rules);
     if (left) take(left.value, figures, left.shown);
   };
   const go = (direction: 1 | -1) => {
     if (isFixed || step === undefined) return;
     take(steppedNumber(value, direction, { ...rules, step, min, max }), Number.POSITIVE_INFINITY);
-    isStepped.current = true;
+    isMarked.current = true;
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);
