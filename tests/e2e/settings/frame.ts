@@ -63,6 +63,16 @@ it('an order that was refused while the line was down is told when it is back, i
   expect(await failure.count()).toBe(0);
 });
 
+it('who leaves changed split orders without saving them is told that they go on as before', async () => {
+  await main.getByLabel('系统设置').click();
+  const dialog = main.getByRole('dialog', { name: '系统设置' });
+  await dialog.getByRole('tab', { name: '交易', exact: true }).click();
+  await dialog.getByRole('tab', { name: '拆单参数' }).click();
+  await dialog.getByLabel('股票科创板拆单').click();
+  await dialog.getByLabel('关闭').click();
+  await main.getByText('拆单参数的修改没有保存').waitFor();
+});
+
 it('the skin and the size are as they were left after a restart, and nothing is told again', async () => {
   const today = formatDate('yyyyMMdd', new Date());
   // unless the first test has been here

@@ -63,4 +63,6 @@ test('what the firm holds and doesn’t tell isn’t replaced by what it would b
   await store.submit();
   expect(store.form.find(({ subfuncname }) => subfuncname === 'Fund')?.fixqty).toBe('700');
   expect(store.submitMsg.type).toBe('error');
+  // the firm has it all the same
+  expect(store.isChanged).toBe(false);
 });

@@ -78,6 +78,8 @@ export interface OrderSplitHost {
 export class OrderSplitSettingsStore {
   form: SplitRule[] = [];
   isLoading = true;
+  /** The firm doesn't have what stands in the form. */
+  isChanged = false;
   submitMsg: { type: 'error' | 'success'; msg: string } = { type: 'error', msg: '' };
   errorMap: Record<string, SplitErrors> = {};
   private errorMapOrigin: Record<string, SplitErrors> = {};
@@ -98,7 +100,9 @@ export class OrderSplitSettingsStore {
   async initFormData(): Promise<boolean> {
     try {
       const { form, errorMap, errorMapOrigin } = await this.rules.initFormData();
-      runInAction(() => Object.assign(this, { form: form.map((rule) => ({ ...rule })), errorMap, errorMapOrigin }));
+      runInAction(() =>
+        Object.assign(this, { form: form.map((rule) => ({ ...rule })), errorMap, errorMapOrigin, isChanged: false }),
+      );
       return true;
     } catch (error) {
       this.tell('error', `拆单参数查询失败：${errorText(error)}`);
@@ -114,6 +118,7 @@ export class OrderSplitSettingsStore {
     const rule = this.form.find((one) => one.subfuncname === subfuncname);
     if (!rule) return;
     Object.assign(rule, values);
+    this.isChanged = true;
     this.errorMap = Object.fromEntries(Object.entries(this.errorMapOrigin).map(([name, none]) => [name, { ...none }]));
     this.submitMsg.msg = '';
   }
@@ -143,6 +148,7 @@ export class OrderSplitSettingsStore {
       rows.map((row) => saved.map((name) => row[name])),
     );
     const { errcode, errmsg } = await this.host.save(PB_LBM.ORDER_SPLIT_PARAMS_SAVE, { parampk });
+    if (!errcode) runInAction(() => (this.isChanged = false));
     // the form shows what the firm holds, whatever became of it
     const isKnown = await this.initFormData();
     if (errcode) return this.tell('error', errmsg || '保存失败');

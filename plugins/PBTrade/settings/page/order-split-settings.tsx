@@ -1,14 +1,16 @@
 import { api, CacheStore, User } from '@ob/renderer';
 import { ANSWER_LIMIT, SplitMode, type SplitRule, systemClock, toldOf } from '@ob/trade';
-import { Button, NumberField, Select, Switch, Veil } from '@ob/ui';
+import { Button, NumberField, Select, Switch, toast, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { OrderSplitSettingsStore } from '../common/order-split-settings';
 
 const modes = [
   { value: SplitMode.fixed, label: '固定数量' },
   { value: SplitMode.random, label: '区间随机' },
 ];
+
+const NOT_SAVED = '拆单参数的修改没有保存，仍按原来的设置拆单';
 
 /** How large orders are split, a row for each board. */
 export const OrderSplitSettings = observer(function OrderSplitSettings() {
@@ -21,10 +23,21 @@ export const OrderSplitSettings = observer(function OrderSplitSettings() {
         userId: () => User.PB_USERINFO.uid,
       }),
   );
-  useEffect(() => void store.initFormData(), [store]);
+  const hasLeft = useRef(false);
+  useEffect(() => {
+    hasLeft.current = false;
+    void store.initFormData();
+    return () => {
+      hasLeft.current = true;
+      // all other settings hold as soon as they are changed
+      if (store.isChanged && !store.isLoading) toast({ type: 'warning', content: NOT_SAVED });
+    };
+  }, [store]);
   const { form, submitMsg, isLoading } = store;
   async function save(): Promise<void> {
     await store.submit();
+    const { type, msg } = store.submitMsg;
+    if (hasLeft.current && type === 'error') toast({ type, content: `拆单参数：${msg}` });
     // what else in the window goes by it
     if (store.submitMsg.type === 'success') await CacheStore.splitOrders.initFormData();
   }
