@@ -272,8 +272,12 @@ it('an account that its user may only look at, or has lost, is so in these pages
   const [traded, all] = (await counts()) as [number, number];
   const { staff } = practice;
   const [user, officer] = [staff.user(100001)!, staff.user(80012)!];
-  const [looked, lost] = staff.productLines(user, officer).filter(({ layer }) => layer === '1');
+  const [lost, looked] = staff.productLines(user, officer).filter(({ layer }) => layer === '1');
+  const ordered = view.getByLabel('当日业务').first().locator('.GridRow:visible');
+  await ordered.first().waitFor();
   staff.setProducts(user, [{ ...looked, qryflag: '1', operflag: '0', traderight: '@', action: 'A' }], officer);
   staff.setProducts(user, [{ ...lost, action: 'D' }], officer);
   await until('the accounts that are left', async () => String(await counts()) === String([traded - 2, all - 1]));
+  await until('no record of it', async () => (await ordered.count()) === 0);
+  await view.getByLabel('快速下单').getByText('可用资金--').waitFor();
 });

@@ -1,15 +1,20 @@
 import { api, CacheStore, localRecords, lookAtPrices, systemDict, User } from '@ob/renderer';
 import {
+  accountOption,
+  type Disposable,
   DisposableStore,
   type HoldingsHost,
   HoldingValues,
   isHKMarket,
+  isOneOf,
+  joined,
   marketType,
   mul,
   numberOf,
   PB_LBM,
   PBDicts,
   processLog,
+  type RecordTables,
   recordLoaders,
   SchemeManageAction,
   schemeParams,
@@ -21,19 +26,41 @@ import {
   valuedSource,
 } from '@ob/trade';
 import { schemeActionsOf, toast } from '@ob/ui';
-import { dayNews, etfStore, getHKExchangeRate } from '../../page/stores';
+import { dayNews, etfChannel, etfStore, getHKExchangeRate } from '../../page/stores';
 import type { DayHost } from '../common/day-lists';
 import { TableRecords } from '../common/table-records';
 
 // What the lists of the window stand on: the records on this machine, and the window's own quotes.
 
-const { tables } = localRecords;
+/**
+ * Without the accounts that were taken from the user: their records stay on this machine as they were then, and nobody tells
+ * of them any more.
+ */
+function tables(): RecordTables {
+  const { getKeys, getTradeRecord, getDataCount } = localRecords.tables();
+  const own = isOneOf(
+    PBDicts.FN_PROJECTID,
+    CacheStore.getAllAsset().map((account) => accountOption(account).value),
+  );
+  const query: typeof getKeys.query = ({ filter, ...question }) => {
+    const asked = typeof filter === 'string' ? { text: filter, params: [] } : filter;
+    return getKeys.query({ ...question, filter: joined([...(asked ? [asked] : []), own], ' AND ') });
+  };
+  return { getKeys: { ...getKeys, query }, getTradeRecord, getDataCount };
+}
+
+function onWritten(kind: TableSource['kind'], listener: () => void): Disposable {
+  const own = new DisposableStore();
+  own.add(localRecords.onWritten(kind, listener));
+  own.add(etfChannel.on('CacheAssetInfoChange', listener));
+  return own;
+}
 
 export const dayHost: DayHost = {
   ...{ tables, clock: systemClock, news: dayNews, uid: () => User.PB_USERINFO.uid },
   onWritten(kind, listener) {
     const own = new DisposableStore();
-    own.add(localRecords.onWritten(kind, listener));
+    own.add(onWritten(kind, listener));
     // sums keep what each row came to
     own.add(CacheStore.onHongKongRate(listener));
     return own;
@@ -54,7 +81,7 @@ export const dayHost: DayHost = {
 const recordsOf = (kind: TableSource['kind'], complete?: (rows: readonly TradeRow[]) => Promise<void>) =>
   new TableRecords(kind, {
     ...{ tables, clock: systemClock, news: dayNews, ...(complete && { complete }) },
-    onWritten: (listener) => localRecords.onWritten(kind, listener),
+    onWritten: (listener) => onWritten(kind, listener),
   });
 
 /**

@@ -126,7 +126,7 @@ export function followWindow(): DisposableStore {
   see(true);
   following.add(viewApi.onShow(() => see(true)));
   following.add(viewApi.onHide(() => see(false)));
-  following.add(balances.onChange(() => quickOrder.onFundsChange()));
+  for (const event of [balances.onChange, balances.onNote]) following.add(event(() => quickOrder.onFundsChange()));
   following.add(localRecords.onWritten('stkhold', throttle(query, systemClock, TRADING)));
   following.add(etfChannel.on('ETFDoOrderCallBack', refresh));
   return following;
