@@ -142,6 +142,14 @@ it('keeps a line that is drawn on a chart, with keys of its own while it is chos
   await click(150, 130);
   await main.keyboard.press('Delete');
   expect(await lines()).toEqual([]);
+  // a text is typed where it is asked for
+  await detail.getByRole('button', { name: '文字', exact: true }).click();
+  await click(100, 100);
+  await main.getByRole('dialog', { name: '文字' }).waitFor();
+  await main.keyboard.type('600');
+  expect(await main.getByLabel('文字', { exact: true }).last().inputValue()).toBe('600');
+  await main.keyboard.press('Escape');
+  await main.getByRole('dialog', { name: '文字' }).waitFor({ state: 'detached' });
   await main.keyboard.press('Escape');
   await detail.waitFor({ state: 'detached' });
 });

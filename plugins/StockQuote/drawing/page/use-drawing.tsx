@@ -1,5 +1,5 @@
 import type { IntradayHost, KlineHost, LineText, UserLine } from '@ob/charts';
-import { LangUtil } from '@ob/trade';
+import { LangUtil, systemClock } from '@ob/trade';
 import { confirm, toast } from '@ob/ui';
 import { type ReactNode, useState } from 'react';
 import { LineTextDialog } from './line-text';
@@ -51,7 +51,8 @@ export function useDrawing(shown: () => KlineHost['chart'] | IntradayHost['chart
     ...{ isOpen, open },
     callbacks: {
       resetLine: () => setTool(''),
-      getText: setAsked,
+      // the press that asks for it ends with the focus on the chart: what is typed belongs to the dialog
+      getText: (line) => void systemClock.after(0, () => setAsked(line)),
       overRange: () => void toast({ content: '画线已达10000条，未画上新的。请先清除不用的画线' }),
     },
     palette: isOpen && <StockDrawLine tool={tool} onPick={(id) => void pick(id)} onClose={() => open(false)} />,
