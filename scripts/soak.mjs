@@ -69,7 +69,8 @@ const traders = uids.map((uid, at) => {
   return new Role({ ...parts, seen, projects: seen.filter(canTrade), luck: randomOf(seed * 10 + at) });
 });
 const luck = randomOf(seed * 10 + 9);
-const growth = new Growth();
+const growth = new Growth(folder);
+Object.assign(process.env, growth.env);
 const faults = [];
 const counts = { orders: 0, changes: 0, unknown: 0 };
 
@@ -109,7 +110,7 @@ try {
       `${practice.day.today}: ${counts.orders} orders, ${counts.changes} cancelled or chased so far, ${found.length} faults`,
     );
     for (const { text } of found) console.log(`  ${text}`);
-    for (const line of growth.note(traders)) story.tell('firm', line);
+    for (const line of await growth.note(traders)) story.tell('firm', line);
     for (const trader of traders) trader.forget();
     await endDay();
   }

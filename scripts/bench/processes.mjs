@@ -44,6 +44,7 @@ export function watchMemory(pid) {
 /** Each program that runs, with its memory in megabytes and how many files and sockets it has open. */
 export function processesOf(pid) {
   return family(pid).map((one) => ({
+    pid: one,
     program: programOf(one),
     memory: Number(/VmRSS:\s+(\d+)/.exec(read(`/proc/${one}/status`))?.[1] ?? 0) / 1000,
     handles: listOf(`/proc/${one}/fd`).length,

@@ -73,6 +73,8 @@ const [STEPS, LONGEST] = [4, 60_000];
 /** Goes on until it is told to stop; then everything is left to heal. */
 export function doHarm({ practice, traders, story, luck, every }) {
   let isStopped = false;
+  // the first one's terminal runs all week, and shows what that leaves behind
+  const mortal = traders.length > 1 ? traders.slice(1) : traders;
   const all = harms.flatMap(([times, ...harm]) => Array.from({ length: times }, () => harm));
   const running = (async () => {
     while (!isStopped) {
@@ -81,7 +83,8 @@ export function doHarm({ practice, traders, story, luck, every }) {
       while (!isStopped && stepsOf(traders) < before + STEPS && Date.now() < begin + LONGEST) await pause(200);
       if (isStopped) break;
       const [what, run] = all[Math.floor(luck() * all.length)];
-      const user = traders[Math.floor(luck() * traders.length)];
+      const among = /crashes|terminal/.test(what) ? mortal : traders;
+      const user = among[Math.floor(luck() * among.length)];
       const isOfUser = /page|process|terminal/.test(what);
       story.tell('harm', isOfUser ? `${what}: ${user.uid}` : what);
       try {
