@@ -97,6 +97,23 @@ it('the Enter that wakes the machine confirms nothing of before', async () => {
   await dialog().waitFor({ state: 'detached' });
 });
 
+it('an Enter too many at the locked screen confirms nothing that stood behind it', async () => {
+  await open();
+  await main.evaluate("import('@ob/renderer').then(({ host }) => host.loginInfo.lockTrade())");
+  const lock = main.getByRole('dialog', { name: '交易已锁定' });
+  await lock.getByRole('textbox').focus();
+  await main.keyboard.type('practice');
+  for (let press = 0; press < 6; press++) {
+    await main.keyboard.press('Enter');
+    await main.waitForTimeout(130);
+  }
+  await lock.waitFor({ state: 'detached' });
+  await settled();
+  expect([placed().length, await dialog().count()]).toEqual([0, 1]);
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+});
+
 it('who has seen his quantity there, and goes back, types another one', async () => {
   await open();
   await main.keyboard.press('Escape');
