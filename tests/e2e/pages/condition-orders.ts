@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
 import { press, until } from '../terminal';
 
@@ -155,4 +156,24 @@ it('runs a strategy with two files, reads what it says, and stops it', async () 
   await main.getByRole('button', { name: '确认' }).click();
   await until('its end', () => instance!['instance_status'] === 3);
   await main.locator('.strategy-instances').getByText('已停止').waitFor();
+});
+
+it('who runs a strategy once more while nobody knows whether it runs already says so before', async () => {
+  const { instances } = practice.strategies;
+  const known = instances.size;
+  const run = async () => {
+    await main.getByRole('button', { name: '新建实例' }).click();
+    await main.getByLabel('运行模式').click();
+    await main.getByRole('option', { name: '仿真' }).click();
+    await main.getByRole('button', { name: '运行', exact: true }).click();
+  };
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.STRATEGY_INSTANCE_QUERY, times: 1000, text: '平台繁忙' });
+  await run();
+  await main.getByText('结果未知').waitFor();
+  await main.getByRole('button', { name: '确定' }).click();
+  await run();
+  await main.getByText('再运行一个可能重复交易').waitFor();
+  await press(main, 'Escape', 'Escape');
+  practice.faults.clear();
+  expect(instances.size).toBe(known + 1);
 });

@@ -1,10 +1,11 @@
 import { CacheStore, host, serverClock, systemDict } from '@ob/renderer';
-import { type Form, formatDate, numberOf, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
-import { askForPaths, Button, FormView, Loader, Popup, ShowMessageBox } from '@ob/ui';
+import { askReader, type Form, formatDate, numberOf, SYS_PARAMS, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { askForPaths, Button, confirm, FormView, Loader, Popup, ShowMessageBox } from '@ob/ui';
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { forbiddenTime, type InstanceValues, instanceForm } from '../common/instance-form';
 import { InstanceRun, type InstanceRunOptions } from '../common/instance-run';
+import { isFinished } from '../common/instances';
 import { platformHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
 import { UploadView } from './upload-view';
 
@@ -75,6 +76,8 @@ async function submit(
       form.invalidate(fault, 'files');
       return false;
     }
+    if (!isEdit && !(await mayRunAnother(numberOf(data['strategy_sno'])))) return false;
+    if (!isWanted()) return false;
     if (!isEdit) chosen().set('runtype', mode, true).set('frameLogger', frameLogger, true);
     const instance_sno = isEdit ? numberOf(data['instance_sno']) : 0;
     const values = { orgid: textOf(data['orgid']), name, remark, mode, frameLogger, instance_sno };
@@ -84,6 +87,21 @@ async function submit(
     form.invalidate((error as Error).message, 'files');
     return false;
   }
+}
+
+/** By strategy: what was to start last, where nobody knows whether it runs. */
+const unheard = new Map<number, InstanceRun>();
+
+/** Who takes it for failed has the same strategy trade twice. */
+async function mayRunAnother(strategySno: number): Promise<boolean> {
+  const last = unheard.get(strategySno);
+  const isLast = (row: TradeRow) => numberOf(row['instance_sno']) === last?.instanceSno;
+  if (!last || strategyInstanceListStore.rows.some((row) => isLast(row) && isFinished(row))) return true;
+  const message = `实例“${last.options.form.name}”是否已在运行未知，再运行一个可能重复交易，请先在实例列表中核对。是否仍要运行？`;
+  const ask = () => confirm({ title: '重复提示', message, confirmText: '仍然运行' });
+  const isMeant = await askReader(ask, systemClock);
+  if (isMeant) unheard.delete(strategySno);
+  return isMeant;
 }
 
 const StrategyInstanceForm = observer(function StrategyInstanceForm(props: {
@@ -151,6 +169,8 @@ function follow(options: InstanceRunOptions): void {
     popupWillClose: () => run.dispose(),
   });
   when(isOver, () => {
+    // without a number it was never told to run
+    if (!options.isEdit && run.isUnheard && run.instanceSno) unheard.set(options.strategySno, run);
     popup.setButton(['确定']);
     void strategyInstanceListStore.queryData();
     void strategyLists.trade.queryStategyList();
