@@ -69,6 +69,15 @@ it('a basket is bought, made into its ETF and sold for the profit that was shown
   await openFund(view, WIDE_FUND);
   const side = view.getByRole('group', { name: '买入篮子' });
   await until('300 shares', async () => (await side.innerText()).includes('300'));
+  // a lock is for the share that was meant, and not for one that has just come to its place
+  await view.getByRole('columnheader', { name: '涨跌幅' }).last().click();
+  await view.evaluate(async () => {
+    const row = () => [...document.querySelectorAll('.GridRow')].find((one) => one.querySelector('.locks'))!;
+    const before = row().textContent.slice(0, 10);
+    while (row().textContent.slice(0, 10) === before) await new Promise(requestAnimationFrame);
+    row().querySelector<HTMLElement>('.locks button')!.click();
+  });
+  await view.getByText('列表刚刚变动，请再点一次').waitFor();
   await side.getByLabel('买入取价').click();
   await view.getByRole('option', { name: '涨停价' }).click();
 

@@ -1,6 +1,6 @@
 import { CacheStore } from '@ob/renderer';
 import { FilterCatalog, formatDate, toDisposable } from '@ob/trade';
-import { Icon, ListPanel, newList, Select } from '@ob/ui';
+import { Icon, isOnMovedRow, ListPanel, newList, Select, toast } from '@ob/ui';
 import { reaction } from 'mobx';
 import { memo, useEffect, useState } from 'react';
 import { priceWays } from '../../common/trade-setting';
@@ -20,6 +20,8 @@ const Locks = memo(function Locks({ kid, stkcode, isBuy, isSell }: RowId & { isB
       title={isLocked ? `已锁定，不随篮子${caption}` : `锁定后不随篮子${caption}`}
       onClick={(event) => {
         event.stopPropagation();
+        // another share would be left out of the basket, far from where its user looks
+        if (isOnMovedRow(event)) return void toast({ type: 'warning', content: '列表刚刚变动，请再点一次' });
         etfPanelStore.setConstituent({ kid, stkcode }, { [name]: !isLocked });
       }}
     >
