@@ -194,12 +194,15 @@ it('an unknown account is registered and goes on', async () => {
 it('nothing is loaded before a password that must change has changed', async () => {
   const login = answerFor(100002, { pwdmustmod: '1', pwdmodrule: '至少6位' });
   const refused = { errcode: -1, errmsg: '新密码至少6位' };
-  const window = open({ [LOGIN]: [{ login }], [MODIFY_PWD]: [refused, { rows: [{ newpwd: 'token 2' }] }] });
+  const silent = { errcode: TIMED_OUT };
+  const window = open({ [LOGIN]: [{ login }], [MODIFY_PWD]: [refused, silent, { rows: [{ newpwd: 'token 2' }] }] });
   await window.login('100002');
   expect(window.last()).toMatchObject({ action: 'ChangePasswd', param: { rule: '至少6位' } });
   await window.say({ action: 'DoChangePwd', param: { oldpwd: '<p>', newpwd: '<q>' } });
   expect(window.last()).toEqual({ action: 'ChangePwdFail', param: '新密码至少6位' });
   expect(window.steps).not.toContain('load');
+  await window.say({ action: 'DoChangePwd', param: { oldpwd: '<p>', newpwd: '<better>' } });
+  expect(window.last()).toMatchObject({ action: 'ChangePwdFail', param: expect.stringContaining('可能已生效') });
   await window.say({ action: 'DoChangePwd', param: { oldpwd: '<p>', newpwd: '<better>' } });
   expect(window.calls.at(-1)).toMatchObject({ params: { uid: 100002, newpwd: '<better>' }, session: 's100002' });
   expect(window.actions().slice(-2)).toEqual(['ChangePwdSuccess', 'LoadingFinished']);

@@ -42,6 +42,9 @@ export interface LoginFlowHost {
   quit(): void;
 }
 
+/** Who tries again would be told that his old password is wrong. */
+const MAYBE_CHANGED = '没有收到应答，新密码可能已生效：请取消后用新密码登录，如提示密码错误再用原密码';
+
 /** How long one step of the login may take before the user is told. */
 const patience = 30_000;
 /** The login window gives up when it hears nothing for a minute, and a large load may take longer. */
@@ -217,7 +220,7 @@ export class LoginFlow implements Disposable {
         if (row) messages.bindPBGParams({ g_userpwd: textOf(row['newpwd']) });
         return channel.post({ action: 'ChangePwdSuccess' });
       }
-      channel.post({ action: 'ChangePwdFail', param: faultOf(result) });
+      channel.post({ action: 'ChangePwdFail', param: result.errcode === TIMED_OUT ? MAYBE_CHANGED : faultOf(result) });
     }
   }
 
