@@ -19,12 +19,12 @@ import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { BasisClock } from './basis-clock';
-import { isInMarket, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
+import { isInMarket, isOver, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
 import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
 import type { Due } from './hedge-pieces';
 import { type HedgeProgress, piecesDue, progressOf, standingText, type WatchedHedge } from './hedge-progress';
-import { hedgeNameOf, knownLegs } from './hedge-states';
+import { hedgeNameOf, knownLegs, lostText } from './hedge-states';
 import { endOf, type HedgeStrategies, type HedgeTrace } from './hedge-strategy';
 import { HedgeTeller, isOrdered } from './hedge-teller';
 import { sentHedges } from './hedge-types';
@@ -162,6 +162,15 @@ export class HedgeService implements Disposable {
     return [...new Set([...waiting.map(([uuid]) => uuid), ...toOrder])];
   }
 
+  /** Those of them that may still order something for this account: which ones a new hedge is for, the records tell soon. */
+  unfinishedOf(projectid: unknown): string[] {
+    const isOpen = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid) && !isOver(row);
+    return this.unfinished.filter((uuid) => {
+      const rows = this.rowsOf(uuid);
+      return !rows.length || rows.some(isOpen);
+    });
+  }
+
   /** He has passed the futures alone, or neither leg: it is carried out where its shares pass, and he leaves it so. */
   private isOthers(uuid: string): boolean {
     const node = this.host.hedges()[uuid];
@@ -233,6 +242,7 @@ export class HedgeService implements Disposable {
     const uuids = new Set(rows.map((row) => textOf(row[F.FN_HEDGEUUID])).filter(Boolean));
     if (!uuids.size) return;
     this.monitor.look(uuids);
+    this.endLost(uuids);
     const hedges = this.host.hedges();
     this.tellProgress([...uuids].filter((uuid) => this.running.has(uuid)));
     for (const uuid of uuids) {
@@ -333,6 +343,20 @@ export class HedgeService implements Disposable {
       this.tell(node, text, { diy2: 'executing', diy3: 'account_lost' });
       this.forget(uuid);
       void this.teller.end(node, endOf('账户权限已收回，已终止', 'account_lost', status.executing));
+    }
+  }
+
+  /** Until its basis is there nothing of a hedge is out. Once a leg was taken back the other one would be ordered alone. */
+  private endLost(uuids: Iterable<string>): void {
+    for (const uuid of uuids) {
+      const node = this.running.has(uuid) && this.host.hedges()[uuid];
+      if (!node || Number(node.hedgeParams['status']) >= status.start) continue;
+      const { isWhole, lost } = knownLegs(node, this.host.userId(), true);
+      // records that are loading say nothing of a leg
+      if (!isWhole || !lost.length) continue;
+      this.host.warn(`${hedgeNameOf(node)}：${lostText(lost)}`);
+      this.forget(uuid);
+      void this.teller.end(node, endOf(lostText(lost), 'leg_lost', node.hedgeParams['status']));
     }
   }
 

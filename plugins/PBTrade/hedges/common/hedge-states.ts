@@ -38,6 +38,9 @@ export interface HedgeState {
 
 const named = (legs: readonly LegName[]) => legs.map((leg) => legNames[leg]).join('和');
 
+export const lostText = (legs: readonly LegName[]): string =>
+  `${named(legs)}已全部撤销或被拒绝，不再下单，正在通知后台终止`;
+
 /** The first that fits holds. */
 export const hedgeStates: readonly HedgeState[] = [
   { known: 'it has ended', fits: (legs) => legs.status === status.end, step: 'forget' },
@@ -47,7 +50,7 @@ export const hedgeStates: readonly HedgeState[] = [
     known: 'nothing is left of a leg',
     fits: (legs) => legs.lost.length > 0,
     step: 'end',
-    says: ({ lost }) => `${named(lost)}已全部撤销或被拒绝，不再下单，正在通知后台终止`,
+    says: ({ lost }) => lostText(lost),
   },
   { known: 'it is not effective', fits: (legs) => legs.status === status.invalid, step: 'declare' },
   { known: 'it is effective, and others order it', fits: (legs) => !legs.isToOrder, step: 'forget' },

@@ -220,6 +220,33 @@ test(
 );
 
 test(
+  'who takes back a leg of a hedge that waits for its basis ends it: the other leg would be ordered alone',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const wait = () => place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    const [futures, shares, both] = [await wait(), await wait(), await wait()];
+    await until(() => expect([futures, shares, both].map(statusOf)).toEqual([2, 2, 2]));
+    expect(followed.service.unfinishedOf(SHARES)).toHaveLength(3);
+    cancel(futures, contract().stkcode);
+    for (const code of ['600000', '600001']) cancel(shares, code);
+    cancel(both, '600001');
+    await until(() => expect([futures, shares, both].map(statusOf)).toEqual([5, 5, 2]));
+    expect(told(followed.warn)).toMatch(/期货已全部撤销.*不再下单.*现货已全部撤销.*不再下单/s);
+    expect([followed.service.unfinishedOf(SHARES), followed.service.unfinishedOf('1')]).toEqual([[both], []]);
+    const now = new Date();
+    const updatetime = now.getHours() * 10_000 + now.getMinutes() * 100 + now.getSeconds();
+    const { stkcode } = contract();
+    followed.quotes.fire({ market: 'F', stkcode, basis: 95, isvalidbasis: '1', updatetime });
+    await until(() => expect(lots(both)).toBeGreaterThan(0));
+    expect([quantities(futures), quantities(shares)]).toEqual([[], []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'a hedge is ordered though a share was taken back before its approval, and though one leg passed alone at first',
   async () => {
     const { id, passed, waiting, yes, close } = await placeForApproval();
