@@ -598,3 +598,45 @@ it('an account that its user is given during the day comes with all that has hap
   await main.locator('.list-tab:visible .GridRow', { hasText: '600020' }).waitFor();
   await main.getByRole('tab', { name: 'T0交易' }).click();
 });
+
+it('a cancel of all says that a hedge goes on, and where it is ended', async () => {
+  await main.getByRole('tab', { name: '期现对冲' }).click();
+  const form = main.getByLabel('期现下单');
+  const field = (name: string) => form.getByLabel(name, { exact: true });
+  const chosen = {
+    现货账户: '东岭银行1号/普通一号',
+    期货账户: '东岭银行1号/期货',
+    标的代码: '蓝筹十只',
+    期货合约: 'IF',
+  };
+  for (const [name, text] of Object.entries(chosen)) {
+    await field(name).fill(text);
+    await main.getByRole('option').first().waitFor();
+    await field(name).press('Enter');
+    await until(name, async () => !(await main.getByRole('option').count()));
+  }
+  await field('现货数量').fill('2');
+  await field('期货手数').fill('2');
+  await form.getByText('同时期现').click();
+  await form.locator('[data-field=isBasis]').click();
+  await form.locator('[data-field=basis] input').fill('9000');
+  await until('what the shares cost', async () => /约 [1-9]/.test(await form.innerText()));
+  const before = practice.exchange.instrs.size;
+  const legs = () => [...practice.exchange.instrs.values()].slice(before);
+  await form.getByRole('button', { name: '开仓下单' }).click();
+  const question = main.getByRole('dialog', { name: '下单确认' });
+  await question.getByRole('button', { name: '确定' }).click();
+  await question.waitFor({ state: 'detached' });
+  const monitor = main.getByLabel('期现监控');
+  await monitor.getByText('基差监控').click();
+  await monitor.getByText('监控中').waitFor();
+
+  await main.getByRole('tab', { name: 'T0交易' }).click();
+  await main.keyboard.press('F4');
+  await main.getByText('期现单1条未随全撤终止，仍会自动下单').first().waitFor();
+  await main.getByRole('tab', { name: '期现对冲' }).click();
+  await monitor.locator('.GridRow .check_box').first().click();
+  await monitor.getByRole('button', { name: '终止' }).click();
+  await main.getByRole('dialog', { name: '强制终止' }).getByRole('button', { name: '确定' }).click();
+  await until('its end', () => legs().length === 11 && legs().every(({ instrstkstatus }) => instrstkstatus === '3'));
+});

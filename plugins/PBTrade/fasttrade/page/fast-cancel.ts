@@ -3,6 +3,7 @@ import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { foMonitor } from '../../files/page/file-orders';
+import { hedgeService } from '../../hedges/page/hedge-service';
 import { rowHost } from '../../lists/page/list-host';
 import { ordersByItself } from '../../rules/common/instr-actions';
 import { cancelAtOnce, cancelTips, isBeingCancelled } from '../../workflow/page/cancel-instructions';
@@ -127,6 +128,13 @@ export class FastCancel {
       toast({
         type: 'warning',
         content: `${sending.join('、')}仍在发送，其后发出的委托不在本次撤单之内，请稍后核对`,
+        duration: 8000,
+      });
+    const hedges = mode === 'all' ? hedgeService.unfinishedOf(this.desk.account?.['projectid']).length : 0;
+    if (hedges)
+      toast({
+        type: 'warning',
+        content: `期现单${hedges}条未随全撤终止，仍会自动下单。如需停止，请在期现对冲的基差监控或对冲监控中终止`,
         duration: 8000,
       });
     const between = mode === 'all' ? this.between(awaited) : [];
