@@ -599,6 +599,20 @@ it('an account that its user is given during the day comes with all that has hap
   await main.getByRole('tab', { name: 'T0交易' }).click();
 });
 
+it('a cancel of all says that it is for no account where that was taken away: its orders stay', async () => {
+  const { staff } = practice;
+  const [user, officer] = [staff.user(100008)!, staff.user(80012)!];
+  const right = staff.productLines(user, officer).find((one) => one['projectid'] === 1001 && one['layer'] === '1')!;
+  await sellDear();
+  staff.setProducts(user, [{ ...right, action: 'D' }], officer);
+  await desk().getByText('未选择账户').waitFor();
+  await main.keyboard.press('F4');
+  await main.getByText('未选择账户，未撤单').waitFor();
+  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  await desk().getByText('普通一号').waitFor();
+  await cancelAll();
+});
+
 it('a cancel of all says that a hedge goes on, and where it is ended', async () => {
   await main.getByRole('tab', { name: '期现对冲' }).click();
   const form = main.getByLabel('期现下单');

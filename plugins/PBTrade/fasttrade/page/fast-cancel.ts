@@ -95,6 +95,8 @@ export class FastCancel {
     const now = systemClock.passed();
     if (now - this.last[mode] < BOUNCE) return;
     this.last[mode] = now;
+    // it may have been taken from its user, and its orders stay
+    if (!this.desk.account) return void toast({ type: 'warning', content: '未选择账户，未撤单' });
     const { ticks, rows } = this;
     const { trade, settings } = this.desk;
     if (mode === 'one' && this.meant.isJustGone) {
