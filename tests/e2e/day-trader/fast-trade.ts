@@ -648,6 +648,8 @@ it('a cancel of all says that a hedge goes on, and where it is ended', async () 
   await main.getByRole('tab', { name: 'T0交易' }).click();
   await main.keyboard.press('F4');
   await main.getByText('期现单1条未随全撤终止，仍会自动下单').first().waitFor();
+  // its shares alone would be taken back
+  expect(await main.getByText('有委托尚未到达').count()).toBe(0);
   await main.getByRole('tab', { name: '期现对冲' }).click();
   await monitor.locator('.GridRow .check_box').first().click();
   await monitor.getByRole('button', { name: '终止' }).click();
