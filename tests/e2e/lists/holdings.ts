@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
 import { doubleClick, until } from '../terminal';
 
@@ -56,7 +57,7 @@ it('an impatient Enter after a sale of half a holding asks for no other half', a
   await dialog().getByLabel('减持比例').click();
   await main.getByRole('option', { name: '50%' }).click();
   await until('the trial', () => dialog().getByRole('button', { name: '减仓' }).isEnabled());
-  practice.faults.add({ kind: 'late', funcid: 30002, ms: 3000 });
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 3000 });
   const before = practice.exchange.instrs.size;
   await main.keyboard.press('Enter');
   await until('the end of the question', isClosed);

@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { logInFirst, main, practice } from '../logged-in';
-import { logIn, press, until } from '../terminal';
+import { doubleClick, logIn, press, until } from '../terminal';
 
 // 1012 and 1024 belong to two products and have preferred shares; their seats are 900501 and 900502.
 const login = logInFirst(100001, { projects: 60 });
@@ -95,11 +95,7 @@ it('a double click on such a fund that is held begins to give it back', async ()
   await open('FUND_MANAGEMENT', form);
   const [, held] = [...practice.exchange.accounts.get(1011)!.holdings.values()];
   await main.locator('.order-page:visible').getByText('持仓', { exact: true }).click();
-  const row = main.locator('.list-panel:visible .GridRow', { hasText: held!.stkcode }).first();
-  await row.waitFor();
-  // one that has just come there is left alone
-  await main.waitForTimeout(600);
-  await row.dblclick();
+  await doubleClick(main.locator('.list-panel:visible .GridRow', { hasText: held!.stkcode }).first());
   const number = form().getByLabel('赎回份额');
   await until('the number to have the focus', () => number.evaluate((box) => box === document.activeElement));
   expect(await form().getByLabel('产品代码').inputValue()).toContain(held!.stkcode);
