@@ -57,14 +57,14 @@ export class Unsettled {
     for (const sent of sending.values()) sent.isOverdue = true;
   }
 
-  /** What was refused is free again. A late answer says nothing about what was sent since. */
+  /** What was refused is free again, and what is unknown as open as before. A late answer says nothing about what was sent since. */
   answered(outcomes: readonly RowOutcome[], sending: Sending = this.sent): void {
     for (const { row, state } of outcomes) {
       const kid = textOf(row[F.FN_KID]);
       const sent = this.sent.get(kid);
       if (sent !== sending.get(kid)) continue;
       if (state === 'refused') this.sent.delete(kid);
-      else if (sent) sent.isAnswered = true;
+      else if (sent && state === 'done') sent.isAnswered = true;
     }
   }
 
