@@ -11,6 +11,7 @@ import {
   type LbmAnswer,
   type ListAction,
   numberOf,
+  opTypeConst,
   processLog,
   standardBonds,
   storeEvent,
@@ -27,6 +28,7 @@ import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { shortcutOf } from '../../data/page/user';
+import { holdingFault } from '../../rules/common/order-rows';
 import { pledgeRequest, pledgeRows } from '../../rules/common/pledge-orders';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { closeShortPositions } from '../../workflow/page/issue-orders';
@@ -81,7 +83,8 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const ticked = recordsOf(datas);
   const rows = holdingOrderRows(cache, ticked, deal);
   if (!rows.length) {
-    notice(none[0], none[1]);
+    const fault = deal === MAKE_TARGET && holdingFault(cache, opTypeConst.Transfer);
+    notice(none[0], fault || none[1]);
     return [];
   }
   const left = ticked.length - rows.length;

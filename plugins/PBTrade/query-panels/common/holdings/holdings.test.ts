@@ -82,6 +82,12 @@ test.each<[string, HoldingDeal, TradeRow, string, number | undefined]>([
   expect([row?.['bsflag'] ?? '', row?.['qty']]).toEqual([bsflag, qty]);
 });
 
+test('nothing is brought to its target while instructions may be missing: what is under way would be ordered twice', () => {
+  const rows = [holding({ schemeid: 7, stkholdqty: 1000, t0stkavl: 1000, targetqty: 1500 })];
+  const loading = { ...cache, lacksRecords: true };
+  expect([TARGET, SELL].map((deal) => holdingOrderRows(loading, rows, deal).length)).toEqual([0, 1]);
+});
+
 test.each<[string, string, number, TradeRow, number]>([
   ['the whole with its odd lot', '100', 1250, {}, 1250],
   ['a part in whole units', '50', 1250, {}, 600],
