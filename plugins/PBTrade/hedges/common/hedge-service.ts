@@ -339,7 +339,9 @@ export class HedgeService implements Disposable {
     for (const uuid of [...this.running.keys()]) {
       const node = this.host.hedges()[uuid];
       if (!node || !this.rowsOf(uuid).some((row) => this.host.isBarred(row[F.FN_PROJECTID]))) continue;
-      const text = `账户权限已收回，该期现单不再执行，正在通知后台终止并撤单。未成交：${openText(node.match)}`;
+      // of one that is wholly ordered they stay
+      const orders = isOrdered(node) ? '，已下达的委托不撤单' : '并撤单';
+      const text = `账户权限已收回，该期现单不再执行，正在通知后台终止${orders}。未成交：${openText(node.match)}`;
       this.tell(node, text, { diy2: 'executing', diy3: 'account_lost' });
       this.forget(uuid);
       void this.teller.end(node, endOf('账户权限已收回，已终止', 'account_lost', status.executing));

@@ -87,6 +87,23 @@ test(
 );
 
 test(
+  'who loses an account of a hedge that is wholly ordered reads that its orders stay in the market',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, { priority: '1' }, { prices: [109, 92] });
+    await until(() => expect([lots(id), open(id).length]).toEqual([3, 2]));
+    followed.barred.add(SHARES);
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).toMatch(/终止，已下达的委托不撤单.*现货600001剩余400股/);
+    expect(open(id)).toHaveLength(2);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'pieces that never left go out once the line is back, and their user is told once not to order them himself',
   async () => {
     const window = await firm.open();
