@@ -95,7 +95,7 @@ export async function cancelInstructions(
       for (const row of chosen) underWay.delete(keyOf(row));
     }
   }
-  // a chase that is being stopped takes back the rest of its instruction, too
+  // what else there is of a chase's instruction waits until the chase has ended
   const plan = planOf(rules, wanted);
   const [stopped, cancelled] = [plan.stopped.filter(isFree), plan.cancelled.filter(isFree)];
   const rows = [...stopped, ...cancelled];
