@@ -355,7 +355,7 @@ export class BasketPreview {
     const { datas: worked } = rules.calcOrderData(order);
     const rows = worked.filter((row) => !row[F.FN_EX_INSTRM_SDK_FILTER_FLAG]);
     for (const row of rows) {
-      const aimless = holdingFault(this.host.cache, opType) || aimFault(values, row, tab.asset.detail);
+      const aimless = holdingFault(this.host.cache, opType, [tab.asset]) || aimFault(values, row, tab.asset.detail);
       this.finish(row, tab, values, algorithm);
       if (aimless) keepBack(row, aimless);
     }

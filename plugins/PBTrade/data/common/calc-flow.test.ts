@@ -158,3 +158,18 @@ it('knows nothing of what an account held before its user lost it, and all that 
   held(1, '600000', 70);
   expect(known()).toEqual([[70], [100]]);
 });
+
+it('doesn’t know what an account holds while its records are loaded by themselves, though its money is there', async () => {
+  const { cache } = open();
+  const isUnknown = () => [1, 2].map((projectid) => cache.lacksHoldings(projectid));
+  cache.setRecordsState('complete');
+  push(cache, 'asset', { projectid: 1 });
+  expect(isUnknown()).toEqual([false, true]);
+  let end = () => {};
+  const loading = cache.loadApart(['2'], new Promise((resolve) => (end = resolve)));
+  push(cache, 'asset', { projectid: 2 });
+  expect(isUnknown()).toEqual([false, true]);
+  end();
+  await loading;
+  expect(isUnknown()).toEqual([false, false]);
+});

@@ -107,6 +107,8 @@ export class TradeRecords {
   private readonly tasksByNumber = new RecordIndex(taskKey);
   protected calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
+  /** Accounts whose records are loaded by themselves. */
+  private readonly apart = new Set<string>();
 
   /** The flow reads these records, and they feed the flow. */
   feed(calcFlow: CalcFlow): void {
@@ -136,6 +138,22 @@ export class TradeRecords {
   /** What accounts hold may be missing, or only a part of it. */
   get lacksRecords(): boolean {
     return this.state === 'loading' || this.state === 'failed';
+  }
+
+  /** The same of one account, as of one that its user has just been given: its money is told first. */
+  lacksHoldings(projectid: unknown): boolean {
+    return this.lacksRecords || this.apart.has(textOf(projectid)) || !this.getFundProjectComb(projectid);
+  }
+
+  /** The records of some accounts alone come until `loading` ends. */
+  async loadApart(projects: readonly string[], loading: Promise<void>): Promise<void> {
+    for (const projectid of projects) this.apart.add(projectid);
+    await loading;
+    for (const projectid of projects) this.apart.delete(projectid);
+    this.emit(
+      storeEvent.FundProjectCombChange,
+      projects.flatMap((projectid) => this.getFundProjectComb(projectid) ?? []),
+    );
   }
 
   setRecordsState(state: RecordsState): void {

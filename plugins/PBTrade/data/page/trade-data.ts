@@ -227,11 +227,15 @@ export const basketTemplateCache = new BasketTemplateCache({
 
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
+function loadProjects(projects: readonly string[]): void {
+  if (recordLoads) void tradeCacheStore.loadApart(projects, recordLoads.loadProjects(projects));
+}
+
 /** Those whose records the firm doesn't send by itself. */
 export const pidDataReloader = new PidDataReloader({
   clock,
   hasCome: (projectid) => tradeCacheStore.getFundProjectComb(projectid) !== undefined,
-  load: (projects) => recordLoads?.loadProjects(projects),
+  load: loadProjects,
   isAutoReload: () => scanConfig().isAutoReload === true,
   emit(event, come) {
     for (const projectid of come) returning.delete(projectid);
@@ -246,7 +250,7 @@ const assetCheck = new AssetPushCheck({
   reloading: User.VELTA_PID_DATA_RELOAD,
   load(projects) {
     User.VELTA_RELOADING_PROJECT.push(...projects);
-    void recordLoads?.loadProjects(projects);
+    loadProjects(projects);
   },
   emit: (event, projects) => tradeCacheStore.emit(event, projects),
   giveUp: (projects) => pidDataReloader.miss(projects),

@@ -61,8 +61,14 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
 }
 
 /** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
-export const holdingFault = (cache: Pick<RulesCache, 'lacksRecords'>, opType = ''): string =>
-  cache.lacksRecords && buyingTypes[opType] ? '今日记录不全，持仓未知，暂不能调仓' : '';
+export function holdingFault(
+  cache: Pick<RulesCache, 'lacksHoldings'>,
+  opType = '',
+  accounts: readonly Account[] = [],
+): string {
+  const isUnknown = buyingTypes[opType] && accounts.some(({ projectid }) => cache.lacksHoldings?.(projectid));
+  return isUnknown ? '今日记录不全，持仓未知，暂不能调仓' : '';
+}
 
 /** How rebalancing buys what is missing. It sells what is held. */
 const buyingTypes: Readonly<Record<string, string>> = {

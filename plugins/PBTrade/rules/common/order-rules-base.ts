@@ -129,8 +129,9 @@ export class OrderRulesBase {
     ]);
   }
 
-  private holdingCondition({ opType }: OrderInput): Validator {
-    const errorMsg = holdingFault(this.host.cache, opType);
+  private holdingCondition({ opType, funds = [] }: OrderInput): Validator {
+    const accounts = funds.map(({ asset }) => asset);
+    const errorMsg = holdingFault(this.host.cache, opType, accounts);
     return { isError: errorMsg !== '', errorField: 'num', errorMsg };
   }
 

@@ -260,7 +260,7 @@ describe('rows', () => {
   });
 
   test('nobody rebalances while holdings may be missing: what he has would be bought once more', () => {
-    const { common } = rulesWith({ lacksRecords: true });
+    const { common } = rulesWith({ lacksHoldings: () => true });
     const told = ['Transfer', 'Buy'].map((opType) => common.validate(order({ opType, num: 2000 })).errMsg);
     expect(told).toEqual(['今日记录不全，持仓未知，暂不能调仓', '']);
   });

@@ -86,15 +86,15 @@ export const schemeOf = (row: TradeRow): string => textOf(row[F.FN_SCHEMEID]) ||
 export const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), schemeOf(row), getStkid(row)].join('_');
 
 /**
- * Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. None while records
- * may be missing.
+ * Holdings that can be brought to their targets: what is under way, or not told yet, would be ordered twice. None of an account
+ * whose records may be missing.
  */
 export function holdingsToTarget(
-  cache: Pick<RulesCache, 'placedInstrs' | 'today' | 'stock' | 'holdingsOf' | 'lacksRecords'>,
+  cache: Pick<RulesCache, 'placedInstrs' | 'today' | 'stock' | 'holdingsOf' | 'lacksHoldings'>,
   holdings: readonly TradeRow[] | undefined,
 ): TradeRow[] {
-  if (cache.lacksRecords) return [];
-  const open = fitlerMakeToTargetHold(holdings, cache.placedInstrs(), cache);
+  const known = holdings?.filter(({ projectid }) => !cache.lacksHoldings?.(projectid));
+  const open = fitlerMakeToTargetHold(known, cache.placedInstrs(), cache);
   const underWay = open.length ? underWayBy(cache, partOf) : undefined;
   return open.filter((row) => !untoldIn(cache, row, underWay?.get(partOf(row)) ?? nothingUnderWay));
 }
