@@ -33,8 +33,10 @@ export function followLeftWork(): Disposable {
     kept = '';
     if (!isRecord(left) || !left['work']) return;
     host.privateStorage.removeItem(KEY);
-    if (left['day'] === firmToday())
-      tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，其余不会再发送，请核对今日指令`);
+    if (left['day'] !== firmToday()) return;
+    // another terminal of his may be at it: who orders the rest here has it twice
+    const rest = '其余不会再发送（本机其他终端正在发送的除外）';
+    tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，${rest}，请核对今日指令`);
   }
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
   owned.add(systemClock.every(KEPT_EVERY, keep));
