@@ -88,7 +88,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const note = doubtful && `${doubtful}。`;
     const again = unheard.doubtAbout(rows as readonly ConditionRow[]);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
-    if (before.size) return chosenAgain(rows, before, message);
+    if (before.size) return chosenAgain(rows, before, message, again !== '');
     const ask = () => confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
     return new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
   },
@@ -99,6 +99,7 @@ function chosenAgain(
   rows: readonly TradeRow[],
   before: ReadonlySet<TradeRow>,
   message: string,
+  isDoubtful: boolean,
 ): Promise<ReadonlySet<TradeRow>> {
   const rest = rows.filter((row) => !before.has(row));
   const choices = [
@@ -108,8 +109,8 @@ function chosenAgain(
   return new Promise((resolve) => {
     let chosen: readonly TradeRow[] = [];
     const popup = Popup.show({
-      // nobody orders all of it again by a key
-      ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length },
+      // nobody orders by a key what may be there already
+      ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length || isDoubtful },
       buttons: [...choices.map(({ label }) => label), '取消'],
       content: `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`,
       onBtnClick(press) {
