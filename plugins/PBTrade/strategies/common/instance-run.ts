@@ -86,7 +86,7 @@ export class InstanceRun implements Disposable {
     this.isStopped = true;
     this.store.stopUpload();
     // what runs goes on without the files; and before it has a number nobody can be told to give it up
-    if (!this.options.isEdit && this.instanceSno) await this.giveUp(STOPPED);
+    if (!this.options.isEdit && this.instanceSno) await this.giveUp(STOPPED, this.state === 'going');
   }
 
   dispose(): void {
@@ -174,16 +174,18 @@ export class InstanceRun implements Disposable {
     });
   }
 
-  /** It has its number, and would wait for its start for ever. */
-  private async giveUp(reason: string): Promise<void> {
+  /** It has its number, and would wait for its start for ever. `mayRun`: it was told to start. */
+  private async giveUp(reason: string, mayRun = false): Promise<void> {
     if (this.state === 'failed' || this.state === 'done') return;
     this.end('failed', reason);
-    await this.abort();
+    await this.abort(mayRun);
   }
 
-  private async abort(): Promise<void> {
+  private async abort(mayRun: boolean): Promise<void> {
     const { errcode, errmsg } = await this.manage(instanceCommand.error);
-    if (errcode) this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
+    if (!errcode) return;
+    this.isUnheard = mayRun;
+    this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
   }
 
   private end(state: RunState, reason = ''): void {

@@ -92,7 +92,7 @@ test('without one of its files it is given up, and every file has its outcome', 
 });
 
 test('a start that takes too long is no failure of the platform, and who stops it says so there', async () => {
-  const { clock, run, whats } = open();
+  const { clock, run, whats, answers } = open();
   const late = run([]);
   await late.begin();
   clock.advance(120_000);
@@ -107,6 +107,12 @@ test('a start that takes too long is no failure of the platform, and who stops i
   await early.stop();
   await begun;
   expect([early.state, whats().slice(-2)]).toEqual(['failed', ['manage:1', 'manage:7']]);
+  // nobody has heard that it doesn't run
+  answers['manage:7'] = told(-1, '超时');
+  const going = run([]);
+  await going.begin();
+  await going.stop();
+  expect([going.state, going.isUnheard]).toEqual(['failed', true]);
 });
 
 test('who is told that it failed, though it may run, would begin it again', async () => {

@@ -89,19 +89,17 @@ async function submit(
   }
 }
 
-/** By strategy: what was to start last, where nobody knows whether it runs. */
-const unheard = new Map<number, InstanceRun>();
+/** By strategy: what was to start last. */
+const started = new Map<number, InstanceRun>();
 
-/** Who takes it for failed has the same strategy trade twice. */
+/** Who takes what nobody has heard of for failed has the same strategy trade twice. */
 async function mayRunAnother(strategySno: number): Promise<boolean> {
-  const last = unheard.get(strategySno);
+  const last = started.get(strategySno);
   const isLast = (row: TradeRow) => numberOf(row['instance_sno']) === last?.instanceSno;
-  if (!last || strategyInstanceListStore.rows.some((row) => isLast(row) && isFinished(row))) return true;
+  if (!last?.isUnheard || strategyInstanceListStore.rows.some((row) => isLast(row) && isFinished(row))) return true;
   const message = `实例“${last.options.form.name}”是否已在运行未知，再运行一个可能重复交易，请先在实例列表中核对。是否仍要运行？`;
   const ask = () => confirm({ title: '重复提示', message, confirmText: '仍然运行' });
-  const isMeant = await askReader(ask, systemClock);
-  if (isMeant) unheard.delete(strategySno);
-  return isMeant;
+  return askReader(ask, systemClock);
 }
 
 const StrategyInstanceForm = observer(function StrategyInstanceForm(props: {
@@ -170,7 +168,7 @@ function follow(options: InstanceRunOptions): void {
   });
   when(isOver, () => {
     // without a number it was never told to run
-    if (!options.isEdit && run.isUnheard && run.instanceSno) unheard.set(options.strategySno, run);
+    if (!options.isEdit && run.instanceSno) started.set(options.strategySno, run);
     popup.setButton(['确定']);
     void strategyInstanceListStore.queryData();
     void strategyLists.trade.queryStategyList();
