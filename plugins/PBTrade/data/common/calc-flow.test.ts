@@ -145,18 +145,27 @@ it('is started again when its pulse is away, and asks for a restart the third ti
 });
 
 it('knows nothing of what an account held before its user lost it, and all that comes anew', () => {
-  const { cache } = open();
+  const { clock, cache, flow } = open();
   const held = (projectid: number, stkcode: string, stkholdqty: number) =>
-    push(cache, 'stkhold', { kid: `${projectid}:${stkcode}`, projectid, market: '1', stkcode, stkholdqty });
+    push(cache, 'stkhold', { kid: `${projectid}:${stkcode}`, projectid, market: '1', stkcode, stkholdqty, baseqty: 1 });
+  const schemes = () =>
+    [...cache.getSchemeGroup().values()].map((scheme) => [scheme['projectid'], Object(scheme['schemeDetail']).size]);
   held(1, '600000', 100);
   held(1, '600001', 100);
   held(2, '600000', 100);
+  flow.runInstrCalcInterval();
   cache.forgetHoldings('1');
   const known = () =>
     [1, 2].map((projectid) => cache.holdingsOf(projectid, '1', '600000').map((row) => row['stkholdqty']));
   expect([known(), cache.holdingsIn(1), cache.getStkhold().size]).toEqual([[[], [100]], [], 1]);
+  expect(schemes()).toEqual([[2, 1]]);
   held(1, '600000', 70);
   expect(known()).toEqual([[70], [100]]);
+  clock.advance(3000);
+  expect(schemes()).toEqual([
+    [2, 1],
+    [1, 1],
+  ]);
 });
 
 it('doesn’t know what an account holds while its records are loaded by themselves, though its money is there', async () => {

@@ -326,6 +326,10 @@ export class CalcFlow implements Disposable {
     this.schemes.clear();
   }
 
+  forgetScheme(key: string): void {
+    this.schemes.delete(key);
+  }
+
   dispose(): void {
     for (const timer of [this.quiet, this.latest, this.pulse, this.assetTimer, this.schemeTimer]) timer?.dispose();
   }

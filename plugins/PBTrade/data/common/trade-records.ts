@@ -239,6 +239,11 @@ export class TradeRecords {
       this.tables.stkhold.rows.delete(textOf(row['kid']));
       for (const index of [this.holdingsBySecurity, this.holdingsByProject]) index.drop(row);
     }
+    for (const [key, scheme] of this.schemeGroups) {
+      if (textOf(scheme[FN_PROJECTID]) !== projectid) continue;
+      this.schemeGroups.delete(key);
+      this.calcFlow?.forgetScheme(key);
+    }
   }
 
   /** Forgets all records. They have to be loaded again. */
