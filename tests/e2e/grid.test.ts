@@ -214,6 +214,23 @@ describe('groups with buttons and fields in their rows', () => {
     expect(await page.evaluate(() => parts.pressed)).toEqual(['i6']);
   });
 
+  it('a press that the page has left out presses no button again', async () => {
+    await panel().getByText('金额').click();
+    const button = panel().locator('.GridRow', { hasText: '第6' }).getByText('撤单');
+    await button.click();
+    const before = (await button.boundingBox())!;
+    await page.evaluate(() => {
+      for (const type of ['mousedown', 'click']) {
+        addEventListener(type, (event) => event.stopImmediatePropagation(), { capture: true, once: true });
+      }
+      parts.data.push([{ kid: 'i6', amount: 0.95 }]);
+    });
+    await expect.poll(async () => (await button.boundingBox())!.y).not.toBe(before.y);
+    await page.mouse.down();
+    await page.mouse.up();
+    expect(await page.evaluate(() => parts.pressed)).toEqual(['i6']);
+  });
+
   it('hears keys only where it is seen', async () => {
     await page.keyboard.press('F5');
     expect(await page.evaluate(() => parts.pressed)).toEqual(['F5 seen']);

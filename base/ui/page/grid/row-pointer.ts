@@ -26,8 +26,10 @@ export class RowPointer implements Disposable {
   /** The row under the first click, and whether it had just come there. */
   private clicked: string | undefined;
   private isMoved = false;
-  /** What the button went down on, and whether its click was told from here. */
-  private pressed: { readonly event: MouseEvent; readonly hit: Hit | undefined; isTold?: boolean } | undefined;
+  /** What the button went down on, until it is up. */
+  private pressed: { readonly event: MouseEvent; readonly hit: Hit | undefined } | undefined;
+  /** The click of the latest press was told from here. */
+  private isTold = false;
 
   constructor(
     private readonly store: GridStore,
@@ -67,10 +69,13 @@ export class RowPointer implements Disposable {
   /** The browser tells no row of a click when another one has come there since the button went down. The first was meant. */
   private release(event: MouseEvent): void {
     const { hit, event: begun } = this.pressed ?? {};
+    // the page may leave out the next press, and its release isn't that of this one
+    this.pressed = undefined;
+    this.isTold = false;
     if (!hit || !begun || event.button || hit.view === this.hit(event)?.view || hit.view.entry !== hit.entry) return;
     const isDrawnAway = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY) >= STILL;
     if (isDrawnAway || hit.target.closest('input')) return;
-    this.pressed!.isTold = true;
+    this.isTold = true;
     hit.target.dispatchEvent(new MouseEvent('click', event));
   }
 
@@ -81,7 +86,7 @@ export class RowPointer implements Disposable {
   }
 
   private click(event: MouseEvent): void {
-    if (event.isTrusted && event.detail && this.pressed?.isTold) return;
+    if (event.isTrusted && event.detail && this.isTold) return;
     const hit = this.hit(event);
     const isMoved = hit !== undefined && isOnMovedRow({ currentTarget: hit.view.host, timeStamp: event.timeStamp });
     if (event.detail < 2) {
