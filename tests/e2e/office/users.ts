@@ -128,3 +128,26 @@ test('a role whose answer is lost is called unknown soon, and not added once mor
   expect(known()).toBe(1);
   await main.keyboard.press('Escape');
 });
+
+test('where the list can’t be read after a user was added nobody is chosen: the rights that come next would be another one’s', async () => {
+  await main.evaluate(`import('@ob/renderer').then(({ host }) => host.router.navigateTo(${ADMIN_PAGE.USER_MANAGER}))`);
+  await page().locator('.GridRow').first().click();
+  const chosen = page().locator('.GridRow.selected');
+  await chosen.waitFor();
+  await operate('新增');
+  await expect.poll(() => dialog().getByLabel('用户编号').inputValue(), { timeout: 10_000 }).not.toBe('');
+  await dialog().getByLabel('用户代码').fill('houlai');
+  await dialog().getByLabel('用户名称').fill('后来');
+  await dialog().getByLabel('手机号码').fill('13900000001');
+  await pick('用户类型', '交易员');
+  await press(main, 'Tab');
+  await pick('所属部门', '交易部');
+  await pick('密码方式', '手工输入');
+  await dialog().getByLabel('用户密码').fill('practice');
+  await dialog().getByLabel('确认密码').fill('practice');
+  practice.faults.add({ kind: 'refuse', funcid: ADMIN_PAGE_LBM.QUERY_USER_LIST, text: '数据库忙' });
+  await confirm();
+  await page().getByText('数据库忙').waitFor();
+  await expect.poll(() => chosen.count()).toBe(0);
+  practice.faults.clear();
+});

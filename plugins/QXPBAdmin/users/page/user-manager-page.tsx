@@ -98,15 +98,16 @@ export default function UserManagerPage() {
     const isAdded = code !== undefined;
     const focus = grid.current?.getFocusRow();
     const found = await query();
-    if (isAdded) void PBACacheStore.getCacheConfigData(['@user'], true);
+    if (isAdded) {
+      void PBACacheStore.getCacheConfigData(['@user'], true);
+      // colleagues may have added others, and the list may leave him out, or not have come
+      setAdded({ kid: textOf(found?.find(({ usercode }) => textOf(usercode) === code)?.['kid']) });
+    }
     if (!found) return;
     const fresh = found.find(({ kid }) => kid === focus?.kid);
     // the others stay as they are shown
     if (!isAdded && focus && fresh) setUsers((shown) => shown.map((row) => (row['kid'] === focus.kid ? fresh : row)));
     else setUsers(found);
-    if (!isAdded) return;
-    // colleagues may have added others, and what is asked for may leave him out
-    setAdded({ kid: textOf(found.find(({ usercode }) => textOf(usercode) === code)?.['kid']) });
   }
   // his rights are what comes next, and nobody else is to get them
   useEffect(() => {
