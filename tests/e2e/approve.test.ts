@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
+import { accountRight } from './account-right';
 import { closeMessages, logInFirst, main, practice } from './logged-in';
 import { logIn, startTerminal, until } from './terminal';
 
@@ -83,14 +84,11 @@ it('what waits for an account that was taken from him is neither shown nor answe
   await row('600031').waitFor();
   const passes = (count: number) => main.getByRole('button', { name: new RegExp(`通过.*\\(${count}\\)`) });
   await passes(1).waitFor();
-  const { staff } = practice;
-  const [user, officer] = [staff.user(APPROVER)!, staff.user(80012)!];
-  const isIt = ({ projectid, layer }: Record<string, unknown>) => projectid === APPROVED && layer === '1';
-  const right = staff.productLines(user, officer).find(isIt)!;
-  expect(staff.setProducts(user, [{ ...right, action: 'D' }], officer)).toBe('');
+  const right = accountRight(APPROVER, APPROVED);
+  expect(right.take()).toBe('');
   await row('600031').waitFor({ state: 'detached' });
   await passes(0).waitFor();
-  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  right.give();
   await row('600031').waitFor();
   // to him they are new, and ticked
   const { instrs } = practice.exchange;

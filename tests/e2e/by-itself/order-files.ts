@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
+import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
 import { until } from '../terminal';
 
@@ -41,11 +42,8 @@ it('sends what is dropped, shows and writes what became of it, and asks before i
 
   // an account that he gets meanwhile, the first one of its product
   const GIVEN = 1060;
-  const { staff, workflows } = practice;
-  practice.changeWorkflow({ ...workflows.of(GIVEN)[0]!, nodes: [[100014]] });
-  const [user, officer] = [staff.user(100014)!, staff.user(80012)!];
-  const right = staff.productLines(user, officer).find((one) => one['projectid'] === GIVEN && one['layer'] === '1')!;
-  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  practice.changeWorkflow({ ...practice.workflows.of(GIVEN)[0]!, nodes: [[100014]] });
+  accountRight(100014, GIVEN).give();
   await until('the account', () =>
     main.evaluate(`import('@ob/renderer').then(({ CacheStore }) => CacheStore.asset(${GIVEN}) !== undefined)`),
   );

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
 import { logIn, press, until } from '../terminal';
 
@@ -587,12 +588,9 @@ it('orders on the simple page by keys alone, from the account to the books', asy
 
 it('an account that its user is given during the day comes with all that has happened to it', async () => {
   const GIVEN = 1013;
-  const { staff, exchange } = practice;
-  const [user, officer] = [staff.user(100008)!, staff.user(80012)!];
   const line = { projectid: GIVEN, market: '1', stkcode: '600020', bsflag: '0B', qty: 300, amount: 0, more: {} };
-  exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100008, name: '叶知秋' });
-  const right = staff.productLines(user, officer).find((one) => one['projectid'] === GIVEN && one['layer'] === '1')!;
-  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  practice.exchange.place([{ ...line, pricemode: '1', price: 0 }], { uid: 100008, name: '叶知秋' });
+  accountRight(100008, GIVEN).give();
   await main.getByRole('tab', { name: '单券指令' }).click();
   await main.locator('.accounts-panel:visible .GridRow', { hasText: `88${GIVEN}0001` }).waitFor();
   await main.locator('.list-tab:visible .GridRow', { hasText: '600020' }).waitFor();
@@ -600,15 +598,13 @@ it('an account that its user is given during the day comes with all that has hap
 });
 
 it('a cancel of all says that it is for no account where that was taken away: its orders stay', async () => {
-  const { staff } = practice;
-  const [user, officer] = [staff.user(100008)!, staff.user(80012)!];
-  const right = staff.productLines(user, officer).find((one) => one['projectid'] === 1001 && one['layer'] === '1')!;
+  const right = accountRight(100008, 1001);
   await sellDear();
-  staff.setProducts(user, [{ ...right, action: 'D' }], officer);
+  right.take();
   await desk().getByText('未选择账户').waitFor();
   await main.keyboard.press('F4');
   await main.getByText('未选择账户，未撤单').waitFor();
-  staff.setProducts(user, [{ ...right, qryflag: '1', operflag: '1', traderight: '@', action: 'A' }], officer);
+  right.give();
   await desk().getByText('普通一号').waitFor();
   await cancelAll();
 });
