@@ -17,12 +17,14 @@ let peak: number;
 let refusal: string;
 let placed: InstrLine[];
 let orders: ConditionOrders;
+/** Of the only basket. */
+let members: TradeRow[] | undefined;
 
 beforeEach(() => {
   clock = new ManualClock(START);
-  [price, peak, refusal, placed] = [10, 0, '', []];
+  [price, peak, refusal, placed, members] = [10, 0, '', [], undefined];
   orders = new ConditionOrders({
-    ...{ clock, securities, membersOf: () => undefined, available: () => 10_000 },
+    ...{ clock, securities, membersOf: () => members, available: () => 10_000 },
     prices: {
       range() {
         const passed = { low: price, high: Math.max(price, peak) };
@@ -33,6 +35,7 @@ beforeEach(() => {
     },
     place(lines) {
       if (refusal) return [{ errmsg: refusal }];
+      if (!lines.length) return [];
       placed.push(...lines);
       return [{ instrsno: 100_000 + placed.length, errmsg: '' }];
     },
@@ -119,6 +122,14 @@ test('one that can not be placed says why, and does not try again', () => {
   expect(placed).toEqual([]);
   expect(orders.get(sno)).toMatchObject({ strategy_status: 'c', remark: '可用资金不足', instr_sno: 0 });
   expect(orders.stop(sno)).toBe('条件单已触发，指令未下达（可用资金不足），不能停止');
+});
+
+test('one for a basket that was deleted meanwhile says so', () => {
+  members = [{ market: '1', stkcode: '600001', qty: 100 }];
+  const sno = create({ instr_type: '2', stkid: 'X', qty: 1 });
+  members = undefined;
+  reach(10.5);
+  expect(orders.get(sno)).toMatchObject({ strategy_status: 'c', remark: '篮子不存在或没有成分证券' });
 });
 
 test.each([

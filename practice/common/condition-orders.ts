@@ -152,7 +152,7 @@ export class ConditionOrders implements Disposable {
     const wish = limitUpWishOf(info);
     if (wish?.errmsg) return { errmsg: wish.errmsg };
     const lines = this.linesOf(kept);
-    const unfit = lines.length ? lines.map((line) => this.unfit(line)).find(Boolean) : '篮子不存在或没有成分证券';
+    const unfit = lines.length ? lines.map((line) => this.unfit(line)).find(Boolean) : EMPTY;
     if (unfit) return { errmsg: unfit };
     this.last = strategy_sno;
     this.kept.set(strategy_sno, kept);
@@ -226,7 +226,8 @@ export class ConditionOrders implements Disposable {
     });
     const refused = placed.filter(({ errmsg }) => errmsg);
     const instr_sno = placed.find(({ instrsno }) => instrsno)?.instrsno ?? 0;
-    const reason = refused[0]?.errmsg ?? '';
+    // a basket may have been deleted meanwhile
+    const reason = lines.length ? (refused[0]?.errmsg ?? '') : EMPTY;
     const remark = isBasket && refused.length ? `${refused.length}只成分证券未下达：${reason}` : reason;
     Object.assign(record, { instr_sno, remark, last_trigger_time: this.moment().time });
     if (!instr_sno) record.strategy_status = status.abnormal_stoped;
@@ -301,6 +302,7 @@ export class ConditionOrders implements Disposable {
 
 const BASKET = '2';
 const NONE = '条件单不存在';
+const EMPTY = '篮子不存在或没有成分证券';
 
 function refusalOf({ strategy_status, instr_sno, remark }: ConditionRecord, what: string): string {
   if (strategy_status === status.done) return `条件单已触发，指令编号${instr_sno}，不能${what}`;
