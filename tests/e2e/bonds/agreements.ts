@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { formatMoneyDefault } from '../../../base/core/common/format';
 import { costOf, daysLater } from '../../../practice/common/agreements/interest';
 import { logInFirst, main, practice } from '../logged-in';
-import { doubleClick, until } from '../terminal';
+import { doubleClick, logIn, until } from '../terminal';
 
 // Contracts with a partner, from both sides.
 
@@ -10,14 +10,11 @@ const ACCOUNT = 1002;
 const lists = () => main.locator('section[aria-label="未结算协议"]:visible');
 const rows = () => lists().locator('.list-tab:not([hidden]) .GridRow');
 
-logInFirst(100001, {
-  projects: 60,
-  quotesEvery: 200,
-  async prepare() {
-    await main.getByText('固收指令', { exact: true }).first().click();
-    await until('the page', () => main.locator('.order-tabs').isVisible());
-  },
-});
+async function prepare(): Promise<void> {
+  await main.getByText('固收指令', { exact: true }).first().click();
+  await until('the page', () => main.locator('.order-tabs').isVisible());
+}
+const login = logInFirst(100001, { projects: 60, quotesEvery: 200, prepare });
 
 /** Contracts fill in the form that declares first, and a day with thousands of contracts is one like others. */
 describe('who declares', () => {
@@ -142,4 +139,23 @@ describe('who is asked', () => {
       await until('that the popup is gone', async () => (await popup().count()) === 0);
     }
   });
+});
+
+it('who logs in anew while nobody has answered is asked before he ends a contract once more', async () => {
+  const stop = async () => {
+    await main.locator('.order-tabs').getByText('上海协议回购', { exact: true }).click();
+    await main.keyboard.press('Escape');
+    await lists().getByText('未到期协议').click();
+    await rows().first().click();
+    await lists().getByRole('button', { name: '提前终止' }).click();
+  };
+  await stop();
+  practice.faults.add({ kind: 'stall' });
+  await main.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await main.getByText('正在提交，等待应答…').waitFor();
+  await main.evaluate('void setTimeout(() => location.reload())');
+  await logIn(login.terminal, 100001);
+  await prepare();
+  await stop();
+  await main.getByText('已对该合约提交申报（结果未知）').waitFor();
 });

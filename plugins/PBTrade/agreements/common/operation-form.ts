@@ -34,6 +34,8 @@ export interface OperationHost {
   ask(title: string, question: string): Promise<boolean>;
   /** Whether it may go to whom it would go next. The user has been told why not. */
   vaildNextFlow(projectid: unknown, bsflag: string, market: string): Promise<boolean>;
+  /** It leaves now. `outcome` is unknown until `later` tells it. */
+  sending?(outcome: RowOutcome): void;
 }
 
 /** Of quantities: the bond that they count. */
@@ -165,8 +167,10 @@ export class OperationForm {
     if (question && !(await host.ask('债券协议回购风险提示', question))) return;
     const { projectid, bsFlag, market } = input;
     if (!(await host.vaildNextFlow(projectid, textOf(bsFlag), textOf(market)))) return;
-    const [answer] = await this.order(input);
-    this.take(answer ? outcomesIn([input], answer)[0]! : { row: input, state: 'unknown', reason: '' });
+    const unknown = { row: input, state: 'unknown', reason: '' } as const;
+    const later = this.order(input).then(([answer]) => (answer ? outcomesIn([input], answer)[0]! : unknown));
+    host.sending?.({ ...unknown, later });
+    this.take(await later);
   }
 
   /** An answer that comes late counts too. */

@@ -1,5 +1,5 @@
-import { CacheStore, vaildNextFlow } from '@ob/renderer';
-import { formatQty, isReitsStkType, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { CacheStore, firmToday, host, vaildNextFlow } from '@ob/renderer';
+import { askReader, formatQty, isReitsStkType, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
 import {
   BondStockField,
   Button,
@@ -21,6 +21,7 @@ import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
+import { keptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
@@ -48,7 +49,11 @@ export function inquiryDesk(contract: TradeRow): Desk {
   return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
 }
 
-const sent = new SentAnswers();
+const sent = new SentAnswers(keptDoubts(host.privateStorage, firmToday, 'Operation'));
+
+/** Of what may have been done already: whether the user means it once more. */
+export const mayRepeat = (message: string): Promise<boolean> =>
+  askReader(() => confirm({ title: '提示', message }), systemClock);
 
 /** Asks what an operation needs, and sends it. Answers what became of it, as far as the user has waited for that. */
 export async function operate(
@@ -56,15 +61,16 @@ export async function operate(
   operation: ContractOperation,
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
-  const host = inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name));
   const key = textOf(contract['kid']);
   const before = sent.doubtAbout(key);
   const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
-  if (before && !(await confirm({ title: '提示', message }))) return undefined;
-  const model = new OperationForm(business, operation, inquiryDesk(contract), host);
+  if (before && !(await mayRepeat(message))) return undefined;
+  const model = new OperationForm(business, operation, inquiryDesk(contract), {
+    ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),
+    sending: (outcome) => sent.note(key, operation.caption, outcome),
+  });
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
   const isDone = await openInquiry(model);
-  if (model.outcome) sent.note(key, operation.caption, model.outcome);
   if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
   return model.outcome;
 }

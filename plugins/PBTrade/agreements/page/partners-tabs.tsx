@@ -1,3 +1,4 @@
+import { firmToday, host } from '@ob/renderer';
 import {
   accountBusiFlag,
   accountNameOf,
@@ -8,7 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { confirm, ListPanel, type ListTabs, ShowMessageBox, toast } from '@ob/ui';
+import { ListPanel, type ListTabs, ShowMessageBox, toast } from '@ob/ui';
 import { reaction } from 'mobx';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
@@ -17,6 +18,7 @@ import { rowHost, tradePage } from '../../lists/page/list-host';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
+import { keptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
@@ -34,7 +36,7 @@ import { OperationForm } from '../common/operation-form';
 import { type PartnersHost, type PartnersTab, partnersTabs } from '../common/partners-quotes';
 import type { AnswerDesk, Declared } from '../common/partners-terms';
 import { agreementDesk } from './agreement-desk';
-import { inquiryDesk, inquiryHost, openInquiry } from './operation-popup';
+import { inquiryDesk, inquiryHost, mayRepeat, openInquiry } from './operation-popup';
 import { repoCalc, today } from './repo-calc';
 
 // Beside the contracts: what others have declared to the user, and his answers.
@@ -49,7 +51,7 @@ const desk: AnswerDesk = {
 
 const SETTLED = 3000;
 
-const answered = new SentAnswers();
+const answered = new SentAnswers(keptDoubts(host.privateStorage, firmToday, 'Answer'));
 /** What the user has looked at isn't new any more. */
 const opened = new Set<string>();
 
@@ -81,13 +83,15 @@ async function answer(clicked: Declared): Promise<boolean> {
   // another window may have answered, or another user of the account
   const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
   const message = `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
-  if (before && !(await confirm({ title: '提示', message }))) return false;
+  if (before && !(await mayRepeat(message))) return false;
   const declared = await withPledge(clicked);
   if (!declared) return false;
   const { warning: _, ...business } = agreementBusinesses[declared.type];
   const operation = answerTo(declared, desk);
-  const host = inquiryHost(answerRules(declared, orderRulesRegistry.bond));
-  const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), host);
+  const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), {
+    ...inquiryHost(answerRules(declared, orderRulesRegistry.bond)),
+    sending: (outcome) => answered.note(key, answerText(outcome.row), outcome),
+  });
   // who takes it learns what the risk rules say before he can send it
   const stop = reaction(
     () => model.form.values['answer'] === 'yes' && operation.isTried && canTryRisk([model.input['projectid']]),
@@ -100,9 +104,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   stop();
   const { outcome } = model;
   if (!outcome) return false;
-  const word = answerText(outcome.row);
-  answered.note(key, word, outcome);
-  if (isOut) toast({ type: 'success', content: `${word}已提交，请以最新指令为准` });
+  if (isOut) toast({ type: 'success', content: `${answerText(outcome.row)}已提交，请以最新指令为准` });
   return isOut;
 }
 

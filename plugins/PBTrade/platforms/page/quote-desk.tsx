@@ -1,5 +1,14 @@
 import { User } from '@ob/renderer';
-import { type BusinessType, inTheEnd, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
+import {
+  askReader,
+  type BusinessType,
+  inTheEnd,
+  type ListPage,
+  numberOf,
+  opTypeConst,
+  systemClock,
+  textOf,
+} from '@ob/trade';
 import {
   type ControlProps,
   confirm,
@@ -63,7 +72,7 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
   const doubt = quote.isWhole ? sent.about(key) : sent.doubtAbout(key);
   const message = `已提交过对该报价的应答（${doubt}），请先核对指令。确定再次应答？`;
-  if (doubt && !(await confirm({ title: '提示', message }))) return undefined;
+  if (doubt && !(await askReader(() => confirm({ title: '提示', message }), systemClock))) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;
   const details = [accruedInterest(tradeCacheStore), ...quote.details];

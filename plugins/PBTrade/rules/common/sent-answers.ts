@@ -21,7 +21,8 @@ export class SentAnswers {
   /** What was sent last. '' when nothing was, or it was refused. */
   about(key: string): string {
     const { word = '', state } = this.lastOf(key) ?? {};
-    return state === 'unknown' ? `${word}，结果未知` : word;
+    // of an earlier page nothing else is known
+    return state === 'unknown' ? [word, '结果未知'].filter(Boolean).join('，') : word;
   }
 
   /** The same, where nobody knows what became of it. */
