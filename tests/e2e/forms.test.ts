@@ -102,6 +102,17 @@ describe('fields', () => {
     expect(await page.getByRole('alert').textContent()).toContain('不是整数');
   });
 
+  it('a step that leads nowhere marks the number at once, not when something else is drawn', async () => {
+    const num = field('数量0');
+    await num.fill('9000000');
+    await press('ArrowUp');
+    expect(await page.evaluate(() => String(getSelection()))).toBe('9,000,000');
+    await press('End');
+    await page.evaluate(() => document.querySelector<HTMLElement>('[aria-label=增加]')!.click());
+    await press('Backspace');
+    expect(await num.inputValue()).toBe('900,000');
+  });
+
   it('of a hundred thousand options only those in sight are drawn, and the keys reach them all', async () => {
     const account = field('账户0');
     await account.click();

@@ -59,8 +59,7 @@ export function NumberField(props: NumberFieldProps) {
   }, [value]);
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
-  const caret = useRef<number>(undefined);
-  const isMarked = useRef(false);
+  const caret = useRef<number | 'all'>(undefined);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
@@ -71,16 +70,17 @@ export function NumberField(props: NumberFieldProps) {
   const shown = isTyped ? draft.text : groupedNumber(value);
   const isFixed = field.disabled || field.readOnly;
 
-  /** Takes the text, with the caret behind so many of its figures. */
-  const take = (plain: string, figures: number, written = plain) => {
+  /** Takes the text, with the caret behind so many of its figures, or all of it marked. */
+  const take = (plain: string, figures: number | 'all', written = plain) => {
     forget();
     setRefused(false);
     const number = plain.replace(/\.$|^-$/, '');
     const isWhole = number === written && !isZero(number);
     setDraft(isWhole ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
-    isMarked.current = false;
     if (number !== value) onChange(number);
+    // nothing is drawn: later it would catch whoever has gone on
+    else if (isWhole && !isTyped) placeCaret();
   };
   const reject = (reason: string) => {
     refuse(reason);
@@ -88,13 +88,16 @@ export function NumberField(props: NumberFieldProps) {
     setRefused(true);
     if (value !== refusedAs) onChange(refusedAs);
   };
-  useLayoutEffect(() => {
-    if (caret.current === undefined) return;
-    const at = caretAfter(shown, caret.current);
+  const placeCaret = () => {
+    const { current: figures } = caret;
     caret.current = undefined;
+    if (figures === undefined) return;
     // what is typed after a step, or an undone change, is another number: behind 400 a 500 would make 400,500 of it
-    input.current?.setSelectionRange(isMarked.current ? 0 : at, at);
-  });
+    if (figures === 'all') return input.current?.setSelectionRange(0, shown.length);
+    const at = caretAfter(shown, figures);
+    input.current?.setSelectionRange(at, at);
+  };
+  useLayoutEffect(placeCaret);
 
   const insert = (event: InputEvent) => {
     const { value: text, selectionStart, selectionEnd } = event.target as HTMLInputElement;
@@ -146,19 +149,13 @@ export function NumberField(props: NumberFieldProps) {
     if (isComposing) return setDraft({ text, of: value });
     const figures = figuresOf(text.slice(0, selectionStart ?? 0)) + (/^-?[.。]/.test(text) ? 1 : 0);
     const plain = inputType.startsWith('delete') ? undefined : typedNumber(text, rules);
-    if (plain !== undefined) {
-      const isUndone = inputType.startsWith('history');
-      take(plain, isUndone ? Number.POSITIVE_INFINITY : figures);
-      isMarked.current = isUndone;
-      return;
-    }
+    if (plain !== undefined) return take(plain, inputType.startsWith('history') ? 'all' : figures);
     const left = leftNumber(text, rules);
     if (left) take(left.value, figures, left.shown);
   };
   const go = (direction: 1 | -1) => {
     if (isFixed || step === undefined) return;
-    take(steppedNumber(value, direction, { ...rules, step, min, max }), Number.POSITIVE_INFINITY);
-    isMarked.current = true;
+    take(steppedNumber(value, direction, { ...rules, step, min, max }), 'all');
   };
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     field.onKeyDown?.(event);

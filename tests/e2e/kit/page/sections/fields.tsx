@@ -135,7 +135,7 @@ export default function Fields() {
       <Row what="数量">
         {states.map((state, at) => (
           <span key={String(at)} style={{ width: 160 }}>
-            <QuantityField aria-label={`数量${at}`} value={num} onChange={setNum} {...state} />
+            <QuantityField aria-label={`数量${at}`} max={9e6} value={num} onChange={setNum} {...state} />
           </span>
         ))}
         <span style={{ width: 160 }}>
