@@ -83,7 +83,7 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const ticked = recordsOf(datas);
   const rows = holdingOrderRows(cache, ticked, deal);
   if (!rows.length) {
-    const fault = deal === MAKE_TARGET && holdingFault(cache, opTypeConst.Transfer);
+    const fault = deal === MAKE_TARGET && holdingFault(cache, opTypeConst.Transfer, ticked);
     notice(none[0], fault || none[1]);
     return [];
   }

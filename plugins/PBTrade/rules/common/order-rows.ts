@@ -63,10 +63,10 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
 /** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
 export function holdingFault(
   cache: Pick<RulesCache, 'lacksHoldings'>,
-  opType = '',
-  accounts: readonly Account[] = [],
+  opType: string,
+  of: readonly { readonly projectid?: unknown }[],
 ): string {
-  const isUnknown = buyingTypes[opType] && accounts.some(({ projectid }) => cache.lacksHoldings?.(projectid));
+  const isUnknown = buyingTypes[opType] && of.some(({ projectid }) => cache.lacksHoldings?.(projectid));
   return isUnknown ? '今日记录不全，持仓未知，暂不能调仓' : '';
 }
 

@@ -129,7 +129,7 @@ export class OrderRulesBase {
     ]);
   }
 
-  private holdingCondition({ opType, funds = [] }: OrderInput): Validator {
+  private holdingCondition({ opType = '', funds = [] }: OrderInput): Validator {
     const accounts = funds.map(({ asset }) => asset);
     const errorMsg = holdingFault(this.host.cache, opType, accounts);
     return { isError: errorMsg !== '', errorField: 'num', errorMsg };
