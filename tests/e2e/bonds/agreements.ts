@@ -103,22 +103,29 @@ describe('who is asked', () => {
         to?.projectid === ACCOUNT && terms.business === business && terms.what === 'begin' && state === 'open',
     )!;
 
-  it.each([
-    ['深圳协议回购', 'sz'],
-    ['债券借贷', 'loan'],
-  ])('%s', async (tab, business) => {
+  async function openDeclarations(tab: string): Promise<void> {
     await main.locator('.order-tabs').getByText(tab, { exact: true }).click();
     await until('the lists', () => lists().isVisible());
     await main.keyboard.press('Escape');
     await lists().getByText('非公开行情', { exact: true }).click();
+  }
+  async function find(id: string): Promise<void> {
+    await field('trade_id').fill(id);
+    const ask = lists().getByRole('button', { name: '查询' });
+    await until('that it can be asked', () => ask.isEnabled());
+    await ask.click();
+    await until('what is declared', async () => (await rows().count()) === 1);
+  }
+
+  it.each([
+    ['深圳协议回购', 'sz'],
+    ['债券借贷', 'loan'],
+  ])('%s', async (tab, business) => {
+    await openDeclarations(tab);
     for (const choice of ['接受', '拒绝'] as const) {
       const isTaken = choice === '接受';
       const declared = waiting(business);
-      await field('trade_id').fill(declared.id);
-      const ask = lists().getByRole('button', { name: '查询' });
-      await until('that it can be asked', () => ask.isEnabled());
-      await ask.click();
-      await until('what is declared', async () => (await rows().count()) === 1);
+      await find(declared.id);
       await rows().dblclick();
       const [number, rate] = await Promise.all(['订单编号', '利率'].map(told));
       expect(number).toBe(declared.id);
@@ -138,6 +145,31 @@ describe('who is asked', () => {
       if (isTaken) expect(contracts().at(-1)!['matchprice']).toBeCloseTo(Number.parseFloat(rate!) / 100, 10);
       await until('that the popup is gone', async () => (await popup().count()) === 0);
     }
+  });
+
+  it('who answers again what may have been answered reads that before an Enter too many agrees to it', async () => {
+    await openDeclarations('深圳协议回购');
+    await find(waiting('sz').id);
+    await rows().dblclick();
+    await popup().getByText('拒绝', { exact: true }).click();
+    practice.faults.add({ kind: 'stall' });
+    await popup().getByRole('button', { name: '确认拒绝' }).click();
+    await popup().getByText('结果未知').first().waitFor({ timeout: 15_000 });
+    await main.keyboard.press('Escape');
+    await until('that the popup is gone', async () => (await popup().count()) === 0);
+    const doubt = popup().getByText('确定再次应答？');
+    const hurried = main.evaluate(async () => {
+      while (!document.querySelector('dialog')?.textContent.includes('确定再次应答？'))
+        await new Promise(requestAnimationFrame);
+      const buttons = [...document.querySelectorAll<HTMLButtonElement>('dialog button')];
+      buttons.find(({ textContent }) => /确定|确认/.test(textContent))!.click();
+    });
+    await rows().dblclick();
+    await hurried;
+    await main.waitForTimeout(600);
+    expect([await doubt.count(), await popup().count()]).toEqual([1, 1]);
+    await main.keyboard.press('Escape');
+    practice.faults.clear();
   });
 });
 
