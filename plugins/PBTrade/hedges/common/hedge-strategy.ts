@@ -3,6 +3,7 @@ import {
   Constants,
   createHedgeLogScheme,
   createOBLogSno,
+  errorOf,
   PBDicts as F,
   isRecord,
   type LbmAnswer,
@@ -73,7 +74,7 @@ export class HedgeStrategies {
     const state = outcomeOf(answer);
     if (state === 'done') this.trace(hedge, traces);
     else processLog.error('[HedgeOrder][strategyModify] found err:', hedge.uuid, steps[status], answer);
-    return { state, reason: String(answer.errmsg ?? '') };
+    return { state, reason: errorOf(answer)?.errmsg ?? '' };
   }
 
   trace({ uuid, hedgeParams }: Pick<KnownHedge, 'uuid' | 'hedgeParams'>, traces: readonly HedgeTrace[]): void {
