@@ -106,9 +106,11 @@ export function repaymentsOf({ exchange }, uid, { projectid, units }) {
   return all.filter(({ bsflag, instrqty }) => bsflag === '6B' && instrqty === units);
 }
 
-/** Whatever the lender has made of it. */
+/** Whatever the lender has made of it today: he keeps those of all days. */
 export function borrowedOf({ exchange }, _uid, { projectid, code, units }) {
-  const all = [...exchange.lender.demands.values()];
+  const { date } = exchange.moment();
+  const dayOf = (ms) => Number(new Date(ms).toLocaleDateString('sv').replaceAll('-', ''));
+  const all = [...exchange.lender.demands.values()].filter(({ created }) => dayOf(created) === date);
   return all.filter((one) => one.project.projectid === projectid && one.security.code === code && one.qty === units);
 }
 

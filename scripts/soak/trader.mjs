@@ -325,12 +325,13 @@ const isStopped = ({ instrsubtype, algostatus }) => instrsubtype === '2' && algo
 const hasOpenOrders = ({ orders }, { instrsno }) =>
   [...orders.values()].some((one) => one.instrsno === instrsno && one.orderqty > one.matchqty + one.cancelqty);
 
-const sameAs = ({ instrs }, { directoperid, projectid, stkid, instrqty }) =>
+const sameAs = ({ instrs }, { directoperid, projectid, stkid, bsflag, instrqty }) =>
   [...instrs.values()].filter(
     (one) =>
       one.directoperid === directoperid &&
       one.projectid === projectid &&
       one.stkid === stkid &&
+      one.bsflag === bsflag &&
       one.instrqty === instrqty,
   ).length;
 
