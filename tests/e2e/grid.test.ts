@@ -121,6 +121,18 @@ it('a press means the row that it began on, also when another one comes there be
   expect(await focus()).toBe('o5');
 });
 
+it('a double click that wakes the machine opens nothing', async () => {
+  await page.getByText('1002').click();
+  await page.evaluate(() => {
+    for (const clock of [Date, performance]) {
+      const now = clock.now.bind(clock);
+      clock.now = () => now() + 3600_000;
+    }
+  });
+  await page.getByText('1004').dblclick();
+  expect([await page.evaluate(() => orders.opened), await focus()]).toEqual([[], 'o2']);
+});
+
 it('keys move the focus, tick and open rows; headers sort, move and keep the width they are given', async () => {
   await page.getByText('1002').click();
   for (const key of ['ArrowDown', 'ArrowDown', ' ', 'Enter', 'End', 'Home']) await page.keyboard.press(key);

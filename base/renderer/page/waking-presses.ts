@@ -12,7 +12,7 @@ const TOLD = '电脑刚恢复运行，刚才的操作未执行，请核对价格
  */
 export function leaveWakingPresses(): void {
   const isWaking = watchWaking(systemClock);
-  /** The click belongs to a press that was left out. */
+  /** The latest press was left out, and so is what follows from it. */
   let isLeft = false;
   let forget = () => {};
   const leave = (event: Event) => {
@@ -25,20 +25,22 @@ export function leaveWakingPresses(): void {
   addEventListener(
     'mousedown',
     (event) => {
-      isLeft = isWaking();
+      // the second one of a double click belongs to the first
+      isLeft = isWaking() || (isLeft && event.detail > 1);
       if (isLeft) leave(event);
     },
     true,
   );
-  addEventListener(
-    'click',
-    (event) => {
-      if (isLeft) {
+  for (const type of ['click', 'dblclick'] as const) {
+    addEventListener(
+      type,
+      (event) => {
+        // one that was made by a key has no count
+        if (!isLeft || !event.detail) return;
         event.preventDefault();
         event.stopImmediatePropagation();
-      }
-      isLeft = false;
-    },
-    true,
-  );
+      },
+      true,
+    );
+  }
 }

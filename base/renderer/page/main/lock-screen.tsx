@@ -130,7 +130,7 @@ function leaveHurried(): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  for (const type of ['keydown', 'mousedown', 'click']) {
+  for (const type of ['keydown', 'mousedown', 'click', 'dblclick']) {
     addEventListener(type, leave, { capture: true, signal: ended.signal });
   }
 }

@@ -3,6 +3,7 @@ import { createRef, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Panel } from '../../../../base/core/page/panel';
 import { useShortcuts } from '../../../../base/core/page/use-shortcuts';
+import { leaveWakingPresses } from '../../../../base/renderer/page/waking-presses';
 import { GridEdit } from '../../../../base/ui/common/grid/edit';
 import { GridData } from '../../../../base/ui/common/grid/row-store';
 import type { GridColumn } from '../../../../base/ui/common/grid/types';
@@ -11,6 +12,7 @@ import '../../../../base/ui/page/grid/grid.css';
 import '../../../../base/ui/page/kit/kit.css';
 import '../../../../base/ui/page/tokens.css';
 
+leaveWakingPresses();
 const columns: GridColumn[] = [
   { title: 'no', label: '委托号' },
   { title: 'price', label: '价格', dataType: 'price' },
