@@ -214,6 +214,15 @@ describe('forms', () => {
     expect([await submit(), await sent()]).toEqual([true, ['100@1482.6']]);
   });
 
+  it('a number that is told while its user is there gives way to the one that he types', async () => {
+    await page.evaluate(() => forms.order.set({ num: '0' }));
+    await field('委托数量').focus();
+    await page.evaluate(() => forms.order.set({ num: '3000000' }));
+    await expect.poll(() => field('委托数量').inputValue()).toBe('3,000,000');
+    await page.keyboard.type('500');
+    expect(await field('委托数量').inputValue()).toBe('500');
+  });
+
   it('while another security is typed, the old one can not be ordered', async () => {
     await field('证券代码').focus();
     await page.keyboard.type('600519');

@@ -60,6 +60,8 @@ export function NumberField(props: NumberFieldProps) {
   const isWrong = isRefused && value === '';
   const isBeyond = max !== undefined && larger(value, max);
   const caret = useRef<number | 'all'>(undefined);
+  /** Since the focus came. */
+  const hasTyped = useRef(false);
   // what stood there when a number went on, or began, as none that fits: "100.", ".", "-"
   const broken = useRef<{ text: string; before: string; reason: string; at: number; keys: number }>(undefined);
   const { refuse, forget, refusal } = useRefusal(input.current);
@@ -78,6 +80,7 @@ export function NumberField(props: NumberFieldProps) {
     const isWhole = number === written && !isZero(number);
     setDraft(isWhole ? undefined : { text: groupedNumber(written), of: number });
     caret.current = figures;
+    hasTyped.current = true;
     if (number !== value) onChange(number);
     // nothing is drawn: later it would catch whoever has gone on
     else if (isWhole && !isTyped) placeCaret();
@@ -98,6 +101,12 @@ export function NumberField(props: NumberFieldProps) {
     input.current?.setSelectionRange(at, at);
   };
   useLayoutEffect(placeCaret);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that another number stands there
+  useLayoutEffect(() => {
+    // one that is told only now, as all that an account has: the figures behind it would be lost, and all of it sent
+    if (!hasTyped.current && input.current === document.activeElement) input.current?.select();
+  }, [value]);
 
   const insert = (event: InputEvent) => {
     const { value: text, selectionStart, selectionEnd } = event.target as HTMLInputElement;
@@ -230,6 +239,7 @@ export function NumberField(props: NumberFieldProps) {
         onBlur={(event) => {
           setDraft(undefined);
           broken.current = undefined;
+          hasTyped.current = false;
           forget();
           field.onBlur?.(event);
         }}
