@@ -1,5 +1,6 @@
-import { firmToday, host } from '@ob/renderer';
-import { type Disposable, DisposableStore, isRecord, numberOf } from '@ob/trade';
+import { host } from '@ob/renderer';
+import { type Disposable, DisposableStore, numberOf } from '@ob/trade';
+import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
 
 // A cancel of all takes back what comes after it, for as long as its user stays. He was told so: when he logs in anew he hears
@@ -12,7 +13,7 @@ const kept = new Map<string, number>();
 export function keepAwaited(screen: string, count: number): void {
   if (count === (kept.get(screen) ?? 0)) return;
   kept.set(screen, count);
-  if (count) host.privateStorage.setItem(KEY + screen, { day: firmToday(), count });
+  if (count) keepToday(KEY + screen, { count });
   else host.privateStorage.removeItem(KEY + screen);
 }
 
@@ -22,8 +23,7 @@ export function tellOfAwaited(): Disposable {
     await host.privateStorage.wait();
     let left = 0;
     for (const key of host.privateStorage.keys().filter((key) => key.startsWith(KEY))) {
-      const stored = host.privateStorage.getItem(key);
-      if (isRecord(stored) && stored['day'] === firmToday()) left += numberOf(stored['count']);
+      left += numberOf(keptToday(key)?.['count'] ?? 0);
       host.privateStorage.removeItem(key);
     }
     kept.clear();

@@ -1,11 +1,10 @@
-import { firmToday, host, reminderStrip } from '@ob/renderer';
+import { host, reminderStrip } from '@ob/renderer';
 import {
   accountNameOf,
   type Disposable,
   DisposableStore,
   formatQty,
   getBsflagName,
-  isRecord,
   storeEvent,
   systemClock,
   type TradeRow,
@@ -16,6 +15,7 @@ import { Button, Popup } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { requestIdOf } from '../../data/common/trace-marks';
 import type { UnknownOrder } from '../../data/common/untold-instrs';
+import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -79,7 +79,7 @@ function tellOfComers(rows: readonly TradeRow[]): void {
 
 /** He may have logged in anew by then. */
 function keepCalledOff(): void {
-  host.privateStorage.setItem(CALLED_OFF, { day: firmToday(), ids: [...calledOff] });
+  keepToday(CALLED_OFF, { ids: [...calledOff] });
 }
 
 /** Also after the session has ended: what was on its way then is what the next page has to know. */
@@ -97,22 +97,21 @@ function keep(isLeaving = false): void {
     if (kept.has(id) || !(isLeaving || (before.has(id) && left > 0))) continue;
     left -= rows.length;
     kept.add(id);
-    host.privateStorage.setItem(KEY + id, { day: firmToday(), kind, rows });
+    keepToday(KEY + id, { kind, rows });
   }
 }
 
 async function takeOver(): Promise<void> {
   if (!host.loginInfo.getTradeLoginId()) return;
   await host.privateStorage.wait();
-  const gone = host.privateStorage.getItem(CALLED_OFF);
-  if (isRecord(gone) && gone['day'] === firmToday()) for (const id of gone['ids'] as string[]) calledOff.add(id);
+  for (const id of (keptToday(CALLED_OFF)?.['ids'] ?? []) as string[]) calledOff.add(id);
   const known = new Set(untold.unanswered(systemClock.passed()).map(({ id }) => id));
   for (const key of host.privateStorage.keys().filter((key) => key.startsWith(KEY))) {
     const id = key.slice(KEY.length);
-    const order = host.privateStorage.getItem(key);
+    const order = keptToday(key);
     // from now on it goes with its order; one of an earlier day goes at once
     kept.add(id);
-    if (!isRecord(order) || order['day'] !== firmToday() || calledOff.has(id)) continue;
+    if (!order || calledOff.has(id)) continue;
     untold.restore([{ ...(order as unknown as UnknownOrder), id }], systemClock.passed());
   }
   // their records may have come before

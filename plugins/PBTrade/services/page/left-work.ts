@@ -1,6 +1,7 @@
-import { firmToday, host } from '@ob/renderer';
-import { countSending, type Disposable, DisposableStore, isRecord, systemClock } from '@ob/trade';
+import { host } from '@ob/renderer';
+import { countSending, type Disposable, DisposableStore, systemClock } from '@ob/trade';
 import { countWaiting } from '../../confirm-popups/common/send-order';
+import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { splitRunner } from '../../options/page/option-desk';
 
@@ -23,17 +24,16 @@ export function followLeftWork(): Disposable {
     // nothing until what the last page has left was told
     if (kept === undefined || kept === now) return;
     kept = now;
-    host.privateStorage.setItem(KEY, { day: firmToday(), work: now });
+    keepToday(KEY, { work: now });
   };
   async function takeOver(): Promise<void> {
     if (!host.loginInfo.getTradeLoginId()) return;
     await host.privateStorage.wait();
     if (kept !== undefined) return;
-    const left = host.privateStorage.getItem(KEY);
+    const left = keptToday(KEY);
     kept = '';
-    if (!isRecord(left) || !left['work']) return;
     host.privateStorage.removeItem(KEY);
-    if (left['day'] !== firmToday()) return;
+    if (!left?.['work']) return;
     // another terminal of his may be at it: who orders the rest here has it twice
     const rest = '其余不会再发送（本机其他终端正在发送的除外）';
     tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，${rest}，请核对今日指令`);

@@ -1,5 +1,6 @@
-import { firmToday, host, recordLoads } from '@ob/renderer';
-import { type Disposable, DisposableStore, isRecord, systemClock } from '@ob/trade';
+import { host, recordLoads } from '@ob/renderer';
+import { type Disposable, DisposableStore, systemClock } from '@ob/trade';
+import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import type { Unanswered } from '../../rules/common/unsettled';
@@ -22,13 +23,12 @@ export function keepAnswers(): Disposable {
     const text = JSON.stringify(sent);
     if (kept === undefined || kept === text) return;
     kept = text;
-    host.privateStorage.setItem(KEY, { day: firmToday(), sent });
+    keepToday(KEY, { sent });
   };
   async function takeOver(): Promise<void> {
     if (!host.loginInfo.getTradeLoginId()) return;
     await host.privateStorage.wait();
-    const stored = host.privateStorage.getItem(KEY);
-    const before = isRecord(stored) && stored['day'] === firmToday() ? (stored['sent'] as Unanswered) : [];
+    const before = (keptToday(KEY)?.['sent'] ?? []) as Unanswered;
     kept ??= JSON.stringify(before);
     unsettled.restore(before);
     if (!before.length) return;
