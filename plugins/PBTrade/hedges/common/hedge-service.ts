@@ -19,7 +19,17 @@ import type { HedgeNode } from '../../data/common/hedge-index';
 import type { PublicCache } from '../../data/common/public-cache';
 import type { TradeRequestService } from '../../data/common/request-service';
 import { BasisClock } from './basis-clock';
-import { isInMarket, isOver, type LegName, legNames, legsOf, namedOf, openText, rowsOf } from './hedge-legs';
+import {
+  attainablePart,
+  isInMarket,
+  isOver,
+  type LegName,
+  legNames,
+  legsOf,
+  namedOf,
+  openText,
+  rowsOf,
+} from './hedge-legs';
 import type { PiecesRequest, StatusRequest } from './hedge-manager';
 import { HedgeOrderMonitor, waitingPieces } from './hedge-order-monitor';
 import type { Due } from './hedge-pieces';
@@ -325,6 +335,7 @@ export class HedgeService implements Disposable {
   private again(): void {
     this.monitor.look();
     this.endBarred();
+    this.endLost([...this.running.keys()]);
     this.teller.again();
     for (const [uuid, running] of this.running) {
       for (const name of Object.keys(running.legs) as LegName[]) this.order(uuid, name);
@@ -351,8 +362,9 @@ export class HedgeService implements Disposable {
   /** Until its basis is there nothing of a hedge is out. Once a leg was taken back the other one would be ordered alone. */
   private endLost(uuids: Iterable<string>): void {
     for (const uuid of uuids) {
-      const node = this.running.has(uuid) && this.host.hedges()[uuid];
-      if (!node || Number(node.hedgeParams['status']) >= status.start) continue;
+      const [running, node] = [this.running.get(uuid), this.host.hedges()[uuid]];
+      if (!running || !node) continue;
+      if (Number(node.hedgeParams['status']) >= status.start && !this.wantsSharesAlone(running, node)) continue;
       const { isWhole, lost } = knownLegs(node, this.host.userId(), true);
       // records that are loading say nothing of a leg
       if (!isWhole || !lost.length) continue;
@@ -360,6 +372,12 @@ export class HedgeService implements Disposable {
       this.forget(uuid);
       void this.teller.end(node, endOf(lostText(lost), 'leg_lost', node.hedgeParams['status']));
     }
+  }
+
+  /** Of one that has started futures follow what is left of the shares. These wait for a quote or a line, not for futures. */
+  private wantsSharesAlone({ hedge }: Running, { uuid, match, hedgeParams }: HedgeNode): boolean {
+    if (Number(hedgeParams['status']) === status.end || attainablePart(rowsOf(legsOf(match).futures)) > 0) return false;
+    return waitingPieces(this.host.publicCache)[uuid]?.[hedge.stock.keyId]?.hasOpen() === true;
   }
 
   private piecesDue({ hedgeuuid, firstKeyId, pieces, part }: PiecesRequest): void {

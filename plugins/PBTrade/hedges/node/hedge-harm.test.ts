@@ -1,4 +1,4 @@
-import { getStkid, PB_LBM, TIMED_OUT } from '@ob/trade';
+import { getStkid, PB_LBM, PriceMode, PriceType, TIMED_OUT } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import {
   booked,
@@ -257,6 +257,31 @@ test(
     followed.quotes.fire({ market: 'F', stkcode, basis: 95, isvalidbasis: '1', updatetime });
     await until(() => expect(lots(both)).toBeGreaterThan(0));
     expect([quantities(futures), quantities(shares)]).toEqual([[], []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who takes back the futures of a hedge whose shares wait for a quote ends it: the shares would be ordered alone',
+  async () => {
+    const window = await firm.open();
+    const quote = vi.spyOn(window.cache, 'quote').mockReturnValue(undefined);
+    const followed = follow(window, 100001, (row) =>
+      row['market'] === '1'
+        ? { ...row, pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE, instrprice: 0 }
+        : row,
+    );
+    const id = await place(window, followed);
+    await until(() => expect(told(followed.warn)).toContain('现货暂不下单，有行情后自动下单'));
+    expect(statusOf(id)).toBe(3);
+    cancel(id, contract().stkcode);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    quote.mockReturnValue({ lastprice: Number(share(id, '600000').instrprice) } as never);
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(quantities(id)).toEqual([]);
+    expect(told(followed.warn)).toMatch(/期货已全部撤销.*不再下单/);
     followed.service.dispose();
     window.line.close();
   },
