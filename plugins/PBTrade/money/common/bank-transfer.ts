@@ -140,7 +140,12 @@ export class BankTransfer {
     return this.querying.isRunning;
   }
 
-  /** Whose banks are they? Asked each time that the panel opens. */
+  /** Those whose banks are to be known. */
+  get accountIds(): string {
+    return this.host.accounts().map(idOf).join();
+  }
+
+  /** Whose banks are they? Asked each time that the panel opens, and when accounts come or go. */
   async load(): Promise<void> {
     const load = ++this.loads;
     this.isLoading = !this.entries.length;

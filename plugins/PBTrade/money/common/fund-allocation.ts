@@ -227,7 +227,7 @@ export class FundAllocation {
     const ask = this.host.commonRquest(PB_LBM.AVAIL_FUND_QUERY, { isQuery: true });
     const params = { fundacct: account.fundacct, atp_trans_direction: this.getAtpTransDirection() };
     const answer = await answerTo((callback) => ask(params, callback));
-    if (load !== this.loads || this.account !== account) return;
+    if (load !== this.loads || this.account?.projectid !== account.projectid) return;
     const error = errorOf(answer);
     this.showBalances(error ? undefined : getRowValue(answer, 0, 0), error?.errmsg ?? '', keepsTip);
   }
@@ -290,14 +290,16 @@ export class FundAllocation {
   private told(told: Told, sent: { account: Asset; about: string; attempt: number }): MoneyNotice['kind'] {
     const { account, about, attempt } = sent;
     const { kind, text } = outcomeOf(told);
-    if (this.isOpen && this.account === account && attempt === this.attempts) {
+    // it may have been read anew meanwhile
+    const isChosen = this.isOpen && this.account?.projectid === account.projectid;
+    if (isChosen && attempt === this.attempts) {
       this.isSuccess = kind === 'done';
       this.tip = text;
       void this.getFundInfo(true);
       return kind;
     }
     // whoever looks at something else by now, or has sent another one, has to know which it was
-    if (this.isOpen && this.account === account) void this.getFundInfo(true);
+    if (isChosen) void this.getFundInfo(true);
     this.host.notify({ kind, text, about });
     return kind;
   }

@@ -72,9 +72,13 @@ export class PasswordChange {
     this.typed = { ...this.typed, [field]: digitsOf(text).slice(0, 8) };
   }
 
+  private get account(): Asset | undefined {
+    return this.host.accounts().find(({ projectid }) => textOf(projectid) === this.projectid);
+  }
+
   private get refusal(): string {
     const { old, next, again } = this.typed;
-    if (!this.projectid) return '请选择需修改密码的产品账户';
+    if (!this.account) return '请选择需修改密码的产品账户';
     if (!old) return '请输入原密码';
     if (next.length < 6) return '新密码应为6至8位数字';
     if (next === old) return '新密码不能与原密码相同';
@@ -83,8 +87,7 @@ export class PasswordChange {
 
   change(): void {
     if (this.isRunning) return;
-    const { kind, projectid, typed } = this;
-    const account = this.host.accounts().find((one) => textOf(one.projectid) === projectid);
+    const { account, kind, typed } = this;
     this.isSuccess = false;
     this.tip = this.refusal;
     if (this.tip || !account) return;

@@ -1,5 +1,6 @@
 import { BankTransferDirection } from '@ob/trade';
 import { Button, FormRow, Loader, NumberField, RadioGroup, Select, TextField } from '@ob/ui';
+import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { shownAmount } from '../common/amounts';
@@ -26,8 +27,11 @@ export const BankTransferPanel = observer(function BankTransferPanel(props: Bank
   useEffect(() => {
     if (!isShown) return;
     place.isOpen = true;
-    void transfer.load();
+    const load = () => void transfer.load();
+    load();
+    const stop = reaction(() => transfer.accountIds, load);
     return () => {
+      stop();
       place.isOpen = false;
       transfer.leave();
     };

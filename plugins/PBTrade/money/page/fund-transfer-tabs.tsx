@@ -1,8 +1,7 @@
-import { FundTransferType, storeEvent } from '@ob/trade';
+import { FundTransferType } from '@ob/trade';
 import { Button, FormRow, NumberField, RadioGroup, Select, TabStrip, TextField } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useReducer, useRef, useState } from 'react';
-import { tradeCacheStore } from '../../data/page/trade-data';
+import { useEffect, useRef, useState } from 'react';
 import { shownAmount } from '../common/amounts';
 import type { TransferType } from '../common/fund-allocation';
 import { onEnter } from './bank-transfer-panel';
@@ -38,18 +37,14 @@ export const AtpFundTransferPanel = observer(function AtpFundTransferPanel(props
   const { transferType, label, isShown = true } = props;
   const [allocation] = useState(() => createAllocation(transferType));
   const fields = { amount: useRef<HTMLInputElement>(null), password: useRef<HTMLInputElement>(null) };
-  const [, draw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     if (!isShown) return;
     void allocation.open();
     const hide = () => allocation.hideTip();
     // before the click that chooses an account shows it
     document.addEventListener('click', hide, true);
-    // an account may get a second centre meanwhile
-    const listening = tradeCacheStore.on(storeEvent.AssetInfoChange, draw);
     return () => {
       document.removeEventListener('click', hide, true);
-      listening.dispose();
       allocation.leave();
     };
   }, [allocation, isShown]);

@@ -8,10 +8,12 @@ import {
   getRowValue,
   processLog,
   SYS_PARAMS,
+  storeEvent,
   systemClock,
   textOf,
 } from '@ob/trade';
 import { Button, confirm, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
+import { createAtom } from 'mobx';
 import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -37,6 +39,10 @@ export function checkFundacctActiveParam(): { isShowMenu: boolean; readonly fund
   };
 }
 
+/** Accounts come and go while a panel is open. */
+const changes = createAtom('accounts');
+tradeCacheStore.on(storeEvent.AssetChange, () => changes.reportChanged());
+
 const TIP_SETTING = 'fundTransferTip';
 
 const moneyHost: FundAllocationHost = {
@@ -49,7 +55,10 @@ const moneyHost: FundAllocationHost = {
   },
   kept: keptDoubts(host.privateStorage, firmToday, 'Money'),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
-  accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
+  accounts() {
+    changes.reportObserved();
+    return checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures);
+  },
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
   holders: () => tradeCacheStore.getStkholder(),
   async wantsTip() {
