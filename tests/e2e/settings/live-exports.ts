@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { unzip } from '../../../base/core/node/archive';
+import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
 
 // Files that the user has for other programs: those that the terminal keeps up to date, and those that the firm makes.
@@ -45,9 +47,18 @@ test('exports are started in the settings, go on after a new start, and are stop
       { timeout: 20_000 },
     )
     .toEqual(accounts);
+  // nobody knows today's new issues
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.QUERY_IPO_Info, times: 1000, text: '柜台忙' });
   await running.restart();
   await open();
   await main.getByText('实时导出中').waitFor();
+  const owners = () => new Set(assets().map((line) => line.split(',')[0]));
+  const right = accountRight(100001, 1003);
+  await right.take();
+  await expect.poll(() => owners().has('1003'), { timeout: 20_000 }).toBe(false);
+  await right.give();
+  await expect.poll(() => owners().has('1003'), { timeout: 20_000 }).toBe(true);
+  practice.faults.clear();
   await main.getByRole('button', { name: '停止导出' }).click();
   await main.getByText('未启动实时导出').waitFor();
   await main.keyboard.press('Escape');

@@ -64,6 +64,8 @@ const flags: Readonly<Record<FileKind, ExportFlag>> = {
   ...{ task_detail: 'orderFlag' },
 };
 
+export const fileKinds = Object.keys(flags) as FileKind[];
+
 /** The user's accounts whose products have the kind. No other has a file, or a row in one. */
 export function accountsWith(
   kind: FileKind,

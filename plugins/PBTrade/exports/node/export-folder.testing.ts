@@ -63,7 +63,19 @@ export class ExportFolder {
     return thread;
   }
 
+  private held = Promise.resolve();
+
+  /** Who reads the tables waits until this is called. */
+  holdTables(): () => void {
+    let release = () => {};
+    this.held = new Promise((resolve) => {
+      release = resolve;
+    });
+    return release;
+  }
+
   private async *read(table: string) {
+    await this.held;
     yield this.tables[table] ?? [];
   }
 

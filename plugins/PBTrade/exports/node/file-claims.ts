@@ -21,7 +21,7 @@ export class FileClaims implements Disposable {
   private readonly wanted = new Set<string>();
   private asking: Promise<void> | undefined;
 
-  constructor(private readonly folder: string) {}
+  constructor(readonly folder: string) {}
 
   /** Whether it is ours from now on. All that are asked for in one go are looked at together. */
   async hold(name: string): Promise<boolean> {
@@ -29,6 +29,15 @@ export class FileClaims implements Disposable {
     this.asking ??= Promise.resolve().then(() => this.take());
     await this.asking;
     return this.own.has(name);
+  }
+
+  /** All others are anybody's again. */
+  keep(names: ReadonlySet<string>): void {
+    const left = [...this.own].filter((name) => !names.has(name));
+    if (left.length === this.own.size) return this.dispose();
+    if (!left.length) return;
+    for (const name of left) this.own.delete(name);
+    this.take(true);
   }
 
   /** They are anybody's again. */
@@ -40,13 +49,13 @@ export class FileClaims implements Disposable {
     for (const kind of ['txt', 'lock']) rmSync(this.pathOf(kind), { force: true });
   }
 
-  private take(): void {
+  private take(hasLeft = false): void {
     this.asking = undefined;
     const wanted = [...this.wanted];
     this.wanted.clear();
     // somebody may have cleared the folder
     if (this.lock && !existsSync(this.pathOf('lock'))) this.dispose();
-    if (wanted.every((name) => this.own.has(name))) return;
+    if (!hasLeft && wanted.every((name) => this.own.has(name))) return;
     try {
       mkdirSync(this.folder, { recursive: true });
       const turn = lockFile(join(this.folder, '.exports.lock'), PATIENCE);

@@ -17,7 +17,7 @@ import { diskFaultOf } from '../../files/common/disk-errors';
 import { codeOf } from '../../files/node/file-text';
 import { type Closing, ClosingRuns } from '../common/closing-times';
 import { type FileKind, headingOf } from '../common/export-columns';
-import { accountsWith, fileNameOf, kindPlans, type LiveKind, liveKinds } from '../common/export-kinds';
+import { accountsWith, fileKinds, fileNameOf, kindPlans, type LiveKind, liveKinds } from '../common/export-kinds';
 import type { ExportRow } from '../common/export-rows';
 import {
   type ExportTrouble,
@@ -102,8 +102,10 @@ export class LiveExportThread {
     const { realTime, after } = exportStore.exportTime;
     this.form = { code: codeOf(fileConfig.exportFileCode), endLineBreak: exportConfig.endLineBreak === true };
     this.records.configure(given);
+    // others wait for them, and a long day takes a while to read
+    this.claims.keep(filePath === this.claims.folder ? this.namesIn(given) : new Set());
     if (!filePath) return { status: cease, errmsg: isFullExport || handle === start ? '未选择导出路径' : '' };
-    this.claims = new FileClaims(filePath);
+    if (filePath !== this.claims.folder) this.claims = new FileClaims(filePath);
 
     const errmsg = isFullExport ? await this.writeEverything(given, ExportSource.full) : unwritten;
     // other settings have come meanwhile
@@ -143,6 +145,7 @@ export class LiveExportThread {
   /** The window is gone. What isn't written stands in the files when the next one begins. */
   async close(): Promise<void> {
     await this.stop();
+    this.claims.dispose();
   }
 
   /** What has come until now is written. Gives what could not be. */
@@ -152,7 +155,6 @@ export class LiveExportThread {
     const files = [...this.live.values(), ...this.leaving];
     const written = Promise.all(files.map((file) => file.finish()));
     await Promise.race([written, sleep(this.host.clock, LAST_MOMENT)]);
-    this.claims.dispose();
     if (files.length) processLog.info('文件单导出停止成功');
     this.live.clear();
     this.leaving = [];
@@ -308,6 +310,13 @@ export class LiveExportThread {
     const file = this.disk.get(path) ?? new CsvFile(path, headingOf(kind), hold, this.host.openFile);
     this.disk.set(path, file);
     return file;
+  }
+
+  /** Of all files that are kept from now on. */
+  private namesIn(given: LiveExportInit): Set<string> {
+    const isTimed = given.exportStore.exportTime.after.isCheck;
+    const parts = fileKinds.flatMap((kind) => partsOf(given, kind, isTimed || kind === 'newstk'));
+    return new Set(parts.map(({ kind, unit }) => fileNameOf(kind, { unit, day: this.localDay(), isTimed })));
   }
 
   private formOf(kind: FileKind): CsvForm {

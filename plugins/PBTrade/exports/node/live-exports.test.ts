@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { TradeRow } from '@ob/trade';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { smallDisk } from '../../files/node/order-folder.testing';
+import type { LiveExportInit } from '../common/live-exports';
 import { DAY, ExportFolder, order } from './export-folder.testing';
 
 for (const level of ['error', 'info', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -142,6 +143,30 @@ it('shares a folder with other terminals, but no file: who comes later has it wh
   await folder.thread.close();
   await folder.pass(1200);
   expect([folder.rows(`order_1001.${DAY}.csv`), told.at(-1)]).toEqual([['3', '1'], '']);
+  await other.close();
+});
+
+it('keeps its files from a terminal that waits for them while accounts come and go, but not those of an account that went', async () => {
+  folder.tables['miniOrder'] = [order(1), order(2, { projectid: 1002 })];
+  const split = { fileConfig: { exportFileMode: 'split', exportFileCode: 'utf8' } };
+  const of = (given: LiveExportInit) => ({ ...given, exportUserConfig: { 1: { orderFlag: true } } });
+  const all = folder.init({}, split);
+  await folder.thread.begin(of(all));
+  await folder.pass();
+  const told: string[] = [];
+  const other = folder.another(told);
+  await other.begin(of(all));
+  await folder.pass(7000);
+  expect(told.at(-1)).toContain(`order_1002.${DAY}.csv导出失败`);
+  // a long day takes a while to read
+  const loaded = folder.holdTables();
+  await folder.thread.begin(of({ ...all, asset: all.asset.filter(({ projectid }) => projectid !== 1002) }));
+  await folder.pass(3000);
+  loaded();
+  await folder.pass(9000);
+  expect(folder.told).toEqual([]);
+  expect(told.at(-1)).toContain(`order_1001.${DAY}.csv导出失败`);
+  expect(told.at(-1)).not.toContain(`order_1002`);
   await other.close();
 });
 

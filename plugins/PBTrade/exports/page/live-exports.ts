@@ -45,19 +45,28 @@ const troubles = new Emitter<string>();
 export const onExportTrouble = troubles.event;
 
 let last: ExportSettings | undefined;
-/** Today's issues and quotas, as the thread knows them. */
-let known = '';
+/** Accounts, and today's issues with their quotas, as the thread knows them. */
+let known = { accounts: '', issues: '' };
+let asking: Promise<unknown> | undefined;
 
 /** Settles with what runs from now on, and for a full export when it is written. Nothing when the thread ended before. */
 export async function handOverExports(settings: ExportSettings): Promise<LiveExportAnswer | undefined> {
   const isFirst = !last;
   last = { ...settings, exportConfig: { ...settings.exportConfig, isFullExport: false } };
-  // what comes later is handed over then
-  if (!newIssues.today) await raceTimeout(newIssues.renew(), ISSUES_WITHIN, undefined);
+  known.accounts = accountsIn(initOf(settings));
+  // what comes later is handed over then; who asks meanwhile goes on behind this one
+  if (!newIssues.today || asking) await issuesAsked();
   if (isFirst) follow();
   const init = initOf(settings);
-  known = issuesIn(init);
+  known = { accounts: accountsIn(init), issues: issuesIn(init) };
   return workers.ask<LiveExportAnswer>(LIVE_EXPORTS, WKExportCVS.Init, init);
+}
+
+function issuesAsked(): Promise<unknown> {
+  asking ??= raceTimeout(newIssues.renew(), ISSUES_WITHIN, undefined).finally(() => {
+    asking = undefined;
+  });
+  return asking;
 }
 
 /** Why the file wasn't written, or "". */
@@ -73,20 +82,23 @@ function follow(): void {
     troubles.fire(answer ? answer.errmsg : `${THREAD_ENDED}，正在重新启动`);
   };
   // they are asked for anew by each page that shows them; files begin anew only when they have changed
-  const issuesTold = () => {
-    if (newIssues.today && last && issuesIn(initOf(last)) !== known) void again();
+  const changed = () => {
+    if (!last) return;
+    const now = initOf(last);
+    const hasOtherIssues = newIssues.today !== undefined && issuesIn(now) !== known.issues;
+    if (hasOtherIssues || accountsIn(now) !== known.accounts) void again();
   };
   const owned = host.pluginStore.ownedBy('PBTrade');
   owned.add(workers);
   owned.add(workers.on<ExportTrouble>(WKExportCVS.ErrorMsg, ({ errmsg }) => troubles.fire(errmsg)));
   owned.add(workers.onLost(() => void systemClock.after(AGAIN, () => void again())));
   owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
-  owned.add({ dispose: reaction(() => newIssues.today, issuesTold) });
-  owned.add(tradeCacheStore.on(storeEvent.StkholderChange, issuesTold));
-  // quotas stand there by account: those of one that came or went are others
-  owned.add(tradeCacheStore.on(storeEvent.AssetChange, issuesTold));
+  owned.add({ dispose: reaction(() => newIssues.today, changed) });
+  owned.add(tradeCacheStore.on(storeEvent.StkholderChange, changed));
+  owned.add(tradeCacheStore.on(storeEvent.AssetChange, changed));
 }
 
+const accountsIn = ({ asset }: LiveExportInit) => JSON.stringify(asset);
 const issuesIn = ({ ipoInfo, secuidDatasAll, projectMarketMap }: LiveExportInit) =>
   JSON.stringify([ipoInfo, secuidDatasAll, projectMarketMap]);
 
