@@ -175,10 +175,22 @@ it('doesn’t know what an account holds while its records are loaded by themsel
   push(cache, 'asset', { projectid: 1 });
   expect(isUnknown()).toEqual([false, true]);
   let end = () => {};
-  const loading = cache.loadApart(['2'], new Promise((resolve) => (end = resolve)));
+  const loading = cache.loadApart(['2'], () => new Promise((resolve) => (end = resolve)));
+  await Promise.resolve();
   push(cache, 'asset', { projectid: 2 });
   expect(isUnknown()).toEqual([false, true]);
   end();
   await loading;
   expect(isUnknown()).toEqual([false, false]);
+});
+
+it('loads an account that its user is given while all records load behind these: they may not have its own', async () => {
+  const { cache } = open();
+  const load = vi.fn(async () => {});
+  const loading = cache.loadApart(['2'], load);
+  await Promise.resolve();
+  expect(load).not.toHaveBeenCalled();
+  cache.setRecordsState('complete');
+  await loading;
+  expect(load).toHaveBeenCalledOnce();
 });

@@ -145,15 +145,24 @@ export class TradeRecords {
     return this.lacksRecords || this.apart.has(textOf(projectid)) || !this.getFundProjectComb(projectid);
   }
 
-  /** The records of some accounts alone come until `loading` ends. */
-  async loadApart(projects: readonly string[], loading: Promise<void>): Promise<void> {
+  /** The records of some accounts alone come until `load` ends. One of all that is under way may not know of them yet. */
+  async loadApart(projects: readonly string[], load: () => Promise<void>): Promise<void> {
     for (const projectid of projects) this.apart.add(projectid);
-    await loading;
+    await this.loadedAll();
+    await load();
     for (const projectid of projects) this.apart.delete(projectid);
     this.emit(
       storeEvent.FundProjectCombChange,
       projects.flatMap((projectid) => this.getFundProjectComb(projectid) ?? []),
     );
+  }
+
+  private async loadedAll(): Promise<void> {
+    let listening: Disposable | undefined;
+    while (this.isLoading) {
+      await new Promise<unknown>((resolve) => (listening = this.on(storeEvent.LoadingProgress, resolve)));
+      listening?.dispose();
+    }
   }
 
   setRecordsState(state: RecordsState): void {

@@ -228,7 +228,8 @@ export const basketTemplateCache = new BasketTemplateCache({
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
 function loadProjects(projects: readonly string[]): void {
-  if (recordLoads) void tradeCacheStore.loadApart(projects, recordLoads.loadProjects(projects));
+  const loads = recordLoads;
+  if (loads) void tradeCacheStore.loadApart(projects, () => loads.loadProjects(projects));
 }
 
 /** Those whose records the firm doesn't send by itself. */
