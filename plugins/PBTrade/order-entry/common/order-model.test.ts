@@ -12,7 +12,7 @@ import {
   toDisposable,
   userPostsOf,
 } from '@ob/trade';
-import { observable, runInAction } from 'mobx';
+import { autorun, observable, runInAction } from 'mobx';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { securityOf } from '../../../../base/core/common/trade/security.testing';
 import { optionTrade } from '../../options/common/option-trade';
@@ -52,6 +52,7 @@ let clock: ManualClock;
 let tell: (quote: CachedQuote) => void;
 let fail: (fault: string) => void;
 let accounts: ReturnType<typeof account>[];
+let held: { stkholdqty: number }[] = [];
 const ticked = new Emitter<void>();
 const untick = vi.fn();
 const send = vi.fn<OrderHost['send']>();
@@ -70,6 +71,7 @@ function open(
     getCreditCashPublicByMarketCode: () => undefined,
     isRegistration: () => true,
     isContinuousAuction: () => true,
+    ...{ placedInstrs: () => [], holdingsOf: () => held },
     on: () => toDisposable(() => {}),
   } as unknown as OrderHost['cache'];
   const model = new OrderModel(business, {
@@ -120,6 +122,21 @@ test('what is allotted is paid for at its own price, by the account that the for
   expect(await model.form.submit()).toBe(true);
   const [{ datas }] = send.mock.calls[0]!;
   expect(datas).toMatchObject([{ projectid: 2, bsflag: '0J', price: 100, qty: 10, money: 1000 }]);
+});
+
+test('a rebalancing that is sent goes by what is held then, not by the part that had come when it was last shown', async () => {
+  accounts = [account(1)];
+  const model = open();
+  model.form.set({ stock: bank });
+  tell(quoteOf(bank));
+  model.form.set({ opType: opTypeConst.Transfer });
+  model.form.set({ num: '500' });
+  const shown = autorun(() => void model.orderData);
+  held = [{ stkholdqty: 400 }];
+  await model.form.submit();
+  shown();
+  held = [];
+  expect(send.mock.calls[0]![0].datas).toMatchObject([{ qty: 100 }]);
 });
 
 test('a part of what is available is offered to one account: a quantity is for each, and each has its own', () => {
