@@ -231,6 +231,21 @@ it('a cancel and Enter are for the last order also where no list has that yet', 
   expect(placed()).toHaveLength(2);
 });
 
+it('figures of the next order are the quantity also where the answer to the last one comes just before them', async () => {
+  await askTooMuch();
+  const [price, quantity] = [priceOf('卖出'), side('卖出').getByLabel('委托数量')];
+  await press(main, 'Tab', '2', '0', '0');
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 1000 });
+  await main.keyboard.press('Enter');
+  await until('the order', () => placed().length === 1);
+  await press(main, 'F2', 'Tab');
+  const before = await price.inputValue();
+  await side('卖出').getByText('下单处理中').waitFor({ state: 'detached' });
+  await press(main, '3', '0', '0');
+  expect([await price.inputValue(), await quantity.inputValue()]).toEqual([before, '300']);
+  await cancelAll();
+});
+
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
   for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 2000 });
   const sell = async (qty: string) => {

@@ -78,7 +78,20 @@ export const FormView = observer(function FormView<V extends object, O>(props: F
         unfinished(field.name, isBeyond ? systemClock.counted() : undefined);
       }
     });
+    // whoever went elsewhere meanwhile and came back, or clicked there anew, types on there. A question takes the focus by itself
+    const layer = root.current?.closest('dialog');
+    const goAway = ({ target, relatedTarget }: FocusEvent) => {
+      if (target === sentFrom && relatedTarget instanceof Element && relatedTarget.closest('dialog') === layer)
+        sentFrom = null;
+    };
+    const clickAnew = ({ target }: Event) => {
+      if (target === sentFrom && target instanceof HTMLInputElement) sentFrom = null;
+    };
+    const listening = new AbortController();
+    root.current?.addEventListener('focusout', goAway, listening);
+    root.current?.addEventListener('mousedown', clickAnew, listening);
     return () => {
+      listening.abort();
       focusing.dispose();
       settling.dispose();
     };
