@@ -7,7 +7,7 @@ const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas 
   datas.map((row) => ({ row, state: 'done', reason: '' })),
 );
 const open = (kid: string): TradeRow => ({
-  ...{ kid, waits: true, instrqty: 500, instrprice: 10, [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE },
+  ...{ kid, waits: true, instrqty: 500, orderqty: 0, instrprice: 10, [F.FN_PRICEMODE]: PriceMode.LIMIT_PRICE },
   ...{ FN_EX_INSTRSTATUS: '03', FN_EX_CURRENT_INSTROPERTYPE: '1', [F.FN_TRANSFER_LOCATION]: 1 },
 });
 const host: ApproveHost = {
@@ -103,20 +103,22 @@ test.each([
   ['has another quantity', { instrqty: 600 }],
   ['waits for him at another step of its way', { [F.FN_TRANSFER_LOCATION]: 2 }],
   ['takes any price', { [F.FN_PRICEMODE]: PriceMode.MARKET_PRICE }],
+  ['has more left, as a part was taken back', { orderqty: 100 }],
 ])('an answer is to what was shown: nothing is sent for an instruction that %s by then', async (_, change) => {
-  const row = open('a');
+  const asked = () => ({ ...open('a'), orderqty: 400 });
+  const row: TradeRow = asked();
   records.set('a', row);
   const changes = () => Object.assign(row, change);
   const kept = [{ state: 'kept', reason: '指令已变更，请核对后再处理' }];
   for (const opType of [ApproveResult.PASS, ApproveResult.REJECT] as const) {
-    Object.assign(row, open('a'));
+    Object.assign(row, asked());
     const ask: ApproveHost['ask'] = async () => {
       changes();
       return { opType, remark: '' };
     };
     expect((await approveInstructions({ ...host, ask }, [row], opType))?.outcomes).toMatchObject(kept);
   }
-  Object.assign(row, open('a'));
+  Object.assign(row, asked());
   const reading = {
     needed: (rows: readonly TradeRow[]) => rows,
     async run() {
@@ -126,6 +128,16 @@ test.each([
   };
   expect(await executeInstr({ ...host, checks: [reading] }, row, { opType: ApproveResult.PASS })).toMatchObject(kept);
   expect(approveOrder.mock.calls.flatMap(([{ datas = [] }]) => datas)).toEqual([]);
+});
+
+test('a part that comes while its dealer reads that it might isn’t ordered once more; one that was thrown out is', async () => {
+  const shown = open('a');
+  const again = () => executeInstr(host, shown, { opType: ApproveResult.PART_EXEC, instrqty: 100, again: true });
+  records.set('a', { ...shown, orderqty: 100, order_counts: 1 });
+  expect(await again()).toMatchObject([{ state: 'kept', reason: '该指令已处理，未重复委托' }]);
+  expect(approveOrder).not.toHaveBeenCalled();
+  records.set('a', { ...shown, order_counts: 1 });
+  expect(await again()).toMatchObject([{ state: 'done' }]);
 });
 
 test('an algorithm is told nothing that its approver has not seen', async () => {

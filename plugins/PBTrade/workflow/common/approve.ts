@@ -1,4 +1,4 @@
-import { ApproveResult, PBDicts as F, isHedge, type RowOutcome, type TradeRow } from '@ob/trade';
+import { ApproveResult, PBDicts as F, isHedge, numberOf, type RowOutcome, type TradeRow } from '@ob/trade';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import { whyGone } from '../../rules/common/order-adapter';
 import type { ExecTerms } from './exec-form';
@@ -116,6 +116,8 @@ interface Execution extends Partial<ExecTerms> {
   readonly again?: boolean;
 }
 
+const orderedOf = (row: TradeRow) => numberOf(row[F.FN_ORDERQTY]) || 0;
+
 /**
  * Carries one instruction out on the dealer's terms, as far as they fit it now: `whyNot` is asked again after the user has
  * read and signed. The terms are those that the firm gets.
@@ -137,6 +139,8 @@ export async function executeInstr(
   if (!host.filterLockedInstrs([record]).length) return kept('');
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
   if (!open.length) return kept(whyGone(record, again ? DONE : TAKEN));
+  // while he read that it might come
+  if (again && orderedOf(record) > orderedOf(shown)) return kept(DONE);
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));

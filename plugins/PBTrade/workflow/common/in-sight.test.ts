@@ -2,7 +2,10 @@ import { PBDicts as F, ManualClock, READING, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { InHand, InSight } from './in-sight';
 
-const instr = (kid: string, over: TradeRow = {}): TradeRow => ({ kid, [F.FN_INSTRQTY]: 300, ...over });
+const instr = (kid: string, over: TradeRow = {}): TradeRow => ({
+  ...{ kid, [F.FN_INSTRQTY]: 300, [F.FN_EX_CURRENT_INSTROPERTYPE]: '1' },
+  ...over,
+});
 
 test('what has come, or is another than it was, a moment ago has been read by nobody', () => {
   const clock = new ManualClock();
@@ -40,6 +43,14 @@ test.each<[string, (take: (row?: TradeRow) => void, waiting: Set<string>) => voi
   ['the one that the user has chosen', (take) => take(instr('b')), false],
   ['the same at another quantity', (take) => take(instr('a', { [F.FN_INSTRQTY]: 900 })), true],
   ['the same with a part ordered', (take) => take(instr('a', { [F.FN_ORDERQTY]: 100 })), false],
+  [
+    'the same with that part taken back',
+    (take) => {
+      take(instr('a', { [F.FN_ORDERQTY]: 100 }));
+      take(instr('a'));
+    },
+    true,
+  ],
 ])('a press a moment after its button is about %s', (_, change, isNew) => {
   const clock = new ManualClock();
   const waiting = new Set(['a', 'b']);

@@ -16,8 +16,9 @@ export class InSight {
   see(row: TradeRow): void {
     const kid = textOf(row[F.FN_KID]);
     const before = this.known.get(kid);
-    if (!before || !isStillAsked(before.shown, row))
-      this.known.set(kid, { shown: askedOf(row), since: this.clock.counted() });
+    const isKnown = before && isStillAsked(before.shown, row);
+    // a part may have been ordered since
+    this.known.set(kid, { shown: askedOf(row), since: isKnown ? before.since : this.clock.counted() });
   }
 
   lose(kid: string): void {
@@ -74,7 +75,11 @@ export class InHand {
     const isSame = kid === before;
     // also where it leaves an empty place: the next one may come a moment later
     if (shown && (row && isSame ? !isStillAsked(shown, row) : !this.waits(before))) this.changed = this.clock.counted();
-    else if (isSame) return;
+    else if (isSame) {
+      // a part may have been ordered since
+      if (shown) this.shown = { ...row };
+      return;
+    }
     this.shown = row && this.waits(kid) ? { ...row } : undefined;
   }
 

@@ -53,10 +53,20 @@ export function isStillAsked(shown: TradeRow, now: TradeRow, typed: object = {})
   const isAlike = kinds.every((name) => textOf(shown[name]) === textOf(now[name]));
   // what an algorithm is told anew
   const told = operationOf(now) === operation.algoModify ? [F.FN_ORI_PARAM_VALUE_INSTR_STK] : [];
-  return isAlike && told.every((name) => textOf(shown[name]) === textOf(now[name])) && figuresOf(shown).every(isSame);
+  // what was taken back from the market since would go there again with the rest
+  const isMore = !(F.FN_INSTRQTY in typed) && askedQuantity(now) > askedQuantity(shown);
+  return (
+    isAlike &&
+    !isMore &&
+    told.every((name) => textOf(shown[name]) === textOf(now[name])) &&
+    figuresOf(shown).every(isSame)
+  );
 }
 
-const heldAgainst = [...kinds, F.FN_ORI_PARAM_VALUE_INSTR_STK, F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT];
+const heldAgainst = [
+  ...[...kinds, F.FN_ORI_PARAM_VALUE_INSTR_STK],
+  ...[F.FN_INSTRPRICE, F.FN_INSTRQTY, F.FN_INSTRAMT, F.FN_ORDERQTY],
+];
 
 /** What `isStillAsked` needs of a record, which changes in place. Thousands of whole records take long to copy. */
 export const askedOf = (row: TradeRow): TradeRow => Object.fromEntries(heldAgainst.map((name) => [name, row[name]]));
