@@ -306,7 +306,7 @@ it('what he had passed when he left, and nobody has answered, doesn’t go out a
   await main.keyboard.press('Enter');
   await main.getByText('通过：正在等待').waitFor();
   await main.getByLabel('退出登录').click();
-  await main.getByText('确定要退出当前用户').waitFor();
+  await main.getByText('1笔指令已发出，尚无应答，退出后仍可能成交。确定要退出当前用户').waitFor();
   await main.keyboard.press('Enter');
   await logIn(login.terminal, APPROVER);
   await main.getByText('1条指令在上次登录时已发送处理，尚未见结果').last().waitFor();

@@ -17,6 +17,7 @@ import { endFileOrders, foMonitor, scanControl } from '../../files/page/file-ord
 import { endTaskFiles, taskMonitor, taskScan } from '../../files/page/task-files';
 import { hedgeService } from '../../hedges/page/hedge-service';
 import { splitRunner } from '../../options/page/option-desk';
+import { orderAdapter } from '../../rules/page/order-rules';
 import { type LeaveQuestion, type Leaving, leaveQuestion } from '../common/leaving';
 import { autoAddOrderService } from './auto-chase';
 import './leave-guard.css';
@@ -74,7 +75,9 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
       pieces: splitRunner.taskSize,
       rows: countSending(),
       queued: countWaiting(),
-      unanswered: tradeCacheStore.untold.unanswered(systemClock.passed()).length,
+      // also what was passed or ordered for others
+      unanswered:
+        tradeCacheStore.untold.unanswered(systemClock.passed()).length + orderAdapter.unsettled.unanswered().length,
       imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning },
     },
     tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
