@@ -42,6 +42,8 @@ export class Running {
   private readonly doubts = new Map<string, Set<number>>();
   /** How many tries there were. */
   count = 0;
+  /** Those that the firm has done. */
+  readonly done = new Set<number>();
 
   constructor() {
     makeObservable<this, 'end'>(this, { isRunning: observableRef, begin: action, end: action });
@@ -131,6 +133,8 @@ export function askWithSecret(
   }
 }
 
+const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
+
 /** The same of money: what may have moved doesn't move again unasked. `tell` warns of what may have been done. */
 export async function moveMoney(
   host: MoneyHost,
@@ -141,13 +145,21 @@ export async function moveMoney(
 ): Promise<void> {
   const end = transfers.begin();
   const doubts = transfers.doubtsOf(about, host.kept);
+  const before = [...doubts];
   if (doubts.size && !(await host.mayRepeat(about))) return end();
+  // its answer has come while he read that there is none
+  if (before.some((one) => transfers.done.has(one))) {
+    end();
+    tell({ state: 'unsent', errmsg: DONE_SINCE });
+    return;
+  }
   const attempt = ++transfers.count;
   doubts.add(attempt);
   host.kept.set(about, true);
   askWithSecret(host, request, (told) => {
     end();
     const kind = tell(told);
+    if (kind === 'done') transfers.done.add(attempt);
     if (kind === 'warn' && told.state !== 'refused') return;
     // a refused second try says nothing of the first, and a late answer nothing of the second
     for (const one of [...doubts]) if (one === attempt || (kind === 'done' && one < attempt)) doubts.delete(one);

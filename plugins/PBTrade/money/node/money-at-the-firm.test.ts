@@ -328,6 +328,33 @@ test('a late answer ends the doubt about its own transfer alone', async () => {
   expect(keptDoubts.get('3000')).toBe(true);
 });
 
+test('money whose answer comes while its user reads that there is none doesn’t move again', async () => {
+  const { transfer, notices, choose, fill } = await openTransfer();
+  const { moves } = firm.practice.money;
+  const count = moves.length;
+  await choose(toSecurities, '衡江银行');
+  const send = () => {
+    fill('3100', BANK);
+    transfer.clickTransfer();
+  };
+  firm.practice.faults.add({ kind: 'late', funcid, ms: 500 });
+  send();
+  await vi.waitFor(() => expect(moves).toHaveLength(count + 1));
+  clock.advance(5000);
+  await vi.waitFor(() => expect(notices).toMatchObject([doubt]));
+  mayRepeat.mockImplementationOnce(async () => {
+    await vi.waitFor(() => expect(notices).toMatchObject([doubt, done]));
+    return true;
+  });
+  send();
+  await vi.waitFor(() => expect(notices).toHaveLength(3));
+  expect([notices[2]?.text, transfer.isRunning, moves.length]).toEqual([
+    '上一次相同的提交已成功，未再次提交',
+    false,
+    count + 1,
+  ]);
+});
+
 test('a late answer is no word about the transfer that was sent since', async () => {
   const { allocation, notices } = openAllocation(FundTransferType.out, 'atpsz');
   await allocation.selectedIndex(String(ON_CREDIT));
