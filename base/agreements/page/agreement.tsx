@@ -1,4 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { systemClock } from '../../core/common/clock';
+import { READING } from '../../core/common/presses';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { oper_type } from '../../core/common/vocabulary/codes/client';
 import { Checkbox } from '../../ui/page/kit/checks';
@@ -41,8 +43,10 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
   let signed: TradeRow = {};
   let isFaulty = false;
   let isSigned = false;
+  let toldAt = Number.POSITIVE_INFINITY;
   const told = (popup: OpenPopup, agreement: TradeRow | undefined, fault: string) => {
     isFaulty = Boolean(fault);
+    toldAt = systemClock.passed();
     text = agreement ? question.fill(textOf(agreement['agree_content'])) : '';
     signed = agreement ?? {};
     popup.setButton(fault ? ['确定'] : [okLabel, '取消']);
@@ -65,6 +69,8 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
         />
       ),
       async onBtnClick(press) {
+        // an Enter too many, from the order before it; who has ticked something has seen it
+        if (press === 'enter' && !consent && systemClock.passed() - toldAt < READING) return false;
         if (press === 1 || isFaulty || !(reserve || question.sign)) return true;
         const fault = await (question.sign?.(signed) ?? sign());
         isSigned = fault === '';

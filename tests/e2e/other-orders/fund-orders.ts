@@ -45,7 +45,7 @@ async function fill(stkcode: string, num: string, isPriced = true): Promise<void
   await quantity().fill(num);
 }
 
-it('who buys a REIT signs for it first, and a key that is held down neither signs nor sends', async () => {
+it('who buys a REIT signs for it first, and a key that is held down or pressed too often neither signs nor sends', async () => {
   await fill(REIT, '1000');
   const risk = dialog('REITS基金风险提示');
   // the key stays down while the text comes
@@ -55,8 +55,18 @@ it('who buys a REIT signs for it first, and a key that is held down neither sign
   await main.keyboard.up('Enter');
   expect([practice.agreements.length, placed().length]).toEqual([0, 0]);
   await main.keyboard.press('Escape');
-  await until('the end of the order', async () => !(await send().innerText()).includes('处理中'));
+  const end = () => until('the end of the order', async () => !(await send().innerText()).includes('处理中'));
+  await end();
   expect(placed()).toEqual([]);
+
+  await quantity().press('Enter');
+  await risk.locator('iframe').waitFor();
+  await main.waitForTimeout(150);
+  await main.keyboard.press('Enter');
+  await main.waitForTimeout(150);
+  expect([practice.agreements.length, await risk.count()]).toEqual([0, 1]);
+  await main.keyboard.press('Escape');
+  await end();
 
   await send().click();
   await risk.getByRole('button', { name: '我已知悉风险' }).click();
