@@ -14,13 +14,17 @@ export interface KeptDoubts {
 /** In its user's settings. `business`: those of others are theirs. */
 export function keptDoubts(settings: Settings, today: () => unknown, business: string): KeptDoubts {
   const prefix = `Trade::${business}InDoubt::`;
+  let cleared: unknown;
   return {
     has: (about) => settings.getItem(prefix + about) === today(),
     set(about, isDoubtful) {
-      // nobody asks for those of other days again
-      for (const key of settings.keys())
-        if (key.startsWith(prefix) && settings.getItem(key) !== today()) settings.removeItem(key);
-      if (isDoubtful) settings.setItem(prefix + about, today());
+      const day = today();
+      // nobody asks for those of other days again; of a sheet that has no answer thousands are told at once
+      if (cleared !== day)
+        for (const key of settings.keys())
+          if (key.startsWith(prefix) && settings.getItem(key) !== day) settings.removeItem(key);
+      cleared = day;
+      if (isDoubtful) settings.setItem(prefix + about, day);
       else settings.removeItem(prefix + about);
     },
   };
