@@ -374,6 +374,15 @@ describe('without an answer', () => {
     },
   );
 
+  test('a cancel of all awaits nothing of a hedge: its shares alone would be taken back once they are ordered', () => {
+    const instrstk = toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]);
+    const awaited = [{ hedgeuuid: 'h' }, {}].map((of) => {
+      service.instrOrderMulti({ ...of, instrstk }, () => {});
+      return service.recent.of(1).length;
+    });
+    expect(awaited).toEqual([0, 1]);
+  });
+
   test('nobody goes on looking for a missing order once the session is over', async () => {
     answer = (funcid) => (funcid === PB_LBM.RISK_PRECALC ? { funcid, errcode: -1, isUnsent: true } : undefined);
     service.instrOrderMulti({ instrstk: toDataset(['projectid', 'ori_paramvalue'], [[1, '{}']]) }, () => {});

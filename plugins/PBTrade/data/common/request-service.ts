@@ -139,7 +139,8 @@ export class TradeRequestService extends TradeQueries {
       cache.untold.served(msgID, clock.passed(), (isSure) => deny(isSure && isServed));
     };
     cache.untold.sending(msgID, request, clock.passed(), fundOf, () => void lookFor());
-    this.recent.sending(msgID, tableRows(request['instrstk']));
+    // no order comes of a hedge by itself, and its shares taken back alone would leave the futures
+    this.recent.sending(msgID, request['hedgeuuid'] ? [] : tableRows(request['instrstk']));
     const hear = (answer: LbmAnswer) => {
       cache.untold.answered(msgID, answer, clock.passed());
       this.recent.answered(msgID, answer);

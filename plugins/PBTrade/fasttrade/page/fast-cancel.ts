@@ -1,15 +1,4 @@
-import {
-  add,
-  BOUNCE,
-  Constants,
-  calcInstrHedgeStatus,
-  countSending,
-  PBDicts as F,
-  numberOf,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { add, BOUNCE, countSending, PBDicts as F, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -31,8 +20,6 @@ const tellKept = (count: number) =>
 
 const instrsOfLine = (line: string) =>
   tradeRequestService.recent.instrsOf(line).map((kid) => tradeCacheStore.getInstr(kid) ?? {});
-
-const waitsForBasis = (instr: TradeRow) => calcInstrHedgeStatus(instr) === Constants.hedgeStrategyStatus.monitor;
 
 /** Nothing of a line is open, and all that it asked for was ordered: but for what orders the rest by itself. */
 function hasEnded(line: string): boolean {
@@ -199,10 +186,8 @@ export class FastCancel {
     const lines = tradeRequestService.recent.of(this.desk.account?.['projectid'], isTradedHere);
     return lines.filter((line) => {
       const orders = ordersOfLine(line);
-      // of a hedge that waits for its basis nothing is out: taken back later, its shares would leave the futures alone
-      if (!orders.length) return !instrsOfLine(line).some(waitsForBasis);
       // a chase orders anew what it has taken back
-      return orders.some(isOnItsWay);
+      return !orders.length || orders.some(isOnItsWay);
     });
   }
 

@@ -172,10 +172,15 @@ export class HedgeService implements Disposable {
     return [...new Set([...waiting.map(([uuid]) => uuid), ...toOrder])];
   }
 
-  /** Those of them that may still order something for this account: which ones a new hedge is for, the records tell soon. */
+  /**
+   * Those of them that may still order something for this account, and those whose orders are in no list yet. Which accounts a
+   * new hedge is for, the records tell soon.
+   */
   unfinishedOf(projectid: unknown): string[] {
     const isOpen = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid) && !isOver(row);
-    return this.unfinished.filter((uuid) => {
+    const isSending = ({ legs }: Running) => legs.stock.unanswered > 0 || legs.futures.unanswered > 0;
+    const sending = [...this.running].flatMap(([uuid, running]) => (isSending(running) ? uuid : []));
+    return [...new Set([...this.unfinished, ...sending])].filter((uuid) => {
       const rows = this.rowsOf(uuid);
       return !rows.length || rows.some(isOpen);
     });
