@@ -1,5 +1,6 @@
 import {
   type Account,
+  accountNameOf,
   bsFlagConst,
   PBDicts as F,
   isBlankValue,
@@ -62,12 +63,17 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
 
 /** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
 export function holdingFault(
-  cache: Pick<RulesCache, 'lacksHoldings'>,
+  cache: Pick<RulesCache, 'lacksHoldings' | 'asset'>,
   opType: string,
   of: readonly { readonly projectid?: unknown }[],
 ): string {
-  const isUnknown = buyingTypes[opType] && of.some(({ projectid }) => cache.lacksHoldings?.(projectid));
-  return isUnknown ? '今日记录不全，持仓未知，暂不能调仓' : '';
+  const accounts = new Set(buyingTypes[opType] ? of.map(({ projectid }) => projectid) : []);
+  const unknown = [...accounts].filter((projectid) => cache.lacksHoldings?.(projectid));
+  if (!unknown.length) return '';
+  // the others can go on without these
+  const others = unknown.length > 1 ? `等${unknown.length}个账户` : '';
+  const names = unknown.length < accounts.size ? `${accountNameOf(cache.asset(unknown[0]))}${others}` : '';
+  return `今日记录不全，${names}持仓未知，暂不能调仓`;
 }
 
 /** How rebalancing buys what is missing. It sells what is held. */

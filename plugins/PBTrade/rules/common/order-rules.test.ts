@@ -263,6 +263,10 @@ describe('rows', () => {
     const { common } = rulesWith({ lacksHoldings: () => true });
     const told = ['Transfer', 'Buy'].map((opType) => common.validate(order({ opType, num: 2000 })).errMsg);
     expect(told).toEqual(['今日记录不全，持仓未知，暂不能调仓', '']);
+    // who has ticked several reads which one it is
+    const one = rulesWith({ lacksHoldings: (projectid) => projectid === credit.projectid }).common;
+    const funds = [{ asset: normal }, { asset: credit }];
+    expect(one.validate(order({ opType: 'Transfer', num: 2000, funds })).errMsg).toMatch(/不全，.+持仓未知/);
   });
 
   test('a rebalancing at the market sells down to its own limit, and never above the last price', () => {
