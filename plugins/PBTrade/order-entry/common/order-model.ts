@@ -337,8 +337,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
       return this.refuse(errMsg, fields[errField] ?? errField);
     }
     const algorithm = snapshotOf(this.algorithm);
-    // what is shown may be reckoned from records that had only come in part
-    this.recheck();
+    // what is shown may be reckoned from holdings that had only come in part
+    if (this.side.theme === 'transfer') this.recheck();
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
