@@ -339,7 +339,7 @@ export class HedgeService implements Disposable {
 
   private again(): void {
     this.monitor.look();
-    this.endBarred();
+    this.endBarred([...this.running.keys()]);
     this.endLost([...this.running.keys()]);
     this.teller.again();
     for (const [uuid, running] of this.running) {
@@ -351,8 +351,8 @@ export class HedgeService implements Disposable {
   }
 
   /** The firm takes no more orders for one of its legs, or tells nothing of it: the other one would follow what was. */
-  private endBarred(): void {
-    for (const uuid of [...this.running.keys()]) {
+  private endBarred(uuids: readonly string[]): void {
+    for (const uuid of uuids) {
       const node = this.host.hedges()[uuid];
       if (!node || !this.rowsOf(uuid).some((row) => this.host.isBarred(row[F.FN_PROJECTID]))) continue;
       // of one that is wholly ordered they stay
@@ -386,6 +386,8 @@ export class HedgeService implements Disposable {
   }
 
   private piecesDue({ hedgeuuid, firstKeyId, pieces, part }: PiecesRequest): void {
+    // one leg may be taken by the firm, and the other one refused
+    if (this.running.has(hedgeuuid)) this.endBarred([hedgeuuid]);
     const running = this.running.get(hedgeuuid);
     if (!running) return;
     const name = firstKeyId === running.hedge.stock.keyId ? 'stock' : 'futures';

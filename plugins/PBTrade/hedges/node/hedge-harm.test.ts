@@ -4,6 +4,7 @@ import {
   booked,
   clock,
   contract,
+  FUTURES,
   firm,
   follow,
   LIMIT,
@@ -15,6 +16,7 @@ import {
   startHedgeFirm,
   statusOf,
   until,
+  WAIT,
 } from './hedge-window.testing';
 
 // What goes wrong on the way of a hedge: none of it may leave a leg unordered, order it twice or leave it in the market.
@@ -80,6 +82,25 @@ test(
     }
     expect([lots(id), followed.service.unfinished, followed.warn.mock.calls.length]).toEqual([1, [], 2]);
     firm.practice.faults.clear();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'a hedge that loses its account for futures just before its basis is there orders no shares',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    await until(() => expect(statusOf(id)).toBe(2));
+    followed.barred.add(FUTURES);
+    const now = new Date();
+    const updatetime = now.getHours() * 10_000 + now.getMinutes() * 100 + now.getSeconds();
+    followed.quotes.fire({ market: 'F', stkcode: contract().stkcode, basis: 95, isvalidbasis: '1', updatetime });
+    await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);
+    expect([quantities(id), told(followed.warn)]).toEqual([[], expect.stringContaining('账户权限已收回')]);
     followed.service.dispose();
     window.line.close();
   },
