@@ -81,7 +81,10 @@ it('sends once, only what is right, and takes the user to what is wrong', async 
 
   form.set(good);
   const first = form.submit();
-  expect(await form.submit()).toBe(false);
+  expect([await form.submit(), form.news]).toEqual([false, '']);
+  // typed once more it is another one, which doesn't go out
+  form.$('num').edit('100');
+  expect([await form.submit(), form.news]).toEqual([false, expect.stringContaining('未另外提交')]);
   answer();
   expect(await first).toBe(true);
   expect(sent).toEqual([{ ...good, price: 10.5, side: 'Buy', seat: '' }]);

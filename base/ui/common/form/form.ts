@@ -201,8 +201,8 @@ export class Form<V extends object = Record<string, unknown>, O = V> {
    */
   async submit(): Promise<boolean> {
     if (this.isSubmitting) {
-      // the same again is a key that bounced
-      if (!compareShallow(this.meant, this.begunWith)) this.miss();
+      // the same again is a key that bounced, unless it was typed again
+      if (this.isTypedOn || !compareShallow(this.meant, this.begunWith)) this.miss();
       return false;
     }
     const unfinished = new Map<string, { value: unknown; at: number | undefined }>();

@@ -169,6 +169,29 @@ describe('a key and Enter', () => {
     expect(sent()[1]).toEqual(['0B', 10.1, 9800]);
   });
 
+  test('order the same once more at once, and say so where the first one still has no answer', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    const order = async () => {
+      trade.prepare('Buy');
+      trade.enter();
+      await settle();
+    };
+    await order();
+    await order();
+    expect(sent()).toEqual([
+      ['0B', 10.01, 9900],
+      ['0B', 10.01, 9900],
+    ]);
+    send.mockReturnValue(new Promise(() => {}));
+    await order();
+    trade.enter();
+    expect([sent().length, trade.now.form.news]).toEqual([3, '']);
+    await order();
+    expect([sent().length, trade.now.form.news]).toEqual([3, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
+  });
+
   test('order nothing while another order is on its way, and say so', async () => {
     send.mockReturnValue(new Promise(() => {}));
     const { trade } = open();

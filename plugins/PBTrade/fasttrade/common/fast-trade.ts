@@ -64,8 +64,8 @@ export class FastTrade implements Disposable {
   private moneyAsked = 0;
   private sendings = 0;
   private readonly leaving = new Set<number>();
-  /** A cancel key has come since the last order. */
-  private isCancelled = false;
+  /** A key for a side or a cancel has come since the last order: Enter is for another one. */
+  private isForNext = false;
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Why none went out for which Enter had come, and when that was told. */
   private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
@@ -193,7 +193,7 @@ export class FastTrade implements Disposable {
    */
   cancelling(kids?: readonly string[]): void {
     const { reorder } = this;
-    this.isCancelled = true;
+    this.isForNext = true;
     if (this.hold()) {
       this.spend(true);
       this.now.form.invalidate('又按了撤单键，未再次下单');
@@ -222,6 +222,9 @@ export class FastTrade implements Disposable {
   prepare(side: Side): void {
     this.reorder.reset();
     this.begin(side);
+    this.isForNext = true;
+    // it may be like the last one, and no key has bounced
+    this.now.forget();
     if (side === 'Buy') void this.askMoney();
   }
 
@@ -243,8 +246,8 @@ export class FastTrade implements Disposable {
   /** Sends the order of the active side; once, however often the key comes. */
   enter(): void {
     const { form } = this.now;
-    // the form says so where another order was meant, as after a cancel key
-    if (form.isSubmitting) return this.isCancelled ? form.miss() : void form.submit();
+    // the form says so where another order was meant, also where that is like the one on its way
+    if (form.isSubmitting) return this.isForNext ? form.miss() : void form.submit();
     if (this.returning) {
       if (this.returning.side !== this.active) form.invalidate('另一方向撤单后的委托尚未发出，请稍后再下单');
       return;
@@ -381,7 +384,7 @@ export class FastTrade implements Disposable {
   }
 
   private submit({ form }: FastOrder): void {
-    this.isCancelled = false;
+    this.isForNext = false;
     void form.submit();
   }
 
