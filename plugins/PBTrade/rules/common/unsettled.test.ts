@@ -25,3 +25,15 @@ test('what nobody has answered is held by the next page too, until its record sh
   ]);
   expect(next.holds(records.get('b')!, true)).toBe(false);
 });
+
+test('who passes an instruction on to himself can go on with it before the answer comes; an order is held until then', () => {
+  const record: TradeRow = { kid: 'a', transfer_location: 1, orderqty: 0 };
+  const unsettled = new Unsettled(() => record);
+  unsettled.sending([record]);
+  expect(unsettled.holds(record)).toBe(true);
+  record['transfer_location'] = 10_001;
+  expect(unsettled.holds(record)).toBe(false);
+  unsettled.sending([record]);
+  record['orderqty'] = 100;
+  expect(unsettled.holds(record)).toBe(true);
+});

@@ -36,7 +36,8 @@ export class Unsettled {
     const kid = textOf(instr[F.FN_KID]);
     const sent = this.sent.get(kid);
     if (!sent) return false;
-    if ((sent.isAnswered || sent.isOverdue) && (isForced || this.isSeen(kid, sent))) {
+    const isHeard = sent.isAnswered || sent.isOverdue;
+    if (this.hasGoneOn(kid, sent) || (isHeard && (isForced || this.isSeen(kid, sent)))) {
       this.sent.delete(kid);
       return false;
     }
@@ -79,6 +80,13 @@ export class Unsettled {
     for (const [kid, record] of before) {
       if (!this.sent.has(kid)) this.sent.set(kid, { record, isAnswered: false, isOverdue: true });
     }
+  }
+
+  /** At the next step of its way another thing is asked for, also of who has passed it on to himself. */
+  private hasGoneOn(kid: string, { record }: Sent): boolean {
+    const before = record[this.fields.indexOf(F.FN_TRANSFER_LOCATION)];
+    const now = textOf(this.record(kid)?.[F.FN_TRANSFER_LOCATION]);
+    return Boolean(before && now) && now !== before;
   }
 
   private isSeen(kid: string, { record }: Sent): boolean {

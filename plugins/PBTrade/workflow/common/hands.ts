@@ -36,6 +36,17 @@ export function answersBy(uid: unknown, row: TradeRow | undefined): number {
   return [transferList, endList, refuseList].flat().filter(({ userid }) => textOf(userid) === textOf(uid)).length;
 }
 
+/** Tells whether a record shows an answer of his, of which he had given `before` until then. */
+export function answerShown(uid: unknown, wanted: 'passed' | 'refused') {
+  const handOf = handsOf(uid);
+  return (record: TradeRow, before: number): boolean => {
+    if (answersBy(uid, record) <= before) return false;
+    const hand = handOf(record);
+    // who passes it on to himself has it again
+    return hand === wanted || (hand === 'waiting' && wanted === 'passed');
+  };
+}
+
 const { ApproveReject, NotApprove } = instr_status_const;
 
 /**

@@ -24,7 +24,7 @@ import { countsByKind } from '../common/approval-kinds';
 import { type Answer, type ApproveHost, approveInstructions, executeInstr, type Said } from '../common/approve';
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
-import { answersBy, handsOf } from '../common/hands';
+import { answerShown, answersBy } from '../common/hands';
 import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
 import { heardOfRecords } from '../common/seen-answers';
 import { countOf, heardOfExchange } from '../common/thrown-out';
@@ -69,14 +69,11 @@ const rules: ApproveHost['rules'] = {
     const ordered = opType === ApproveResult.REJECT ? [] : others.filter(isOrderedNow);
     const atExchange = new Map(ordered.map((row) => [row[F.FN_KID], countOf(exchangeHost.record(row[F.FN_KID]))]));
     const { uid } = User.PB_USERINFO;
-    const handOf = handsOf(uid);
     const answered = new Map(others.map(({ kid }) => [kid, answersBy(uid, exchangeHost.record(kid))]));
-    const wanted = opType === ApproveResult.REJECT ? 'refused' : 'passed';
+    const isShown = answerShown(uid, opType === ApproveResult.REJECT ? 'refused' : 'passed');
     const isSeen = (record: TradeRow, isInTime: boolean) => {
       const before = atExchange.get(record[F.FN_KID]);
-      if (before === undefined) {
-        return handOf(record) === wanted && answersBy(uid, record) > (answered.get(record['kid']) ?? 0);
-      }
+      if (before === undefined) return isShown(record, answered.get(record['kid']) ?? 0);
       // by himself, since he has pressed
       const isOwn = textOf(record[F.FN_ORDEROPERID]) === textOf(uid);
       return !isInTime && isOwn && countOf(record) > before;
