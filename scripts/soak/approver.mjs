@@ -29,6 +29,8 @@ export class Approver extends Trader {
     if (await none.count()) return main.keyboard.press('Escape');
     if (!isPass) await question.getByLabel('拒绝原因').fill('超出限额');
     await until('what can be pressed', () => question.locator('footer .buttons button').first().isEnabled());
+    // a yes that comes sooner than anybody reads doesn't count
+    if (await question.getByText('请先核对').count()) await pause(600);
     const numbers = [...new Set(waiting.map(({ instrsno }) => instrsno))];
     const answer = { numbers, said: 'gone', text: '' };
     const press = () => {
