@@ -82,6 +82,10 @@ it('who has called off an order hears when it arrives all the same, also where n
     const { untold } = host.pluginStore.getImpl('PBTrade:PBCacheStore');
     for (const { id } of untold.unanswered(performance.now())) untold.lose(id);
   })`);
+  // the same question comes with every order, and says how it ends
+  await wantInAll('200000');
+  await question().getByText('在“待核实指令”中确认后不再询问').waitFor();
+  await press(main, 'Escape');
   await card().getByLabel('查看提醒').click();
   const rows = main.getByRole('dialog', { name: '待核实指令' }).getByRole('row');
   const callOffAt = (at: number) => rows.nth(at).getByRole('button', { name: '确认未到达' });

@@ -67,8 +67,11 @@ export const orderHost: SendOrderHost = {
 };
 
 export function doubtAbout(rows: readonly TradeRow[]): string {
-  const { length } = tradeCacheStore.untold.doubtfulIn(rows);
-  return length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对` : '';
+  const { untold } = tradeCacheStore;
+  const { length } = untold.doubtfulIn(rows);
+  // it is asked with every order until its user says there that the first one never arrived
+  const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
+  return length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
 }
 
 /** Of contracts that are given back their number is told too. */
