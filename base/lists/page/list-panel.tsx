@@ -23,6 +23,7 @@ import { isOnMovedRow, isTickUnseen } from '../../ui/page/grid/row-view';
 import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
+import { enterField } from '../../ui/page/kit/text-field';
 import { ToolTip } from '../../ui/page/kit/tooltip';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
@@ -120,6 +121,13 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
       page.see(false);
     };
   }, [page]);
+
+  useEffect(() => {
+    // whoever goes through tabs by keys, or types elsewhere, goes on there
+    if (!list.beginsInForm || page.hasAsked || document.activeElement?.matches(':focus-visible')) return;
+    // what only says how accounts are chosen has no name
+    enterField(panel.current?.querySelector<HTMLElement>('.list-query input[name]:enabled:not(:read-only)'));
+  }, [list, page]);
 
   const openFocused = (event: KeyboardEvent<HTMLElement>) => {
     if (!isDetailKey(event) || !grid || grid.map.selected.focus === null) return;

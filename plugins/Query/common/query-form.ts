@@ -222,6 +222,7 @@ export function askedQuery<Next>(
     ...query,
     query: (ask: (values: object) => void) => query.query((values) => ask({ ...values, ...whatIsToday(values) })),
     askedFor,
+    beginsInForm: true,
   };
 }
 

@@ -71,6 +71,9 @@ it('opens every menu below a menu, by its tab and from elsewhere, and comes back
   const deliveries = main.locator('form[name="query.flow.deliveries"]');
   await tab('场内证券交割流水').click();
   await deliveries.waitFor();
+  // who opens a page begins with its accounts
+  await main.keyboard.type('8810');
+  expect(await deliveries.getByLabel('账户', { exact: true }).inputValue()).toBe('8810');
   await tab('交易流水').click();
   await tab('账户变动流水').click();
   await deliveries.waitFor();
