@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { formatMoneyDefault } from '../../../base/core/common/format';
+import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { costOf, daysLater } from '../../../practice/common/agreements/interest';
 import { logInFirst, main, practice } from '../logged-in';
 import { doubleClick, logIn, until } from '../terminal';
@@ -116,6 +117,18 @@ describe('who is asked', () => {
     await ask.click();
     await until('what is declared', async () => (await rows().count()) === 1);
   }
+
+  it('who double clicks again while the firm is slow to say what is pledged gets one popup', async () => {
+    await openDeclarations('债券借贷');
+    await find(waiting('loan').id);
+    practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, ms: 1000, times: 2 });
+    await doubleClick(rows());
+    await doubleClick(rows());
+    await popup().first().waitFor();
+    await main.waitForTimeout(800);
+    expect(await popup().count()).toBe(1);
+    await main.keyboard.press('Escape');
+  });
 
   it.each([
     ['深圳协议回购', 'sz'],

@@ -72,6 +72,8 @@ async function withPledge(declared: Declared): Promise<Declared | undefined> {
   return undefined;
 }
 
+let latest = 0;
+
 /** Answers whether it is out. */
 async function answer(clicked: Declared): Promise<boolean> {
   const refusal = answerRefusal(clicked, desk.account(clicked.rows[0]?.['projectid']));
@@ -84,8 +86,10 @@ async function answer(clicked: Declared): Promise<boolean> {
   const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
   const message = `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
   if (before && !(await mayRepeat(message))) return false;
+  const own = ++latest;
   const declared = await withPledge(clicked);
-  if (!declared) return false;
+  // who clicks again while the firm is slow wants one popup, and not to answer twice
+  if (!declared || own !== latest) return false;
   const { warning: _, ...business } = agreementBusinesses[declared.type];
   const operation = answerTo(declared, desk);
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), {
