@@ -227,6 +227,24 @@ it('a load of some accounts that was given up and is served late ends no load of
   expect(status.records).toBe('complete');
 });
 
+it('records of some accounts are whole when the firm says so, and not when the line broke behind the first of them', async () => {
+  const { clock, messages, status, confirm } = open();
+  const ended = () =>
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data: [{ projectid: 1001 }] } });
+  status.login(modes);
+  await confirm();
+  ended();
+  for (const [end, isWhole] of [
+    [() => status.lineChanged(false), false],
+    [ended, true],
+  ] as const) {
+    const load = status.loadProjects(['1001']);
+    await clock.advanceAsync(1);
+    end();
+    expect(await load).toBe(isWhole);
+  }
+});
+
 it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
   const { clock, messages, status, confirm } = open();
   const ended = async (...accounts: number[]) => {

@@ -76,7 +76,12 @@ export class CheckConnectorSubStatus implements Disposable {
   private missing: unknown;
   /** A load of some accounts. Its end could be taken for that of all records, so that loads follow one another. */
   private part:
-    | { readonly accounts: readonly string[]; isAnswered: boolean; end(): void; readonly ended: Promise<void> }
+    | {
+        readonly accounts: readonly string[];
+        isAnswered: boolean;
+        end(isWhole?: boolean): void;
+        readonly ended: Promise<boolean>;
+      }
     | undefined;
   /** The accounts of such loads that haven't ended on this line: one that nobody waits for any more may still be served. */
   private readonly apart = new Set<string>();
@@ -115,7 +120,7 @@ export class CheckConnectorSubStatus implements Disposable {
         if (this.part || this.isPart(accounts)) {
           // who has only these left is told of a load of all by the same names
           for (const one of accounts) this.apart.delete(one);
-          return this.part?.end();
+          return this.part?.end(true);
         }
         this.all = accounts.length;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
@@ -297,21 +302,21 @@ export class CheckConnectorSubStatus implements Disposable {
     this.setRecords('ended');
   }
 
-  /** Asks once for the records of some projects alone. Whether they come is the caller's to see. */
-  async loadProjects(projects: readonly unknown[]): Promise<void> {
+  /** Asks once for the records of some projects alone. False when the firm hasn't said that all of them were sent. */
+  async loadProjects(projects: readonly unknown[]): Promise<boolean> {
     while (this.part) await this.part.ended;
     // a load of all brings them as well
-    if (!this.modes || !projects.length || this.current === 'loading') return;
+    if (!this.modes || !projects.length || this.current === 'loading') return false;
     const reportsno = toDataset(
       ['projectid'],
       projects.map((projectid) => [projectid]),
     );
-    let end = () => {};
-    const ended = new Promise<void>((resolve) => {
-      end = () => {
+    let end = (_isWhole = false) => {};
+    const ended = new Promise<boolean>((resolve) => {
+      end = (isWhole = false) => {
         // its answer may come after its end, when the next one is under way
         if (this.part?.ended === ended) this.part = undefined;
-        resolve();
+        resolve(isWhole);
       };
     });
     const part = { accounts: projects.map(textOf), isAnswered: false, end, ended };
@@ -320,11 +325,12 @@ export class CheckConnectorSubStatus implements Disposable {
     const { api, clock } = this.host;
     const asked = { reportsno, ...this.modes };
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
-    if (errcode) return end();
+    if (errcode) end();
     part.isAnswered = true;
-    const limit = clock.after(PART_LIMIT, end);
-    await ended;
+    const limit = clock.after(PART_LIMIT, () => end());
+    const isWhole = await ended;
     limit.dispose();
+    return isWhole;
   }
 
   /** Nobody waits for the rest of it. One that has no answer is asked for again on the next line. */

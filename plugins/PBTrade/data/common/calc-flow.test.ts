@@ -174,19 +174,28 @@ it('doesn’t know what an account holds while its records are loaded by themsel
   cache.setRecordsState('complete');
   push(cache, 'asset', { projectid: 1 });
   expect(isUnknown()).toEqual([false, true]);
-  let end = () => {};
+  let end = (_isWhole: boolean) => {};
   const loading = cache.loadApart(['2'], () => new Promise((resolve) => (end = resolve)));
   await Promise.resolve();
   push(cache, 'asset', { projectid: 2 });
   expect(isUnknown()).toEqual([false, true]);
-  end();
+  end(true);
   await loading;
+  expect(isUnknown()).toEqual([false, false]);
+  // the line broke behind its money: the rest comes with all records
+  const broken = cache.loadApart(['2'], async () => false);
+  await new Promise(setImmediate);
+  expect(isUnknown()).toEqual([false, true]);
+  cache.setRecordsState('loading');
+  await new Promise(setImmediate);
+  cache.setRecordsState('complete');
+  await broken;
   expect(isUnknown()).toEqual([false, false]);
 });
 
 it('loads an account that its user is given while all records load behind these: they may not have its own', async () => {
   const { cache } = open();
-  const load = vi.fn(async () => {});
+  const load = vi.fn(async () => true);
   const loading = cache.loadApart(['2'], load);
   await Promise.resolve();
   expect(load).not.toHaveBeenCalled();

@@ -142,14 +142,25 @@ export class TradeRecords {
 
   /** The same of one account, as of one that its user has just been given: its money is told first. */
   lacksHoldings(projectid: unknown): boolean {
-    return this.lacksRecords || this.apart.has(textOf(projectid)) || !this.getFundProjectComb(projectid);
+    return this.lacksRecords || !this.hasCome(projectid);
   }
 
-  /** The records of some accounts alone come until `load` ends. One of all that is under way may not know of them yet. */
-  async loadApart(projects: readonly string[], load: () => Promise<void>): Promise<void> {
+  /** An account's records are there, and not only the first of them. */
+  hasCome(projectid: unknown): boolean {
+    return !this.apart.has(textOf(projectid)) && this.getFundProjectComb(projectid) !== undefined;
+  }
+
+  /**
+   * The records of some accounts alone come until `load` ends. One of all that is under way may not know of them yet, and the
+   * next one brings what broke off: then `load` answers false.
+   */
+  async loadApart(projects: readonly string[], load: () => Promise<boolean>): Promise<void> {
     for (const projectid of projects) this.apart.add(projectid);
-    await this.loadedAll();
-    await load();
+    await this.turned(false);
+    if (!(await load())) {
+      await this.turned(true);
+      await this.turned(false);
+    }
     for (const projectid of projects) this.apart.delete(projectid);
     this.emit(
       storeEvent.FundProjectCombChange,
@@ -157,9 +168,10 @@ export class TradeRecords {
     );
   }
 
-  private async loadedAll(): Promise<void> {
+  /** All records are being loaded, or no longer. */
+  private async turned(isLoading: boolean): Promise<void> {
     let listening: Disposable | undefined;
-    while (this.isLoading) {
+    while (this.isLoading !== isLoading) {
       await new Promise<unknown>((resolve) => (listening = this.on(storeEvent.LoadingProgress, resolve)));
       listening?.dispose();
     }

@@ -235,7 +235,7 @@ function loadProjects(projects: readonly string[]): void {
 /** Those whose records the firm doesn't send by itself. */
 export const pidDataReloader = new PidDataReloader({
   clock,
-  hasCome: (projectid) => tradeCacheStore.getFundProjectComb(projectid) !== undefined,
+  hasCome: (projectid) => tradeCacheStore.hasCome(projectid),
   load: loadProjects,
   isAutoReload: () => scanConfig().isAutoReload === true,
   emit(event, come) {
