@@ -136,8 +136,8 @@ export interface ListDescription<Key extends string = string> {
   readonly filters: readonly Key[];
   /** A form above the list, whose values the firm is asked for when it is sent: `pagedQuery` makes both. */
   query?(ask: (values: object) => void): Form;
-  /** Who opens its page has nothing to do before that form is filled in: he begins there. */
-  readonly beginsInForm?: boolean;
+  /** The field of that form in which whoever opens the page begins. */
+  readonly beginsIn?: string;
   /** All that such a form asks for, for who shows no list of it. */
   everyRow?(values: object): AsyncIterable<readonly TradeRow[]>;
   /** Asks its source again, by itself or by hand. It has wrapped that source. */

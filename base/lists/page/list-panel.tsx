@@ -124,9 +124,8 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
 
   useEffect(() => {
     // whoever goes through tabs by keys, or types elsewhere, goes on there
-    if (!list.beginsInForm || page.hasAsked || document.activeElement?.matches(':focus-visible')) return;
-    // what only says how accounts are chosen has no name
-    enterField(panel.current?.querySelector<HTMLElement>('.list-query input[name]:enabled:not(:read-only)'));
+    if (!list.beginsIn || page.hasAsked || document.activeElement?.matches(':focus-visible')) return;
+    enterField(panel.current?.querySelector<HTMLElement>(`.list-query input[name="${list.beginsIn}"]:enabled`));
   }, [list, page]);
 
   const openFocused = (event: KeyboardEvent<HTMLElement>) => {

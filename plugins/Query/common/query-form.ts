@@ -222,7 +222,7 @@ export function askedQuery<Next>(
     ...query,
     query: (ask: (values: object) => void) => query.query((values) => ask({ ...values, ...whatIsToday(values) })),
     askedFor,
-    beginsInForm: true,
+    beginsIn: 'funds',
   };
 }
 
