@@ -24,6 +24,7 @@ import type { TreeGrid } from '../../ui/page/grid/tree-grid';
 import { Button } from '../../ui/page/kit/button';
 import { Icon } from '../../ui/page/kit/icons';
 import { enterField } from '../../ui/page/kit/text-field';
+import { toast } from '../../ui/page/kit/toast';
 import { ToolTip } from '../../ui/page/kit/tooltip';
 import { Veil } from '../../ui/page/kit/veil';
 import type { ListAction, ListDescription } from '../common/list';
@@ -91,16 +92,22 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
   const [Grid] = useState(() => gridOf(list));
   const actions = (list.actions ?? []).filter(({ isShown }) => isShown?.() !== false);
   /** What was done last, when, and which of its rows are still ticked. */
-  const last = useRef<{ id: string; at: number; rows: readonly unknown[] }>(undefined);
-  const run = async ({ id, run: act, log, takesCurrent }: ListAction) => {
+  const last = useRef<{ id: string; at: number; rows: readonly unknown[]; current: readonly unknown[] }>(undefined);
+  const run = async ({ id, run: act, log, caption, takesCurrent }: ListAction) => {
     if (!grid || !startOperation(...log, panel.current)) return;
     const ticked = grid.item.selected;
     const isUnticked = !ticked.length && takesCurrent === true;
-    const press = { id, at: systemClock.passed(), rows: ticked.map(({ kid }) => kid) };
+    const current = isUnticked ? grid.item.focused.map(({ kid }) => kid) : [];
+    const press = { id, at: systemClock.passed(), rows: ticked.map(({ kid }) => kid), current };
     const { current: before } = last;
     // it finds them done with, and is meant neither for those that are left nor for the row with the focus
     const isSame = before?.id === id && press.at - before.at < SAME_PRESS;
-    if (isSame && press.rows.every((kid) => before.rows.includes(kid))) return;
+    if (isSame && press.rows.every((kid) => before.rows.includes(kid))) {
+      // a quick hand may have gone on to it, or the list has
+      const isOther = before.current.length > 0 && current.some((kid) => !before.current.includes(kid));
+      if (isOther) toast({ type: 'warning', content: `刚对另一行执行过${caption}，当前行未执行，如需执行请再按一次` });
+      return;
+    }
     last.current = press;
     const done = await act(isUnticked ? grid.item.focused : ticked, page, isUnticked || isTickUnseen(panel.current));
     if (done) grid.map.selected.removeRows(done.map((row) => String(row['kid'])));

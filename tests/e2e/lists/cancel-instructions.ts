@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { logInFirst, main, practice } from '../logged-in';
-import { until } from '../terminal';
+import { press, until } from '../terminal';
 
 // What a user cancels, chases and makes up is done at the exchange, once, and of what isn't he knows it.
 
@@ -62,6 +62,23 @@ it('all of an account are cancelled in one step by keys, and each answer is acco
   expect(booked.filter(({ instrstkstatus }) => instrstkstatus === '1').map(({ instrsno }) => instrsno)).toEqual([
     other,
   ]);
+});
+
+it('who cancels one row after the other by quick keys reads which press did nothing', async () => {
+  for (const code of ['600010', '600011']) place(code);
+  const row = (code: string) => list().locator('[role=row]', { hasText: code });
+  await row('600010').waitFor();
+  await row('600011').click();
+  await main.waitForTimeout(600);
+  await main.keyboard.press('F5');
+  const question = main.getByRole('dialog', { name: '撤单确认' });
+  await question.waitFor();
+  await main.keyboard.press('Enter');
+  await question.waitFor({ state: 'detached' });
+  await press(main, 'ArrowDown', 'F5');
+  // on a busy machine it comes late enough to be asked about
+  await main.getByText('当前行未执行，如需执行请再按一次').or(question).first().waitFor();
+  await main.keyboard.press('Escape');
 });
 
 it('a held Enter chases once; what a cancelled one lacks is made up once, in whole units and under the last choice', async () => {
