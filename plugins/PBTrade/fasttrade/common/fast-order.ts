@@ -75,6 +75,8 @@ export class FastOrder extends OrderModel {
   private asked = 0;
   /** When the price was last filled in, or clicked: never since the quotes stopped. */
   private pricedAt = Number.NEGATIVE_INFINITY;
+  /** Of the times that `filled` has grown, those in which the price stayed as it was. */
+  private marked = 0;
   /** The user has made his price by steps from an older one, and wasn't asked about that yet. */
   private isOfOldPrice = false;
   /** Why an order was held back because its price was old, and when. */
@@ -228,9 +230,10 @@ export class FastOrder extends OrderModel {
     super.refillPrice();
   }
 
-  /** With its last figures marked. */
+  /** With its last figures marked. That makes it no newer. */
   focusPrice(): void {
     this.form.focus('price');
+    this.marked++;
     this.filled++;
   }
 
@@ -376,7 +379,7 @@ export class FastOrder extends OrderModel {
     // what stood here while nobody looked may be old
     if (!this.isPricedByUser) this.refillPrice();
     const note = reaction(
-      () => [this.filled, this.form.values.price],
+      () => `${this.filled - this.marked} ${this.form.values.price}`,
       () => {
         this.pricedAt = this.quoteFault ? Number.NEGATIVE_INFINITY : this.host.clock.passed();
       },

@@ -486,6 +486,20 @@ describe('a key and Enter', () => {
     expect(sent()).toEqual([['0B', 10.2, 9700]]);
   });
 
+  test('take no old price for a new one where the trader has only come back to its field', async () => {
+    const { trade } = open({ auto_flush_price: '0' });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    clock.advance(60_000);
+    quotes.fire(quoteOf({ saleprice1: 10.2 }));
+    trade.prepare('Buy');
+    trade.now.focusPrice();
+    trade.enter();
+    await settle();
+    expect(sent()).toEqual([]);
+    expect(trade.now.form.errorMsg).toContain('再按回车');
+  });
+
   test('are no order when the Enter was meant for the code', async () => {
     const { trade } = open();
     await trade.choose(bank);
