@@ -73,6 +73,20 @@ test('who wants no question is asked all the same about what may be there alread
   expect(seen).not.toContain('send 3');
 });
 
+test('what turns out to be there while its user reads that it might isn’t ordered once more; the others are', async () => {
+  const { host, seen } = desk();
+  host.doubtAbout = () => '可能重复';
+  let there: readonly number[] = [];
+  host.watchDoubts = () => (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid)));
+  host.confirm = async ({ rows, confirmed }) => {
+    there = [1];
+    return confirmed(rows, '');
+  };
+  const outcomes = await orderConfirm(host, { datas });
+  expect(seen.filter((one) => one.startsWith('send'))).toEqual(['send 3']);
+  expect(outcomes.map(({ row, state }) => `${row['projectid']} ${state}`)).toEqual(['2 kept', '3 done', '1 refused']);
+});
+
 test('nothing goes on before its buyer has signed what he must', async () => {
   const { host, seen } = desk({ isUnsigned: true, setting: unasked });
   const outcomes = await orderConfirm(host, { datas }, { businessType: 'instr_trade' });

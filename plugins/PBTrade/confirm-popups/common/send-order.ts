@@ -43,6 +43,8 @@ export interface SendOrderHost {
   hint?(text: string): void;
   /** That the firm may have the same already, as it hasn't answered for that; or ''. */
   doubtAbout?(rows: readonly TradeRow[]): string;
+  /** Called with that question: its answer tells of which rows the same has turned out to be there since. */
+  watchDoubts?(): (rows: readonly TradeRow[]) => readonly TradeRow[];
   /** Some of it went out. */
   sent(): void;
 }
@@ -63,6 +65,16 @@ export interface OrderQuestion {
 /** A question that nobody can turn on again is always asked, whatever was chosen when it still could be turned off. */
 export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig): boolean =>
   hasRemind === true && Boolean(settingHandler.getVal(popupKey)?.noLongerRemind);
+
+export const CAME_SINCE = '此前结果未知的同账户、同证券、同方向指令已到达，本次未下达，请核对';
+
+/** The user has agreed to a repetition of what might never have arrived, and it has. */
+export const cameBefore = (row: TradeRow): RowOutcome => ({
+  row,
+  state: 'refused',
+  reason: CAME_SINCE,
+  isUnsent: true,
+});
 
 /** Answers with what became of each row, also of those that weren't sent. */
 export async function orderConfirm(
@@ -99,6 +111,13 @@ export async function orderConfirm(
   };
 
   const doubt = host.doubtAbout?.(rows) ?? '';
+  const cameSince = doubt ? host.watchDoubts?.() : undefined;
+  const agreed: typeof confirmed = async (chosen, remark) => {
+    const came = cameSince?.(chosen) ?? [];
+    const kept = came.map(cameBefore);
+    const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
+    return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
+  };
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !doubt;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
@@ -115,7 +134,7 @@ export async function orderConfirm(
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];
-  const outcomes = await host.confirm({ ...{ rows, tips, doubt, items, reckon }, tryRow, confirmed });
+  const outcomes = await host.confirm({ ...{ rows, tips, doubt, items, reckon }, tryRow, confirmed: agreed });
   return [...empty, ...(outcomes ?? keep(rows, '已取消'))];
 }
 

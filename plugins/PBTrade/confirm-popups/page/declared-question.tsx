@@ -26,10 +26,11 @@ import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
 import { Confirmation, type RowTerms } from '../common/confirmation';
 import type { RiskVerdict } from '../common/risk-trial';
+import { cameBefore } from '../common/send-order';
 import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
-import { doubtAbout, orderHost } from './send-order';
+import { doubtAbout, orderHost, watchDoubts } from './send-order';
 import './declared-question.css';
 
 // The question before a declaration goes out: what it says line by line, and what the risk rules say to it. It stays open
@@ -114,6 +115,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     doubt: doubtAbout([rowOf(input())]),
     tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
+  const cameSince = watchDoubts();
   let [isLeft, isGoingOut] = [false, false];
   const keeps = () => progress.isSending || confirmation.refusal !== '';
   const declare = async (): Promise<RowOutcome> => {
@@ -129,6 +131,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || isLeft) return { row, state: 'kept', reason: '' };
+    if (cameSince([row]).length) return cameBefore(row);
     isGoingOut = true;
     try {
       const answering = send({ ...checked.sent, investstrategy: confirmation.remark });

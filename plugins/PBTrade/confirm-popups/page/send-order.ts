@@ -58,7 +58,7 @@ export const orderHost: SendOrderHost = {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
   },
-  doubtAbout,
+  ...{ doubtAbout, watchDoubts },
   hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
@@ -72,6 +72,10 @@ export function doubtAbout(rows: readonly TradeRow[]): string {
   // it is asked with every order until its user says there that the first one never arrived
   const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
   return length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
+}
+
+export function watchDoubts(): NonNullable<ReturnType<NonNullable<SendOrderHost['watchDoubts']>>> {
+  return tradeCacheStore.untold.watchDoubts();
 }
 
 /** Of contracts that are given back their number is told too. */

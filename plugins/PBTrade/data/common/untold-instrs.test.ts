@@ -112,6 +112,28 @@ test('an order without an answer counts on the next page, too, until a record sh
   expect([next.lost, told.mock.calls.length]).toEqual([[], 1]);
 });
 
+test.each<[string, (untold: UntoldInstrs) => void, number]>([
+  ['its record comes', (untold) => untold.arrived(record('600000')), 1],
+  ['the firm says that it has it', (untold) => untold.answered('a', { errcode: 0 }, 12_000), 1],
+  ['the firm refuses it', (untold) => untold.answered('a', { errcode: 5 }, 12_000), 0],
+  ['its user says that it isn’t there', (untold) => untold.release('a'), 0],
+  ['nothing is heard', () => {}, 0],
+])(
+  'who is asked about an order that may be there repeats it, or not, by what he is told meanwhile: %s',
+  (_, then, came) => {
+    const untold = new UntoldInstrs();
+    untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
+    untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+    const again = ['0B', '0S'].map((bsflag) => ({ projectid: 1001, market: '1', stkcode: '600000', bsflag, qty: 100 }));
+    const cameSince = untold.watchDoubts();
+    then(untold);
+    expect(cameSince(again)).toEqual(again.slice(0, came));
+    expect(cameSince([{ bsflag: '0B', shares: again }])).toHaveLength(came);
+    // what he has read of before is no question any more
+    expect(untold.watchDoubts()(again)).toEqual([]);
+  },
+);
+
 test('of a basket without an answer the rest counts while the firm may still be at it, on the next page, too', () => {
   const before = new UntoldInstrs();
   before.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);

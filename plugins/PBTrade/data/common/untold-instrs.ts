@@ -16,6 +16,8 @@ interface Sent {
   /** Those that no record tells of yet. */
   rows: TradeRow[];
   readonly seen: Set<unknown>;
+  /** What it is known to have brought, as `sideOf` names it. */
+  readonly came: string[];
   /** How many of these the firm's complete records had the last time. */
   counted?: number;
   readonly sentAt: number;
@@ -45,6 +47,10 @@ const AGAIN = 15_000;
 
 /** What names a security of an account, in requests as in records. */
 export const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
+
+const sideOf = (row: TradeRow) => `${lineOf(row)},${textOf(row[F.FN_BSFLAG])}`;
+/** A line of a basket stands for these. */
+const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ? row['shares'] : [row]);
 
 const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
 
@@ -89,7 +95,7 @@ export class UntoldInstrs {
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
-    if (rows.length) this.sent.set(id, { ...times, rows, seen: new Set(), kind: kind.join(), isMissing });
+    if (rows.length) this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */
@@ -97,6 +103,7 @@ export class UntoldInstrs {
     const one = this.sent.get(id);
     if (!one) return;
     const outcomes = outcomesIn(one.rows, answer);
+    one.came.push(...outcomes.flatMap(({ row, state }) => (state === 'done' ? sideOf(row) : [])));
     const refused = new Set(outcomes.filter(({ state }) => state === 'refused').map(({ row }) => row));
     // after some have arrived nobody can tell whose line is whose: the records will
     if (refused.size === one.rows.length || !one.seen.size) one.rows = one.rows.filter((row) => !refused.has(row));
@@ -148,12 +155,20 @@ export class UntoldInstrs {
 
   /** Rows of an order that are for the same account, security and side as one of which nobody knows whether it is there. */
   doubtfulIn(rows: readonly TradeRow[]): TradeRow[] {
-    const keyOf = (row: TradeRow) => `${lineOf(row)},${textOf(row[F.FN_BSFLAG])}`;
-    const unknown = new Set([...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(keyOf) : [])));
-    if (!unknown.size) return [];
-    // a line of a basket stands for these
-    const single = rows.flatMap<TradeRow>((row) => (Array.isArray(row['shares']) ? row['shares'] : row));
-    return single.filter((row) => unknown.has(keyOf(row)));
+    const unknown = new Set([...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(sideOf) : [])));
+    return unknown.size ? rows.flatMap(singlesOf).filter((row) => unknown.has(sideOf(row))) : [];
+  }
+
+  /**
+   * For who is asked whether he means such rows once more: it answers, when he has said yes, which of them repeat what has turned out
+   * to be there while he read.
+   */
+  watchDoubts(): (rows: readonly TradeRow[]) => TradeRow[] {
+    const asked = [...this.sent.values()].flatMap(({ doubt, came }) => (doubt ? { came, before: came.length } : []));
+    return (rows) => {
+      const since = new Set(asked.flatMap(({ came, before }) => came.slice(before)));
+      return since.size ? rows.filter((row) => singlesOf(row).some((one) => since.has(sideOf(one)))) : [];
+    };
   }
 
   /** Orders that a page before this one has sent: their answers won't come here, only their records. */
@@ -162,7 +177,7 @@ export class UntoldInstrs {
       if (this.sent.has(id)) continue;
       const times = { sentAt: now, closedAt: now };
       const isMissing = () => this.lose(id);
-      this.sent.set(id, { ...times, rows: [...rows], seen: new Set(), kind, isMissing, doubt: 'unknown' });
+      this.sent.set(id, { ...times, rows: [...rows], seen: new Set(), came: [], kind, isMissing, doubt: 'unknown' });
     }
   }
 
@@ -187,7 +202,7 @@ export class UntoldInstrs {
     this.named.add(kindOf(one.kind, instr));
     const line = lineOf(instr);
     const at = one.rows.findIndex((row) => lineOf(row) === line);
-    if (at >= 0) one.rows.splice(at, 1);
+    if (at >= 0) one.came.push(...one.rows.splice(at, 1).map(sideOf));
     if (!one.rows.length) this.release(id);
   }
 

@@ -15,7 +15,8 @@ import {
   textOf,
 } from '@ob/trade';
 import { confirm } from '@ob/ui';
-import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
+import { cameBefore } from '../../confirm-popups/common/send-order';
+import { doubtAbout, orderHost, watchDoubts } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
@@ -34,8 +35,10 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
   const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty }]);
+  const cameSince = watchDoubts();
   if (isCancelOrder || !(await mayRepeat({ ...row, name: stock!.name })))
     return { row, state: 'kept', reason: '已取消' };
+  if (cameSince([row]).length) return cameBefore(row);
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
   const instrs = new Set(resting.map((one) => tradeCacheStore.getInstr(textOf(one[PBDicts.FN_INSTRKID]))));

@@ -12,10 +12,10 @@ import {
   textOf,
 } from '@ob/trade';
 import { compareShallow } from 'mobx';
-import { keep, sendRows } from '../../confirm-popups/common/send-order';
+import { cameBefore, keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout } from '../../confirm-popups/page/send-order';
+import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -52,7 +52,8 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const flow = textOf(tradeCacheStore.asset(hedge.stockAccount.projectid)?.detail?.[F.FN_FLOWTYPE]);
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
   const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
-  const doubt = doubtAbout([leg, ...rows.stocks]);
+  const ordered = [leg, ...rows.stocks];
+  const [doubt, cameSince] = [doubtAbout(ordered), watchDoubts()];
   if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !doubt) return send('');
   const outcomes = await openConfirmation({
     ...{
@@ -62,7 +63,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
       tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
     },
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],
-    confirmed: (_rows, remark) => send(remark),
+    confirmed: async (_rows, remark) => (cameSince(ordered).length ? [cameBefore(leg)] : send(remark)),
   });
   return outcomes ?? keep([leg], '已取消');
 }

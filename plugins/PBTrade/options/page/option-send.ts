@@ -3,7 +3,7 @@ import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
+import { askedIn, doubtAbout, watchDoubts, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -47,7 +47,14 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
   const setting = optionDesk().split.activeFor(textOf(first['pricemode']), first['qty']);
   const topInfo = optionTopInfo(tradeCacheStore, { ...first, splitOrderSetting: setting });
   const host: SendOrderHost = {
-    ...{ ...withoutCompliance, ...optionSending, doubtAbout, entry, ...(setting && { sendRows: inPieces(setting) }) },
+    ...{
+      ...withoutCompliance,
+      ...optionSending,
+      doubtAbout,
+      watchDoubts,
+      entry,
+      ...(setting && { sendRows: inPieces(setting) }),
+    },
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
     confirm: askedIn(entry, { remarkOf, topInfo }),
   };

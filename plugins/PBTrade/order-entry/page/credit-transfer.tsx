@@ -15,8 +15,8 @@ import { Button, confirm, NumberField, Popup, Select } from '@ob/ui';
 import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { sendRows } from '../../confirm-popups/common/send-order';
-import { doubtAbout } from '../../confirm-popups/page/send-order';
+import { CAME_SINCE, sendRows } from '../../confirm-popups/common/send-order';
+import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
@@ -34,10 +34,14 @@ export function openCreditTransfer(): void {
     buttons: ['划转', '关闭'],
     async onBtnClick(press) {
       if (press === 1) return true;
-      const doubt = doubtAbout(transfer.wanted);
+      const [doubt, cameSince] = [doubtAbout(transfer.wanted), watchDoubts()];
       const ask = () => confirm({ message: `${doubt}。确定继续划转？` });
       if (doubt && !(await askReader(ask, systemClock))) return false;
       doubts?.dispose();
+      if (cameSince(transfer.wanted).length) {
+        runInAction(() => told.set(CAME_SINCE));
+        return false;
+      }
       runInAction(() => told.set(transfer.refusal));
       if (transfer.refusal) return false;
       const outcomes = await send(transfer);
