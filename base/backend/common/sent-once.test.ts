@@ -34,6 +34,37 @@ test('a change that nobody has answered goes out again only when its user says s
   expect([questions.length, sent]).toEqual([3, [100, 200, 100, 100, 100]]);
 });
 
+test.each([
+  ['made', 0, [1]],
+  ['refused', 5, [1, 2]],
+])(
+  'a change of which is heard late, while its user reads that nobody knows, that it was %s',
+  async (_, errcode, sent) => {
+    let hear = (_: { errcode: number }) => {};
+    const changes = new SentOnce(async () => {
+      hear({ errcode });
+      return true;
+    }, keptTexts());
+    const tries: number[] = [];
+    const send = (answer: number) =>
+      changes.send(
+        7,
+        { amount: 100 },
+        async (heard) => {
+          hear = heard;
+          tries.push(tries.length + 1);
+          return { errcode: answer, errmsg: '' };
+        },
+        { errcode: TIMED_OUT, errmsg: '' },
+      );
+    await send(TIMED_OUT);
+    const told = await send(0);
+    expect([tries, told.errmsg]).toEqual([sent, errcode ? '' : '上一次相同的提交已成功，未再次提交']);
+    // whoever wants it once more has read that
+    expect(await send(0)).toMatchObject({ errcode: 0 });
+  },
+);
+
 test('who presses again while the firm is slow gets the answer to the first press, unasked', async () => {
   let questions = 0;
   const sent: ((answer: { errcode: number }) => void)[] = [];

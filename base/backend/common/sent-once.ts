@@ -1,7 +1,11 @@
 import { processLog } from '../../core/common/process-log';
-import { type LbmResult, TIMED_OUT } from './calls';
+import { type LbmResult, NOT_SENT, TIMED_OUT } from './calls';
 
 type Answer = Pick<LbmResult, 'errcode'>;
+/** Sends a change. `heard` is told what is answered, also when that comes late. */
+type Call<T> = (heard: (answer: Answer) => void) => Promise<T>;
+
+const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
 
 export interface KeptTexts {
   getItem(key: string): string | null;
@@ -19,6 +23,8 @@ const KEPT = 'unanswered-change:';
 export class SentOnce {
   private readonly underWay = new Map<string, Promise<Answer>>();
   private readonly unanswered = new Map<string, Answer>();
+  /** Those of them that the firm has made after all, as was heard late. */
+  private readonly made = new Set<string>();
   /** Changes that go out together are one question. */
   private asking: Promise<boolean> | undefined;
 
@@ -32,7 +38,7 @@ export class SentOnce {
    * `unknown` is the answer to what a page before this one has sent in vain: without it that isn't known here. Whoever presses again
    * while the firm is slow means the same change, and gets its answer.
    */
-  send<T extends Answer>(funcid: number, params: object, call: () => Promise<T>, unknown?: T): Promise<T> {
+  send<T extends Answer>(funcid: number, params: object, call: Call<T>, unknown?: T): Promise<T> {
     const change = JSON.stringify([funcid, params], withoutCiphers);
     const before = this.underWay.get(change) as Promise<T> | undefined;
     if (before) return before;
@@ -41,16 +47,27 @@ export class SentOnce {
     return answer;
   }
 
-  private async sendNext<T extends Answer>(change: string, call: () => Promise<T>, unknown?: T): Promise<T> {
+  private async sendNext<T extends Answer>(change: string, call: Call<T>, unknown?: T): Promise<T> {
     const key = unknown && KEPT + (await digestOf(change));
     const silence =
       (this.unanswered.get(change) as T | undefined) ?? (key && this.kept?.getItem(key) ? unknown : undefined);
     if (silence && !(await this.ask())) return silence;
+    // he has agreed to a repetition of what might never have been made
+    if (silence && this.made.delete(change)) {
+      this.unanswered.delete(change);
+      if (key) this.kept?.removeItem(key);
+      return { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };
+    }
     // who leaves the page before the answer hears of none
     if (key) this.keep(key);
-    const answer = await call();
+    const answer = await call(({ errcode }) => {
+      if (!errcode && this.unanswered.has(change)) this.made.add(change);
+    });
     if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
-    else if (!answer.errcode) this.unanswered.delete(change);
+    else if (!answer.errcode) {
+      this.unanswered.delete(change);
+      this.made.delete(change);
+    }
     // a refused second try says nothing of the first
     if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
     return answer;

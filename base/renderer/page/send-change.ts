@@ -26,4 +26,15 @@ const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT }
 
 /** Has the firm change what a user has filled in. After a silence the same thing isn't sent again unasked. */
 export const sendChange = (funcid: number, params: object, options?: LbmOptions): Promise<LbmResult> =>
-  changes.send(funcid, params, () => api.callLBMAsync(funcid, params, { ...limits, ...options }), unknown);
+  changes.send(
+    funcid,
+    params,
+    (heard) => {
+      const callback = (answer: LbmResult) => {
+        heard(answer);
+        options?.callback?.(answer);
+      };
+      return api.callLBMAsync(funcid, params, { ...limits, ...options, callback });
+    },
+    unknown,
+  );
