@@ -2,6 +2,7 @@ import { type Day, findNextTradeDay, isTradeDay, type TradeRow } from '@ob/trade
 import { expect, it, vi } from 'vitest';
 import { type ApplyDesk, LendingApplyForm } from './apply-form';
 import type { LendingResult } from './connector';
+import { openStatuses } from './demands';
 import { LendingHub } from './lending-hub';
 import { type LendingDays, lendingValidators } from './lending-rules';
 import { SecurityMerge } from './source-merge';
@@ -54,6 +55,28 @@ it('leaves a rate that was typed while the lender was still asked', async () => 
     { rate: '9', lastRate: '7' },
     { rate: '7', lastRate: '7' },
   ]);
+});
+
+it('asks once more where the lender turns out to have it while its user reads that nobody knows', async () => {
+  const { desk } = lender();
+  const [questions, rows]: [string[], TradeRow[]] = [[], []];
+  Object.assign(desk.service, { doubtAbout: () => '结果未知', queryOpenDemands: async () => ({ rows, fault: '' }) });
+  const taken = {
+    ...{ id: '5', clientId: '1', orderStatus: openStatuses[0], demandCode: '600020' },
+    ...{ demandNum: 100, durations: '7', rates: '0.09' },
+  };
+  const submit = vi.spyOn(desk.service, 'submitLendingDemand');
+  const agrees = async (_: string, question: string) => {
+    questions.push(question);
+    const isFirst = questions.length === 1;
+    if (isFirst) rows.push(taken);
+    return isFirst;
+  };
+  const apply = new LendingApplyForm({ ...desk, agrees }, { clientId: '1', stock, demandNum: '100' });
+  apply.tick('7', true);
+  apply.type('7', { rate: '9' });
+  await apply.form.submit();
+  expect([questions, submit.mock.calls]).toEqual([['结果未知', '存在重复的券源申请，确认是否继续?'], []]);
 });
 
 it('offers for other days never the rate of those before', async () => {

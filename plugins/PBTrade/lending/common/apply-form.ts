@@ -267,7 +267,10 @@ export class LendingApplyForm {
     const isKnown = await this.checkRepeat(applied);
     const doubt = this.desk.service.doubtAbout(demandsOf(applied, this.desk.days.today()));
     if (isKnown === false && !doubt) return true;
-    return this.desk.agrees('提示', isKnown ? REPEATED : doubt || UNCHECKED);
+    if (isKnown) return this.desk.agrees('提示', REPEATED);
+    if (!(await this.desk.agrees('提示', doubt || UNCHECKED))) return false;
+    // the lender may have taken it while his user read that nobody knows
+    return !(await this.checkRepeat(applied)) || this.desk.agrees('提示', REPEATED);
   }
 
   /** All at once. */

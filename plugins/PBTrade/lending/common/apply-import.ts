@@ -218,8 +218,7 @@ export class LendingBatchImport {
     heard?: (outcomes: readonly ImportOutcome[]) => void,
   ): Promise<readonly ImportOutcome[]> {
     const borrowed = rows.map(borrowedOf);
-    const question = await this.repeatQuestion(borrowed);
-    if (question && !(await this.host.agrees('券源申请', question))) {
+    if (!(await this.mayRepeat(borrowed))) {
       return rows.map((row) => ({ row, state: 'kept', reason: '' }));
     }
     const outcome = (row: TradeRow, { state, reason }: { state: ImportOutcome['state']; reason: string }) => ({
@@ -234,11 +233,20 @@ export class LendingBatchImport {
     return res.data.failReason.map(({ state, failReason }, at) => outcome(rows[at]!, { state, reason: failReason }));
   }
 
-  /** What the lender has already, as he says now, or what the sheet has twice. */
+  private async mayRepeat(borrowed: readonly Borrowed[]): Promise<boolean> {
+    const agrees = (question: string) => !question || this.host.agrees('券源申请', question);
+    const isTwice = new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length;
+    if (isTwice) return agrees(REPEATED);
+    const question =
+      this.host.service.doubtAbout(borrowed.map(importedDemand)) || (await this.repeatQuestion(borrowed));
+    if (!(await agrees(question))) return false;
+    // the lender may have taken it while his user read that nobody knows
+    const isUnknown = question !== '' && question !== REPEATED;
+    return !isUnknown || (await this.repeatQuestion(borrowed)) !== REPEATED || agrees(REPEATED);
+  }
+
+  /** What the lender has already, as he says now. */
   private async repeatQuestion(borrowed: readonly Borrowed[]): Promise<string> {
-    if (new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length) return REPEATED;
-    const doubt = this.host.service.doubtAbout(borrowed.map(importedDemand));
-    if (doubt) return doubt;
     const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
     const { rows, fault } = await this.host.service.queryOpenDemands(clients);
     if (fault) return UNCHECKED;
