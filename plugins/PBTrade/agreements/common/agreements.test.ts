@@ -51,6 +51,7 @@ function open(
   contract: TradeRow,
   ask: Ask = async () => true,
   answer: LbmAnswer = { errcode: 0 },
+  whyNot = () => '',
 ) {
   const { bond, sent, cache } = testBonds({ ...world, answer: () => answer });
   const business = agreementBusinesses[type];
@@ -65,6 +66,7 @@ function open(
         clock: new ManualClock(),
         rules: inquiryRules(business.rules(bond), name),
         ask,
+        whyNot,
         vaildNextFlow: async () => true,
       },
       bond: (market, stkcode) => cache.bond(market, stkcode) as TradeRow | undefined,
@@ -179,6 +181,13 @@ function rowOf({ instrstk }: TradeRow): TradeRow {
   const { keys, rows } = instrstk as { keys: string[]; rows: unknown[][] };
   return Object.fromEntries(keys.map((key, at) => [key, rows[0]![at]]));
 }
+
+test('what is known to have been done before, when it is filled in, isn’t sent', async () => {
+  const contract = contractOf('sh_repurchase', due);
+  const { model, sent } = open('sh_repurchase', 'expiredPurchase', contract, undefined, undefined, () => '已成功');
+  await model.form.submit();
+  expect([model.form.errorMsg, model.outcome, sent]).toEqual(['已成功', undefined, []]);
+});
 
 test('of a bond that is in pledge with two properties no more goes out than there is of each', () => {
   const held = ['00', '01'].map((stock_property) => ({ stkid: pledged.stkid, impawnqty: 500, stock_property }));

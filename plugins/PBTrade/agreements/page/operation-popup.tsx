@@ -22,7 +22,7 @@ import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { SentAnswers } from '../../rules/common/sent-answers';
+import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
 import type { ContractOperation, Desk, Fact } from '../common/operation';
@@ -62,16 +62,17 @@ export async function operate(
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
-  const before = sent.doubtAbout(key);
+  const [before, isDone] = [sent.doubtAbout(key), sent.watch(key)];
   const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
   if (before && !(await mayRepeat(message))) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),
+    whyNot: () => (isDone() ? DONE_SINCE : ''),
     sending: (outcome) => sent.note(key, operation.caption, outcome),
   });
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
-  const isDone = await openInquiry(model);
-  if (isDone) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
+  const isOut = await openInquiry(model);
+  if (isOut) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
   return model.outcome;
 }
 

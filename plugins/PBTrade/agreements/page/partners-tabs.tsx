@@ -19,7 +19,7 @@ import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { SentAnswers } from '../../rules/common/sent-answers';
+import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
   answerAmong,
@@ -83,6 +83,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   }
   const key = declarationKey(clicked);
   // another window may have answered, or another user of the account
+  const isDone = answered.watch(key);
   const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
   const message = `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
   if (before && !(await mayRepeat(message))) return false;
@@ -94,6 +95,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   const operation = answerTo(declared, desk);
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), {
     ...inquiryHost(answerRules(declared, orderRulesRegistry.bond)),
+    whyNot: () => (isDone() ? DONE_SINCE : ''),
     sending: (outcome) => answered.note(key, answerText(outcome.row), outcome),
   });
   // who takes it learns what the risk rules say before he can send it

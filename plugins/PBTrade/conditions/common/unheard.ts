@@ -7,6 +7,7 @@ import type { ConditionRow } from './condition-row';
 export type ConditionSubject = Pick<ConditionRow, 'projectid' | 'fx_stkid' | 'bsflag'>;
 
 const keyOf = (...words: readonly unknown[]) => words.map(textOf).join();
+const subjectOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject) => keyOf(projectid, fx_stkid, bsflag);
 
 /** New condition orders of which nobody knows whether they stand: whoever places the same again may have two that fire. */
 export class UnheardConditions {
@@ -22,9 +23,15 @@ export class UnheardConditions {
     this.sent.note(keyOf(order['projectid'], order['stkid'], order['bsflag']), '', outcomesIn([order], answer)[0]!);
   }
 
+  /** Called with the question about them. Its answer tells which of them turn out to stand while it is read. */
+  watch<T extends ConditionSubject>(orders: readonly T[]): () => T[] {
+    const watched = orders.map((order) => ({ order, isDone: this.sent.watch(subjectOf(order)) }));
+    return () => watched.flatMap(({ order, isDone }) => (isDone() ? order : []));
+  }
+
   /** That some of these may be there already; or ''. */
   doubtAbout(orders: readonly ConditionSubject[]): string {
-    const { length } = orders.filter((one) => this.sent.doubtAbout(keyOf(one.projectid, one.fx_stkid, one.bsflag)));
+    const { length } = orders.filter((one) => this.sent.doubtAbout(subjectOf(one)));
     return length ? `${length}条与此前结果未知的条件单账户、证券、方向相同，可能重复，请先核对。` : '';
   }
 }

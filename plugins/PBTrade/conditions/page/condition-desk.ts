@@ -12,7 +12,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { confirm, openImport, Popup } from '@ob/ui';
+import { confirm, openImport, Popup, toast } from '@ob/ui';
 import { conditionLoads, tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
@@ -54,20 +54,29 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
 
 const unheard = new UnheardConditions(keptDoubts(host.privateStorage, firmToday, 'Condition'));
 
-/** Who wants what may be there already has to say so. */
-export async function mayRepeat(orders: readonly ConditionSubject[]): Promise<boolean> {
+/** Who wants what may be there already has to say so. `isMeant`: what else he is asked. */
+export async function mayRepeat(
+  orders: readonly ConditionSubject[],
+  isMeant = async (): Promise<boolean> => true,
+): Promise<boolean> {
+  const doneSince = unheard.watch(orders);
   const doubt = unheard.doubtAbout(orders);
   const ask = () => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
-  return !doubt || askReader(ask, systemClock);
+  if ((doubt && !(await askReader(ask, systemClock))) || !(await isMeant())) return false;
+  const { length } = doneSince();
+  if (length) toast({ type: 'warning', content: toldSince(length), duration: 0 });
+  return !length;
 }
 
-export async function meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
-  if (!(await mayRepeat(rows))) return false;
-  const message = await priceDoubt(rows);
-  return (
-    !message || confirm({ title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' })
-  );
-}
+const toldSince = (count: number) => `${count}条此前结果未知的条件单已提交成功，本次未再提交，请核对`;
+
+export const meansPrices = (rows: readonly ConditionRow[]): Promise<boolean> =>
+  mayRepeat(rows, async () => {
+    const message = await priceDoubt(rows);
+    return (
+      !message || confirm({ title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' })
+    );
+  });
 
 export const conditionDesk: ConditionImportHost & { accounts(): readonly string[] } = {
   ...{ cache: tradeCacheStore, clock: systemClock, isAllowed, isFreeUser: () => User.isFreeAccoutUser() },
@@ -87,10 +96,14 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const doubtful = conditionLoads.isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
     const note = doubtful && `${doubtful}。`;
     const again = unheard.doubtAbout(rows as readonly ConditionRow[]);
+    const doneSince = unheard.watch(rows as readonly ConditionRow[]);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
-    if (before.size) return chosenAgain(rows, before, message, again !== '');
     const ask = () => confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
-    return new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
+    const askAll = async () => new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
+    const chosen = new Set(await (before.size ? chosenAgain(rows, before, message, again !== '') : askAll()));
+    const done = doneSince().filter((row) => chosen.delete(row));
+    if (done.length) toast({ type: 'warning', content: toldSince(done.length), duration: 0 });
+    return chosen;
   },
 };
 

@@ -1,6 +1,7 @@
 import { type Callback, type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AskOptions, isUnknown } from '../../data/common/requests';
+import { DONE_SINCE } from '../../rules/common/sent-answers';
 
 // What is asked with a password. It leaves the panel as a cipher text, and nothing goes out once its user was told that
 // time ran out.
@@ -132,8 +133,6 @@ export function askWithSecret(
     else tell({ state: 'refused', ...error });
   }
 }
-
-const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
 
 /** The same of money: what may have moved doesn't move again unasked. `tell` warns of what may have been done. */
 export async function moveMoney(

@@ -4,6 +4,7 @@ import {
   type BusinessType,
   inTheEnd,
   type ListPage,
+  NOT_SENT,
   numberOf,
   opTypeConst,
   systemClock,
@@ -30,7 +31,7 @@ import { declared } from '../../order-entry/common/declared-order';
 import { canAnswer, declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { bothWays } from '../../rules/common/bond-face';
-import { SentAnswers } from '../../rules/common/sent-answers';
+import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { accruedInterest } from '../common/platform-orders';
@@ -70,6 +71,7 @@ const sent = new SentAnswers();
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const key = JSON.stringify([quote.stkcode, quote.terms, quote.sides.map(({ terms }) => terms)]);
   // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
+  const isDone = sent.watch(key);
   const doubt = quote.isWhole ? sent.about(key) : sent.doubtAbout(key);
   const message = `已提交过对该报价的应答（${doubt}），请先核对指令。确定再次应答？`;
   if (doubt && !(await askReader(() => confirm({ title: '提示', message }), systemClock))) return undefined;
@@ -96,7 +98,9 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
       const declared = await declare(input, { business: platform });
       return declared && checkCompliance({ ...input, ...declared });
     },
-    send: (input) => answer.send(input),
+    // the answer to the first one may come while this one is filled in
+    send: async (input) =>
+      isDone() ? [{ errcode: NOT_SENT, errmsg: DONE_SINCE, isUnsent: true }] : answer.send(input),
   });
   if (outcome) sent.note(key, name, outcome);
   if (outcome?.state === 'unknown') tellOutcomes(name, [outcome]);

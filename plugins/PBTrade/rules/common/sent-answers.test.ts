@@ -47,6 +47,21 @@ test('the only answer was refused, as is heard late: there is none', async () =>
   await vi.waitFor(() => expect(sent.about('a')).toBe(''));
 });
 
+test('who is asked about what is unknown, and says yes, repeats nothing that has been done meanwhile', async () => {
+  const sent = new SentAnswers();
+  const [[first, tellFirst], [second, tellSecond]] = [lost(), lost()];
+  sent.note('a', '接受', first);
+  sent.note('b', '接受', second);
+  const isDone = ['a', 'b', 'c'].map((key) => sent.watch(key));
+  const told = () => isDone.map((one) => one());
+  expect(told()).toEqual([false, false, false]);
+  tellFirst('done');
+  tellSecond('refused');
+  await vi.waitFor(() => expect(told()).toEqual([true, false, false]));
+  // who is asked by now reads that it was done
+  expect(sent.watch('a')()).toBe(false);
+});
+
 test('the next page knows what nobody had answered on the one before, until the same has gone well or is known', async () => {
   const doubts = new Map<string, boolean>();
   const kept = { has: (key: string) => doubts.get(key) === true, set: doubts.set.bind(doubts) };

@@ -1,6 +1,9 @@
 import type { RowOutcome } from '@ob/trade';
 import type { KeptDoubts } from './kept-doubts';
 
+/** Its user has agreed to a repetition of what might never have arrived, and it has. */
+export const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
+
 interface Sent {
   readonly word: string;
   /** As far as it is known. */
@@ -28,6 +31,15 @@ export class SentAnswers {
   /** The same, where nobody knows what became of it. */
   doubtAbout(key: string): string {
     return this.lastOf(key)?.state === 'unknown' ? this.about(key) : '';
+  }
+
+  /**
+   * For who is asked whether he means it once more, as nobody knows what became of it: whether it turns out to have been done while he
+   * reads.
+   */
+  watch(key: string): () => boolean {
+    const asked = this.sentFor(key).filter(({ state }) => state === 'unknown');
+    return () => asked.some(({ state }) => state === 'done');
   }
 
   /** What is heard when nobody waits for it any more counts too. */

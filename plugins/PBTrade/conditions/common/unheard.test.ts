@@ -1,0 +1,22 @@
+import { type LbmAnswer, TIMED_OUT } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { conditionCommands } from './condition-requests';
+import { UnheardConditions } from './unheard';
+
+test('of condition orders that may stand those that are heard of while their user reads that are named when he says yes', async () => {
+  const unheard = new UnheardConditions();
+  const orders = ['1:600000', '1:600010', '1:600020'].map((fx_stkid) => ({ projectid: '7', fx_stkid, bsflag: '0B' }));
+  const tell = orders.slice(0, 2).map(({ fx_stkid: stkid, ...order }) => {
+    let answered = (_: LbmAnswer) => {};
+    const later = new Promise<LbmAnswer>((resolve) => (answered = resolve));
+    const strategy_info = { ...order, stkid };
+    unheard.note({ cmd: conditionCommands.create, strategy_info }, { errcode: TIMED_OUT, errmsg: '', later });
+    return answered;
+  });
+  expect(unheard.doubtAbout(orders)).toContain('2条');
+  const doneSince = unheard.watch(orders);
+  tell[0]!({ errcode: 0 });
+  tell[1]!({ errcode: 5, errmsg: '可用不足' });
+  await vi.waitFor(() => expect(unheard.doubtAbout(orders)).toBe(''));
+  expect(doneSince()).toEqual(orders.slice(0, 1));
+});
