@@ -116,8 +116,19 @@ it('who wants a strategy once more while nobody has answered for the first one s
   const doubt = main.getByText('可能重复，请先核对');
   await doubt.waitFor();
   await press(main, 'Escape');
+  await buy();
+  await doubt.waitFor();
+  // nobody reads it sooner
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await main.getByRole('button', { name: '仍然提交' }).click();
+  await agreement.getByText('我已阅读并同意').click();
   practice.faults.clear();
   await until('the first one', () => orders().length > known);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await press(main, 'Enter');
+  const told = main.locator('.tm-message', { hasText: '已提交成功，本次未再提交' });
+  await told.locator('.tm-icon-button').click();
+  expect(orders()).toHaveLength(known + 1);
   // the terminal hears of it a moment later
   await until('the end of the doubt', async () => {
     await buy();

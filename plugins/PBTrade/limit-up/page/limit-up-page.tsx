@@ -30,7 +30,19 @@ function limitUpStore(): LimitUpTradeStore {
     async order(one) {
       const { projectid, stock, bsflag } = one.formData.values;
       const fx_stkid = stock ? buildStkid(stock.market, stock.stkcode) : '';
-      if (await mayRepeat([{ projectid: textOf(projectid), fx_stkid, bsflag }])) await checkNewContractSigned(one);
+      // whether the first one stands may be heard while he signs, too
+      const isSigned = async () => {
+        let isAgreed = false;
+        await checkNewContractSigned({
+          validate: () => one.validate(),
+          showError: (errorMsg) => one.showError(errorMsg),
+          async doOrder() {
+            isAgreed = true;
+          },
+        });
+        return isAgreed;
+      };
+      if (await mayRepeat([{ projectid: textOf(projectid), fx_stkid, bsflag }], isSigned)) await one.doOrder();
     },
     done: () => toast({ type: 'success', content: '打板策略已提交，进度见今日监控' }),
   });
