@@ -58,8 +58,10 @@ it('an order that was refused while the line was down is told when it is back, i
   await main.setViewportSize({ width: 1366, height: 768 });
   await closeMessages();
   await failure.getByLabel('查看提醒').click();
-  await main.getByText('委托价格超出涨跌幅限制').last().waitFor();
+  const told = main.getByRole('dialog', { name: '失败与未知' });
+  await told.getByText('委托价格超出涨跌幅限制').waitFor();
   await press(main, 'Escape');
+  await told.waitFor({ state: 'detached' });
   expect(await failure.count()).toBe(0);
 });
 

@@ -87,6 +87,8 @@ it('opens a page that the firm delivers as a package, and once more in a window 
   await copy.getByText('8810010001').waitFor();
   await own.close();
   expect(await main.locator('iframe.shell-view').isVisible()).toBe(true);
+  // a click right behind the password is left alone
+  await main.waitForTimeout(600);
   await main.getByRole('tab', { name: '单券指令' }).click();
   await main.locator('iframe.shell-view').waitFor({ state: 'hidden' });
 });
