@@ -69,7 +69,7 @@ export async function* figures() {
     }
     reader.close();
     yield ['pushes: from socket to window', ROWS / best.window, 'rows/s'];
-    // Stands at 0.45, thirty times what a busy day needs. Half is decoding, the rest is spread over packing, sockets and garbage:
+    // Stands at 0.5 on a quiet machine, thirty times what a busy day needs. Half is decoding, the rest is spread over packing, sockets and garbage:
     // sending all of a turn together brought 0.05, and could lose the last messages of a process that is killed.
     yield ['pushes: against decoding alone (aim: 0.5)', best.decoding / best.window, 'x'];
     yield ['pushes: against decoding what a bare socket brings', best.bare / best.window, 'x'];

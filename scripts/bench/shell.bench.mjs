@@ -22,7 +22,7 @@ export async function* figures() {
   } finally {
     screen?.close();
   }
-  // Stands at 1.8. Node's start, Chromium's and one page take 1.3, and nobody can begin sooner: the browser's flags, a used
+  // Stands at 1.7. Node's start, Chromium's and one page take 1.3, and nobody can begin sooner: the browser's flags, a used
   // profile, fewer pictures changed nothing. A form drawn at build time is seen 60 ms sooner, and typed into no sooner.
   yield ['shell: login window against a bare Chromium window (aim: 1.5)', median(login) / median(bare), 'x'];
   yield* await socketFigures();
