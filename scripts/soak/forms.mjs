@@ -1,6 +1,6 @@
 // What has a page of its own, typed there by the same rules: `press` is told at the key that sends.
 import { send as agree } from './actions.mjs';
-import { confirm, messageOf, openMenu, orderForm, PATIENCE, pause, tick, until } from './hand.mjs';
+import { confirm, messageOf, openList, openMenu, orderForm, PATIENCE, pause, tick, until } from './hand.mjs';
 
 const never = async () => false;
 
@@ -202,14 +202,8 @@ export async function repay(page, { business, accounts, projectid, code, qty }, 
   const { name, menu, last } = business;
   const { pathtype, fundname, projectname } = accounts.get(projectid).project;
   await openMenu(page, menu);
-  const open = (lists, list) =>
-    page
-      .getByRole('radiogroup', { name: lists })
-      .filter({ visible: true })
-      .getByText(list, { exact: true })
-      .click({ timeout: 15_000 });
-  await open('今日记录', '信用合约');
-  await open('信用合约', pathtype === 'm' ? '两融合约' : '柜台合约');
+  await openList(page, '今日记录', '信用合约');
+  await openList(page, '信用合约', pathtype === 'm' ? '两融合约' : '柜台合约');
   const account = page.getByLabel('信用账户').filter({ visible: true });
   if (pathtype !== 'm') await choose(page, account, nameOf(accounts, projectid));
   await page.getByRole('button', { name, exact: true }).click({ timeout: 15_000 });

@@ -40,6 +40,12 @@ export async function openMenu(page, name) {
   await menus.getByRole('tab', { name }).first().click({ timeout: 15_000 });
 }
 
+/** One of the lists below a form, by the tabs that have it. */
+export async function openList(page, tabs, list) {
+  const shown = page.getByRole('radiogroup', { name: tabs }).filter({ visible: true });
+  await shown.getByText(list, { exact: true }).click({ timeout: 15_000 });
+}
+
 /**
  * `wish`: { business, account, code, qty, price? }. `press` is told at the key that sends, before it goes down. Gives
  * { said, text }: done, refused, unsent, unknown, or kept where the order never came to its last key.

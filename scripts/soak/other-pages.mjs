@@ -1,7 +1,7 @@
 // Orders in shares from other pages than that of instructions: most have its form, and come to it in a way of their own.
 import { send } from './actions.mjs';
 import { choose, nameOf } from './forms.mjs';
-import { awayFrom, confirm, fillAndSend, leaveTo, openMenu, orderForm, pause, tick, until } from './hand.mjs';
+import { awayFrom, confirm, fillAndSend, leaveTo, openList, openMenu, orderForm, pause, tick, until } from './hand.mjs';
 
 /** F12 opens the same form from anywhere: the code first, and then its accounts. */
 export async function orderAnywhere(page, typed, press) {
@@ -123,14 +123,8 @@ export async function orderAgainByKeys(page, typed, press) {
 /** Some of what an account holds, from the list of it. */
 export async function reduceHolding(page, { business, accounts, projectid, code, qty }, press) {
   await openMenu(page, business.menu);
-  const open = (lists, list) =>
-    page
-      .getByRole('radiogroup', { name: lists })
-      .filter({ visible: true })
-      .getByText(list, { exact: true })
-      .click({ timeout: 15_000 });
-  await open('今日记录', '持仓');
-  await open('持仓', '总仓');
+  await openList(page, '今日记录', '持仓');
+  await openList(page, '持仓', '总仓');
   await page.locator('input[placeholder="代码/名称/拼音"]:visible').last().fill(code);
   const rows = page.locator('.list-tab:visible .GridRow:not(.isGroup)');
   await until('its holdings alone', async () => {
