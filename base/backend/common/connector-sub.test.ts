@@ -245,6 +245,23 @@ it('records of some accounts are whole when the firm says so, and not when the l
   }
 });
 
+it('records of an account are not whole because those of another one, whose load was given up, are', async () => {
+  const { clock, messages, status, confirm } = open([0, TIMED_OUT]);
+  const ended = (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+  };
+  status.login(modes);
+  await confirm();
+  ended(1001, 1002, 1003);
+  expect(await status.loadProjects(['1001'])).toBe(false);
+  const load = status.loadProjects(['1002']);
+  await clock.advanceAsync(1);
+  ended(1001);
+  status.lineChanged(false);
+  expect(await load).toBe(false);
+});
+
 it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
   const { clock, messages, status, confirm } = open();
   const ended = async (...accounts: number[]) => {

@@ -120,7 +120,9 @@ export class CheckConnectorSubStatus implements Disposable {
         if (this.part || this.isPart(accounts)) {
           // who has only these left is told of a load of all by the same names
           for (const one of accounts) this.apart.delete(one);
-          return this.part?.end(true);
+          // one that was given up may be served while the next is under way
+          const isOther = accounts.length > 0 && !accounts.some((one) => this.part?.accounts.includes(one));
+          return isOther ? undefined : this.part?.end(true);
         }
         this.all = accounts.length;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
