@@ -230,9 +230,14 @@ export class FastOrder extends OrderModel {
     super.refillPrice();
   }
 
-  /** With its last figures marked. That makes it no newer. */
+  /** With its last figures marked. */
   focusPrice(): void {
     this.form.focus('price');
+    this.markPrice();
+  }
+
+  /** That makes it no newer. */
+  private markPrice(): void {
     this.marked++;
     this.filled++;
   }
@@ -365,7 +370,7 @@ export class FastOrder extends OrderModel {
     // a price that is typed by now is the next one's, and its figures aren't to be written over
     if (!this.form.goOn('price')) return;
     this.repricedBy = '';
-    runInAction(() => this.filled++);
+    runInAction(() => this.markPrice());
   }
 
   /** The same order is meant once more: no key has bounced. */

@@ -500,6 +500,23 @@ describe('a key and Enter', () => {
     expect(trade.now.form.errorMsg).toContain('再按回车');
   });
 
+  test('take no old price for a new one where an order has gone out at it since', async () => {
+    const { trade } = open({ auto_flush_price: '0' });
+    await pick(trade);
+    quotes.fire(quoteOf());
+    clock.advance(40_000);
+    trade.enter();
+    await settle();
+    expect(sent()).toHaveLength(1);
+    quotes.fire(quoteOf({ saleprice1: 10.2 }));
+    clock.advance(30_000);
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    expect(sent()).toHaveLength(1);
+    expect(trade.now.form.errorMsg).toContain('再按回车');
+  });
+
   test('are no order when the Enter was meant for the code', async () => {
     const { trade } = open();
     await trade.choose(bank);
