@@ -1,7 +1,7 @@
 import { type LbmAnswer, TIMED_OUT } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { conditionCommands } from './condition-requests';
-import { UnheardConditions } from './unheard';
+import { toldSince, UnheardConditions } from './unheard';
 
 test('of condition orders that may stand those that are heard of while their user reads that are named when he says yes', async () => {
   const unheard = new UnheardConditions();
@@ -19,4 +19,11 @@ test('of condition orders that may stand those that are heard of while their use
   tell[1]!({ errcode: 5, errmsg: '可用不足' });
   await vi.waitFor(() => expect(unheard.doubtAbout(orders)).toBe(''));
   expect(doneSince()).toEqual(orders.slice(0, 1));
+});
+
+test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {
+  expect([toldSince(1), toldSince(1, 4)]).toEqual([
+    '1条此前结果未知的条件单已提交成功，本次未再提交，请核对',
+    '1条此前结果未知的条件单已提交成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
+  ]);
 });

@@ -23,7 +23,7 @@ import { type ConditionImportHost, conditionImport, conditionLooks } from '../co
 import type { ConditionRow } from '../common/condition-row';
 import { placedBefore } from '../common/placed-before';
 import { beyondLimits } from '../common/price-limits';
-import { type ConditionSubject, UnheardConditions } from '../common/unheard';
+import { type ConditionSubject, toldSince, UnheardConditions } from '../common/unheard';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -64,11 +64,9 @@ export async function mayRepeat(
   const ask = () => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
   if ((doubt && !(await askReader(ask, systemClock))) || !(await isMeant())) return false;
   const { length } = doneSince();
-  if (length) toast({ type: 'warning', content: toldSince(length), duration: 0 });
+  if (length) toast({ type: 'warning', content: toldSince(length, orders.length - length), duration: 0 });
   return !length;
 }
-
-const toldSince = (count: number) => `${count}条此前结果未知的条件单已提交成功，本次未再提交，请核对`;
 
 export const meansPrices = (rows: readonly ConditionRow[]): Promise<boolean> =>
   mayRepeat(rows, async () => {
