@@ -97,6 +97,18 @@ test('what the firm has cancelled meanwhile is not told as taken by a colleague'
   expect(answered?.outcomes).toMatchObject([{ state: 'kept', reason: '指令已撤销' }]);
 });
 
+test('who passes several once more, as nobody has answered, isn’t told that a colleague has taken what went through meanwhile', async () => {
+  const rows = ['sent', 'new'].map(open);
+  for (const row of rows) records.set(row['kid'], row);
+  const ask: ApproveHost['ask'] = async () => {
+    for (const row of rows) row['waits'] = false;
+    return { opType: ApproveResult.PASS, remark: '' };
+  };
+  const isUnsettled = ({ kid }: TradeRow) => kid === 'sent';
+  const answered = await approveInstructions({ ...host, ask, isUnsettled }, rows, ApproveResult.PASS);
+  expect(answered?.outcomes.map(({ reason }) => reason)).toEqual(['该指令已处理，未重复委托', '已由他人处理']);
+});
+
 test.each([
   ['is wanted back', { FN_EX_CURRENT_INSTROPERTYPE: '3' }],
   ['has another price', { instrprice: 11 }],

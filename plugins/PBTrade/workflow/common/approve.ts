@@ -102,7 +102,7 @@ async function answer(host: ApproveHost, rows: readonly TradeRow[], wanted: Answ
     if (locked.has(kid)) return '';
     if (changed.has(kid)) return CHANGED;
     if (!agreed.has(kid)) return UNSIGNED;
-    return isBroken(row) ? NOT_WHOLE : whyGone(host.record(kid) ?? row, TAKEN);
+    return isBroken(row) ? NOT_WHOLE : whyGone(host.record(kid) ?? row, again.has(kid) ? DONE : TAKEN);
   };
   const kept = gone.map((row): RowOutcome => ({ row, state: 'kept', reason: whyNot(row) }));
   const sent = rules.approveOrder({ datas: open, opType, remark, again });
