@@ -64,7 +64,7 @@ export class InstanceRun implements Disposable {
     readonly options: InstanceRunOptions,
   ) {
     this.instanceSno = options.form.instance_sno;
-    makeObservable(this, { state: observableRef, details: observableRef });
+    makeObservable(this, { state: observableRef, details: observableRef, isUnheard: observableRef });
   }
 
   get target(): UploadTarget {
@@ -154,7 +154,7 @@ export class InstanceRun implements Disposable {
     limit.dispose();
     if (told.errcode === TIMED_OUT) return this.isUnheard ? undefined : this.doubt(EDIT_TOO_LONG);
     // what comes late is true all the same
-    this.isUnheard = false;
+    this.setUnheard(false);
     this.details = [];
     if (!told.errcode && isThere) return this.end('done');
     this.end('failed', told.errcode ? told.errmsg : files.length ? '' : STOPPED);
@@ -162,7 +162,7 @@ export class InstanceRun implements Disposable {
 
   /** Whoever takes it for failed begins it once more, and it runs twice. */
   private doubt(reason: string): void {
-    this.isUnheard = true;
+    this.setUnheard(true);
     this.end('failed', reason);
   }
 
@@ -177,15 +177,12 @@ export class InstanceRun implements Disposable {
   /** It has its number, and would wait for its start for ever. `mayRun`: it was told to start. */
   private async giveUp(reason: string, mayRun = false): Promise<void> {
     if (this.state === 'failed' || this.state === 'done') return;
+    // until the platform has said that it doesn't
+    this.setUnheard(mayRun);
     this.end('failed', reason);
-    await this.abort(mayRun);
-  }
-
-  private async abort(mayRun: boolean): Promise<void> {
     const { errcode, errmsg } = await this.manage(instanceCommand.error);
-    if (!errcode) return;
-    this.isUnheard = mayRun;
-    this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
+    if (errcode) this.tell(`实例未能中止：${errmsg}，请在实例列表中处理`);
+    else this.setUnheard(false);
   }
 
   private end(state: RunState, reason = ''): void {
@@ -197,6 +194,12 @@ export class InstanceRun implements Disposable {
   private tell(detail: string | TradeRow): void {
     runInAction(() => {
       this.details = [...this.details, detail];
+    });
+  }
+
+  private setUnheard(isUnheard: boolean): void {
+    runInAction(() => {
+      this.isUnheard = isUnheard;
     });
   }
 

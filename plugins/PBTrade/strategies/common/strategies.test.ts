@@ -113,6 +113,14 @@ test('a start that takes too long is no failure of the platform, and who stops i
   await going.begin();
   await going.stop();
   expect([going.state, going.isUnheard]).toEqual(['failed', true]);
+  // nor before the platform has answered
+  delete answers['manage:7'];
+  const ending = run([]);
+  await ending.begin();
+  const ended = ending.stop();
+  expect([ending.state, ending.isUnheard]).toEqual(['failed', true]);
+  await ended;
+  expect(ending.isUnheard).toBe(false);
 });
 
 test('who is told that it failed, though it may run, would begin it again', async () => {
