@@ -76,6 +76,19 @@ export const cameBefore = (row: TradeRow): RowOutcome => ({
   isUnsent: true,
 });
 
+/** What is done after the yes, without the rows that have turned out to be there while their user read that they might. */
+export const exceptCome =
+  (
+    cameSince: ReturnType<NonNullable<SendOrderHost['watchDoubts']>> | undefined,
+    confirmed: OrderQuestion['confirmed'],
+  ): OrderQuestion['confirmed'] =>
+  async (chosen, remark) => {
+    const came = cameSince?.(chosen) ?? [];
+    const kept = came.map(cameBefore);
+    const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
+    return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
+  };
+
 /** Answers with what became of each row, also of those that weren't sent. */
 export async function orderConfirm(
   host: SendOrderHost,
@@ -112,12 +125,7 @@ export async function orderConfirm(
 
   const doubt = host.doubtAbout?.(rows) ?? '';
   const cameSince = doubt ? host.watchDoubts?.() : undefined;
-  const agreed: typeof confirmed = async (chosen, remark) => {
-    const came = cameSince?.(chosen) ?? [];
-    const kept = came.map(cameBefore);
-    const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
-    return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
-  };
+  const agreed = exceptCome(cameSince, confirmed);
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !doubt;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });

@@ -1,8 +1,8 @@
 import { type LbmAnswer, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { followOutcomes, tellOutcomes, toast } from '@ob/ui';
-import { keep, sendRows } from '../../confirm-popups/common/send-order';
+import { exceptCome, keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout } from '../../confirm-popups/page/send-order';
+import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { correctedByExchange } from '../common/thrown-out';
@@ -62,7 +62,7 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     return request && (await send(request))[0];
   }
   if (!(await signedForReits(question.rows))) return [];
-  const doubt = doubtAbout(question.rows);
+  const [doubt, cameSince] = [doubtAbout(question.rows), watchDoubts()];
   const outcomes =
     isSilent && !doubt
       ? await confirmed(question.rows, '')
@@ -70,7 +70,7 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
           label: caption,
           isKeptOpen: pace !== undefined,
           ...{ ...question, doubt },
-          confirmed,
+          confirmed: exceptCome(cameSince, confirmed),
           ...(!isUntried && { tryRow }),
         });
   // of an offer the user leaves what he doesn't want
