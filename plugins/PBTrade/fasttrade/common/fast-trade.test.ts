@@ -192,6 +192,26 @@ describe('a key and Enter', () => {
     expect([sent().length, trade.now.form.news]).toEqual([3, '上一笔处理期间再按的键未另外提交，请先核对上一笔']);
   });
 
+  test('order the same once more where the answer to the first one came between them', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    let answer = () => {};
+    send.mockImplementationOnce(async () => {
+      await new Promise<void>((resolve) => (answer = resolve));
+      return [{ row: {}, state: 'done', reason: '' }];
+    });
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    trade.prepare('Buy');
+    answer();
+    await settle();
+    trade.enter();
+    await settle();
+    expect([sent().length, trade.now.form.errorMsg]).toEqual([2, '']);
+  });
+
   test('order nothing while another order is on its way, and say so', async () => {
     send.mockReturnValue(new Promise(() => {}));
     const { trade } = open();

@@ -223,8 +223,6 @@ export class FastTrade implements Disposable {
     this.reorder.reset();
     this.begin(side);
     this.isForNext = true;
-    // it may be like the last one, and no key has bounced
-    this.now.forget();
     if (side === 'Buy') void this.askMoney();
   }
 
@@ -383,9 +381,11 @@ export class FastTrade implements Disposable {
     return this.leaving.size > 0;
   }
 
-  private submit({ form }: FastOrder): void {
+  private submit(order: FastOrder): void {
+    // it may be like the last one, whose answer may have come since that key, and no key has bounced
+    if (this.isForNext) order.forget();
     this.isForNext = false;
-    void form.submit();
+    void order.form.submit();
   }
 
   private spend(isSpent: boolean): void {
