@@ -1,19 +1,10 @@
-import {
-  type Clock,
-  type Disposable,
-  PBDicts as F,
-  processLog,
-  type StoreEvent,
-  storeEvent,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { type Clock, type Disposable, PBDicts as F, processLog, type StoreEvent, storeEvent, textOf } from '@ob/trade';
 
 export interface AssetPushCheckHost {
   readonly clock: Clock;
   accounts(): Iterable<{ readonly projectid?: unknown }>;
-  /** An account's pushed balances. */
-  balances(projectid: unknown): TradeRow | undefined;
+  /** Whether an account's records are there, and not only its balances: these are pushed by themselves, too. */
+  hasCome(projectid: unknown): boolean;
   /** The session's receivers whose records are being loaded again. */
   readonly reloading: Record<string, unknown>;
   load(projects: readonly string[]): unknown;
@@ -47,13 +38,13 @@ export class AssetPushCheck implements Disposable {
   }
 
   private check(): void {
-    const { accounts, balances, reloading, load, emit } = this.host;
-    const missing = [...accounts()].filter((one) => !balances(one.projectid)).map((one) => textOf(one.projectid));
+    const { accounts, hasCome, reloading, load, emit } = this.host;
+    const missing = [...accounts()].filter((one) => !hasCome(one.projectid)).map((one) => textOf(one.projectid));
     for (const projectid of this.asked) {
       delete reloading[projectid];
       processLog.info('[checkAssetPush] no longer reloaded', projectid);
     }
-    const back = this.asked.filter((projectid) => balances(projectid));
+    const back = this.asked.filter(hasCome);
     const lost = missing.filter((projectid) => !this.asked.includes(projectid));
     this.asked = missing;
     if (back.length) emit(storeEvent.PIDLoseMsgRecoverChange, back);

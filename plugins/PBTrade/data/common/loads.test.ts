@@ -25,8 +25,8 @@ it('asks up to three times for accounts whose records do not come, with longer a
   const [reloading, load, emit, giveUp] = [{}, vi.fn(), vi.fn(), vi.fn()];
   const here = new Set<unknown>([1]);
   const accounts = () => [1, 2, 3].map((projectid) => ({ projectid }));
-  const balances = (projectid: unknown) => (here.has(Number(projectid)) ? {} : undefined);
-  new AssetPushCheck({ clock, accounts, balances, reloading, load, emit, giveUp }).start();
+  const hasCome = (projectid: unknown) => here.has(Number(projectid));
+  new AssetPushCheck({ clock, accounts, hasCome, reloading, load, emit, giveUp }).start();
   clock.advance(299_999);
   expect(load).not.toHaveBeenCalled();
   clock.advance(1);
@@ -43,6 +43,26 @@ it('asks up to three times for accounts whose records do not come, with longer a
     [storeEvent.PIDLoseMsgRecoverChange, ['2']],
   ]);
   expect(giveUp.mock.calls).toEqual([[['3']]]);
+});
+
+it('asks again for an account whose records broke off, though its balances are pushed', async () => {
+  const clock = new ManualClock(0);
+  const cache = new TradeCacheStore({ data: { asset: [], fund: [] } } as unknown as BaseInfo);
+  cache.setRecordsState('complete');
+  const [emit, giveUp] = [vi.fn(), vi.fn()];
+  const isWhole = vi.fn(async () => true).mockResolvedValueOnce(false);
+  new AssetPushCheck({
+    ...{ clock, reloading: {}, emit, giveUp, accounts: () => [{ projectid: 1 }] },
+    hasCome: (projectid) => cache.hasCome(projectid),
+    load: (projects) => void cache.loadApart(projects, isWhole),
+  }).start();
+  await clock.advanceAsync(300_000);
+  cache.receive({ topic: 'asset', data: [{ projectid: 1 }] });
+  await clock.advanceAsync(600_000);
+  expect([isWhole.mock.calls.length, emit.mock.calls]).toEqual([2, [[storeEvent.PIDLoseMsgReloadChange, ['1']]]]);
+  await clock.advanceAsync(900_000);
+  expect(emit.mock.lastCall).toEqual([storeEvent.PIDLoseMsgRecoverChange, ['1']]);
+  expect([cache.lacksHoldings(1), giveUp.mock.calls]).toEqual([false, []]);
 });
 
 it('is ready when the lists are there that it can not do without; one that fails is asked for once more', async () => {

@@ -247,7 +247,7 @@ export const pidDataReloader = new PidDataReloader({
 const assetCheck = new AssetPushCheck({
   clock,
   accounts: () => tradeCacheStore.getAsset(),
-  balances: (projectid) => tradeCacheStore.getFundProjectComb(projectid),
+  hasCome: (projectid) => tradeCacheStore.hasCome(projectid),
   reloading: User.VELTA_PID_DATA_RELOAD,
   load(projects) {
     User.VELTA_RELOADING_PROJECT.push(...projects);
