@@ -79,8 +79,8 @@ export const conditionTips = tipsOf('条件单导入模板', '条件单导入模
 export interface ConditionImportHost extends ConditionDesk, ConditionSender {
   account(projectid: unknown): RowAccount | undefined;
   readonly nextOperator: NextOperator;
-  /** Which of them the user wants ordered: all, those that the firm doesn't have yet, or none. */
-  chosen(rows: readonly TradeRow[]): Promise<ReadonlySet<TradeRow>>;
+  /** Which of them go out: the firm may have the others already. `undefined`: the user wants none. */
+  chosen(rows: readonly TradeRow[]): Promise<ReadonlySet<TradeRow> | undefined>;
 }
 
 export function conditionImport(host: ConditionImportHost): ImportDescription {
@@ -97,9 +97,9 @@ export function conditionImport(host: ConditionImportHost): ImportDescription {
     async send(rows, heard) {
       processLog.info(`[importFile][addConditionOrder] girdLength:${rows.length} datasLength: ${rows.length}`);
       const chosen = await host.chosen(rows);
-      const going = rows.filter((row) => chosen.has(row));
-      const reason = going.length ? '已有相同的条件单' : '已取消';
-      const kept = rows.filter((row) => !chosen.has(row)).map((row) => ({ row, state: 'kept' as const, reason }));
+      const going = rows.filter((row) => chosen?.has(row));
+      const reason = chosen ? '已有相同的条件单' : '已取消';
+      const kept = rows.filter((row) => !chosen?.has(row)).map((row) => ({ row, state: 'kept' as const, reason }));
       heard?.(kept);
       const request = (row: TradeRow) => conditionCreation(row as ConditionRow, nextOperator);
       return [...kept, ...(await sendConditions(host, going, request, heard))];

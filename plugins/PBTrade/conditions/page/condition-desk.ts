@@ -99,6 +99,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const ask = () => confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
     const askAll = async () => new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
     const chosen = new Set(await (before.size ? chosenAgain(rows, before, message, again !== '') : askAll()));
+    if (!chosen.size) return undefined;
     const done = doneSince().filter((row) => chosen.delete(row));
     if (done.length) toast({ type: 'warning', content: toldSince(done.length), duration: 0 });
     return chosen;
