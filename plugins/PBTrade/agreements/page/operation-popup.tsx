@@ -1,5 +1,14 @@
 import { CacheStore, firmToday, host, vaildNextFlow } from '@ob/renderer';
-import { askReader, formatQty, isReitsStkType, type RowOutcome, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  askReader,
+  DONE_SINCE,
+  formatQty,
+  isReitsStkType,
+  type RowOutcome,
+  systemClock,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import {
   BondStockField,
   Button,
@@ -22,7 +31,7 @@ import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
 import type { ContractOperation, Desk, Fact } from '../common/operation';

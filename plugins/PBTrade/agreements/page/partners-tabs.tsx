@@ -3,6 +3,7 @@ import {
   accountBusiFlag,
   accountNameOf,
   BusinessCatalog,
+  DONE_SINCE,
   type ListPage,
   PB_LBM,
   systemClock,
@@ -19,7 +20,7 @@ import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
   answerAmong,

@@ -1,7 +1,6 @@
-import { type Callback, type Clock, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
+import { type Callback, type Clock, DONE_SINCE, errorOf, type LbmAnswer, processLog, type TradeRow } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
 import { type AskOptions, isUnknown } from '../../data/common/requests';
-import { DONE_SINCE } from '../../rules/common/sent-answers';
 
 // What is asked with a password. It leaves the panel as a cipher text, and nothing goes out once its user was told that
 // time ran out.

@@ -2,6 +2,7 @@ import { User } from '@ob/renderer';
 import {
   askReader,
   type BusinessType,
+  DONE_SINCE,
   inTheEnd,
   type ListPage,
   NOT_SENT,
@@ -31,7 +32,7 @@ import { declared } from '../../order-entry/common/declared-order';
 import { canAnswer, declaredHost } from '../../order-entry/page/declared-host';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { bothWays } from '../../rules/common/bond-face';
-import { DONE_SINCE, SentAnswers } from '../../rules/common/sent-answers';
+import { SentAnswers } from '../../rules/common/sent-answers';
 import { BondQuantityInput } from '../../rules/page/bond-quantity';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { accruedInterest } from '../common/platform-orders';

@@ -1,9 +1,6 @@
 import type { RowOutcome } from '@ob/trade';
 import type { KeptDoubts } from './kept-doubts';
 
-/** Its user has agreed to a repetition of what might never have arrived, and it has. */
-export const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
-
 interface Sent {
   readonly word: string;
   /** As far as it is known. */
