@@ -369,13 +369,16 @@ export class HedgeService implements Disposable {
     for (const uuid of uuids) {
       const [running, node] = [this.running.get(uuid), this.host.hedges()[uuid]];
       if (!running || !node) continue;
-      if (Number(node.hedgeParams['status']) >= status.start && !this.wantsSharesAlone(running, node)) continue;
+      const hasStarted = Number(node.hedgeParams['status']) >= status.start;
+      if (hasStarted && !this.wantsSharesAlone(running, node)) continue;
       const { isWhole, lost } = knownLegs(node, this.host.userId(), true);
       // records that are loading say nothing of a leg
       if (!isWhole || !lost.length) continue;
-      this.host.warn(`${hedgeNameOf(node)}：${lostText(lost)}`);
+      // some of its shares may be there already
+      const text = lostText(lost) + (hasStarted ? `并撤单。未成交：${openText(node.match)}` : '');
+      this.host.warn(`${hedgeNameOf(node)}：${text}`);
       this.forget(uuid);
-      void this.teller.end(node, endOf(lostText(lost), 'leg_lost', node.hedgeParams['status']));
+      void this.teller.end(node, endOf(text, 'leg_lost', node.hedgeParams['status']));
     }
   }
 

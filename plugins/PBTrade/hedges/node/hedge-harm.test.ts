@@ -303,6 +303,7 @@ test(
     await until(() => expect(statusOf(id)).toBe(5));
     expect(quantities(id)).toEqual([]);
     expect(told(followed.warn)).toMatch(/期货已全部撤销.*不再下单/);
+    expect(told(followed.warn)).toMatch(/终止并撤单。未成交：现货600000剩余\d+股/);
     followed.service.dispose();
     window.line.close();
   },
