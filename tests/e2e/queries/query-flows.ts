@@ -306,8 +306,9 @@ it('applies for statements once their customers have signed, and saves each file
   );
   practice.statements.making = 0;
   const asked = main.locator('form[name="query.statements"]');
-  // two accounts of a customer who hasn't signed
-  await asked.getByLabel('账户', { exact: true }).fill('8810030001');
+  await asked.waitFor();
+  // two accounts of a customer who hasn't signed, typed where the page begins
+  await main.keyboard.type('8810030001');
   await press(main, 'Enter', 'Escape');
   await asked.getByRole('button', { name: '查询' }).click();
   await until('both accounts', async () => (await summary()).includes('共 2 条'));

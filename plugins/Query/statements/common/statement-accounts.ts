@@ -106,6 +106,7 @@ export function statementAccounts(
       },
       question: (values) => async () => ({ rows: await accountRowsOf(values, host) }),
     }),
+    beginsIn: 'funds',
     columns,
     values: { [PDF_STATE!]: stateOf(fileTypes.download), [EXCEL_STATE!]: stateOf(fileTypes.export) },
     cellClass: (field, row) =>
