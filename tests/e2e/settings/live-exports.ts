@@ -54,9 +54,9 @@ test('exports are started in the settings, go on after a new start, and are stop
   await main.getByText('实时导出中').waitFor();
   const owners = () => new Set(assets().map((line) => line.split(',')[0]));
   const right = accountRight(100001, 1003);
-  await right.take();
+  right.take();
   await expect.poll(() => owners().has('1003'), { timeout: 20_000 }).toBe(false);
-  await right.give();
+  right.give();
   await expect.poll(() => owners().has('1003'), { timeout: 20_000 }).toBe(true);
   practice.faults.clear();
   await main.getByRole('button', { name: '停止导出' }).click();
