@@ -193,6 +193,26 @@ it('doesn’t know what an account holds while its records are loaded by themsel
   expect(isUnknown()).toEqual([false, false]);
 });
 
+it('doesn’t know what an account holds that its user has just been given until a load that has begun since has ended', async () => {
+  const { cache } = open();
+  cache.setRecordsState('complete');
+  let end = (_isWhole: boolean) => {};
+  const load = () => cache.loadApart(['2'], () => new Promise((resolve) => (end = resolve)));
+  const before = load();
+  await new Promise(setImmediate);
+  cache.forgetHoldings('2');
+  // others are loaded first, and somebody trades it meanwhile
+  push(cache, 'asset', { projectid: 2 });
+  end(true);
+  await before;
+  expect(cache.lacksHoldings(2)).toBe(true);
+  const anew = load();
+  await new Promise(setImmediate);
+  end(true);
+  await anew;
+  expect(cache.lacksHoldings(2)).toBe(false);
+});
+
 it('loads an account that its user is given while all records load behind these: they may not have its own', async () => {
   const { cache } = open();
   const load = vi.fn(async () => true);

@@ -107,8 +107,8 @@ export class TradeRecords {
   private readonly tasksByNumber = new RecordIndex(taskKey);
   protected calcFlow: CalcFlow | undefined;
   private state: RecordsState = 'loading';
-  /** Accounts whose records are loaded by themselves. */
-  private readonly apart = new Set<string>();
+  /** Accounts whose records are loaded by themselves, each with its latest load, or nothing while it waits for one. */
+  private readonly apart = new Map<string, unknown>();
 
   /** The flow reads these records, and they feed the flow. */
   feed(calcFlow: CalcFlow): void {
@@ -155,13 +155,13 @@ export class TradeRecords {
    * next one brings what broke off: then `load` answers false.
    */
   async loadApart(projects: readonly string[], load: () => Promise<boolean>): Promise<void> {
-    for (const projectid of projects) this.apart.add(projectid);
+    for (const projectid of projects) this.apart.set(projectid, load);
     await this.turned(false);
     if (!(await load())) {
       await this.turned(true);
       await this.turned(false);
     }
-    for (const projectid of projects) this.apart.delete(projectid);
+    for (const projectid of projects) if (this.apart.get(projectid) === load) this.apart.delete(projectid);
     this.emit(
       storeEvent.FundProjectCombChange,
       projects.flatMap((projectid) => this.getFundProjectComb(projectid) ?? []),
@@ -255,6 +255,8 @@ export class TradeRecords {
 
   /** What an account has is unknown until that comes anew: who rebalances by what it had orders something else than he means. */
   forgetHoldings(projectid: string): void {
+    // its balances may be pushed before its turn comes, and a load that is under way has brought what goes now
+    this.apart.set(projectid, undefined);
     this.combs.rows.delete(projectid);
     for (const row of this.holdingsIn(projectid)) {
       this.tables.stkhold.rows.delete(textOf(row['kid']));
@@ -275,6 +277,7 @@ export class TradeRecords {
       ...[this.holdingsBySecurity, this.holdingsByProject, this.reservedBySecurity, this.tasksByNumber],
     ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
+    this.apart.clear();
     this.calcFlow?.forget();
     this.conditionNumbers = [];
     this.setRecordsState('loading');
