@@ -135,6 +135,8 @@ it('shows nothing while it is locked and hears no key, until the firm has checke
 });
 
 it('keeps the orders to the instruction that the user looks at, where he wants that', async () => {
+  // clicks right behind the password that has just unlocked the screen are left alone
+  await main.waitForTimeout(600);
   const [first, second] = ['600003', '600000'].map((code) => place(code, USER));
   await open('今日指令');
   await search('');
