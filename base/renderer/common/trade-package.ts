@@ -67,6 +67,7 @@ export * from '../../core/common/dataset';
 export * from '../../core/common/date';
 export * from '../../core/common/decimal';
 export { round } from '../../core/common/decimal';
+export * from '../../core/common/doubts';
 export * from '../../core/common/format';
 export * from '../../core/common/json';
 export { LangUtil } from '../../core/common/lang';

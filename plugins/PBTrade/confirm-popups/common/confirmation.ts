@@ -236,15 +236,13 @@ export class Confirmation {
   filter: ((row: TradeRow) => boolean) | undefined = undefined;
   private choosing: Disposable | undefined;
   /** An Enter that comes sooner was one too many, and would order twice. */
-  private isUnread: boolean;
+  private isUnread = false;
 
   constructor(
     rows: readonly TradeRow[],
     private readonly host: ConfirmationHost,
   ) {
     this.lines = rows.map((row, index) => new ConfirmLine(row, String(index), host));
-    this.isUnread = Boolean(host.doubt);
-    if (host.doubt) host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
     makeObservable<this, 'isUnread'>(this, {
       isUnread: observableRef,
       ...{
@@ -257,8 +255,15 @@ export class Confirmation {
         refusal: computed,
         warning: computed,
       },
-      ...{ edit: action, choose: action, untype: action, tick: action, learn: action },
+      ...{ edit: action, choose: action, untype: action, tick: action, learn: action, askAnew: action },
     });
+    if (host.doubt) this.askAnew();
+  }
+
+  /** What its user has to read stands there from now on. */
+  askAnew(): void {
+    this.isUnread = true;
+    this.host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
   }
 
   get isPlaced(): boolean {

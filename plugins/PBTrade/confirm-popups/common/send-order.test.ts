@@ -67,7 +67,7 @@ test.each([
 
 test('who wants no question is asked all the same about what may be there already', async () => {
   const { host, seen } = desk({ setting: unasked });
-  host.doubtAbout = (rows) => `${rows.length}笔可能重复`;
+  host.doubtAbout = (rows) => ({ text: `${rows.length}笔可能重复`, cameSince: () => [] });
   await orderConfirm(host, { datas }, { tips: '注意' });
   expect(seen).toContain('confirm 2 2笔可能重复；注意 1笔（账户2）：可用资金不足');
   expect(seen).not.toContain('send 3');
@@ -75,9 +75,11 @@ test('who wants no question is asked all the same about what may be there alread
 
 test('what turns out to be there while its user reads that it might isn’t ordered once more; the others are', async () => {
   const { host, seen } = desk();
-  host.doubtAbout = () => '可能重复';
   let there: readonly number[] = [];
-  host.watchDoubts = () => (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid)));
+  host.doubtAbout = () => ({
+    text: '可能重复',
+    cameSince: (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid))),
+  });
   host.confirm = async ({ rows, confirmed }) => {
     there = [1];
     return confirmed(rows, '');

@@ -1,5 +1,7 @@
 import {
+  type CameSince,
   type Clock,
+  type Doubt,
   inTheEnd,
   type LbmAnswer,
   numberOf,
@@ -41,10 +43,8 @@ export interface SendOrderHost {
   accountOf?(row: TradeRow): string;
   /** What the confirmation would have said, for who has turned it off. */
   hint?(text: string): void;
-  /** That the firm may have the same already, as it hasn't answered for that; or ''. */
-  doubtAbout?(rows: readonly TradeRow[]): string;
-  /** Called with that question: its answer tells of which rows the same has turned out to be there since. */
-  watchDoubts?(): (rows: readonly TradeRow[]) => readonly TradeRow[];
+  /** That the firm may have the same already, as it hasn't answered for that. */
+  doubtAbout?(rows: readonly TradeRow[]): Doubt<TradeRow>;
   /** Some of it went out. */
   sent(): void;
 }
@@ -78,10 +78,7 @@ export const cameBefore = (row: TradeRow): RowOutcome => ({
 
 /** What is done after the yes, without the rows that have turned out to be there while their user read that they might. */
 export const exceptCome =
-  (
-    cameSince: ReturnType<NonNullable<SendOrderHost['watchDoubts']>> | undefined,
-    confirmed: OrderQuestion['confirmed'],
-  ): OrderQuestion['confirmed'] =>
+  (cameSince: CameSince<TradeRow> | undefined, confirmed: OrderQuestion['confirmed']): OrderQuestion['confirmed'] =>
   async (chosen, remark) => {
     const came = cameSince?.(chosen) ?? [];
     const kept = came.map(cameBefore);
@@ -123,8 +120,7 @@ export async function orderConfirm(
     return sending;
   };
 
-  const doubt = host.doubtAbout?.(rows) ?? '';
-  const cameSince = doubt ? host.watchDoubts?.() : undefined;
+  const { text: doubt = '', cameSince } = host.doubtAbout?.(rows) ?? {};
   const agreed = exceptCome(cameSince, confirmed);
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !doubt;

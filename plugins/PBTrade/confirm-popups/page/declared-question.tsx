@@ -30,7 +30,7 @@ import { cameBefore } from '../common/send-order';
 import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
-import { doubtAbout, orderHost, watchDoubts } from './send-order';
+import { doubtAbout, orderHost } from './send-order';
 import './declared-question.css';
 
 // The question before a declaration goes out: what it says line by line, and what the risk rules say to it. It stays open
@@ -110,12 +110,12 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
   };
   const choosing = WorkflowStore.onSelectChange(() => void findNext());
   const trial = async () => (await send({ ...input(), risk_precalc }))[0];
+  let doubt = doubtAbout([rowOf(input())]);
   const confirmation = new Confirmation([rowOf(input())], {
     ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
-    doubt: doubtAbout([rowOf(input())]),
+    doubt: doubt.text,
     tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
-  const cameSince = watchDoubts();
   let [isLeft, isGoingOut] = [false, false];
   const keeps = () => progress.isSending || confirmation.refusal !== '';
   const declare = async (): Promise<RowOutcome> => {
@@ -131,7 +131,12 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || isLeft) return { row, state: 'kept', reason: '' };
-    if (cameSince([row]).length) return cameBefore(row);
+    if (doubt.cameSince([row]).length) {
+      // the question is still there: his next press is the answer to it
+      doubt = doubtAbout([row]);
+      confirmation.askAnew();
+      return cameBefore(row);
+    }
     isGoingOut = true;
     try {
       const answering = send({ ...checked.sent, investstrategy: confirmation.remark });
@@ -246,7 +251,7 @@ const Question = observer(function Question({ question, confirmation, progress }
   const { business, open } = question;
   const input = question.input();
   // whose it is may still be chosen
-  const tips = [doubtAbout([rowOf(input)]), ...question.tips].filter(Boolean);
+  const tips = [doubtAbout([rowOf(input)]).text, ...question.tips].filter(Boolean);
   const { sides, subject } = business;
   const side = sideOf(question);
   const isTold = (field: string) => !open?.fields.includes(field);

@@ -1,5 +1,5 @@
 import { AppDispatcher, api, CacheStore } from '@ob/renderer';
-import { ActionTypes, LangUtil, systemClock, type TradeRow } from '@ob/trade';
+import { ActionTypes, type Doubt, LangUtil, systemClock, type TradeRow } from '@ob/trade';
 import { toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { signedForReits } from '../../disclosures/page/disclosures';
@@ -58,7 +58,7 @@ export const orderHost: SendOrderHost = {
     const { fundname, projectname } = accountNames(tradeCacheStore, projectid);
     return [fundname, projectname].filter(Boolean).join('/');
   },
-  ...{ doubtAbout, watchDoubts },
+  doubtAbout,
   hint: (content) => void toast({ type: 'warning', content, duration: 8000 }),
   sent() {
     const shown = { type: ActionTypes.INSTR_SKIP_TAB_POSITION, tab: INSTRUCTIONS, orderedAt: systemClock.passed() };
@@ -66,16 +66,13 @@ export const orderHost: SendOrderHost = {
   },
 };
 
-export function doubtAbout(rows: readonly TradeRow[]): string {
+export function doubtAbout(rows: readonly TradeRow[]): Doubt<TradeRow> {
   const { untold } = tradeCacheStore;
   const { length } = untold.doubtfulIn(rows);
   // it is asked with every order until its user says there that the first one never arrived
   const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
-  return length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
-}
-
-export function watchDoubts(): NonNullable<ReturnType<NonNullable<SendOrderHost['watchDoubts']>>> {
-  return tradeCacheStore.untold.watchDoubts();
+  const text = length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
+  return { text, cameSince: untold.watchDoubts() };
 }
 
 /** Of contracts that are given back their number is told too. */

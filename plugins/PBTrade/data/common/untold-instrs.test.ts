@@ -131,6 +131,13 @@ test.each<[string, (untold: UntoldInstrs) => void, number]>([
     expect(cameSince([{ bsflag: '0B', shares: again }])).toHaveLength(came);
     // what he has read of before is no question any more
     expect(untold.watchDoubts()(again)).toEqual([]);
+    const inDoubt = () => untold.doubtfulIn(again).length;
+    // but whether he means it once more is, until he has sent it all the same
+    if (came) {
+      expect(inDoubt()).toBe(came);
+      untold.sending('b', { instrstk: toDataset(columns, lines) }, 20_000, () => 100);
+      expect(inDoubt()).toBe(0);
+    }
   },
 );
 

@@ -1,5 +1,6 @@
 import {
   ANSWER_LIMIT,
+  type CameSince,
   Emitter,
   PBDicts as F,
   type LbmAnswer,
@@ -71,6 +72,8 @@ export class UntoldInstrs {
    * missing.
    */
   private readonly named = new Set<string>();
+  /** Sides that have come while their user was asked about them: he is asked again before he sends the same. */
+  private readonly found = new Set<string>();
   private readonly doubts = new Emitter<void>();
   /** Of what is unknown. */
   readonly onDoubt = this.doubts.event;
@@ -94,6 +97,7 @@ export class UntoldInstrs {
     const rows = ['instrstk', 'ft_instrstk']
       .flatMap((name) => traceable(request[name]))
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
+    for (const row of rows) this.found.delete(sideOf(row));
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
     if (rows.length) this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
   }
@@ -153,21 +157,25 @@ export class UntoldInstrs {
     return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > now);
   }
 
-  /** Rows of an order that are for the same account, security and side as one of which nobody knows whether it is there. */
+  /** Rows of an order that are for the same account, security and side as one of which nobody knows, or knew, whether it is there. */
   doubtfulIn(rows: readonly TradeRow[]): TradeRow[] {
-    const unknown = new Set([...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(sideOf) : [])));
-    return unknown.size ? rows.flatMap(singlesOf).filter((row) => unknown.has(sideOf(row))) : [];
+    const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(sideOf) : []));
+    const sides = new Set([...unknown, ...this.found]);
+    return sides.size ? rows.flatMap(singlesOf).filter((row) => sides.has(sideOf(row))) : [];
   }
 
   /**
    * For who is asked whether he means such rows once more: it answers, when he has said yes, which of them repeat what has turned out
-   * to be there while he read.
+   * to be there while he read. These stay in doubt.
    */
-  watchDoubts(): (rows: readonly TradeRow[]) => TradeRow[] {
+  watchDoubts(): CameSince<TradeRow> {
     const asked = [...this.sent.values()].flatMap(({ doubt, came }) => (doubt ? { came, before: came.length } : []));
     return (rows) => {
       const since = new Set(asked.flatMap(({ came, before }) => came.slice(before)));
-      return since.size ? rows.filter((row) => singlesOf(row).some((one) => since.has(sideOf(one)))) : [];
+      const came = (row: TradeRow) => singlesOf(row).flatMap((one) => (since.has(sideOf(one)) ? sideOf(one) : []));
+      const repeated = since.size ? rows.filter((row) => came(row).length) : [];
+      for (const side of repeated.flatMap(came)) this.found.add(side);
+      return repeated;
     };
   }
 

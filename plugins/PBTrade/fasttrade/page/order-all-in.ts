@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import {
-  askReader,
+  askAgain,
   businessProps,
   CashType,
   getStkid,
@@ -16,7 +16,7 @@ import {
 } from '@ob/trade';
 import { confirm } from '@ob/ui';
 import { cameBefore } from '../../confirm-popups/common/send-order';
-import { doubtAbout, orderHost, watchDoubts } from '../../confirm-popups/page/send-order';
+import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
@@ -28,16 +28,20 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   const { account, stock, value, bsflag } = order;
   const { projectid } = account!;
   const { market, stkcode } = stock!;
-  const row = { projectid, market, stkcode, bsflag, price: value.price };
+  const { price } = value;
+  const row = { projectid, market, stkcode, bsflag, price };
   // the form may be about something else before all is asked
   const isMeant = isOrderLike(order);
   const qty = order.most;
   if (!(await signedForReits([{ ...row, stkName: stock!.name }], 'T0')))
     return { row, state: 'kept', reason: '未签署风险揭示书' };
   const { isCancelOrder } = await orderHost.checkCompliance([{ ...row, qty }]);
-  const cameSince = watchDoubts();
-  if (isCancelOrder || !(await mayRepeat({ ...row, name: stock!.name })))
-    return { row, state: 'kept', reason: '已取消' };
+  // no confirmation says that the firm may have it already
+  const what = `全仓${businessProps[textOf(bsflag)]?.text ?? ''}${stock!.name} ${stkcode}，价格${price}`;
+  const ask = (doubt: string) =>
+    confirm({ title: '下单确认', message: `${what}。${doubt}。是否仍要下单？`, confirmText: '仍然下单' });
+  const cameSince = isCancelOrder ? undefined : await askAgain(doubtAbout([row]), ask, systemClock);
+  if (!cameSince) return { row, state: 'kept', reason: '已取消' };
   if (cameSince([row]).length) return cameBefore(row);
   const isResting = (one: TradeRow) => isMeant(one) && isOpen(one);
   const resting = cancelsFirst ? [...tradeCacheStore.getOrder().values()].filter(isResting) : [];
@@ -56,15 +60,4 @@ export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?:
   left?.();
   const answer = await answering;
   return outcomesIn([row], answer)[0]!;
-}
-
-/** No confirmation says that the firm may have it already. */
-async function mayRepeat(row: TradeRow): Promise<boolean> {
-  const doubt = doubtAbout([row]);
-  if (!doubt) return true;
-  const { name, stkcode, bsflag, price } = row;
-  const what = `全仓${businessProps[textOf(bsflag)]?.text ?? ''}${name} ${stkcode}，价格${price}`;
-  const ask = () =>
-    confirm({ title: '下单确认', message: `${what}。${doubt}。是否仍要下单？`, confirmText: '仍然下单' });
-  return askReader(ask, systemClock);
 }

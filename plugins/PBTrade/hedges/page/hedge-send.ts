@@ -15,7 +15,7 @@ import { compareShallow } from 'mobx';
 import { cameBefore, keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
@@ -53,7 +53,7 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
   const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
   const ordered = [leg, ...rows.stocks];
-  const [doubt, cameSince] = [doubtAbout(ordered), watchDoubts()];
+  const { text: doubt, cameSince } = doubtAbout(ordered);
   if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !doubt) return send('');
   const outcomes = await openConfirmation({
     ...{

@@ -1,7 +1,7 @@
 import { LangUtil, type TradeRow } from '@ob/trade';
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { askedIn, doubtAbout, watchDoubts, withoutCompliance } from '../../confirm-popups/page/send-order';
+import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
@@ -19,7 +19,7 @@ export const exerciseRemark = (row: TradeRow): string => rules.validate({ rowDat
 
 const entry = Config.pageConf.stockOptionExecute;
 const host: SendOrderHost = {
-  ...{ ...withoutCompliance, ...exerciseSending, doubtAbout, watchDoubts, entry, requestOf: optionRequest },
+  ...{ ...withoutCompliance, ...exerciseSending, doubtAbout, entry, requestOf: optionRequest },
   confirm: askedIn(entry, { title: LangUtil.Lang('行权确认'), remarkOf: exerciseRemark }),
 };
 

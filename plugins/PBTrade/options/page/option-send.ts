@@ -3,7 +3,7 @@ import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
 import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
-import { askedIn, doubtAbout, watchDoubts, withoutCompliance } from '../../confirm-popups/page/send-order';
+import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { mayUseAlgorithm } from '../../disclosures/page/algo-auth-check';
 import type { SendOrder } from '../../order-entry/common/contracts';
@@ -51,7 +51,6 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
       ...withoutCompliance,
       ...optionSending,
       doubtAbout,
-      watchDoubts,
       entry,
       ...(setting && { sendRows: inPieces(setting) }),
     },

@@ -1,6 +1,6 @@
 import { User } from '@ob/renderer';
 import {
-  askReader,
+  askAgain,
   type Disposable,
   PBDicts as F,
   formatQty,
@@ -16,7 +16,7 @@ import { autorun, observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { CAME_SINCE, sendRows } from '../../confirm-popups/common/send-order';
-import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { availableOf, CreditTransfer, keyOf, NO_PAIR, nameOf, transferRequest } from '../common/credit-transfer';
@@ -34,9 +34,9 @@ export function openCreditTransfer(): void {
     buttons: ['划转', '关闭'],
     async onBtnClick(press) {
       if (press === 1) return true;
-      const [doubt, cameSince] = [doubtAbout(transfer.wanted), watchDoubts()];
-      const ask = () => confirm({ message: `${doubt}。确定继续划转？` });
-      if (doubt && !(await askReader(ask, systemClock))) return false;
+      const ask = (doubt: string) => confirm({ message: `${doubt}。确定继续划转？` });
+      const cameSince = await askAgain(doubtAbout(transfer.wanted), ask, systemClock);
+      if (!cameSince) return false;
       doubts?.dispose();
       if (cameSince(transfer.wanted).length) {
         runInAction(() => told.set(CAME_SINCE));

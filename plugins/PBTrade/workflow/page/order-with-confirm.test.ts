@@ -8,8 +8,10 @@ vi.mock('@ob/ui', () => ({ followOutcomes() {}, tellOutcomes: () => [], toast() 
 vi.mock('../../disclosures/page/disclosures', () => ({ signedForReits: async () => true }));
 vi.mock('./exchange-host', () => ({ exchangeHost: { clock: { after() {} }, onInstrs: () => ({ dispose() {} }) } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({
-  doubtAbout: () => '可能重复',
-  watchDoubts: () => (rows: readonly { kid?: unknown }[]) => rows.filter(({ kid }) => there.has(kid)),
+  doubtAbout: () => ({
+    text: '可能重复',
+    cameSince: (rows: readonly { kid?: unknown }[]) => rows.filter(({ kid }) => there.has(kid)),
+  }),
 }));
 vi.mock('../../confirm-popups/page/open-confirmation', () => ({
   openConfirmation({ rows, confirmed }: ConfirmationRequest) {

@@ -2,7 +2,7 @@ import { type LbmAnswer, numberOf, systemClock, type TradeRow, textOf } from '@o
 import { followOutcomes, tellOutcomes, toast } from '@ob/ui';
 import { exceptCome, keep, sendRows } from '../../confirm-popups/common/send-order';
 import { type ConfirmationRequest, openConfirmation } from '../../confirm-popups/page/open-confirmation';
-import { doubtAbout, watchDoubts } from '../../confirm-popups/page/send-order';
+import { doubtAbout } from '../../confirm-popups/page/send-order';
 import { signedForReits } from '../../disclosures/page/disclosures';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { correctedByExchange } from '../common/thrown-out';
@@ -62,7 +62,7 @@ export async function orderWithConfirm(orders: RowOrders): Promise<readonly Trad
     return request && (await send(request))[0];
   }
   if (!(await signedForReits(question.rows))) return [];
-  const [doubt, cameSince] = [doubtAbout(question.rows), watchDoubts()];
+  const { text: doubt, cameSince } = doubtAbout(question.rows);
   const outcomes =
     isSilent && !doubt
       ? await confirmed(question.rows, '')

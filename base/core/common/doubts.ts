@@ -1,0 +1,55 @@
+import type { Clock } from './clock';
+import { askReader } from './presses';
+
+// "This may be there already: do you mean it once more?" is asked in one way, whatever it is about.
+
+/**
+ * That rows may be there already, as nobody knows what became of them. Whoever asks gets it right before his question: what is
+ * heard from then on isn't what its user has agreed to.
+ */
+export interface Doubt<T> {
+  /** As its user reads it; '' when nothing speaks against sending them. */
+  readonly text: string;
+  readonly cameSince: CameSince<T>;
+}
+
+/**
+ * The last look before rows go out: those that have turned out to be there since. They stay, their user is told, and they are in
+ * doubt until he has sent them all the same: whoever presses once more is asked once more.
+ */
+export type CameSince<T> = (rows: readonly T[]) => readonly T[];
+
+type Ask = (text: string) => Promise<unknown>;
+
+/** Asks where there is doubt. Only who means it gets the last look, without which nothing may go out. */
+export async function askAgain<T>(
+  { text, cameSince }: Doubt<T>,
+  ask: Ask,
+  clock: Pick<Clock, 'passed'>,
+): Promise<CameSince<T> | undefined> {
+  return !text || (await askReader(() => ask(text), clock)) ? cameSince : undefined;
+}
+
+/** Why something stays: it has come since, or its user doesn't want it any more. '' when it goes out. */
+export type WhyNot = '' | 'came' | 'unwanted';
+
+/**
+ * The same for a form that is filled in after the question, and stays open when nothing goes out. What it gives is called with each
+ * press: after "it has come since" the next one is asked about.
+ */
+export async function askBeforeForm<T>(
+  doubtAbout: () => Doubt<T>,
+  ask: Ask,
+  clock: Pick<Clock, 'passed'>,
+): Promise<((row: T) => Promise<WhyNot>) | undefined> {
+  const begin = () => askAgain(doubtAbout(), ask, clock);
+  let cameSince = await begin();
+  if (!cameSince) return undefined;
+  return async (row) => {
+    cameSince ??= await begin();
+    if (!cameSince) return 'unwanted';
+    if (!cameSince([row]).length) return '';
+    cameSince = undefined;
+    return 'came';
+  };
+}
