@@ -1,12 +1,10 @@
+import { DONE_SINCE } from '../../core/common/doubts';
 import { processLog } from '../../core/common/process-log';
 import { type LbmResult, NOT_SENT, TIMED_OUT } from './calls';
 
 type Answer = Pick<LbmResult, 'errcode'>;
 /** Sends a change. `heard` is told what is answered, also when that comes late. */
 type Call<T> = (heard: (answer: Answer) => void) => Promise<T>;
-
-/** Its user has agreed to a repetition of what might never have arrived, and it has. */
-export const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
 
 export interface KeptTexts {
   getItem(key: string): string | null;

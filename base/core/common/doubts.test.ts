@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from './clock';
-import { askAgain, askBeforeForm, type Doubt } from './doubts';
+import { askAgain, askBeforeForm, DONE_SINCE, type Doubt } from './doubts';
 import { READING } from './presses';
 
 /** Somebody else tells of rows, and whoever was held back by that stays in doubt until he has sent them. */
@@ -66,7 +66,7 @@ test('a form that says "it has come since" stays open, and its next press is ask
     told.push(reason);
   }
   expect([told, questions]).toEqual([
-    ['came', 'unwanted', '', ''],
+    [DONE_SINCE, '已取消', '', ''],
     ['a', 'a', 'a'],
   ]);
   script.push({ yes: false });

@@ -21,6 +21,10 @@ export type CameSince<T> = (rows: readonly T[]) => readonly T[];
 
 type Ask = (text: string) => Promise<unknown>;
 
+/** Its user has agreed to a repetition of what might never have arrived, and it has. */
+export const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
+const UNWANTED = '已取消';
+
 /** Asks where there is doubt. Only who means it gets the last look, without which nothing may go out. */
 export async function askAgain<T>(
   { text, cameSince }: Doubt<T>,
@@ -30,26 +34,23 @@ export async function askAgain<T>(
   return !text || (await askReader(() => ask(text), clock)) ? cameSince : undefined;
 }
 
-/** Why something stays: it has come since, or its user doesn't want it any more. '' when it goes out. */
-export type WhyNot = '' | 'came' | 'unwanted';
-
 /**
- * The same for a form that is filled in after the question, and stays open when nothing goes out. What it gives is called with each
- * press: after "it has come since" the next one is asked about.
+ * The same for a form that is filled in after the question, and stays open when nothing goes out. What it gives says with each press
+ * why that is so, or '': after "it has come since" the next one is asked about.
  */
 export async function askBeforeForm<T>(
   doubtAbout: () => Doubt<T>,
   ask: Ask,
   clock: Pick<Clock, 'passed'>,
-): Promise<((row: T) => Promise<WhyNot>) | undefined> {
+): Promise<((row: T) => Promise<string>) | undefined> {
   const begin = () => askAgain(doubtAbout(), ask, clock);
   let cameSince = await begin();
   if (!cameSince) return undefined;
   return async (row) => {
     cameSince ??= await begin();
-    if (!cameSince) return 'unwanted';
+    if (!cameSince) return UNWANTED;
     if (!cameSince([row]).length) return '';
     cameSince = undefined;
-    return 'came';
+    return DONE_SINCE;
   };
 }

@@ -40,7 +40,6 @@ export type * from '../../backend/common/quote/quote-record';
 export * from '../../backend/common/quote/quote-table';
 export * from '../../backend/common/quote/quote-values';
 export * from '../../backend/common/quote/quote-watch';
-export { DONE_SINCE } from '../../backend/common/sent-once';
 export { chooseSite } from '../../backend/common/site-choice';
 export { type LinkHost, SiteLink } from '../../backend/common/site-link';
 export { syncRequests } from '../../backend/common/synced-accounts';

@@ -51,7 +51,7 @@ function open(
   contract: TradeRow,
   ask: Ask = async () => true,
   answer: LbmAnswer = { errcode: 0 },
-  whyNot = () => '',
+  whyNot = async () => '',
 ) {
   const { bond, sent, cache } = testBonds({ ...world, answer: () => answer });
   const business = agreementBusinesses[type];
@@ -184,7 +184,14 @@ function rowOf({ instrstk }: TradeRow): TradeRow {
 
 test('what is known to have been done before, when it is filled in, isn’t sent', async () => {
   const contract = contractOf('sh_repurchase', due);
-  const { model, sent } = open('sh_repurchase', 'expiredPurchase', contract, undefined, undefined, () => '已成功');
+  const { model, sent } = open(
+    'sh_repurchase',
+    'expiredPurchase',
+    contract,
+    undefined,
+    undefined,
+    async () => '已成功',
+  );
   await model.form.submit();
   expect([model.form.errorMsg, model.outcome, sent]).toEqual(['已成功', undefined, []]);
 });

@@ -35,7 +35,7 @@ export interface OperationHost {
   /** Whether it may go to whom it would go next. The user has been told why not. */
   vaildNextFlow(projectid: unknown, bsflag: string, market: string): Promise<boolean>;
   /** Why it doesn't leave after all, or ''. */
-  whyNot?(): string;
+  whyNot?(): Promise<string>;
   /** It leaves now. `outcome` is unknown until `later` tells it. */
   sending?(outcome: RowOutcome): void;
 }
@@ -169,7 +169,7 @@ export class OperationForm {
     if (question && !(await host.ask('债券协议回购风险提示', question))) return;
     const { projectid, bsFlag, market } = input;
     if (!(await host.vaildNextFlow(projectid, textOf(bsFlag), textOf(market)))) return;
-    const reason = host.whyNot?.();
+    const reason = await host.whyNot?.();
     if (reason) return this.form.invalidate(reason);
     const unknown = { row: input, state: 'unknown', reason: '' } as const;
     const later = this.order(input).then(([answer]) => (answer ? outcomesIn([input], answer)[0]! : unknown));

@@ -1,7 +1,7 @@
 import { CacheStore, firmToday, host, vaildNextFlow } from '@ob/renderer';
 import {
-  askReader,
-  DONE_SINCE,
+  askBeforeForm,
+  type Doubt,
   formatQty,
   isReitsStkType,
   type RowOutcome,
@@ -61,8 +61,8 @@ export function inquiryDesk(contract: TradeRow): Desk {
 const sent = new SentAnswers(keptDoubts(host.privateStorage, firmToday, 'Operation'));
 
 /** Of what may have been done already: whether the user means it once more. */
-export const mayRepeat = (message: string): Promise<boolean> =>
-  askReader(() => confirm({ title: '提示', message }), systemClock);
+export const mayRepeat = (doubtAbout: () => Doubt<string>) =>
+  askBeforeForm(doubtAbout, (message) => confirm({ title: '提示', message }), systemClock);
 
 /** Asks what an operation needs, and sends it. Answers what became of it, as far as the user has waited for that. */
 export async function operate(
@@ -71,12 +71,12 @@ export async function operate(
   contract: TradeRow,
 ): Promise<RowOutcome | undefined> {
   const key = textOf(contract['kid']);
-  const [before, isDone] = [sent.doubtAbout(key), sent.watch(key)];
-  const message = `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
-  if (before && !(await mayRepeat(message))) return undefined;
+  const tell = ([before]: readonly string[]) => `已对该合约提交申报（${before}），请先核对指令。确定再次操作？`;
+  const whyNot = await mayRepeat(() => sent.doubtAbout([key], String, tell));
+  if (!whyNot) return undefined;
   const model = new OperationForm(business, operation, inquiryDesk(contract), {
     ...inquiryHost(inquiryRules(business.rules(orderRulesRegistry.bond), operation.name)),
-    whyNot: () => (isDone() ? DONE_SINCE : ''),
+    whyNot: () => whyNot(key),
     sending: (outcome) => sent.note(key, operation.caption, outcome),
   });
   if (model.form.has('impawn_list')) void loadPledge(model, contract);

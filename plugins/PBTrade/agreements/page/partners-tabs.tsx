@@ -3,7 +3,6 @@ import {
   accountBusiFlag,
   accountNameOf,
   BusinessCatalog,
-  DONE_SINCE,
   type ListPage,
   PB_LBM,
   systemClock,
@@ -83,11 +82,13 @@ async function answer(clicked: Declared): Promise<boolean> {
     return false;
   }
   const key = declarationKey(clicked);
-  // another window may have answered, or another user of the account
-  const isDone = answered.watch(key);
-  const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
-  const message = `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
-  if (before && !(await mayRepeat(message))) return false;
+  const whyNot = await mayRepeat(() => {
+    // another window may have answered, or another user of the account
+    const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
+    const text = before && `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
+    return { ...answered.doubtAbout([key], String, String), text };
+  });
+  if (!whyNot) return false;
   const own = ++latest;
   const declared = await withPledge(clicked);
   // who clicks again while the firm is slow wants one popup, and not to answer twice
@@ -96,7 +97,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   const operation = answerTo(declared, desk);
   const model = new OperationForm(business, operation, inquiryDesk({ ...declared.rows[0] }), {
     ...inquiryHost(answerRules(declared, orderRulesRegistry.bond)),
-    whyNot: () => (isDone() ? DONE_SINCE : ''),
+    whyNot: () => whyNot(key),
     sending: (outcome) => answered.note(key, answerText(outcome.row), outcome),
   });
   // who takes it learns what the risk rules say before he can send it

@@ -13,12 +13,14 @@ test('of condition orders that may stand those that are heard of while their use
     unheard.note({ cmd: conditionCommands.create, strategy_info }, { errcode: TIMED_OUT, errmsg: '', later });
     return answered;
   });
-  expect(unheard.doubtAbout(orders)).toContain('2条');
-  const doneSince = unheard.watch(orders);
+  const { text, cameSince } = unheard.doubtAbout(orders);
+  expect(text).toContain('2条');
   tell[0]!({ errcode: 0 });
   tell[1]!({ errcode: 5, errmsg: '可用不足' });
-  await vi.waitFor(() => expect(unheard.doubtAbout(orders)).toBe(''));
-  expect(doneSince()).toEqual(orders.slice(0, 1));
+  await vi.waitFor(() => expect(unheard.doubtAbout(orders).text).toBe(''));
+  expect(cameSince(orders)).toEqual(orders.slice(0, 1));
+  // who presses once more is asked once more
+  expect(unheard.doubtAbout(orders).text).toContain('1条');
 });
 
 test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {

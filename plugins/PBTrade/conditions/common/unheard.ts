@@ -1,4 +1,4 @@
-import { type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
+import { type Doubt, type LbmAnswer, outcomesIn, type TradeRow, textOf } from '@ob/trade';
 import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { conditionCommands } from './condition-requests';
@@ -29,15 +29,10 @@ export class UnheardConditions {
     this.sent.note(keyOf(order['projectid'], order['stkid'], order['bsflag']), '', outcomesIn([order], answer)[0]!);
   }
 
-  /** Called with the question about them. Its answer tells which of them turn out to stand while it is read. */
-  watch<T extends ConditionSubject>(orders: readonly T[]): () => T[] {
-    const watched = orders.map((order) => ({ order, isDone: this.sent.watch(subjectOf(order)) }));
-    return () => watched.flatMap(({ order, isDone }) => (isDone() ? order : []));
-  }
-
-  /** That some of these may be there already; or ''. */
-  doubtAbout(orders: readonly ConditionSubject[]): string {
-    const { length } = orders.filter((one) => this.sent.doubtAbout(subjectOf(one)));
-    return length ? `${length}条与此前结果未知的条件单账户、证券、方向相同，可能重复，请先核对。` : '';
+  /** That some of these may be there already. */
+  doubtAbout<T extends ConditionSubject>(orders: readonly T[]): Doubt<T> {
+    const tell = ({ length }: readonly string[]) =>
+      `${length}条与此前结果未知的条件单账户、证券、方向相同，可能重复，请先核对。`;
+    return this.sent.doubtAbout(orders, subjectOf, tell);
   }
 }

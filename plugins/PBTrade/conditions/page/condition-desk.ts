@@ -1,5 +1,6 @@
 import { CacheStore, CodeList, firmToday, host, User, WorkflowStore } from '@ob/renderer';
 import {
+  askAgain,
   askReader,
   BusinessType,
   buildStkid,
@@ -59,11 +60,10 @@ export async function mayRepeat(
   orders: readonly ConditionSubject[],
   isMeant = async (): Promise<boolean> => true,
 ): Promise<boolean> {
-  const doneSince = unheard.watch(orders);
-  const doubt = unheard.doubtAbout(orders);
-  const ask = () => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
-  if ((doubt && !(await askReader(ask, systemClock))) || !(await isMeant())) return false;
-  const { length } = doneSince();
+  const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
+  const cameSince = await askAgain(unheard.doubtAbout(orders), ask, systemClock);
+  if (!cameSince || !(await isMeant())) return false;
+  const { length } = cameSince(orders);
   if (length) toast({ type: 'warning', content: toldSince(length, orders.length - length), duration: 0 });
   return !length;
 }
@@ -86,53 +86,54 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     unheard.note(order, answer);
     return answer;
   },
-  async chosen(rows) {
+  async chosen(sheet) {
+    const rows = sheet as readonly ConditionRow[];
     // it takes a while: what is there already is looked up after it
-    const doubt = await priceDoubt(rows as readonly ConditionRow[]);
+    const doubt = await priceDoubt(rows);
     const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
     // who comes back at once knows none of them yet
     const doubtful = conditionLoads.isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
     const note = doubtful && `${doubtful}。`;
-    const again = unheard.doubtAbout(rows as readonly ConditionRow[]);
-    const doneSince = unheard.watch(rows as readonly ConditionRow[]);
+    const { text: again, cameSince } = unheard.doubtAbout(rows);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
-    const ask = () => confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` });
-    const askAll = async () => new Set((await (again ? askReader(ask, systemClock) : ask())) ? rows : []);
-    const chosen = new Set(await (before.size ? chosenAgain(rows, before, message, again !== '') : askAll()));
-    if (!chosen.size) return undefined;
-    const done = doneSince().filter((row) => chosen.delete(row));
-    if (done.length) toast({ type: 'warning', content: toldSince(done.length), duration: 0 });
-    return chosen;
+    const askAll = async () =>
+      (await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
+    const ask = () => (before.size ? chosenAgain(rows, before, message, again !== '') : askAll());
+    const chosen = await (before.size || again ? askReader(ask, systemClock) : ask());
+    if (!chosen) return undefined;
+    const came = new Set(cameSince(chosen));
+    if (came.size) toast({ type: 'warning', content: toldSince(came.size), duration: 0 });
+    return new Set(chosen.filter((row) => !came.has(row)));
   },
 };
 
 /** Who lost sight of a sheet while it was on its way wants the rest of it. */
 function chosenAgain(
-  rows: readonly TradeRow[],
+  rows: readonly ConditionRow[],
   before: ReadonlySet<TradeRow>,
   message: string,
   isDoubtful: boolean,
-): Promise<ReadonlySet<TradeRow>> {
+): Promise<readonly ConditionRow[] | undefined> {
   const rest = rows.filter((row) => !before.has(row));
   const choices = [
     ...(rest.length ? [{ label: `只下达其余${rest.length}条`, rows: rest }] : []),
     { label: '全部下达', rows },
   ];
   return new Promise((resolve) => {
-    let chosen: readonly TradeRow[] = [];
+    let chosen: readonly ConditionRow[] | undefined;
     const popup = Popup.show({
       // nobody orders by a key what may be there already
       ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length || isDoubtful },
       buttons: [...choices.map(({ label }) => label), '取消'],
       content: `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`,
       onBtnClick(press) {
-        chosen = choices.find((_, at) => at === (press === 'enter' ? 0 : press))?.rows ?? [];
+        chosen = choices.find((_, at) => at === (press === 'enter' ? 0 : press))?.rows;
         return true;
       },
-      popupWillClose: () => resolve(new Set(chosen)),
+      popupWillClose: () => resolve(chosen),
     });
     // another one keeps it from opening: nobody was asked
-    if (popup.isClosed) resolve(new Set());
+    if (popup.isClosed) resolve(undefined);
   });
 }
 

@@ -1,6 +1,7 @@
 import { WorkflowStore } from '@ob/renderer';
 import {
   captionOf,
+  type Doubt,
   formatQty,
   isBondStkType,
   numberOf,
@@ -42,6 +43,8 @@ interface Progress {
   refusal: string;
   /** Who gets it next, where somebody does. */
   nextProcessor: string;
+  /** What its business says against it. Orders may speak against each account. */
+  doubt: string;
 }
 
 const { TradePanel } = OriParamValue.Module;
@@ -62,6 +65,8 @@ export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
   readonly business: Pick<DeclaredBusiness, 'sides' | 'subject' | 'unit' | 'isFace' | 'titles'>;
   /** What would go out as things stand. */
   input(): TradeRow;
+  /** That the same may have been said already. Orders are looked at anyway. */
+  doubtAbout?(): Doubt<TradeRow>;
   /** What is filled in, the fields by which it isn't told once more, and what keeps it back. */
   readonly open?: { readonly form: ReactNode; readonly fields: readonly string[]; readonly terms: RowTerms };
   /** Nobody asks why it was done. */
@@ -99,7 +104,7 @@ export async function checkCompliance(input: TradeRow): Promise<Checked | undefi
 
 export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undefined> {
   const { name, label = '确定', input, open, isUntried, ready, send } = question;
-  const progress = observable<Progress>({ isSending: false, refusal: '', nextProcessor: '' });
+  const progress = observable<Progress>({ isSending: false, refusal: '', nextProcessor: '', doubt: '' });
   const findNext = async () => {
     const { projectid, bsFlag, market } = input();
     const asset = tradeCacheStore.asset(projectid) as unknown as TradeRow | undefined;
@@ -110,10 +115,15 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
   };
   const choosing = WorkflowStore.onSelectChange(() => void findNext());
   const trial = async () => (await send({ ...input(), risk_precalc }))[0];
-  let doubt = doubtAbout([rowOf(input())]);
+  const lookUp = () => {
+    const [own, order] = [question.doubtAbout?.(), doubtAbout([rowOf(input())])];
+    runInAction(() => (progress.doubt = own?.text ?? ''));
+    return own ? [own, order] : [order];
+  };
+  let doubts = lookUp();
   const confirmation = new Confirmation([rowOf(input())], {
     ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
-    doubt: doubt.text,
+    doubt: doubts.map(({ text }) => text).join(''),
     tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
   });
   let [isLeft, isGoingOut] = [false, false];
@@ -131,9 +141,9 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
     }
     if (!checked || isLeft) return { row, state: 'kept', reason: '' };
-    if (doubt.cameSince([row]).length) {
+    if (doubts.flatMap(({ cameSince }) => cameSince([row])).length) {
       // the question is still there: his next press is the answer to it
-      doubt = doubtAbout([row]);
+      doubts = lookUp();
       confirmation.askAnew();
       return cameBefore(row);
     }
@@ -251,7 +261,7 @@ const Question = observer(function Question({ question, confirmation, progress }
   const { business, open } = question;
   const input = question.input();
   // whose it is may still be chosen
-  const tips = [doubtAbout([rowOf(input)]).text, ...question.tips].filter(Boolean);
+  const tips = [doubtAbout([rowOf(input)]).text, progress.doubt, ...question.tips].filter(Boolean);
   const { sides, subject } = business;
   const side = sideOf(question);
   const isTold = (field: string) => !open?.fields.includes(field);

@@ -115,7 +115,7 @@ export class LendingService extends LendingConnector {
 
   /** That the lender may have the same already, as nobody knows what became of it; or ''. He may have granted it since. */
   doubtAbout(demands: readonly LendingDemand[]): string {
-    return demands.some((demand) => this.sent.doubtAbout(keyOf(demand))) ? UNHEARD : '';
+    return this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
   }
 
   private remember(demand: LendingDemand, outcome: LendingOutcome): void {

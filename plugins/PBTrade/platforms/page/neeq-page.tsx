@@ -143,11 +143,15 @@ async function confirmDeclaration(declaration: TradeRow): Promise<void> {
   const answer = new PreferredAnswer(declaration, { rules, serves, stktype });
   const name = '优先股协议转让确认';
   const key = textOf(declaration['kid']);
-  const doubt =
-    sent.about(key) || (isConfirmedAmong(tradeCacheStore.getInstr().values(), declaration) ? '已有确认指令' : '');
+  const doubtAbout = () => {
+    const isAmong = isConfirmedAmong(tradeCacheStore.getInstr().values(), declaration);
+    const before = sent.about(key) || (isAmong ? '已有确认指令' : '');
+    const text = before && `已提交过对该申报的确认（${before}），请先核对指令`;
+    return { ...sent.doubtAbout([{}], () => key, String), text };
+  };
   const outcome = await openQuestion({
     ...{ name, label: '确认', business: { ...declared, unit: '股' }, input: () => answer.input },
-    tips: doubt ? [`已提交过对该申报的确认（${doubt}），请先核对指令`] : [],
+    ...{ tips: [], doubtAbout },
     details: [
       { title: '对方席号', value: (input) => textOf(input['targetSeat']) },
       { title: '约定编号', value: (input) => textOf(input['contractNo']) },

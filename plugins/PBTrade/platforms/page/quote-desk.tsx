@@ -1,8 +1,7 @@
 import { User } from '@ob/renderer';
 import {
-  askReader,
+  askBeforeForm,
   type BusinessType,
-  DONE_SINCE,
   inTheEnd,
   type ListPage,
   NOT_SENT,
@@ -71,11 +70,15 @@ const sent = new SentAnswers();
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
   const key = JSON.stringify([quote.stkcode, quote.terms, quote.sides.map(({ terms }) => terms)]);
-  // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
-  const isDone = sent.watch(key);
-  const doubt = quote.isWhole ? sent.about(key) : sent.doubtAbout(key);
-  const message = `已提交过对该报价的应答（${doubt}），请先核对指令。确定再次应答？`;
-  if (doubt && !(await askReader(() => confirm({ title: '提示', message }), systemClock))) return undefined;
+  const tell = (before: string) => before && `已提交过对该报价的应答（${before}），请先核对指令。确定再次应答？`;
+  const doubtAbout = () => {
+    const doubt = sent.doubtAbout([key], String, ([before = '']) => tell(before));
+    // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
+    return quote.isWhole ? { ...doubt, text: tell(sent.about(key)) } : doubt;
+  };
+  const ask = (message: string) => confirm({ title: '提示', message });
+  const whyNot = await askBeforeForm(doubtAbout, ask, systemClock);
+  if (!whyNot) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;
   const details = [accruedInterest(tradeCacheStore), ...quote.details];
@@ -100,8 +103,10 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
       return declared && checkCompliance({ ...input, ...declared });
     },
     // the answer to the first one may come while this one is filled in
-    send: async (input) =>
-      isDone() ? [{ errcode: NOT_SENT, errmsg: DONE_SINCE, isUnsent: true }] : answer.send(input),
+    async send(input) {
+      const errmsg = input['risk_precalc'] ? '' : await whyNot(key);
+      return errmsg ? [{ errcode: NOT_SENT, errmsg, isUnsent: true }] : answer.send(input);
+    },
   });
   if (outcome) sent.note(key, name, outcome);
   if (outcome?.state === 'unknown') tellOutcomes(name, [outcome]);

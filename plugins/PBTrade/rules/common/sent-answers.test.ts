@@ -8,9 +8,11 @@ function lost(): [RowOutcome, (state: 'done' | 'refused') => void] {
   return [{ row: {}, state: 'unknown', reason: '', later }, (state) => tell({ row: {}, state, reason: '' })];
 }
 
+const doubtIn = (sent: SentAnswers, key: string) => sent.doubtAbout([key], String, String);
+
 test('who answers again what nobody has heard of is told, until it is known what became of it', async () => {
   const sent = new SentAnswers();
-  const told = () => [sent.about('a'), sent.doubtAbout('a')];
+  const told = () => [sent.about('a'), doubtIn(sent, 'a').text];
   sent.note('a', '接受', { row: {}, state: 'refused', reason: '可用不足' });
   expect(told()).toEqual(['', '']);
   const [first, tellFirst] = lost();
@@ -28,7 +30,7 @@ test('who answers again what nobody has heard of is told, until it is known what
 
 test('what is heard late is said of the answer that it is about, and of no newer one', async () => {
   const sent = new SentAnswers();
-  const told = () => [sent.about('a'), sent.doubtAbout('a')];
+  const told = () => [sent.about('a'), doubtIn(sent, 'a').text];
   const [[first, tellFirst], [second, tellSecond]] = [lost(), lost()];
   sent.note('a', '接受', first);
   sent.note('a', '拒绝', second);
@@ -52,14 +54,20 @@ test('who is asked about what is unknown, and says yes, repeats nothing that has
   const [[first, tellFirst], [second, tellSecond]] = [lost(), lost()];
   sent.note('a', '接受', first);
   sent.note('b', '接受', second);
-  const isDone = ['a', 'b', 'c'].map((key) => sent.watch(key));
-  const told = () => isDone.map((one) => one());
+  const doubts = ['a', 'b', 'c'].map((key) => ({ key, ...doubtIn(sent, key) }));
+  const told = () => doubts.map(({ key, cameSince }) => cameSince([key]).length > 0);
   expect(told()).toEqual([false, false, false]);
   tellFirst('done');
   tellSecond('refused');
   await vi.waitFor(() => expect(told()).toEqual([true, false, false]));
   // who is asked by now reads that it was done
-  expect(sent.watch('a')()).toBe(false);
+  const { text, cameSince } = doubtIn(sent, 'a');
+  expect([text, cameSince(['a'])]).toEqual(['接受', []]);
+  // until he has sent it all the same
+  sent.note('a', '接受', { row: {}, state: 'refused', reason: '' });
+  expect(doubtIn(sent, 'a').text).toBe('接受');
+  sent.note('a', '接受', { row: {}, state: 'done', reason: '' });
+  expect(doubtIn(sent, 'a').text).toBe('');
 });
 
 test('the next page knows what nobody had answered on the one before, until the same has gone well or is known', async () => {
@@ -70,7 +78,8 @@ test('the next page knows what nobody had answered on the one before, until the 
   page.note('a', '', first);
   page.note('b', '', second);
   const next = new SentAnswers(kept);
-  const inDoubt = (from: SentAnswers) => ['a', 'b', 'c'].filter((key) => from.doubtAbout(key));
+  const inDoubt = (from: SentAnswers) =>
+    ['a', 'b', 'c'].filter((key) => from.doubtAbout([key], String, () => '?').text);
   expect(inDoubt(next)).toEqual(['a', 'b']);
   next.note('b', '', { row: {}, state: 'refused', reason: '' });
   expect(inDoubt(next)).toEqual(['a', 'b']);

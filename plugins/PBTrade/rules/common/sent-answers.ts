@@ -1,10 +1,12 @@
-import type { RowOutcome } from '@ob/trade';
+import type { Doubt, RowOutcome } from '@ob/trade';
 import type { KeptDoubts } from './kept-doubts';
 
 interface Sent {
   readonly word: string;
   /** As far as it is known. */
   state: RowOutcome['state'];
+  /** It has turned out to be done while its user was asked about it: he is asked again before the next one. */
+  isFound?: boolean;
 }
 
 /**
@@ -25,18 +27,21 @@ export class SentAnswers {
     return state === 'unknown' ? [word, '结果未知'].filter(Boolean).join('，') : word;
   }
 
-  /** The same, where nobody knows what became of it. */
-  doubtAbout(key: string): string {
-    return this.lastOf(key)?.state === 'unknown' ? this.about(key) : '';
-  }
-
-  /**
-   * For who is asked whether he means it once more, as nobody knows what became of it: whether it turns out to have been done while he
-   * reads.
-   */
-  watch(key: string): () => boolean {
-    const asked = this.sentFor(key).filter(({ state }) => state === 'unknown');
-    return () => asked.some(({ state }) => state === 'done');
+  /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */
+  doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
+    const keys = rows.map(keyOf);
+    const unknown = new Map(keys.map((key) => [key, this.sentFor(key).filter(({ state }) => state === 'unknown')]));
+    const doubtful = keys.filter((key) => this.isDoubtful(key));
+    const isThere = (key: string) => {
+      const found = unknown.get(key)?.filter(({ state }) => state === 'done') ?? [];
+      for (const one of found) one.isFound = true;
+      if (found.length) this.keep(key);
+      return found.length > 0;
+    };
+    return {
+      text: doubtful.length ? tell(doubtful.map((key) => this.about(key))) : '',
+      cameSince: (agreed) => agreed.filter((row) => isThere(keyOf(row))),
+    };
   }
 
   /** What is heard when nobody waits for it any more counts too. */
@@ -45,11 +50,20 @@ export class SentAnswers {
     this.all.set(key, [...this.sentFor(key), sent]);
     const hear = ({ state, later }: RowOutcome) => {
       sent.state = state;
-      const isDoubtful = this.lastOf(key)?.state === 'unknown';
-      if (this.kept && this.kept.has(key) !== isDoubtful) this.kept.set(key, isDoubtful);
+      this.keep(key);
       void later?.then(hear);
     };
     hear(outcome);
+  }
+
+  private isDoubtful(key: string): boolean {
+    const { state, isFound = false } = this.lastOf(key) ?? {};
+    return state === 'unknown' || isFound;
+  }
+
+  private keep(key: string): void {
+    const isDoubtful = this.isDoubtful(key);
+    if (this.kept && this.kept.has(key) !== isDoubtful) this.kept.set(key, isDoubtful);
   }
 
   private lastOf(key: string): Sent | undefined {
