@@ -116,8 +116,10 @@ test('what nobody has answered is asked about by the next page of the window, to
   expect(questions).toEqual([false, true]);
   // one that was refused is settled; one whose page went before its answer isn't
   expect([await sendFromNewPage({ errcode: 5 }), await sendFromNewPage(done)]).toEqual([{ errcode: 5 }, done]);
-  const never = () => new Promise<typeof done>(() => {});
-  void new SentOnce(async () => false, kept).send(7, { amount: 100 }, never, unknown);
+  await new Promise<void>((isSent) => {
+    const never = () => new Promise<typeof done>(() => isSent());
+    void new SentOnce(async () => false, kept).send(7, { amount: 100 }, never, unknown);
+  });
   expect(await sendFromNewPage(done)).toEqual(unknown);
   // that is on the disk, and says nothing of the client whom it is about
   expect([...texts].join()).toMatch(/^unanswered-change:[^,]+,1$/);

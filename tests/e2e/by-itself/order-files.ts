@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { accountRight } from '../account-right';
@@ -18,8 +18,7 @@ async function choose(label: string, folder: string): Promise<void> {
 }
 
 it('sends what is dropped, shows and writes what became of it, and asks before its scan ends', async () => {
-  const folder = join(running.terminal.userData, 'orders');
-  mkdirSync(folder);
+  const folder = mkdtempSync(join(running.terminal.userData, 'orders-'));
   await main.getByRole('tab', { name: '文件交易' }).click();
   await main.getByRole('button', { name: '启动扫描' }).click();
   await main.getByRole('alert').getByText('请输入合法的文件导入路径').waitFor();
@@ -60,12 +59,8 @@ it('sends what is dropped, shows and writes what became of it, and asks before i
 });
 
 it('creates tasks that are dropped, and writes what becomes of them', async () => {
-  const [folder, details] = ['tasks', 'details'].map((name) => join(running.terminal.userData, name)) as [
-    string,
-    string,
-  ];
-  mkdirSync(folder);
-  mkdirSync(details);
+  const makeFolder = (name: string) => mkdtempSync(join(running.terminal.userData, `${name}-`));
+  const [folder, details] = [makeFolder('tasks'), makeFolder('details')];
   await main.getByRole('tab', { name: '条件单' }).click();
   await main.getByRole('button', { name: '稍后处理' }).click();
   await main.getByRole('tab', { name: '条件单导入' }).click();

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from '@ob/trade';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -416,8 +416,7 @@ it('a cancel of all says that rows of a sheet are still to go out', async () => 
 });
 
 it('a cancel of all says that orders of a file are still to go out, which leave by and by', async () => {
-  const folder = join(running.terminal.userData, 'orders');
-  mkdirSync(folder);
+  const folder = mkdtempSync(join(running.terminal.userData, 'orders-'));
   await main.getByRole('tab', { name: '文件交易' }).click();
   await main.locator('.menu-page:visible').getByRole('button', { name: '导入文件夹' }).click();
   const path = main.getByRole('textbox', { name: '文件夹', exact: true });
