@@ -147,7 +147,7 @@ it('chases a contract whose price nobody takes', async () => {
   expect(orders()).toMatchObject([{ cancelqty: 2 }, { orderqty: 2 }]);
 });
 
-it('who takes back a piece of a large order is told of those that are still to go out', async () => {
+it('who takes back a piece of a large order, from any list, is told of those that are still to go out', async () => {
   const before = placed().length;
   const split = main.getByLabel('拆单设置').locator('fieldset', { hasText: '限价拆单' });
   await split.locator('.check_box, input[type=checkbox]').first().click();
@@ -155,6 +155,7 @@ it('who takes back a piece of a large order is told of those that are still to g
   await split.locator('[name=interval-2]').fill('3000');
   await order('10006005', '3', 0.95, '买入开仓');
   await until('the first piece', () => placed().length > before);
+  await main.getByText('单券指令', { exact: true }).first().click();
   await tabs().getByText('今日指令', { exact: true }).click();
   await tabs().locator('.GridRow:visible', { hasText: '10006005' }).first().locator('.check_box').click();
   await main.keyboard.press('F5');
@@ -165,5 +166,6 @@ it('who takes back a piece of a large order is told of those that are still to g
   await agree('撤单确认');
   await until('the end of the first piece', () => placed()[before]!.instrstkstatus === '3');
   await until('the others', () => placed().length === before + 3);
+  await main.getByText('股票期权', { exact: true }).first().click();
   await split.locator('.check_box, input[type=checkbox]').first().click();
 });

@@ -1,5 +1,5 @@
 import { LangUtil, type ListAction, type TradeRow } from '@ob/trade';
-import { ShowMessageBox, toast } from '@ob/ui';
+import { ShowMessageBox } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { PriceParamStore } from '../../confirm-popups/common/price-params';
 import { PriceTerms } from '../../confirm-popups/common/price-terms';
@@ -13,7 +13,6 @@ import { orderWithConfirm, type RowOrders } from '../../workflow/page/order-with
 import { closingRows, exerciseRows, lockingRows } from '../common/option-positions';
 import { hasOwnPrice, optionRequest } from '../common/option-requests';
 import { exerciseRemark, exerciseSending } from './exercise-send';
-import { splitRunner } from './option-desk';
 import { OptionPriceRiskCheck, optionSending, remarkOf } from './option-send';
 
 // What can be done with ticked holdings of options, and of the shares below them.
@@ -121,20 +120,9 @@ function lockRemark(row: TradeRow): string {
 export const optionHoldingActions: readonly ListAction[] = [closePositions, exercise];
 export const underlyingActions: readonly ListAction[] = [locking(true), locking(false)];
 
-const cancelOptions = cancelAs('stockOptionCancelOrder');
-
 /** For those who place instructions: the same as everywhere, with the words of options. Only securities are made up (补单). */
 export const optionInstructionActions: readonly ListAction[] = [
-  {
-    ...cancelOptions,
-    run(datas, source, isAsked) {
-      // to its user a large order is one
-      const left = splitRunner.taskSize;
-      const content = `期权拆单还有${left}笔待发送，不在本次撤单之内，发出后请再次撤单`;
-      if (left) toast({ type: 'warning', content, duration: 8000 });
-      return cancelOptions.run(datas, source, isAsked);
-    },
-  },
+  cancelAs('stockOptionCancelOrder'),
   {
     ...chaseInstructions,
     run: (datas) =>

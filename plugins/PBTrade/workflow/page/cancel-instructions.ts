@@ -2,6 +2,7 @@ import {
   type Event,
   PBDicts as F,
   isFtMarket,
+  isStockOptionFlag,
   LangUtil,
   match_type_const,
   order_status_const,
@@ -11,13 +12,14 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { followOutcomes, Popup, tellOutcomes } from '@ob/ui';
+import { followOutcomes, Popup, tellOutcomes, toast } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
+import { splitRunner } from '../../options/page/option-desk';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { AskedCancels } from '../common/asked-cancels';
 import { type CancelRules, cancelInstructions, planCancel, planStop, tipsOf } from '../common/cancel';
@@ -82,6 +84,14 @@ export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowO
   );
 }
 
+/** To its user a large order in options is one, wherever he takes back what is out of it. */
+export function tellOfPieces(datas: readonly TradeRow[]): void {
+  const left = splitRunner.taskSize;
+  if (!left || !datas.some((row) => isStockOptionFlag(textOf(row[F.FN_BSFLAG])))) return;
+  const content = `期权拆单还有${left}笔待发送，不在本次撤单之内，发出后请再次撤单`;
+  toast({ type: 'warning', content, duration: 8000 });
+}
+
 interface Taking {
   readonly entry: PopupKey;
   readonly caption: string;
@@ -97,15 +107,17 @@ interface Taking {
  * What "撤单" does with ticked instructions, whatever list they stand in. Gives those that are cancelled. `isAsked`: the
  * user has to see them first, though he wants no question.
  */
-export const cancelWithConfirm = (
+export function cancelWithConfirm(
   datas: readonly TradeRow[],
   entry: PopupKey = datas.every(isOfFutures) ? 'stockCancelFutures' : 'stockCancelInstr',
   isAsked = false,
-): Promise<readonly TradeRow[]> =>
-  takeBack(datas, {
+): Promise<readonly TradeRow[]> {
+  tellOfPieces(datas);
+  return takeBack(datas, {
     ...{ entry, caption: '撤单', title: Lang('撤单确认'), planOf: planCancel, isAsked },
     none: [Lang('InstrStockCancelMessageTitle'), Lang('InstrStockCancelInstrStockNull')],
   });
+}
 
 /** Ends the automatic chases among them. */
 export const stopChasesWithConfirm = (datas: readonly TradeRow[], isAsked = false): Promise<readonly TradeRow[]> =>
