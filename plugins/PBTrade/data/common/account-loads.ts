@@ -58,9 +58,7 @@ export class AccountLoads {
   private readonly loads = new Emitter<Asset>();
   /** What an account may trade on credit is another now. */
   readonly onCreditLists = this.loads.event;
-  /** Taken from the user since his login: nobody tells him of them any more. Another set when that changes. */
-  gone: ReadonlySet<string> = new Set();
-  /** He only looks at these since then. */
+  /** Taken from the user since his login, or he only looks at them since then. */
   private readonly barred = new Set<string>();
 
   /** Settles when all lists that were asked for have come, or not. */
@@ -70,8 +68,7 @@ export class AccountLoads {
 
   /** The account was taken from the user since his login, or the right to trade it: the firm refuses all that he asks for it. */
   isBarred(projectid: unknown): boolean {
-    const id = textOf(projectid);
-    return this.gone.has(id) || this.barred.has(id);
+    return this.barred.has(textOf(projectid));
   }
 
   /** Of the accounts, or of one of them that has changed. */
@@ -213,10 +210,9 @@ export class AccountLoads {
     const barred = accounts.filter((account) => open.has(idOf(account)) && !isOpen(account));
     for (const account of accounts) {
       if (isOpen(account)) this.barred.delete(idOf(account));
-      else if (open.has(idOf(account)) || this.gone.has(idOf(account))) this.barred.add(idOf(account));
+      else if (open.has(idOf(account))) this.barred.add(idOf(account));
     }
-    const gone = [...this.gone, ...lost.map(idOf)].filter((id) => !cache.asset(id));
-    if (lost.length || gone.length < this.gone.size) this.gone = new Set(gone);
+    for (const account of lost) this.barred.add(idOf(account));
     if (lost.length) loseAccounts(lost);
     if (barred.length) barAccounts(barred);
     cache.emit(storeEvent.AssetChange, accounts);

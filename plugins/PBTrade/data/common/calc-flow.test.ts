@@ -170,7 +170,7 @@ it('knows nothing of what an account held before its user lost it, and all that 
 
 it('doesn’t know what an account holds while its records are loaded by themselves, though its money is there', async () => {
   const { cache } = open();
-  const isUnknown = () => [1, 2].map((projectid) => cache.lacksHoldings(projectid));
+  const isUnknown = () => [1, 2].map((projectid) => cache.lacksRecords(projectid));
   cache.setRecordsState('complete');
   push(cache, 'asset', { projectid: 1 });
   expect(isUnknown()).toEqual([false, true]);
@@ -205,12 +205,12 @@ it('doesn’t know what an account holds that its user has just been given until
   push(cache, 'asset', { projectid: 2 });
   end(true);
   await before;
-  expect(cache.lacksHoldings(2)).toBe(true);
+  expect(cache.lacksRecords(2)).toBe(true);
   const anew = load();
   await new Promise(setImmediate);
   end(true);
   await anew;
-  expect(cache.lacksHoldings(2)).toBe(false);
+  expect(cache.lacksRecords(2)).toBe(false);
 });
 
 it('loads an account that its user is given while all records load behind these: they may not have its own', async () => {

@@ -62,7 +62,7 @@ it('asks again for an account whose records broke off, though its balances are p
   expect([isWhole.mock.calls.length, emit.mock.calls]).toEqual([2, [[storeEvent.PIDLoseMsgReloadChange, ['1']]]]);
   await clock.advanceAsync(900_000);
   expect(emit.mock.lastCall).toEqual([storeEvent.PIDLoseMsgRecoverChange, ['1']]);
-  expect([cache.lacksHoldings(1), giveUp.mock.calls]).toEqual([false, []]);
+  expect([cache.lacksRecords(1), giveUp.mock.calls]).toEqual([false, []]);
 });
 
 it('is ready when the lists are there that it can not do without; one that fails is asked for once more', async () => {

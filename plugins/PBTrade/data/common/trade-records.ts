@@ -1,5 +1,6 @@
 import {
   type Disposable,
+  Emitter,
   getCombKeyID,
   isHedge,
   numberOf,
@@ -109,6 +110,11 @@ export class TradeRecords {
   private state: RecordsState = 'loading';
   /** Accounts whose records are loaded by themselves, each with its latest load, or nothing while it waits for one. */
   private readonly apart = new Map<string, unknown>();
+  /** What is here of these is from before their user lost them. */
+  private readonly old = new Set<string>();
+  private readonly turns = new Emitter<void>();
+  /** `ownRecords` are others: an account was taken from the user, or its own have come. */
+  readonly onOwnRecords = this.turns.event;
 
   /** The flow reads these records, and they feed the flow. */
   feed(calcFlow: CalcFlow): void {
@@ -135,14 +141,27 @@ export class TradeRecords {
     return this.state === 'loading';
   }
 
-  /** What accounts hold may be missing, or only a part of it. */
-  get lacksRecords(): boolean {
-    return this.state === 'loading' || this.state === 'failed';
+  /**
+   * What the day has may be missing, or only a part of it. Who decides something by an account's records asks this of the account:
+   * they are incomplete where its user has just been given it, and old where it was taken from him.
+   */
+  lacksRecords(projectid?: unknown): boolean {
+    const isMissing = this.state === 'loading' || this.state === 'failed';
+    return isMissing || (projectid !== undefined && !this.hasCome(projectid));
   }
 
-  /** The same of one account, as of one that its user has just been given: its money is told first. */
-  lacksHoldings(projectid: unknown): boolean {
-    return this.lacksRecords || !this.hasCome(projectid);
+  /** Without those that are from before their account was taken from the user: nobody has told of them since. */
+  ownRecords(rows: Iterable<TradeRow>): Iterable<TradeRow> {
+    return this.old.size ? [...rows].filter((row) => !this.old.has(textOf(row[FN_PROJECTID]))) : rows;
+  }
+
+  /** These were taken from the user. He may have them back, and then all comes anew. */
+  loseRecords(projects: readonly string[]): void {
+    for (const projectid of projects) {
+      this.old.add(projectid);
+      this.apart.set(projectid, undefined);
+    }
+    this.turns.fire();
   }
 
   /** An account's records are there, and not only the first of them. */
@@ -161,7 +180,12 @@ export class TradeRecords {
       await this.turned(true);
       await this.turned(false);
     }
-    for (const projectid of projects) if (this.apart.get(projectid) === load) this.apart.delete(projectid);
+    for (const projectid of projects) {
+      if (this.apart.get(projectid) !== load) continue;
+      this.apart.delete(projectid);
+      this.old.delete(projectid);
+    }
+    this.turns.fire();
     this.emit(
       storeEvent.FundProjectCombChange,
       projects.flatMap((projectid) => this.getFundProjectComb(projectid) ?? []),
@@ -278,6 +302,7 @@ export class TradeRecords {
     ];
     for (const one of [...tables, ...indexes, this.schemeInfo, this.instrGroups, this.schemeGroups]) one.clear();
     this.apart.clear();
+    this.old.clear();
     this.calcFlow?.forget();
     this.conditionNumbers = [];
     this.setRecordsState('loading');

@@ -11,16 +11,16 @@ export function useRecordsNote(): string {
   return useSyncExternalStore(subscribe, recordsNote);
 }
 
-/** Whether holdings and money may lack something, so that what can be ordered can't be reckoned. */
-export function useLacksRecords(): boolean {
-  return useSyncExternalStore(subscribe, lacksRecords);
-}
-
-function lacksRecords(): boolean {
-  return tradeCacheStore.lacksRecords;
+/** Whether what one of these accounts holds, or its money, may be missing, so that what can be ordered can't be reckoned. */
+export function useLacksRecords(accounts: readonly unknown[]): boolean {
+  return useSyncExternalStore(subscribe, () =>
+    [undefined, ...accounts].some((projectid) => tradeCacheStore.lacksRecords(projectid)),
+  );
 }
 
 function subscribe(changed: () => void): () => void {
-  const listening = tradeCacheStore.on(storeEvent.LoadingProgress, changed);
-  return () => listening.dispose();
+  const listening = [tradeCacheStore.on(storeEvent.LoadingProgress, changed), tradeCacheStore.onOwnRecords(changed)];
+  return () => {
+    for (const one of listening) one.dispose();
+  };
 }

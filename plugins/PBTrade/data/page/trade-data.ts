@@ -19,8 +19,6 @@ import {
 import {
   ANSWER_LIMIT,
   accountNameOf,
-  type Disposable,
-  DisposableStore,
   ETFIopv,
   fileModeType,
   getMiniMode,
@@ -141,9 +139,6 @@ export const fundRights = new FundRights({
 export const priceUnits = new PriceUnits(ask);
 export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
-/** Accounts that their user has back, and whose records haven't come since. */
-const returning = new Set<string>();
-
 export const accountLoads = new AccountLoads({
   ...{ cache: tradeCacheStore, ask, subscribeTopic },
   async refreshAccounts() {
@@ -163,17 +158,16 @@ export const accountLoads = new AccountLoads({
     if (traded.length || accounts.length) tellViews();
     if (!accounts.length) return;
     const given = accounts.map(({ projectid }) => textOf(projectid));
-    for (const projectid of given) {
-      // what is there of one that was taken away for a while is from before that
-      tradeCacheStore.forgetHoldings(projectid);
-      if (accountLoads.gone.has(projectid)) returning.add(projectid);
-    }
+    // what is there of one that was taken away for a while is from before that
+    for (const projectid of given) tradeCacheStore.forgetHoldings(projectid);
     pidDataReloader.miss(given);
     pidDataReloader.reloadMsgData();
   },
   loseAccounts(accounts) {
     endTrade(accounts);
-    pidDataReloader.forget(accounts.map(({ projectid }) => textOf(projectid)));
+    const lost = accounts.map(({ projectid }) => textOf(projectid));
+    tradeCacheStore.loseRecords(lost);
+    pidDataReloader.forget(lost);
     tellTrouble(
       `您已没有${namesOf(accounts)}的权限，其指令、委托、成交、持仓和条件单不再显示，但可能仍在后台执行。如需处理请联系有权限的人员。`,
     );
@@ -185,27 +179,6 @@ export const accountLoads = new AccountLoads({
     );
   },
 });
-
-/** Without those of accounts that were taken from the user: until he has them back, and they have come anew, they are as they were then. */
-export function ownRecords(rows: Iterable<TradeRow>): Iterable<TradeRow> {
-  const old = new Set([...accountLoads.gone, ...returning]);
-  return old.size ? [...rows].filter(({ projectid }) => !old.has(textOf(projectid))) : rows;
-}
-
-/** Those are others, as an account was taken or given back. Accounts change more often, and lists are long. */
-export function onOwnRecords(listener: () => void): Disposable {
-  let { gone } = accountLoads;
-  const own = new DisposableStore();
-  own.add(
-    tradeCacheStore.on(storeEvent.AssetChange, () => {
-      if (gone === accountLoads.gone) return;
-      gone = accountLoads.gone;
-      listener();
-    }),
-  );
-  own.add(tradeCacheStore.on(storeEvent.PIDLoseMsgRecoverChange, listener));
-  return own;
-}
 
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });
 
@@ -227,9 +200,11 @@ export const basketTemplateCache = new BasketTemplateCache({
 
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
-function loadProjects(projects: readonly string[]): void {
+async function loadProjects(projects: readonly string[]): Promise<void> {
   const loads = recordLoads;
-  if (loads) void tradeCacheStore.loadApart(projects, () => loads.loadProjects(projects));
+  if (loads) await tradeCacheStore.loadApart(projects, () => loads.loadProjects(projects));
+  // what they miss from now on is asked for by its number
+  for (const projectid of projects) delete User.VELTA_PID_DATA_RELOAD[projectid];
 }
 
 /** Those whose records the firm doesn't send by itself. */
@@ -238,10 +213,7 @@ export const pidDataReloader = new PidDataReloader({
   hasCome: (projectid) => tradeCacheStore.hasCome(projectid),
   load: loadProjects,
   isAutoReload: () => scanConfig().isAutoReload === true,
-  emit(event, come) {
-    for (const projectid of come) returning.delete(projectid);
-    tradeCacheStore.emit(event, come);
-  },
+  emit: (event, projects) => tradeCacheStore.emit(event, projects),
 });
 
 const assetCheck = new AssetPushCheck({
@@ -251,7 +223,7 @@ const assetCheck = new AssetPushCheck({
   reloading: User.VELTA_PID_DATA_RELOAD,
   load(projects) {
     User.VELTA_RELOADING_PROJECT.push(...projects);
-    loadProjects(projects);
+    void loadProjects(projects);
   },
   emit: (event, projects) => tradeCacheStore.emit(event, projects),
   giveUp: (projects) => pidDataReloader.miss(projects),
@@ -352,7 +324,11 @@ export function startTradeData(): void {
   if (loads) {
     const { untold } = tradeCacheStore;
     owned.add(loads.onRecordsChange(followRecords));
-    owned.add(loads.onTold((at) => untold.completeUntil(at, loads.isWhole, lacksRecords)));
+    owned.add(
+      loads.onTold((at) =>
+        untold.completeUntil(at, loads.isWhole, (projectid) => tradeCacheStore.lacksRecords(projectid)),
+      ),
+    );
   }
   owned.add(clock.every(UNTOLD_CHECK, () => tradeCacheStore.untold.wantsCheck(clock.passed()) && line.checkNumbers()));
   owned.add(AppDispatcher.register(({ action }) => obey(action)));
@@ -374,11 +350,6 @@ export function startTradeData(): void {
   );
   owned.add(tradeCacheStore.on<TradeRow[]>(IPOStockInfoChange, (rows) => line.tellNames(IPOStockInfoChange, rows)));
   if (host.loginInfo.getTradeLoginId()) begin();
-}
-
-/** None of an account's records have come, or they are being loaded anew, and nobody has asked for what was missed. */
-function lacksRecords(projectid: unknown): boolean {
-  return textOf(projectid) in User.VELTA_PID_DATA_RELOAD || !tradeCacheStore.getFundProjectComb(projectid);
 }
 
 function followRecords(state: RecordsState): void {

@@ -16,7 +16,7 @@ import { useEffect, useMemo } from 'react';
 import { isPlacedByCondition } from '../../conditions/common/condition-list';
 import { changeConditions, ordersOf } from '../../conditions/page/condition-actions';
 import { conditionRecords } from '../../conditions/page/condition-lists';
-import { ask, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import { narrowed } from '../../lists/common/narrowed';
 import { rowHost, tradePage } from '../../lists/page/list-host';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
@@ -37,7 +37,8 @@ export interface LimitUpForm {
 }
 
 const monitor = new LimitUpMonitor({ ask, clock: systemClock });
-const strategies = () => [...ownRecords(tradeCacheStore.getConditionOrder().values())].filter(isLimitUpStrategy);
+const strategies = () =>
+  [...tradeCacheStore.ownRecords(tradeCacheStore.getConditionOrder().values())].filter(isLimitUpStrategy);
 
 /** Each look at how far they have got may change all of them. */
 const records: LiveRecords = {

@@ -18,7 +18,7 @@ import {
 } from '@ob/trade';
 import { pageOf } from '@ob/ui';
 import { recordsNote } from '../../data/page/records-note';
-import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../common/filters';
 import { takesPart } from '../common/own-records';
 import type { TodayMatchesHost } from '../common/today-matches';
@@ -51,10 +51,10 @@ export function cacheSource(all: () => ReadonlyMap<string, TradeRow>, event: Sto
 /** Records of the trade cache, as the calculation flow tells of them. */
 export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: StoreEvent): LiveRecords {
   return {
-    all: () => ownRecords(all().values()),
+    all: () => tradeCacheStore.ownRecords(all().values()),
     onChange: (listener) =>
       tradeCacheStore.on<Pick<readonly TradeRow[], 'values'>>(event, (changed) =>
-        listener(ownRecords(changed.values())),
+        listener(tradeCacheStore.ownRecords(changed.values())),
       ),
     note: recordsNote,
     onNote(listener) {
@@ -68,7 +68,7 @@ export function cacheRecords(all: () => ReadonlyMap<string, TradeRow>, event: St
         listener(!isSame);
       };
       own.add(tradeCacheStore.on(storeEvent.LoadingProgress, follow));
-      own.add(onOwnRecords(() => listener(true)));
+      own.add(tradeCacheStore.onOwnRecords(() => listener(true)));
       // sums keep what each row came to
       own.add(CacheStore.onHongKongRate(() => listener(true)));
       return own;

@@ -4,7 +4,7 @@ import { Empty } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useReducer, useState } from 'react';
 import { useRecordsNote } from '../../data/page/records-note';
-import { newIssues, onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { newIssues, tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
 import { expiringOf, getPayAmountFundInfo, heldFutures } from '../common/reminders';
 import { contractsEnding, paymentsDue, subscriptionsOf, type TodoGroup, waitingInstructions } from '../common/todo';
@@ -42,7 +42,10 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
     if (!isShown) return;
     draw();
     const changed = throttle(draw, systemClock, PAUSE);
-    const listening = [tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed()), onOwnRecords(() => changed())];
+    const listening = [
+      tradeCacheStore.on(storeEvent.CalcInstrChange, () => changed()),
+      tradeCacheStore.onOwnRecords(() => changed()),
+    ];
     return () => {
       for (const one of listening) one.dispose();
     };
@@ -62,7 +65,12 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
   }, [isShown, note]);
   const posts = User.posts();
   const groups = [
-    ...waitingInstructions(ownRecords(tradeCacheStore.getInstr().values()), User.PB_USERINFO.uid, posts, rowHost),
+    ...waitingInstructions(
+      tradeCacheStore.ownRecords(tradeCacheStore.getInstr().values()),
+      User.PB_USERINFO.uid,
+      posts,
+      rowHost,
+    ),
     ...paymentsDue(getPayAmountFundInfo(tradeCacheStore.getIpoMateHit(), tradeCacheStore.getAsset())),
     ...subscriptionsOf(newIssues.today ?? []),
     ...ending,
@@ -105,7 +113,7 @@ export const HomeTodo = observer(function HomeTodo({ isShown }: { isShown: boole
 
 /** Nothing when the firm hasn't told when they end. */
 async function futuresEnding(): Promise<TodoGroup[] | undefined> {
-  const held = heldFutures(ownRecords(tradeCacheStore.getStkhold().values()));
+  const held = heldFutures(tradeCacheStore.ownRecords(tradeCacheStore.getStkhold().values()));
   if (!held.length) return [];
   const [isLoaded, { errcode, data }] = await Promise.all([
     CacheStore.queryFuturesInfoAll(),

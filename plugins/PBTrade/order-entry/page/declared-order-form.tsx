@@ -111,7 +111,7 @@ function controlsOf(order: DeclaredOrder) {
 type BoxProps = ControlProps<string> & { order: DeclaredOrder };
 
 const Quantity = observer(function Quantity({ order, ...field }: BoxProps) {
-  const lacksRecords = useLacksRecords();
+  const lacksRecords = useLacksRecords([order.asset?.projectid]);
   return (
     <QuantityField
       {...field}
@@ -181,14 +181,14 @@ const PriceNote = observer(function PriceNote({ order }: { order: DeclaredOrder 
 });
 
 const QuantityNote = observer(function QuantityNote({ order }: { order: DeclaredOrder }): ReactNode {
-  const lacksRecords = useLacksRecords();
+  const lacksRecords = useLacksRecords([order.asset?.projectid]);
   const { stock, asset, available, unit, isBond, host, business } = order;
   const { price, num } = order.form.values;
   const cost = stock && isBond ? dirtyPrice(host.cache, stock.market, stock.stkcode, price) : numberOf(price);
   const money = mul(cost || 0, numberOf(num) || 0);
   return (
     <span className="order-sum">
-      <Available told={asset ? available.placeholder : ''} unit={unit} />
+      <Available told={asset ? available.placeholder : ''} unit={unit} accounts={[asset?.projectid]} />
       {!num && !lacksRecords && available.numAvail > 0 && unit === '张' && (
         <BondShares
           available={available.numAvail}

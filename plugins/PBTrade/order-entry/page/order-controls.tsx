@@ -93,7 +93,7 @@ export const QuantityBox = observer(function QuantityBox({ order, ...field }: Bo
   const numType = order.form.$('numType').value;
   const isShares = numType === numTypeConst.NUM_TYPE;
   const { security, preValidData } = order;
-  const lacksRecords = useLacksRecords();
+  const lacksRecords = useLacksRecords(order.projectids);
   const box = {
     ...field,
     onFocus: (event: FocusEvent<HTMLInputElement>) => event.target.select(),
@@ -145,9 +145,15 @@ export const PriceNote = observer(function PriceNote({ order }: { order: OrderMo
   );
 });
 
+interface AvailableProps {
+  told: string;
+  unit: string;
+  accounts: readonly unknown[];
+}
+
 /** What can be ordered, as the quantity's box tells it while it is empty. Nobody knows while records are missing. */
-export function Available({ told, unit }: { told: string; unit: string }): ReactNode {
-  const [lacksRecords, note] = [useLacksRecords(), useRecordsNote()];
+export function Available({ told, unit, accounts }: AvailableProps): ReactNode {
+  const [lacksRecords, note] = [useLacksRecords(accounts), useRecordsNote()];
   const [, label, quantity] = /^(\D+)(\d+)\D?$/.exec(told) ?? [];
   if (lacksRecords) {
     return (
@@ -167,8 +173,8 @@ export function Available({ told, unit }: { told: string; unit: string }): React
 
 /** What can be ordered, and what the order comes to for all ticked accounts. */
 export const QuantityNote = observer(function QuantityNote({ order }: { order: OrderModel }): ReactNode {
-  const { orderData: rows, preValidData, funds, unit } = order;
-  const lacksRecords = useLacksRecords();
+  const { orderData: rows, preValidData, funds, unit, projectids } = order;
+  const lacksRecords = useLacksRecords(projectids);
   if (!funds.length) return <span className="order-sum">未选择账户</span>;
   const isShares = order.form.$('numType').value === numTypeConst.NUM_TYPE;
   // of what issuers make the price isn't known yet
@@ -191,7 +197,7 @@ export const QuantityNote = observer(function QuantityNote({ order }: { order: O
   }
   return (
     <span className="order-sum">
-      <Available told={preValidData.placeholder} unit={order.numUnit} />
+      <Available told={preValidData.placeholder} unit={order.numUnit} accounts={projectids} />
       {!lacksRecords && order.divisible > 0 && (
         <BondShares
           available={order.divisible}

@@ -127,7 +127,7 @@ export interface RulesCache extends TradeCache {
   today?(): string;
   getStkhold(): ReadonlyMap<string, TradeRow>;
   /** Some of these may be missing. */
-  lacksHoldings?(projectid: unknown): boolean;
+  lacksRecords?(projectid: unknown): boolean;
   /** Everything that an account holds, and of one security. */
   holdingsIn(projectid: unknown): readonly TradeRow[];
   holdingsOf(projectid: unknown, market: string, stkcode: string): readonly TradeRow[];

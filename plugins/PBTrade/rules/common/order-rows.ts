@@ -63,12 +63,12 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
 
 /** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
 export function holdingFault(
-  cache: Pick<RulesCache, 'lacksHoldings' | 'asset'>,
+  cache: Pick<RulesCache, 'lacksRecords' | 'asset'>,
   opType: string,
   of: readonly { readonly projectid?: unknown }[],
 ): string {
   const accounts = new Set(buyingTypes[opType] ? of.map(({ projectid }) => projectid) : []);
-  const unknown = [...accounts].filter((projectid) => cache.lacksHoldings?.(projectid));
+  const unknown = [...accounts].filter((projectid) => cache.lacksRecords?.(projectid));
   if (!unknown.length) return '';
   // the others can go on without these
   const others = unknown.length > 1 ? `等${unknown.length}个账户` : '';

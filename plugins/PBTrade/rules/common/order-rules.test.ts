@@ -260,11 +260,11 @@ describe('rows', () => {
   });
 
   test('nobody rebalances while holdings may be missing: what he has would be bought once more', () => {
-    const { common } = rulesWith({ lacksHoldings: () => true });
+    const { common } = rulesWith({ lacksRecords: () => true });
     const told = ['Transfer', 'Buy'].map((opType) => common.validate(order({ opType, num: 2000 })).errMsg);
     expect(told).toEqual(['今日记录不全，持仓未知，暂不能调仓', '']);
     // who has ticked several reads which one it is
-    const one = rulesWith({ lacksHoldings: (projectid) => projectid === credit.projectid }).common;
+    const one = rulesWith({ lacksRecords: (projectid) => projectid === credit.projectid }).common;
     const funds = [{ asset: normal }, { asset: credit }];
     expect(one.validate(order({ opType: 'Transfer', num: 2000, funds })).errMsg).toMatch(/不全，.+持仓未知/);
   });

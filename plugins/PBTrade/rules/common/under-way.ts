@@ -90,10 +90,10 @@ export const partOf = (row: TradeRow): string => [textOf(row[F.FN_PROJECTID]), s
  * whose records may be missing.
  */
 export function holdingsToTarget(
-  cache: Pick<RulesCache, 'placedInstrs' | 'today' | 'stock' | 'holdingsOf' | 'lacksHoldings'>,
+  cache: Pick<RulesCache, 'placedInstrs' | 'today' | 'stock' | 'holdingsOf' | 'lacksRecords'>,
   holdings: readonly TradeRow[] | undefined,
 ): TradeRow[] {
-  const known = holdings?.filter(({ projectid }) => !cache.lacksHoldings?.(projectid));
+  const known = holdings?.filter(({ projectid }) => !cache.lacksRecords?.(projectid));
   const open = fitlerMakeToTargetHold(known, cache.placedInstrs(), cache);
   const underWay = open.length ? underWayBy(cache, partOf) : undefined;
   return open.filter((row) => !untoldIn(cache, row, underWay?.get(partOf(row)) ?? nothingUnderWay));

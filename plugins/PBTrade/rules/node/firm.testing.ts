@@ -102,6 +102,7 @@ export async function startFirm(clock: ManualClock, projects = 24) {
     line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
     // the holdings come behind the balances
     await vi.waitFor(() => expect(cache.holdingsIn(LAST)).not.toEqual([]), 5000);
+    cache.setRecordsState('complete');
     const parts = {
       clock,
       cache,

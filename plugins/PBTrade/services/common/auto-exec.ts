@@ -54,6 +54,9 @@ export interface AutoExecHost {
   readonly cache: {
     getInstr(): ReadonlyMap<string, TradeRow>;
     stock(market: string, stkcode: string): Pick<Stock, 'stktype'> | undefined;
+    /** As long as an account's may be old, nothing is done by them. */
+    lacksRecords(projectid: unknown): boolean;
+    readonly onOwnRecords: Event<void>;
   };
   readonly rules: Pick<InstrRules, 'approveOrder'>;
   readonly adapter: Pick<OrderAdapter, 'isAllowApprove' | 'isUnsettled' | 'onAnswered'>;
@@ -70,8 +73,6 @@ export interface AutoExecHost {
   onInstrChange(listener: (changed: ReadonlyMap<string, TradeRow>) => void): Disposable;
   userId(): unknown;
   posts(): UserPosts;
-  /** The firm has taken the account from the user since his login: its records stay as they were then. */
-  isGone(projectid: unknown): boolean;
   /** These were refused, and wait for the user. */
   tellRefused(outcomes: readonly RowOutcome[]): void;
   /** So many went out, and nothing shows that they arrived. They are never sent again by themselves. */
@@ -114,6 +115,7 @@ export class AutoExecInstrService implements Disposable {
         if (doubtful.size) this.host.clock.after(AGAIN, () => this.lookForDoubtful(doubtful));
       }),
     );
+    this.owned.add(this.host.cache.onOwnRecords(() => this.execInstr()));
     this.owned.add(this.host.adapter.onAnswered(() => this.lookAgain()));
     this.change(switches);
   }
@@ -211,7 +213,7 @@ export class AutoExecInstrService implements Disposable {
   private waits(row: TradeRow, { instAutoApprove, instAutoExec } = this.switches): boolean {
     const state = textOf(row[F.FN_EX_INSTRSTATUS]);
     if (!((instAutoApprove && state === NotApprove) || (instAutoExec && state === NotExec))) return false;
-    if (this.host.isGone(row[F.FN_PROJECTID])) return false;
+    if (this.host.cache.lacksRecords(row[F.FN_PROJECTID])) return false;
     const [{ isAssessor, isDealer }, uid] = [this.host.posts(), this.host.userId()];
     // who orders a part of another's instruction stands in its record too
     const isOwn = [F.FN_ORDEROPERID, F.FN_DIRECTOPERID].every((name) => textOf(row[name]) === textOf(uid));

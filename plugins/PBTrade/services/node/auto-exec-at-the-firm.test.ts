@@ -36,7 +36,6 @@ afterAll(async () => {
 const line = { isCurrent: true, current: new Emitter<void>() };
 const [tellRefused, tellDoubtful] = [vi.fn(), vi.fn()];
 let toSign: (row: TradeRow) => boolean = () => false;
-const gone = new Set<unknown>();
 const on = { instAutoApprove: true, instAutoExec: true };
 let service: AutoExecInstrService;
 beforeEach(() => {
@@ -52,7 +51,7 @@ beforeEach(() => {
       cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
         listener(new Map(rows.map((row) => [String(row['kid']), cache.getInstr(row['kid'])!]))),
       ),
-    ...{ userId: () => USER, posts: () => userPostsOf(POSTS), isGone: (projectid) => gone.has(projectid) },
+    ...{ userId: () => USER, posts: () => userPostsOf(POSTS) },
   });
 });
 afterEach(() => {
@@ -61,7 +60,6 @@ afterEach(() => {
   vi.restoreAllMocks();
   vi.clearAllMocks();
   toSign = () => false;
-  gone.clear();
 });
 
 /** Waits at the exchange, as the market doesn't come to its price. */
@@ -126,17 +124,22 @@ test('nothing begins while pushes may be missing, and nothing that came meanwhil
   await pass(() => expect(instrs.map(({ orderqty }) => orderqty)).toEqual([300, 300, 300]));
 });
 
-test('nothing is handed on for an account that was taken from the user, until he has it again', async () => {
+test('nothing is handed on for an account that was taken from the user until he has it again, with its records of now', async () => {
+  const { cache } = window;
   const asked = follow();
   const [instr] = place() as [InstrRow];
   await seen([instr]);
-  gone.add(PROJECT);
+  cache.loseRecords([String(PROJECT)]);
   service.start(on);
   line.current.fire();
   await idle();
   expect(asked(instr)).toEqual([0, 0]);
-  gone.clear();
+  let end = () => {};
+  void cache.loadApart([String(PROJECT)], () => new Promise((resolve) => (end = () => resolve(true))));
   line.current.fire();
+  await idle();
+  expect(asked(instr)).toEqual([0, 0]);
+  end();
   await pass(() => expect(instr.orderqty).toBe(300));
 });
 

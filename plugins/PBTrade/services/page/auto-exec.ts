@@ -15,7 +15,7 @@ import {
   textOf,
 } from '@ob/trade';
 import { tellTrouble } from '../../data/page/tell-trouble';
-import { accountLoads, fundRights, tradeCacheStore } from '../../data/page/trade-data';
+import { fundRights, tradeCacheStore } from '../../data/page/trade-data';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { needsSomebody, type PassCheck } from '../../workflow/common/pass-checks';
 import { AutoExecInstrService, type AutoSwitches } from '../common/auto-exec';
@@ -60,7 +60,6 @@ export const autoExecInstrService = new AutoExecInstrService({
   onInstrChange: (listener) =>
     tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) => listener(changed)),
   posts: () => User.posts(),
-  isGone: (projectid) => accountLoads.gone.has(textOf(projectid)),
   tellRefused: (outcomes) => tellTrouble(`${summaryOf('自动处理指令', outcomes)?.text}。请在指令管理中处理。`),
   tellDoubtful: (count) =>
     tellTrouble(`${count}条指令已自动发送，尚未见结果，不会自动重发。请核对后在指令管理中处理。`),

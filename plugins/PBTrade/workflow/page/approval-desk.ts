@@ -1,7 +1,7 @@
 import { host, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow } from '@ob/trade';
 import { useLayoutEffect, useState } from 'react';
-import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { ApprovalBoard } from '../common/approval-board';
@@ -42,15 +42,15 @@ export function useBoardRecords(isShown: boolean): void {
   const { board } = approvalDesk();
   useLayoutEffect(() => {
     if (!isShown) return;
-    const all = () => board.reset(ownRecords(tradeCacheStore.getInstr().values()));
+    const all = () => board.reset(tradeCacheStore.ownRecords(tradeCacheStore.getInstr().values()));
     all();
     const listening = [
       tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(storeEvent.CalcInstrChange, (changed) =>
-        board.take(ownRecords(changed.values())),
+        board.take(tradeCacheStore.ownRecords(changed.values())),
       ),
       tradeCacheStore.on(storeEvent.LoadingProgress, all),
       // what is no longer shown isn't answered either
-      onOwnRecords(all),
+      tradeCacheStore.onOwnRecords(all),
     ];
     return () => {
       for (const one of listening) one.dispose();

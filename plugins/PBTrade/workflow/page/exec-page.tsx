@@ -11,7 +11,7 @@ import {
 import { focusRows, ListPanel, listPages, newList, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { onOwnRecords, ownRecords, tradeCacheStore } from '../../data/page/trade-data';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { perUser, shortcutOf } from '../../data/page/user';
 import { createCatalog } from '../../lists/page/filter-host';
 import { cacheSource, LISTS_KEY, listHost } from '../../lists/page/list-host';
@@ -153,17 +153,17 @@ function useCounts(handOf: HandOf, isShown: boolean): HandCounts {
   useEffect(() => {
     if (!isShown) return;
     const count = () => {
-      tally.reset(ownRecords(tradeCacheStore.getInstr().values()));
+      tally.reset(tradeCacheStore.ownRecords(tradeCacheStore.getInstr().values()));
       setCounts(tally.counts);
     };
     count();
     const listening = [
       tradeCacheStore.on<ReadonlyMap<string, TradeRow>>(CalcInstrChange, (changed) => {
-        tally.take(ownRecords(changed.values()));
+        tally.take(tradeCacheStore.ownRecords(changed.values()));
         setCounts(tally.counts);
       }),
       tradeCacheStore.on(LoadingProgress, count),
-      onOwnRecords(count),
+      tradeCacheStore.onOwnRecords(count),
     ];
     return () => {
       for (const one of listening) one.dispose();

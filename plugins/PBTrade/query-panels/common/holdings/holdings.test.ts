@@ -84,7 +84,7 @@ test.each<[string, HoldingDeal, TradeRow, string, number | undefined]>([
 
 test('nothing is brought to its target while instructions may be missing: what is under way would be ordered twice', () => {
   const rows = [holding({ schemeid: 7, stkholdqty: 1000, t0stkavl: 1000, targetqty: 1500 })];
-  const loading = { ...cache, lacksHoldings: () => true };
+  const loading = { ...cache, lacksRecords: () => true };
   expect([TARGET, SELL].map((deal) => holdingOrderRows(loading, rows, deal).length)).toEqual([0, 1]);
 });
 
