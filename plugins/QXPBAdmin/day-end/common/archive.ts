@@ -1,6 +1,6 @@
 import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { type DayEndHost, keyOf, rowsFrom, type StepInfo, stepCalls } from './steps';
+import { type DayEndHost, isStepDone, keyOf, rowsFrom, type StepInfo, stepCalls } from './steps';
 import { WorkStep } from './work-step';
 
 const begin = (row: TradeRow): TradeRow => ({
@@ -9,6 +9,14 @@ const begin = (row: TradeRow): TradeRow => ({
 });
 
 const markOf = ({ clsstatus, lastdate, lastrowcnt }: TradeRow) => [clsstatus, lastdate, lastrowcnt].map(textOf).join();
+
+/** What the next page of a terminal that was started anew has to know of this run: the tables' own marks don't tell it. */
+interface Kept {
+  readonly batchno: number;
+  readonly before: readonly (readonly [string, string])[];
+  readonly sent: readonly string[];
+}
+const KEPT = 'Admin::Archiving';
 
 /** How many tables may be under way at the same time. */
 export const MOST_TASKS = 30;
@@ -25,10 +33,21 @@ export class archiveRunner extends WorkStep {
   private readonly archived = new Set<string>();
   /** What tables said when nothing of this day's end had gone there yet. One that ran past midnight leaves them today's date. */
   private readonly before = new Map<string, string>();
+  private readonly sent = new Set<string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
     super(host, stepInfo, 'clsstatus');
     makeObservable(this, { taskNum: observableRef });
+    const kept = host.kept.getItem(KEPT) as Kept | null;
+    if (!kept || kept.batchno !== stepInfo.batchno) return;
+    for (const [key, mark] of kept.before) this.before.set(key, mark);
+    // the firm goes on with what it has begun: if it is done by now, that was this run
+    for (const key of kept.sent) for (const keys of [this.sent, this.archived]) keys.add(key);
+  }
+
+  private keep(): void {
+    const { batchno } = this.stepInfo;
+    this.host.kept.setItem(KEPT, { batchno, before: [...this.before], sent: [...this.sent] } satisfies Kept);
   }
 
   setTaskNum(text: string): void {
@@ -48,7 +67,8 @@ export class archiveRunner extends WorkStep {
     }
     if (this.rows.some((row) => this.isOfToday(row)) && !(await this.noteEarlier())) return false;
     const left = this.rows.filter((row) => !this.isInHistory(row));
-    if (!left.length && this.isUnclosed) return this.close();
+    // also where this terminal was started anew before it could close the day
+    if (!left.length && (this.isUnclosed || !isStepDone(this.stepInfo))) return this.close();
     // who repeats the whole step means all of them
     const { failed } = await this.runRows(left.length ? left : this.rows, {
       titleOf: ({ tablename }) => textOf(tablename),
@@ -68,6 +88,8 @@ export class archiveRunner extends WorkStep {
 
   private async archive(row: TradeRow) {
     await this.leaveToColleague(row, '归档', (one) => this.isInHistory(one));
+    this.sent.add(keyOf(row));
+    this.keep();
     return {
       funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
       params: { sno: row['sno'], ...this.stepParams },

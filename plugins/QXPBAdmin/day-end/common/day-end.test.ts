@@ -10,7 +10,7 @@ import {
   type TradeRow,
   WORK_STATE,
 } from '@ob/trade';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { archiveRunner } from './archive';
 import { DataBackupAndRecovery } from './backups';
 import { DayEnd } from './day-end';
@@ -219,26 +219,30 @@ test.each([
 test.each([
   ['some of today are missing', ['20260612', '20260612', ''], [3]],
   ['flags are those of an earlier day', ['20260611', '20260611', ''], [1, 2, 3]],
-  ['all are there, and their user wants them anew', ['20260612', '20260612', '20260612'], [1, 2, 3]],
+  ['all are there, and their user wants them anew', ['20260612', '20260612', '20260612'], [1, 2, 3], 20260612, '21'],
+  ['all are there, and only the day is still to be closed', ['20260612', '20260612', '20260612'], []],
   ['the terminal was started again past midnight', ['20260611', '20260612', ''], [3], 20260611],
-])('when %s, the history gets these tables', async (_name, dates, sent, businessdate = 20260612) => {
-  const { done, failed } = FINISH_FLAG;
-  const tables = dates.map((lastdate, at) => ({ sno: at + 1, clsstatus: lastdate ? done : failed, lastdate }));
-  firm.answers = (funcid) => ({ data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] });
-  const day = new DayEnd(firm.host);
-  const steps = [{ stepno: 60, stepname: '归档', statusActive: '01', screen: STEP_SCREEN.archive }];
-  const { answers } = firm;
-  firm.answers = (funcid, params) =>
-    funcid === F.DAY_END_QUERY
-      ? { data: [[{ businessdate }], steps] as unknown as LbmResult['data'] }
-      : answers(funcid, params);
-  await day.refresh();
-  const step = day.componentOf(day.shown) as archiveRunner;
-  await step.refresh();
-  expect(await step.doStep()).toBe(true);
-  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
-  expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
-});
+])(
+  'when %s, the history gets these tables',
+  async (_name, dates, sent, businessdate = 20260612, statusActive = '01') => {
+    const { done, failed } = FINISH_FLAG;
+    const tables = dates.map((lastdate, at) => ({ sno: at + 1, clsstatus: lastdate ? done : failed, lastdate }));
+    firm.answers = (funcid) => ({ data: funcid === F.QUERY_ARCHIVE_DATA ? tables : [row(100)] });
+    const day = new DayEnd(firm.host);
+    const steps = [{ stepno: 60, stepname: '归档', statusActive, screen: STEP_SCREEN.archive }];
+    const { answers } = firm;
+    firm.answers = (funcid, params) =>
+      funcid === F.DAY_END_QUERY
+        ? { data: [[{ businessdate }], steps] as unknown as LbmResult['data'] }
+        : answers(funcid, params);
+    await day.refresh();
+    const step = day.componentOf(day.shown) as archiveRunner;
+    await step.refresh();
+    expect(await step.doStep()).toBe(true);
+    const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+    expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+  },
+);
 
 test('past midnight money is adjusted for the day that the firm still works on', async () => {
   let told: Partial<LbmResult> = { data: [[{ businessdate: 20260611 }], []] as unknown as LbmResult['data'] };
@@ -264,6 +268,30 @@ test.each([
   expect(await step.doStep()).toBe(true);
   const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
   expect(calls.map(({ params }) => params['sno'])).toEqual(sent);
+});
+
+test('a terminal that is started again in the middle brings the rest to the history, also where the day before ended past midnight', async () => {
+  const table = (sno: number) => ({ sno, clsstatus: FINISH_FLAG.done, lastdate: '20260612', lastrowcnt: 7 });
+  const tables = [table(1), table(2), table(3)];
+  const info = { stepno: 60, stepname: '归档', batchno: 1, businessdate: 20260612, begintime: 0, statusActive: '01' };
+  firm.answers = (funcid, { sno }) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[{ batchno: 1 }], [info]] as unknown as LbmResult['data'] };
+    if (funcid === F.QUERY_ARCHIVE_DATA) return { data: tables };
+    // this terminal is gone before it hears of the second one
+    return sno === 2 ? undefined : { data: [row(100)] };
+  };
+  const begin = async () => {
+    const step = new archiveRunner(firm.host, info as unknown as StepInfo);
+    await step.refresh();
+    step.setTaskNum('1');
+    return step.doStep();
+  };
+  void begin();
+  await vi.waitFor(() => expect(firm.sent.at(-1)?.params['sno']).toBe(2));
+  info.begintime = 203000;
+  expect(await begin()).toBe(true);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect(calls.map(({ params }) => params['sno'])).toEqual([1, 2, 3]);
 });
 
 test.each([

@@ -39,6 +39,7 @@ export interface TestFirm {
 }
 
 export function testFirm(clock: ManualClock): TestFirm {
+  const kept = new Map<string, unknown>();
   const firm: TestFirm = {
     ...{ sent: [], notices: [], answers: () => undefined, isOver: false },
     host: {
@@ -54,6 +55,7 @@ export function testFirm(clock: ManualClock): TestFirm {
       },
       ...{ today: () => '20260612', nextDay: () => '20260615', newTicks },
       notice: (text) => void firm.notices.push(text),
+      kept: { getItem: (key) => kept.get(key) ?? null, setItem: (key, value) => void kept.set(key, value) },
     },
   };
   return firm;

@@ -41,6 +41,8 @@ export interface DayEndHost extends StreamHost {
   nextDay(): string;
   newTicks(): Ticks;
   notice(text: string): void;
+  /** Outlives the page. */
+  readonly kept: { getItem(key: string): unknown; setItem(key: string, value: unknown): void };
 }
 
 /** What a step is done with. */

@@ -1,4 +1,4 @@
-import { firmClock, User } from '@ob/renderer';
+import { firmClock, host, User } from '@ob/renderer';
 import { ShowMessageBox, Types } from '@ob/ui';
 import { formDefinitionApi, getSysVarValue } from '../../page/admin-host';
 import { DayEnd } from '../common/day-end';
@@ -12,6 +12,7 @@ export const dayEndHost: DayEndHost = {
   nextDay: () => getSysVarValue('@orderdate'),
   newTicks: () => new Types.Grid.Selected(),
   notice: (text) => void ShowMessageBox('提示', text),
+  kept: host.privateStorage,
 };
 
 /** What runs goes on while its user looks at another page. */
