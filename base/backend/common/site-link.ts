@@ -129,9 +129,7 @@ export class SiteLink implements Disposable {
     processLog.info(`站点 ${this.url} 连接成功`);
     this.using.add(this.host.clock.every(this.beats.every, () => this.beat()));
     this.beat();
-    if (!this.isMain) return;
-    this.planServerBeats();
-    this.askServer();
+    if (this.isMain) this.planServerBeats();
   }
 
   private beat(): void {
@@ -142,6 +140,8 @@ export class SiteLink implements Disposable {
     }
     this.pingedAt = this.host.clock.passed();
     this.send(PING);
+    // without its answer the site is never used
+    if (this.isMain && this.serverDelay < 0) this.askServer();
   }
 
   /** The period is a system parameter, which is known only after the first login. */

@@ -244,6 +244,18 @@ describe('a connection', () => {
 });
 
 describe('the login', () => {
+  it('goes on at a site that said nothing when it was reached first', () => {
+    const { login, last, clock } = town([{ NAME: 'a' }]);
+    last('a').open();
+    clock.advance(15_000);
+    expect(login).toEqual([]);
+    const { sent } = last('a');
+    last('a').say('server.heartbeat');
+    clock.advance(100);
+    expect(sent.filter(({ topic }) => topic === 'qxpb.heartbeat.req')).toHaveLength(2);
+    expect(login).toEqual([['PreLoginCheck', {}]]);
+  });
+
   it('goes on once every site was tried: its calls wait', () => {
     const { login, last, clock } = town([{ NAME: 'a' }, { NAME: 'b' }]);
     last('a').drop();
