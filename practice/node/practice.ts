@@ -10,6 +10,7 @@ import {
 } from '../../base/backend/common/content-files';
 import { type Clock, systemClock } from '../../base/core/common/clock';
 import { toDataset } from '../../base/core/common/dataset';
+import type { OpenSocket } from '../../base/core/common/socket';
 import type { TradeRow } from '../../base/core/common/trade/row';
 import type { CentreSites } from '../../base/core/common/vocabulary/trade-sites';
 import {
@@ -158,6 +159,8 @@ export interface Practice extends PracticeAddresses {
   endDay(): void;
   /** The same step by step, as administrators do it, with its backups. */
   dayEnd: FirmDayEnd;
+  /** Lines to the trade sites without a network, for terminals in this process: all of it goes by one clock then. */
+  openSocket: OpenSocket;
   /** Where it listens, for the one that takes its place. */
   places: readonly ListenOptions[];
   stop(): Promise<void>;
@@ -250,6 +253,11 @@ export async function startPractice({
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
     },
     ...{ quoteSites: firm.quoteSites, level2Sites: firm.level2Sites, amaServers: firm.amaServers },
+    openSocket(url) {
+      const site = opened.find(({ port }) => port === Number(new URL(url).port));
+      if (!site) throw new Error(`no trade site listens at ${url}`);
+      return site.openInMemory(url);
+    },
     places: [content, ...opened, ...quotes, ...level2, ama].map(({ port }) => ({ ...anywhere, port })),
     toJSON: () => ({ origin, sites }),
     async stop() {

@@ -6,12 +6,13 @@ import type { PushSideHost } from '../../base/backend/common/push/side';
 import { serveSockets } from '../../base/backend/common/socket-relay';
 import { FirmWire } from '../../base/backend/node/firm-wire';
 import { encryptLoginSecret } from '../../base/backend/node/login-cipher';
-import { systemClock } from '../../base/core/common/clock';
+import { type Clock, systemClock } from '../../base/core/common/clock';
 import { IPC_EVENTS } from '../../base/core/common/ipc-events';
+import type { OpenSocket } from '../../base/core/common/socket';
 import { UnityLoginBroadcastChannelName } from '../../base/core/common/vocabulary/codes';
 import { PB_LBM } from '../../base/core/common/vocabulary/function-ids';
 import { TradeSites } from '../../base/core/common/vocabulary/trade-sites';
-import { openSocket } from '../../base/core/node/socket';
+import { openSocket as openRealSocket } from '../../base/core/node/socket';
 import { runBackendWorker } from '../../base/workers/common/backend-worker';
 import { runReceiveProcess } from '../../receive-process/common/receive-process';
 import { testBus } from '../../shared/common/bus.testing';
@@ -35,6 +36,8 @@ export interface TestWindow {
 export interface TestWindowParts {
   /** Who keeps the local tables; nobody without it. */
   openRecorder?(wire: FirmWire): PushSideHost['openRecorder'];
+  readonly clock?: Clock;
+  readonly openSocket?: OpenSocket;
 }
 
 /**
@@ -44,7 +47,11 @@ export interface TestWindowParts {
 export async function openTestWindow(
   practice: Practice,
   folder: string,
-  { openRecorder = () => () => ({ receive() {} }) }: TestWindowParts = {},
+  {
+    openRecorder = () => () => ({ receive() {} }),
+    clock = systemClock,
+    openSocket = openRealSocket,
+  }: TestWindowParts = {},
 ): Promise<TestWindow> {
   const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
   const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
@@ -53,8 +60,8 @@ export async function openTestWindow(
   const bus = testBus();
   const places = [0, 1, 2, 3].map((id) => bus.place(id));
   const [main, page, worker, receiver] = places.map(({ ipc }) => ipc) as [Ipc, Ipc, Ipc, Ipc];
-  const common = { clock: systemClock, openSocket };
-  const wire = new FirmWire(join(folder, 'cache'), systemClock);
+  const common = { clock, openSocket };
+  const wire = new FirmWire(join(folder, 'cache'), clock);
   main.handle(IPC_EVENTS.invoke.getReceiveWinId, () => receiver.id);
   main.on(IPC_EVENTS.pb.createMsgChannelPort, ({ ports }, message) =>
     main.postMessage(IPC_EVENTS.pb.createMsgChannelPort, message, ports, receiver.id),
@@ -74,7 +81,7 @@ export async function openTestWindow(
   main.channel(UnityLoginBroadcastChannelName).onMessage((message) => toldLogin.push(message));
   const sites = new TradeSites({ environment: 'practice', practice: practice.sites });
   const backend = createBackend({
-    clock: systemClock,
+    clock,
     ipc: page,
     env: {},
     paths: { userData: folder, logToday: folder },
@@ -87,7 +94,7 @@ export async function openTestWindow(
     },
     showMessage() {},
     sysParam: () => undefined,
-    serverTime: () => Date.now(),
+    serverTime: () => clock.now(),
   });
   return {
     ...{ backend, ipc: page, toldLogin, sites, secret },

@@ -6,6 +6,7 @@ import {
   type LoginStationAnswer,
   type LoginStationQuery,
 } from '../../base/backend/common/login-answer';
+import type { OpenSocket } from '../../base/core/common/socket';
 import { textOf } from '../../base/core/common/trade/row';
 import type { CenterName } from '../../base/core/common/vocabulary/enums';
 import type { Fault, Faults } from '../common/faults';
@@ -14,6 +15,7 @@ import { type Line, type Reply, refuse, texts } from './calls';
 import type { ContentServer } from './content-server';
 import type { Firm } from './firm';
 import { readBody, sendJson } from './http';
+import { type Accepted, type Carrier, memorySocket } from './memory-socket';
 import { TopicPushes } from './topic-pushes';
 
 const PROTOCOL = 'msg-novra';
@@ -24,6 +26,8 @@ const STALLED = 50;
 
 export interface TradeSiteServer {
   readonly port: number;
+  /** A line without a network, for terminals in the firm's own process and time. */
+  readonly openInMemory: OpenSocket;
   stop(): Promise<void>;
 }
 
@@ -45,37 +49,50 @@ export async function openTradeSite(
     handleProtocols: () => PROTOCOL,
   });
 
+  const kindOf = (path = '') => /^\/(req|msg)(\?|$)/.exec(path)?.[1] as Line['kind'] | undefined;
   server.on('upgrade', (request, socket, head) => {
-    const kind = /^\/(req|msg)(\?|$)/.exec(request.url ?? '')?.[1] as Line['kind'] | undefined;
+    const kind = kindOf(request.url);
     const speaks = request.headers['sec-websocket-protocol']?.split(/\s*,\s*/).includes(PROTOCOL);
-    if (!kind || !speaks || faults.isOn('drop', site.name)) socket.destroy();
-    else sockets.handleUpgrade(request, socket, head, (ws) => serve(ws, kind, request.socket.remoteAddress ?? ''));
+    if (!kind || !speaks || faults.isOn('drop', site.name)) return void socket.destroy();
+    sockets.handleUpgrade(request, socket, head, (ws) => {
+      const { receive, closed } = accept(kind, request.socket.remoteAddress ?? '', {
+        isOpen: () => ws.readyState === WebSocket.OPEN,
+        send: (data) => ws.send(data),
+        drop: () => ws.terminate(),
+      });
+      ws.on('error', () => ws.terminate());
+      ws.on('close', closed);
+      ws.on('message', (data, isBinary) => receive(data as Buffer, isBinary));
+    });
   });
 
-  function serve(ws: WebSocket, kind: Line['kind'], address: string): void {
+  const lines = new Set<Line>();
+  function accept(kind: Line['kind'], address: string, wire: Carrier): Accepted {
     const line: Line = {
-      kind,
-      site: site.name,
-      centre: site.centre,
-      address,
+      ...{ kind, site: site.name, centre: site.centre, address },
       get isOpen() {
-        return ws.readyState === WebSocket.OPEN;
+        return wire.isOpen();
       },
       send(data) {
-        if (ws.readyState === WebSocket.OPEN && !faults.isOn('silent', site.name)) ws.send(data);
+        if (wire.isOpen() && !faults.isOn('silent', site.name)) wire.send(data);
       },
-      drop: () => ws.terminate(),
+      drop: wire.drop,
     };
-    ws.on('error', () => ws.terminate());
-    ws.on('close', () => topics.forget(line));
-    ws.on('message', (data, isBinary) => {
-      if (faults.isOn('silent', site.name)) return;
-      try {
-        receive(line, data as Buffer, isBinary);
-      } catch (error) {
-        console.error(`${site.name}: a message that can't be read`, error);
-      }
-    });
+    lines.add(line);
+    return {
+      receive(data, isBinary) {
+        if (faults.isOn('silent', site.name)) return;
+        try {
+          receive(line, data, isBinary);
+        } catch (error) {
+          console.error(`${site.name}: a message that can't be read`, error);
+        }
+      },
+      closed() {
+        lines.delete(line);
+        topics.forget(line);
+      },
+    };
   }
 
   function receive(line: Line, data: Buffer, isBinary: boolean): void {
@@ -121,7 +138,7 @@ export async function openTradeSite(
   }
 
   const dropping = faults.onDrop((name) => {
-    if ((name ?? site.name) === site.name) for (const ws of sockets.clients) ws.terminate();
+    if ((name ?? site.name) === site.name) for (const line of lines) line.drop();
   });
 
   await new Promise<void>((resolve, reject) => {
@@ -129,6 +146,12 @@ export async function openTradeSite(
   });
   return {
     port: (server.address() as AddressInfo).port,
+    openInMemory(url) {
+      const kind = kindOf(new URL(url).pathname);
+      return memorySocket(url, firm.clock, (carrier) =>
+        kind && !faults.isOn('drop', site.name) ? accept(kind, '127.0.0.1', carrier) : undefined,
+      );
+    },
     stop() {
       isStopped = true;
       dropping.dispose();

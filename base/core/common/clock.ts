@@ -141,13 +141,13 @@ export class ManualClock implements Clock {
   }
 
   /** Like `advance`, and lets the promises that a timer settled run before the next timer. */
-  async advanceAsync(ms: number): Promise<void> {
+  async advanceAsync(ms: number, settle = tenTurns): Promise<void> {
     const end = this.time + ms;
-    for (let turn = 0; turn < 10; turn++) await Promise.resolve();
+    await settle();
     while (this.time < end) {
       const next = Math.min(...this.timers.map((timer) => timer.at), end);
       this.advance(Math.max(0, next - this.time));
-      for (let turn = 0; turn < 10; turn++) await Promise.resolve();
+      await settle();
     }
   }
 
@@ -157,4 +157,8 @@ export class ManualClock implements Clock {
       this.timers = this.timers.filter((other) => other !== timer);
     });
   }
+}
+
+async function tenTurns(): Promise<void> {
+  for (let turn = 0; turn < 10; turn++) await Promise.resolve();
 }

@@ -1,17 +1,7 @@
-import {
-  numTypeConst,
-  PriceMode,
-  PUSH_CHANNELS,
-  type Stock,
-  sleep,
-  systemClock,
-  type TradeRow,
-  userPostsOf,
-} from '@ob/trade';
+import { numTypeConst, PriceMode, type Stock, sleep, systemClock, type TradeRow, userPostsOf } from '@ob/trade';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { recordsOf, Stock as StockRecord } from '../../../../base/backend/common/base-info/records';
 import { stockRows } from '../../../../base/backend/common/base-info/rows';
-import { CheckConnectorSubStatus } from '../../../../base/backend/common/connector-sub';
 import { installProcessLog } from '../../../../base/core/common/process-log';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
 import { isStock, stockTable } from '../../../../practice/common/base-info/securities';
@@ -19,15 +9,12 @@ import type { Topic } from '../../../../practice/common/exchange/rows';
 import { Securities } from '../../../../practice/common/securities';
 import { projectIds, seedProjects } from '../../../../practice/common/seed-projects';
 import { folder, practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
-import { openTestWindow } from '../../../../practice/node/test-window';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import type { OrderInput } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
-import { AgentLine } from '../common/agent-line';
-import { CalcFlow } from '../common/calc-flow';
 import { TradeRequestService } from '../common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../common/trade-cache-store';
-import type { PushedRows } from '../common/trade-records';
+import { openPageLine } from './page-line.testing';
 
 // What the trading window has of its user's trades, against the exchange's books: whatever happened to the line, the
 // server or the page, all of it is there and nothing is old.
@@ -48,11 +35,8 @@ beforeAll(async () => {
 
 /** A page that has just begun, with a user who logs in. */
 async function openPage(account: string, asset: TradeRow[]) {
-  const page = await openTestWindow(practice, folder);
-  const { api, messages, pool, user } = page.backend;
-  pool.initConnection(account, null);
-  await vi.waitFor(() => expect(page.toldLogin).toContainEqual({ action: 'PreLoginCheck', param: {} }), 20_000);
-  await page.logIn(account);
+  const line = await openPageLine(practice, folder, account, systemClock);
+  const { api, user } = line;
 
   const none = () => undefined;
   const baseInfo: BaseInfo = {
@@ -60,31 +44,7 @@ async function openPage(account: string, asset: TradeRow[]) {
     ...{ stock, getStockInfo: stock, futures: none, bond: none, isContinuousAuction: () => true, isOn: () => true },
   };
   const cache = new TradeCacheStore(baseInfo);
-  const calcFlow = new CalcFlow({ clock: systemClock, cache, instructionProjects: {}, mustRestart: quiet });
-  cache.feed(calcFlow);
-  const loads = new CheckConnectorSubStatus({
-    ...{ clock: systemClock, api, messages, showMessage: quiet, onSubscribed: quiet },
-  });
-  loads.onRecordsChange((state) => cache.setRecordsState(state));
-  const agent = page.ipc.channel(PUSH_CHANNELS.agent);
-  agent.onMessage((message) => Object(message).type === 'LOAD_AGAIN' && void loads.load());
-  const line = new AgentLine({
-    channel: agent,
-    session: () => ({
-      ...{ startTime: 0, login: {}, isT0User: false, isSimpleTradeUser: false, assetCount: 5, isLoaded: false },
-      ...{ checkInterval: 1, longestSilence: 1 },
-    }),
-    securities: () => [],
-    reloading: () => ({}),
-    loadMissing: (reportsno) => void loads.loadMissing({ reportsno }),
-    ...{ validInterval: quiet, report: quiet },
-  });
-  messages.addDataHandler('FINAL', (message) => {
-    if (Array.isArray(Object(message).data)) cache.receive(message as PushedRows);
-  });
-  loads.login({ miniMode: 0, lightMode: 0 });
-  line.ready();
-  calcFlow.runInstrCalcInterval();
+  line.load(cache);
   const requests = new TradeRequestService({
     ...{ clock: systemClock, cache, api, userId: () => Number(user.PB_GPARAMS.g_userid) },
     ...{ anyFlag: { bsflag: '@', market: '@' }, nextOperator: () => '', machine: () => ({ ip: '', mac: '' }) },
@@ -94,10 +54,7 @@ async function openPage(account: string, asset: TradeRow[]) {
     ...{ cache, requests, userId: () => Number(user.PB_GPARAMS.g_userid) },
     ...{ adapter: {} as never, posts: () => userPostsOf('im'), isTrader: () => true, clock: systemClock },
   });
-  const dispose = () => {
-    for (const part of [calcFlow, loads, line, page]) part.dispose();
-  };
-  return { cache, calcFlow, rules, dispose };
+  return { cache, rules, dispose: () => line.close() };
 }
 
 const money = ['t1insassetavl', 't1trdassetavl', 'ext_currentbal', 'ext_frozen_balance', 'fee', 'td_profit'];

@@ -30,6 +30,18 @@ export const LIMIT = 90_000;
 export const clock = new ManualClock(Date.now());
 export let firm: TestFirm;
 
+/** The firm, and the time by which its windows go. */
+export interface HedgeWorld {
+  readonly clock: ManualClock;
+  readonly firm: TestFirm;
+}
+const own: HedgeWorld = {
+  clock,
+  get firm() {
+    return firm;
+  },
+};
+
 export function startHedgeFirm(): void {
   beforeAll(async () => {
     firm = await startFirm(clock);
@@ -40,13 +52,13 @@ export function startHedgeFirm(): void {
 type Window = Awaited<ReturnType<TestFirm['open']>>;
 
 /** Both workers, without their threads. */
-function testWorkers(): HedgeServiceHost['workers'] {
+function testWorkers(now: () => Date): HedgeServiceHost['workers'] {
   const pushes = new Emitter<{ subTopic: string; data: unknown }>();
   const push = (subTopic: string, data: unknown) => pushes.fire(JSON.parse(JSON.stringify({ subTopic, data })));
   const { WKBasisMonitor, WKHedgeManager } = WK_SUBTOPIC;
   const open = () => ({
     monitor: new BasisMonitor({
-      now: () => new Date(),
+      now,
       start: (hedge) => push(WKHedgeManager.AddHedgeManagerInstr, hedge),
     }),
     manager: new HedgeManager(push),
@@ -71,7 +83,12 @@ function testWorkers(): HedgeServiceHost['workers'] {
 }
 
 /** `see` changes what the window hears of instructions. */
-export function follow({ cache, requests }: Window, uid = 100001, see = (row: TradeRow) => row) {
+export function follow(
+  { cache, requests }: Window,
+  uid = 100001,
+  see = (row: TradeRow) => row,
+  { clock, now = () => new Date() }: Pick<HedgeWorld, 'clock'> & { now?: () => Date } = own,
+) {
   const publicCache = new PublicCache();
   const index = new InstrChangeCache(async () => '');
   const hedges = () => index.getInstrChangeCache({ funcKey: 'hedgeIndex' }).cacheData.UUIDMap;
@@ -107,10 +124,10 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
   });
   chases.start();
   const strategies = new HedgeStrategies({
-    ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: () => new Date() },
+    ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: now },
   });
   const service = new HedgeService({
-    ...{ clock, cache, publicCache, requests, hedges, warn, isBarred, userId: () => uid, workers: testWorkers() },
+    ...{ clock, cache, publicCache, requests, hedges, warn, isBarred, userId: () => uid, workers: testWorkers(now) },
     ...{ strategies, chases, isCurrent: () => true, serverTime: () => new Date(clock.now()) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => {
@@ -126,7 +143,7 @@ export function follow({ cache, requests }: Window, uid = 100001, see = (row: Tr
   return { service, barred, chased: () => queued, seeAll, strategies, publicCache, hedges, quotes, log, warn, story };
 }
 
-export const contract = () =>
+export const contract = ({ firm }: HedgeWorld = own) =>
   [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
 
 interface Wanted {
@@ -139,15 +156,16 @@ interface Wanted {
   readonly errcode?: number;
 }
 
-/** Buys two shares against three lots that are sold, as the form sends it. */
-export async function place(
+/** Buys two shares against three lots that are sold, as the form sends it. Gives its id, and how to send it. */
+export function hedgeOrder(
   { requests, cache }: Window,
-  { publicCache }: ReturnType<typeof follow>,
+  { publicCache }: Pick<ReturnType<typeof follow>, 'publicCache'>,
   change: TradeRow = {},
-  { prices = [109, 109], isAwaited = false, chase, errcode = 0 }: Wanted = {},
-): Promise<string> {
+  { prices = [109, 109], isAwaited = false, chase }: Wanted = {},
+  world = own,
+) {
   const uuid = String(newMessageId());
-  const { stkcode } = contract();
+  const { stkcode } = contract(world);
   const terms = {
     ...{ status: 0, priority: '0', stkUnit: '1', stkQty: 0.5, ftQty: 1, isBasis: false, basis: '', symbol: '0' },
     ...{ stkOrderQty: 1, ftOrderQty: 3, basketDetailQty: 2, ftDetailQty: 1 },
@@ -159,7 +177,7 @@ export async function place(
   });
   const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
   const shares = ['600000', '600001'].map((code, index) => {
-    const close = Number(firm.securities.get(`1:${code}`)!['closeprice']);
+    const close = Number(world.firm.securities.get(`1:${code}`)!['closeprice']);
     return row(SHARES, '1', code, '0B', 400, Math.floor(close * prices[index]!) / 100);
   });
   const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
@@ -167,18 +185,36 @@ export async function place(
   const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
   const [others] = instrRequests({ datas: lots, params });
   const both = { ...request, ft_instrstk: others!['instrstk'] };
-  expect(await orderHedge({ publicCache, requests }, both, !isAwaited)).toMatchObject({ errcode });
+  return { uuid, send: () => orderHedge({ publicCache, requests }, both, !isAwaited) };
+}
+
+/** The same, which its user is told of as `errcode` says. */
+export async function place(
+  window: Window,
+  followed: Pick<ReturnType<typeof follow>, 'publicCache'>,
+  change?: TradeRow,
+  wanted: Wanted = {},
+): Promise<string> {
+  const { uuid, send } = hedgeOrder(window, followed, change, wanted);
+  expect(await send()).toMatchObject({ errcode: wanted.errcode ?? 0 });
   return uuid;
 }
 
-export const booked = (id: string) =>
-  [...firm.practice.exchange.instrs.values()].filter(({ hedgeuuid }) => hedgeuuid === id);
-export const ordersOf = (id: string) => {
-  const kids = new Set(booked(id).map(({ kid }) => kid));
-  return [...firm.practice.exchange.orders.values()].filter(({ instrkid }) => kids.has(String(instrkid)));
-};
+/** What the firm has of hedges, by their ids. */
+export function hedgeBooks(world: HedgeWorld) {
+  const booked = (id: string) =>
+    [...world.firm.practice.exchange.instrs.values()].filter(({ hedgeuuid }) => hedgeuuid === id);
+  return {
+    booked,
+    ordersOf(id: string) {
+      const kids = new Set(booked(id).map(({ kid }) => kid));
+      return [...world.firm.practice.exchange.orders.values()].filter(({ instrkid }) => kids.has(String(instrkid)));
+    },
+    statusOf: (id: string): number => JSON.parse(String(booked(id)[0]!.hedgeparams)).status,
+  };
+}
+export const { booked, ordersOf, statusOf } = hedgeBooks(own);
 export const quantities = (id: string) => ordersOf(id).map(({ orderqty }) => orderqty);
-export const statusOf = (id: string) => JSON.parse(String(booked(id)[0]!.hedgeparams)).status;
 
 const [APPROVER, OTHER] = [100010, 100011];
 

@@ -32,7 +32,7 @@ import {
 import { exchangeRateOf, hasBondInfo } from '../../../../practice/common/bonds/terms';
 import { Securities } from '../../../../practice/common/securities';
 import { seedProjects } from '../../../../practice/common/seed-projects';
-import { startPractice } from '../../../../practice/node/practice';
+import { type Practice, type PracticeOptions, startPractice } from '../../../../practice/node/practice';
 import { connectApi } from '../../../../practice/node/test-api';
 import { TradeRequestService } from '../../data/common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
@@ -49,12 +49,46 @@ export type TestFirm = Awaited<ReturnType<typeof startFirm>>;
 const HONG_KONG = '8';
 /** Has its records when all accounts that tests use have theirs. */
 const LAST = 1009;
+
+/** How windows reach the firm. */
+export interface Road {
+  readonly practice?: Pick<PracticeOptions, 'clock'>;
+  connect(practice: Practice, account: string | undefined, folder: string): Promise<Reached>;
+  /** Whether the cache hears from it that the records are whole. */
+  readonly tellsState?: boolean;
+  /** Waits for what has to come. */
+  until(check: () => void): Promise<void>;
+}
+
+export interface Reached extends Pick<Awaited<ReturnType<typeof connectApi>>, 'api' | 'user' | 'close'> {
+  /** Has the records of the day come, and stay true. */
+  load(cache: TradeCacheStore): void;
+}
+
+/** A line of its own, on which real time passes. The window goes by `clock`, which stands still. */
+const bareLine = (clock: ManualClock): Road => ({
+  async connect(practice, account) {
+    const line = await connectApi(practice, account, clock);
+    const names = { nameOf: () => '' } as unknown as Names;
+    return {
+      ...line,
+      load(cache) {
+        line.onPush(
+          ({ topic, data, sno }) => void cache.receive({ topic, data: completeRows(topic, data, names), sno }),
+        );
+        line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
+      },
+    };
+  },
+  until: (check) => vi.waitFor(check, 5000),
+});
+
 /** `projects`: two of each kind, unless a test needs more. Each window loads them all. */
-export async function startFirm(clock: ManualClock, projects = 24) {
+export async function startFirm(clock: ManualClock, projects = 24, road = bareLine(clock)) {
   const folder = mkdtempSync(join(tmpdir(), 'orders-'));
-  const practice = await startPractice({ folder, projects });
+  const practice = await startPractice({ ...road.practice, folder, projects });
   const accounts = seedProjects(projects).map(assetRow);
-  const all = new Securities(Date.now());
+  const all = new Securities(clock.now());
   const keyed = <T extends { market: string; stkcode: string }>(rows: readonly T[]) =>
     new Map(rows.map((row) => [`${row.market}:${row.stkcode}`, row]));
   const contracts = optionTable(all.of(isOption));
@@ -73,7 +107,7 @@ export async function startFirm(clock: ManualClock, projects = 24) {
   );
 
   async function open(account?: string, post = 'im', next: { person?: number } = {}) {
-    const line = await connectApi(practice, account, clock);
+    const line = await road.connect(practice, account, folder);
     const stock = (market: string, code: string) => securities.get(`${market}:${code}`);
     const baseInfo: BaseInfo = {
       data: { asset: accounts, fund: [], hkExchangeRate: [{ buyrate: '0.9120', salerate: '0.9280' }] },
@@ -91,18 +125,16 @@ export async function startFirm(clock: ManualClock, projects = 24) {
       },
     };
     const cache = new TradeCacheStore(baseInfo);
-    const names = { nameOf: () => '' } as unknown as Names;
-    line.onPush(({ topic, data, sno }) => void cache.receive({ topic, data: completeRows(topic, data, names), sno }));
     const notices: Notice[] = [];
     const userId = () => Number(line.user.PB_GPARAMS.g_userid);
     const requests = new TradeRequestService({
       ...{ clock, cache, api: line.api, userId, anyFlag: { bsflag: '@', market: '@' } },
       ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
     });
-    line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
+    line.load(cache);
     // the holdings come behind the balances
-    await vi.waitFor(() => expect(cache.holdingsIn(LAST)).not.toEqual([]), 5000);
-    cache.setRecordsState('complete');
+    await road.until(() => expect(cache.holdingsIn(LAST)).not.toEqual([]));
+    if (!road.tellsState) cache.setRecordsState('complete');
     const parts = {
       clock,
       cache,

@@ -1,0 +1,116 @@
+import { setImmediate } from 'node:timers/promises';
+import { errorText, installProcessLog, ManualClock } from '@ob/trade';
+import { expect, test } from 'vitest';
+import type { Fault } from '../../../../practice/common/faults';
+import { type Random, randomOf } from '../../../../practice/common/random';
+import { openPageLine } from '../../data/node/page-line.testing';
+import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+
+// Days that go by in a second: the practice firm, lines and windows in one process and in one time, which passes only when all that
+// is under way has been done. What goes wrong when is a matter of the seed, and the same again.
+
+const START = new Date(2027, 0, 4, 10).getTime();
+const MINUTE = 60_000;
+
+export interface World {
+  readonly clock: ManualClock;
+  readonly firm: TestFirm;
+  readonly random: Random;
+  /** What has happened, for whoever reads why a day went wrong. */
+  tell(text: string): void;
+  pass(ms: number): Promise<void>;
+  /** In so many cases of a hundred. */
+  chance(percent: number): boolean;
+  pick<T>(list: readonly T[]): T;
+  between(least: number, most: number): number;
+  /** Something that goes wrong with one of these calls and pushes, or with the line: mostly once, sometimes for a while. */
+  harm(funcids: readonly number[], topics?: readonly string[]): void;
+  stop(): Promise<void>;
+}
+
+export async function openWorld(seed: number, story: string[] = []): Promise<World> {
+  const clock = new ManualClock(START);
+  const random = randomOf(seed);
+  const pass = (ms: number) => clock.advanceAsync(ms, () => setImmediate());
+  const tell = (text: string) => void story.push(`${((clock.now() - START) / 1000).toFixed(1)} ${text}`);
+  const firm = await startFirm(clock, 24, {
+    ...{ practice: { clock }, tellsState: true },
+    async connect(practice, account = '100001', folder) {
+      // who can't log in tries again
+      for (;;) {
+        let line: Awaited<ReturnType<typeof openPageLine>> | undefined;
+        let isOver = false;
+        openPageLine(practice, folder, account, clock, { openSocket: practice.openSocket })
+          .then((opened) => {
+            line = opened;
+          })
+          .catch((error: unknown) => tell(`no login: ${errorText(error)}`))
+          .finally(() => {
+            isOver = true;
+          });
+        for (const begun = clock.counted(); !isOver; await pass(10)) {
+          if (clock.counted() - begun > 10 * MINUTE) throw new Error('nobody can log in');
+        }
+        if (line) return line;
+        await pass(1000);
+      }
+    },
+    async until(check) {
+      for (let left = MINUTE; ; left -= 100) {
+        try {
+          return check();
+        } catch (error) {
+          if (left <= 0) throw error;
+          await pass(100);
+        }
+      }
+    },
+  });
+  const between = (least: number, most: number) => least + Math.floor(random() * (most - least + 1));
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
+  const chance = (percent: number) => random() * 100 < percent;
+  return {
+    ...{ clock, firm, random, pass, between, pick, chance, tell },
+    harm(funcids, topics = []) {
+      const ofCall = (): Fault => {
+        const kind = pick(['lose', 'late', 'twice', 'refuse', 'drop'] as const);
+        return {
+          kind,
+          funcid: pick(funcids),
+          ms: pick([500, 5000, 15_000, 45_000, 90_000]),
+          times: pick([1, 1, 2, 5]),
+        };
+      };
+      const ofPush = (): Fault => {
+        const kind = pick(['losePush', 'late', 'twice'] as const);
+        return { kind, topic: pick(topics), ms: pick([500, 5000, 20_000]), times: pick([1, 3, 10]) };
+      };
+      const ofLine = (): Fault => ({ kind: pick(['drop', 'stall', 'silent']), ms: pick([0, 1000, 10_000, 40_000]) });
+      const fault = chance(60) ? ofCall() : topics.length && chance(50) ? ofPush() : ofLine();
+      firm.practice.faults.add(fault);
+      tell(`harm ${JSON.stringify(fault)}`);
+    },
+    stop: () => firm.stop(),
+  };
+}
+
+const [first = 1, last = 6] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
+const quiet = () => {};
+
+/**
+ * One day for each seed. `live` gives what is wrong at its end, each fault in a sentence. More of them, and the story of those
+ * that go wrong: `SEEDS=1-500 npx vitest run --project=unit plugins/PBTrade/simulation/node/NAME`.
+ */
+export function simulate(name: string, live: (world: World) => Promise<readonly string[]>): void {
+  const seeds = Array.from({ length: last - first + 1 }, (_, at) => first + at);
+  test.each(seeds)(`${name}, seed %i`, async (seed) => {
+    installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
+    const story: string[] = [];
+    const world = await openWorld(seed, story);
+    const faults = await live(world)
+      .catch((error: unknown) => [errorText(error)])
+      .finally(() => world.stop());
+    if (process.env['STORY']) console.log(`seed ${seed}\n${story.join('\n')}`);
+    expect(faults, `seed ${seed}\n${[...story, ...faults].join('\n')}\n`).toEqual([]);
+  });
+}
