@@ -79,3 +79,23 @@ it('asks until the firm answers when the clock was set forward while there was n
   await clock.advanceAsync(16_000);
   expect(Math.abs(wrongBy() - 60 * MINUTE)).toBeLessThan(1000);
 });
+
+it('is not set back by an answer that a busy page hears late, and asks once more', async () => {
+  const clock = new ManualClock(morning);
+  const server = new ServerClock(clock);
+  const waits = [0, 7000, 0];
+  const time = new ServerTime(clock, server, async () => {
+    const now = new Date(morning + clock.passed());
+    const row = { phydate: Number(formatDate('yyyyMMdd', now)), systime: Number(formatDate('hhmmss', now)) };
+    const wait = waits.shift();
+    if (wait) await new Promise<void>((resolve) => void clock.after(wait, resolve));
+    return { req: null, jdata: null, data: [row], funcid: 0, errcode: 0, errmsg: '' };
+  });
+  await time.query();
+  void time.query();
+  await clock.advanceAsync(7000);
+  expect(Math.abs(server.now().getTime() - clock.now())).toBeLessThan(1000);
+  expect(waits).toHaveLength(1);
+  await clock.advanceAsync(10_000);
+  expect(waits).toHaveLength(0);
+});

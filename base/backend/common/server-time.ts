@@ -35,13 +35,16 @@ export class ServerTime implements Disposable {
     }
     const askedAt = this.clock.passed();
     this.askedAt = askedAt;
+    const begin = this.clock.counted();
     const { errcode, errmsg, data } = await this.callLBM(PB_LBM.SYS_STATUS);
     const [row] = data;
     const { phydate, systime } = isRecord(row) ? row : {};
     const time = parseDate(`${textOf(phydate)}${textOf(systime).padStart(6, '0')}`);
     if (errcode || !time) return processLog.warn('[serverTime] 未取得服务器时间', errcode, errmsg, phydate, systime);
-    this.server.tell(time.getTime());
-    if (this.askedAt === askedAt) this.askedAt = undefined;
+    const waited = this.clock.counted() - begin;
+    this.server.tell(time.getTime(), waited);
+    // a busy page takes itself for one that slept, and hears the answer late: that one says too little
+    if (this.askedAt === askedAt && waited < LEAP) this.askedAt = undefined;
   }
 
   dispose(): void {

@@ -39,11 +39,14 @@ export class ServerClock {
     this.set(this.clock.now() + diff);
   }
 
-  /** The firm's own words, in whole seconds. What was known to the millisecond stays where it fits them. */
-  tell(seconds: number): void {
+  /**
+   * The firm's own words, in whole seconds, `waited` ms after it was asked: they are as old as that at most. What was known
+   * to the millisecond stays where it fits them.
+   */
+  tell(seconds: number, waited = 0): void {
     const known = this.now().getTime();
-    const fits = known > seconds - UNSURE && known < seconds + 2 * UNSURE;
-    this.set(fits ? known : seconds + UNSURE / 2);
+    const fits = known > seconds - UNSURE && known < seconds + 2 * UNSURE + waited;
+    this.set(fits ? known : seconds + (UNSURE + waited) / 2);
   }
 
   /**
