@@ -185,6 +185,24 @@ test('who takes back a chase that others carry out hears that its instruction st
   expect(await told(good)).toBe('done');
 });
 
+test('who has ticked a row beside a chase of its instruction hears that it stays, unless the firm takes that back, too', async () => {
+  const clock = new ManualClock();
+  const [chased, beside] = [instr(1, chase), instr(1, { kid: '1_0_600001SS', stkcode: '600001' })];
+  for (const row of [chased, beside]) records.set(row['kid'], row);
+  const told = async () => {
+    const outcomes = cancelInstructions({ ...host, clock }, [chased, beside]);
+    await new Promise(setImmediate);
+    await clock.advanceAsync(1000);
+    return (await outcomes)!.map(({ row, state }) => [row['stkcode'], state]);
+  };
+  expect(await told()).toEqual([
+    ['600000', 'done'],
+    ['600001', 'kept'],
+  ]);
+  clock.after(700, () => records.set(beside['kid'], { ...beside, instrstkstatus: '3' }));
+  expect(await told()).toEqual([['600000', 'done']]);
+});
+
 test('what was asked to be taken back is open until it has ended, and a refusal counts when it could be read', async () => {
   const clock = new ManualClock();
   const failures: unknown[] = [];

@@ -58,20 +58,22 @@ export interface CancelPlan {
   /** Automatic chases. */
   readonly stopped: readonly TradeRow[];
   readonly cancelled: readonly TradeRow[];
+  /** Other rows of a chase's instruction: the firm may take them back with it. */
+  readonly beside: readonly TradeRow[];
 }
 
 export function planCancel(rules: CancelRules, datas: readonly TradeRow[]): CancelPlan {
   const stopped = rules.filterStopAddOrderData({ datas }).filterData;
   const numbers = new Set(stopped.map((row) => textOf(row[F.FN_INSTRSNO])));
-  const cancelled = rules
-    .calcCancelData({ datas })
-    .filterData.filter((row) => !numbers.has(textOf(row[F.FN_INSTRSNO])));
-  return { stopped, cancelled };
+  const chases = new Set(stopped.map((row) => row[F.FN_KID]));
+  const open = rules.calcCancelData({ datas }).filterData.filter((row) => !chases.has(row[F.FN_KID]));
+  const isBeside = (row: TradeRow) => numbers.has(textOf(row[F.FN_INSTRSNO]));
+  return { stopped, cancelled: open.filter((row) => !isBeside(row)), beside: open.filter(isBeside) };
 }
 
 /** Of the rows only the chases end: what isn't ordered yet of their instructions stays. */
 export function planStop(rules: CancelRules, datas: readonly TradeRow[]): CancelPlan {
-  return { stopped: rules.filterStopAddOrderData({ datas }).filterData, cancelled: [] };
+  return { stopped: rules.filterStopAddOrderData({ datas }).filterData, cancelled: [], beside: [] };
 }
 
 /**
@@ -108,6 +110,9 @@ export async function cancelInstructions(
     const stops = stopChases(rules, stopping).then((ended) =>
       Promise.all(ended.map((one) => withWhatIsLeft(host, one, planOf === planStop))),
     );
+    const numbers = new Set(stopping.map((row) => row[F.FN_INSTRSNO]));
+    const beside = plan.beside.filter((row) => numbers.has(row[F.FN_INSTRSNO]));
+    const left = stops.then(() => leftBeside(host, beside));
     const pushes = new CancelPushes(host);
     const cancels = inTurn(host.clock, byInstruction(cancelling), async (group) => {
       // a push that tells of it is as good as the answer, which may be late or lost
@@ -119,8 +124,8 @@ export async function cancelInstructions(
         return later ? { ...outcome, later: Promise.race([later, shown()]) } : outcome;
       });
     });
-    const answers = Promise.all([stops, cancels]);
-    const all = answers.then(([ended, outcomes]) => [...ended, ...outcomes.flat()]);
+    const answers = Promise.all([stops, cancels, left]);
+    const all = answers.then(([ended, outcomes, kept]) => [...ended, ...outcomes.flat(), ...kept]);
     host.asked.follow(chosen, all);
     const end = () => pushes.dispose();
     answers.then(([, outcomes]) => Promise.all(outcomes.flat().map(inTheEnd))).then(end, end);
@@ -189,6 +194,16 @@ async function withWhatIsLeft(host: CancelHost, ended: RowOutcome, isStop: boole
   return isStop
     ? { row, state, reason: '未成委托仍在市场，请撤单' }
     : { row, state: 'kept', reason: '仅停止了追单，指令未撤销，请在今日指令中再次撤单' };
+}
+
+/** Nobody has asked for these, and who has ticked them thinks so. */
+async function leftBeside(host: CancelHost, rows: readonly TradeRow[]): Promise<RowOutcome[]> {
+  const left = () => {
+    const datas = rows.map((row) => host.record(row[F.FN_KID])).filter((record) => record !== undefined);
+    return host.rules.calcCancelData({ datas }).filterData;
+  };
+  if (left().length) await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
+  return left().map((row) => ({ row, state: 'kept', reason: '同一指令的追单刚停止，本条未撤单，请再次撤单' }));
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
