@@ -3,7 +3,7 @@ import { ManualClock } from '../../core/common/clock';
 import { DisposableStore } from '../../core/common/lifecycle';
 import { installProcessLog } from '../../core/common/process-log';
 import { Api } from './api';
-import type { LbmAnswer, LbmResult } from './calls';
+import { type LbmAnswer, type LbmResult, TIMED_OUT } from './calls';
 import { type ApiMessage, callOf, type ToPushSide } from './envelope';
 import { MsgManager } from './msg-manager';
 import { type PushSide, PushSides } from './push-sides';
@@ -209,6 +209,16 @@ describe('callLBMAsync', () => {
     answer({ data: [table(4)] });
     expect(heard).toEqual([[{ a: 1 }], [{ a: 2 }], [{ a: 3 }]]);
     expect(await first).toMatchObject({ data: [{ a: 1 }] });
+  });
+
+  it('tells who has changed something in another system also what is answered when he has given up', async () => {
+    const heard: unknown[] = [];
+    const request = { system_id: 1, interface_id: 2, timeout: 3000 };
+    const changed = api.callConnectorAsync({ ...request, callback: (told) => heard.push(told) });
+    clock.advance(3000);
+    expect(await changed).toMatchObject({ errcode: TIMED_OUT });
+    answer({ data: { data: '{"errorCode":"0"}' } as unknown as LbmAnswer['data'] });
+    expect(heard).toEqual([{ errorCode: '0' }]);
   });
 
   it('shows an error only when asked to', async () => {

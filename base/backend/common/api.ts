@@ -174,19 +174,28 @@ export class Api {
     return this.host.messages.callConnector(funcid, params, callback, { timeout, replyOnTimeout });
   }
 
-  /** What the other system answered; on an error the back end's answer, or the result that says that none came. */
+  /**
+   * What the other system answered; on an error the back end's answer, or the result that says that none came. `callback` hears of the
+   * one that comes after that, too.
+   */
   callConnectorAsync(
-    given: ConnectorParams & Pick<LbmOptions, 'givesUpAfter'> & { params?: unknown },
+    given: ConnectorParams &
+      Pick<LbmOptions, 'givesUpAfter'> & { params?: unknown; callback?: (answer: unknown) => void },
   ): Promise<unknown> {
-    const { interface_id, system_id, method = 'GET', params = {}, timeout = 120_000 } = given;
+    const { interface_id, system_id, method = 'GET', params = {}, timeout = 120_000, callback } = given;
     const body: ConnectorParams = { system_id, interface_id, method, body: params, url_params: params };
     const limits = { timeout, givesUpAfter: given.givesUpAfter ?? limitOf(timeout) };
     const call = (answered: AnswerCallback) =>
       this.host.messages.callConnector(Number(interface_id), body, answered, limits);
-    return this.withLimit('callConnectorAsync', interface_id, timeout, call, (_request, answer): unknown => {
+    const read = (answer: LbmAnswer): unknown => {
       if (errorOf(answer) || !answer.data) return answer;
       const { value, error } = bodyOf(answer);
       return error ? { ...answer, errcode: -1, errmsg: 'json解析报错，请检查', isUnreadable: true } : value;
+    };
+    return this.withLimit('callConnectorAsync', interface_id, timeout, call, (_request, answer): unknown => {
+      const told = read(answer);
+      callback?.(told);
+      return told;
     });
   }
 

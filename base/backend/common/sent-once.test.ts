@@ -10,6 +10,8 @@ function keptTexts(texts = new Map<string, string>()): KeptTexts {
   };
 }
 
+const UNHEARD = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
+
 test('a change that nobody has answered goes out again only when its user says so, until one was taken', async () => {
   const [questions, sent]: [string[], number[]] = [[], []];
   let says = false;
@@ -41,8 +43,10 @@ test.each([
   'a change of which is heard late, while its user reads that nobody knows, that it was %s',
   async (_, errcode, sent) => {
     let hear = (_: { errcode: number }) => {};
-    const changes = new SentOnce(async () => {
-      hear({ errcode });
+    const questions: string[] = [];
+    const changes = new SentOnce(async (question) => {
+      if (!questions.length) hear({ errcode });
+      questions.push(question);
       return true;
     }, keptTexts());
     const tries: number[] = [];
@@ -60,8 +64,9 @@ test.each([
     await send(TIMED_OUT);
     const told = await send(0);
     expect([tries, told.errmsg]).toEqual([sent, errcode ? '' : '上一次相同的提交已成功，未再次提交']);
-    // whoever wants it once more has read that
+    // whoever wants it once more has read that, and is asked about it
     expect(await send(0)).toMatchObject({ errcode: 0 });
+    expect(questions).toEqual(errcode ? [UNHEARD] : [UNHEARD, '上一次相同的提交已成功。请先核对，确定再次提交？']);
   },
 );
 

@@ -1,4 +1,4 @@
-import { DONE_SINCE } from '../../core/common/doubts';
+import { askedAgain, DONE_SINCE } from '../../core/common/doubts';
 import { processLog } from '../../core/common/process-log';
 import { type LbmResult, NOT_SENT, TIMED_OUT } from './calls';
 
@@ -29,44 +29,43 @@ export class SentOnce {
 
   /** `kept` outlives the page. */
   constructor(
-    private readonly mayRepeat: () => Promise<boolean>,
+    private readonly mayRepeat: (question: string) => Promise<boolean>,
     private readonly kept?: KeptTexts,
   ) {}
 
   /**
    * `unknown` is the answer to what a page before this one has sent in vain: without it that isn't known here. Whoever presses again
-   * while the firm is slow means the same change, and gets its answer.
+   * while the firm is slow means the same change, and gets its answer. `doneSince` says that one before it has been made.
    */
-  send<T extends Answer>(funcid: number, params: object, call: Call<T>, unknown?: T): Promise<T> {
+  send<T extends Answer>(funcid: number, params: object, call: Call<T>, unknown?: T, doneSince?: T): Promise<T> {
     const change = JSON.stringify([funcid, params], withoutCiphers);
     const before = this.underWay.get(change) as Promise<T> | undefined;
     if (before) return before;
-    const answer = this.sendNext(change, call, unknown).finally(() => this.underWay.delete(change));
+    const answer = this.sendNext(change, call, unknown, doneSince).finally(() => this.underWay.delete(change));
     this.underWay.set(change, answer);
     return answer;
   }
 
-  private async sendNext<T extends Answer>(change: string, call: Call<T>, unknown?: T): Promise<T> {
+  private async sendNext<T extends Answer>(change: string, call: Call<T>, unknown?: T, doneSince?: T): Promise<T> {
     const key = unknown && KEPT + (await digestOf(change));
     const silence =
       (this.unanswered.get(change) as T | undefined) ?? (key && this.kept?.getItem(key) ? unknown : undefined);
-    if (silence && !(await this.ask())) return silence;
-    // he has agreed to a repetition of what might never have been made
-    if (silence && this.made.delete(change)) {
-      this.unanswered.delete(change);
-      if (key) this.kept?.removeItem(key);
-      return { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };
+    if (silence) {
+      const isKnown = this.made.has(change);
+      const isMeant = await this.ask(askedAgain(isKnown));
+      // a yes to what might never have been made is none to what has been: who wants that again is asked anew
+      if (this.made.has(change) && !(isKnown && isMeant))
+        return doneSince ?? { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };
+      if (!isMeant) return silence;
     }
+    this.made.delete(change);
     // who leaves the page before the answer hears of none
     if (key) this.keep(key);
     const answer = await call(({ errcode }) => {
       if (!errcode && this.unanswered.has(change)) this.made.add(change);
     });
     if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
-    else if (!answer.errcode) {
-      this.unanswered.delete(change);
-      this.made.delete(change);
-    }
+    else if (!answer.errcode) this.unanswered.delete(change);
     // a refused second try says nothing of the first
     if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
     return answer;
@@ -83,8 +82,8 @@ export class SentOnce {
     }
   }
 
-  private ask(): Promise<boolean> {
-    this.asking ??= this.mayRepeat().finally(() => {
+  private ask(question: string): Promise<boolean> {
+    this.asking ??= this.mayRepeat(question).finally(() => {
       this.asking = undefined;
     });
     return this.asking;

@@ -1,26 +1,40 @@
-import type { LbmOptions } from '../../backend/common/api';
-import { ANSWER_LIMIT, type LbmResult, TIMED_OUT } from '../../backend/common/calls';
+import type { ConnectorParams, LbmOptions } from '../../backend/common/api';
+import { ANSWER_LIMIT, type LbmResult, NOT_SENT, TIMED_OUT } from '../../backend/common/calls';
 import { SentOnce } from '../../backend/common/sent-once';
 import { api } from '../../backend/page/backend';
 import { systemClock } from '../../core/common/clock';
+import { DONE_SINCE } from '../../core/common/doubts';
 import { askReader } from '../../core/common/presses';
 import { confirm } from '../../ui/page/kit/confirm';
 
-const AGAIN = '上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？';
-const ask = () => askReader(() => confirm({ message: AGAIN, confirmText: '再次提交' }), systemClock);
+const ask = (message: string) => askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
 const changes = new SentOnce(ask, globalThis.sessionStorage);
 const unknown: LbmResult = { errcode: TIMED_OUT, errmsg: '', data: [], req: null, jdata: null, funcid: 0 };
 
 /**
  * The same for changes that go to the firm in a way of their own. `call` answers `TIMED_OUT` when nobody knows what became of it, and
- * `unknown` is such an answer. With it the next page asks, too.
+ * tells `heard` what comes later. `unknown` is such an answer. With it the next page asks, too.
  */
 export const sendOnce = <T extends Pick<LbmResult, 'errcode'>>(
   funcid: number,
   params: object,
-  call: () => Promise<T>,
+  call: (heard: (answer: Pick<T, 'errcode'>) => void) => Promise<T>,
   unknown: T | undefined,
-): Promise<T> => changes.send(funcid, params, call, unknown);
+  doneSince?: T,
+): Promise<T> => changes.send(funcid, params, call, unknown, doneSince);
+
+/** The same for another system of the firm. `read`: what it has answered, or `TIMED_OUT` where that says nothing. */
+export const sendChangeTo = <T extends Pick<LbmResult, 'errcode'>>(
+  request: ConnectorParams & { readonly params: object },
+  read: (answer: unknown) => T,
+): Promise<T> =>
+  sendOnce(
+    Number(request.interface_id),
+    request.params,
+    async (heard) => read(await api.callConnectorAsync({ ...request, callback: (answer) => heard(read(answer)) })),
+    read(undefined),
+    read({ errcode: NOT_SENT, errmsg: DONE_SINCE, isUnsent: true }),
+  );
 
 const limits: LbmOptions = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
 

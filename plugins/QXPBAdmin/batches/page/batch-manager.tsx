@@ -1,4 +1,4 @@
-import { sendOnce } from '@ob/renderer';
+import { sendChangeTo } from '@ob/renderer';
 import { errorText, exportAnswerOf, PB_LBM, processLog, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, GridSelected, Icon, Popup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
@@ -102,8 +102,8 @@ export function BatchManager(props: BatchManagerProps) {
     setLoading(true);
     const body = { [`${batch.key}s`]: chosen.map((row) => textOf(row[batch.key])), settings };
     const interface_id = batch.modifyInterface;
-    const send = () => callHTTP({ system_id, interface_id, body }).then(withCode);
-    const answer = await sendOnce(interface_id, body, send, withCode(exportAnswerOf(undefined)));
+    const request = { system_id, interface_id, method: 'POST', params: body };
+    const answer = await sendChangeTo(request, (told) => withCode(exportAnswerOf(told)));
     // those that weren't changed stay ticked
     const done = tellOutcomes('批量应用', outcomesOf(batch, chosen, answer));
     ticks.setAll(

@@ -1,5 +1,5 @@
 import { writeNewFile } from '@ob/node';
-import { api, sendOnce } from '@ob/renderer';
+import { api, sendChangeTo } from '@ob/renderer';
 import { type FileSource, type FileTask, PB_LBM, safeFileName, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, FormRow, folderOf, Popup, showFileRun, TextField, toast } from '@ob/ui';
 import { useRef, useState } from 'react';
@@ -11,14 +11,16 @@ const LARGEST = 10 * 1024 * 1024;
 
 type Told = (answer: { errorCode: string }) => void;
 
+const requestOf = (interface_id: number, params: TradeRow) => ({
+  ...{ system_id: PB_LBM.STATIC_RESOURCES_SYSTEM, interface_id, method: 'POST', params },
+});
+
 const ask = async (interface_id: number, params: TradeRow): Promise<ResourceAnswer | undefined> =>
-  (await api.callConnectorAsync({
-    ...{ system_id: PB_LBM.STATIC_RESOURCES_SYSTEM, interface_id, method: 'POST', params },
-  })) as ResourceAnswer | undefined;
+  (await api.callConnectorAsync(requestOf(interface_id, params))) as ResourceAnswer | undefined;
 
 /** Answers why it wasn't done, or ''. After a silence the same thing isn't sent again unasked. */
 const change = async (interface_id: number, params: TradeRow): Promise<string> =>
-  (await sendOnce(interface_id, params, async () => changed(await ask(interface_id, params)), changed(undefined)))
+  (await sendChangeTo(requestOf(interface_id, params), (answer) => changed(answer as ResourceAnswer | undefined)))
     .fault;
 
 const source: FileSource<FileTask> = {

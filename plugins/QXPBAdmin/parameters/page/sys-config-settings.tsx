@@ -1,5 +1,5 @@
 import { agCacheStore, api, type MenuPageProps, sendOnce } from '@ob/renderer';
-import { ADMIN_PAGE, ADMIN_PAGE_LBM, ANSWER_LIMIT, type TradeRow, textOf } from '@ob/trade';
+import { ADMIN_PAGE, ADMIN_PAGE_LBM, ANSWER_LIMIT, type LbmResult, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, Loader, ResizePanel, ShowMessageBox, TabStrip, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
@@ -27,7 +27,8 @@ const newSysArgs = (isSystemPage: boolean) =>
     },
     modify(record) {
       const limits = { timeout: ANSWER_LIMIT, givesUpAfter: ANSWER_LIMIT };
-      const call = () => api.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, { ...quietly, ...limits });
+      const call = (callback: (answer: LbmResult) => void) =>
+        api.callLBMAsync(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, { ...quietly, ...limits, callback });
       // some are passwords, which nothing keeps for the next page
       return sendOnce(ADMIN_PAGE_LBM.SYS_PARAM_MODIFY, record, call, undefined);
     },

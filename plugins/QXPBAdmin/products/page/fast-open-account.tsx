@@ -1,4 +1,4 @@
-import { api, sendOnce } from '@ob/renderer';
+import { sendChangeTo } from '@ob/renderer';
 import { ADMIN_PAGE, NOT_SENT, PB_LBM, TIMED_OUT, type TradeRow, textOf, unsentReason } from '@ob/trade';
 import { Button, confirm, Loader } from '@ob/ui';
 import { useEffect, useRef, useState } from 'react';
@@ -69,19 +69,19 @@ function FastOpenAccount(dialog: AdminDialogProps) {
 
 /** Answers why it wasn't done. An answer that never came may still have opened it. */
 async function send(params: TradeRow): Promise<string> {
-  const unknown = { errcode: TIMED_OUT, reason: '' };
-  const call = async () => {
-    const answer = (await api.callConnectorAsync({
-      system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
-      interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
-      ...{ method: 'POST', params },
-    })) as TradeRow | undefined;
+  const request = {
+    system_id: PB_LBM.FAST_OPEN_ACCOUNT_SYSTEM,
+    interface_id: PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE,
+    ...{ method: 'POST', params },
+  };
+  const read = (told: unknown) => {
+    const answer = told as TradeRow | undefined;
     if (answer?.['isUnsent'])
       return { errcode: NOT_SENT, reason: unsentReason(textOf(answer['errmsg'])) || '请求未发送' };
     const code = textOf(answer?.['errorCode']);
     return { errcode: code ? Number(code !== '0') : TIMED_OUT, reason: textOf(answer?.['errorMsg']) || '开户失败' };
   };
-  const { errcode, reason } = await sendOnce(PB_LBM.FAST_OPEN_ACCOUNT_INTERFACE, params, call, unknown);
+  const { errcode, reason } = await sendChangeTo(request, read);
   if (errcode === TIMED_OUT) return '没有收到明确的应答，开户结果未知：请先查询账号，再决定是否重试';
   return errcode ? reason : '';
 }
