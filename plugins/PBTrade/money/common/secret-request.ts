@@ -18,8 +18,8 @@ export interface SecretHost {
 }
 
 export interface MoneyHost extends SecretHost {
-  /** The same was sent before, and may have been done: whether the user means it once more. */
-  mayRepeat(about: string): Promise<boolean>;
+  /** The same was sent before, and may have been done, or `isDone` by now: whether the user means it once more. */
+  mayRepeat(about: string, isDone: boolean): Promise<boolean>;
   /** What may have been done, kept for the next page: who logs in again to see whether it was hasn't heard of it there, either. */
   readonly kept: { has(about: string): boolean; set(about: string, isDoubtful: boolean): void };
 }
@@ -143,10 +143,13 @@ export async function moveMoney(
 ): Promise<void> {
   const end = transfers.begin();
   const doubts = transfers.doubtsOf(about, host.kept);
-  const before = [...doubts];
-  if (doubts.size && !(await host.mayRepeat(about))) return end();
-  // its answer has come while he read that there is none
-  if (before.some((one) => transfers.done.has(one))) {
+  const unheard = [...doubts].filter((one) => !transfers.done.has(one));
+  if (doubts.size && !(await host.mayRepeat(about, !unheard.length))) return end();
+  // its answer has come while he read that there is none: he is asked again before the next one
+  const came = unheard.filter((one) => transfers.done.has(one));
+  if (came.length) {
+    for (const one of came) doubts.add(one);
+    host.kept.set(about, true);
     end();
     tell({ state: 'unsent', errmsg: DONE_SINCE });
     return;

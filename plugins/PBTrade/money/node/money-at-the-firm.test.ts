@@ -64,7 +64,7 @@ function keepNotices() {
   return { notices, takenBack, notify };
 }
 
-const mayRepeat = vi.fn(async () => false);
+const mayRepeat = vi.fn(async (_about: string, _isDone: boolean) => false);
 /** Of the user's today: a page that comes next has it, too. */
 const keptDoubts = new Map<string, boolean>();
 const secretHost = () => ({
@@ -353,6 +353,15 @@ test('money whose answer comes while its user reads that there is none doesn’t
     false,
     count + 1,
   ]);
+  // he is asked about the one that he knows of, until he has sent another
+  send();
+  await vi.waitFor(() => expect(transfer.isRunning).toBe(false));
+  mayRepeat.mockResolvedValueOnce(true);
+  send();
+  await vi.waitFor(() => expect(notices).toHaveLength(4));
+  send();
+  await vi.waitFor(() => expect(notices).toHaveLength(5));
+  expect([mayRepeat.mock.calls.map(([, isDone]) => isDone), moves.length]).toEqual([[false, true, true], count + 3]);
 });
 
 test('a late answer is no word about the transfer that was sent since', async () => {

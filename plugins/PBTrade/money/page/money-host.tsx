@@ -3,6 +3,7 @@ import {
   type Asset,
   accountBusiFlag,
   answerTo,
+  askedAgain,
   askReader,
   errorOf,
   getRowValue,
@@ -49,8 +50,8 @@ const moneyHost: FundAllocationHost = {
   clock: systemClock,
   commonRquest: (funcid, options) => tradeRequestService.commonRquest(funcid, options),
   protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
-  mayRepeat(about) {
-    const message = `${about}：上一次相同的提交没有收到应答，可能已经生效。请先核对，确定再次提交？`;
+  mayRepeat(about, isDone) {
+    const message = `${about}：${askedAgain(isDone)}`;
     return askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
   },
   kept: keptDoubts(host.privateStorage, firmToday, 'Money'),
