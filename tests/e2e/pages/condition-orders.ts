@@ -144,6 +144,8 @@ it('runs a strategy with two files, reads what it says, and stops it', async () 
   const folder = mkdtempSync(join(tmpdir(), 'strategy-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of ['one.json', 'two#.json']) writeFileSync(join(folder, name), name);
+  // nobody sells what it buys
+  practice.faults.add({ kind: 'rise', code: '600000' });
   await main.getByRole('tab', { name: '策略平台' }).click();
   await main.getByRole('tab', { name: '策略交易' }).click();
   await main.getByRole('button', { name: '新建实例' }).click();
@@ -163,9 +165,13 @@ it('runs a strategy with two files, reads what it says, and stops it', async () 
   expect(files.map(({ file_name }) => file_name)).toEqual(['one.json', 'two#.json']);
   await main.getByText('运行日志').click();
   await main.getByText('信号计算完成').first().waitFor();
+  await main.getByRole('button', { name: '退出登录' }).click();
+  await main.getByText('1个策略实例在策略平台运行，退出后继续交易').waitFor();
+  await press(main, 'Escape');
   await main.getByRole('button', { name: '停止' }).click();
   await main.getByRole('button', { name: '确认' }).click();
   await until('its end', () => instance!['instance_status'] === 3);
+  await main.getByText('策略下达的指令还有1条未结束').waitFor();
   await main.locator('.strategy-instances').getByText('已停止').waitFor();
 });
 

@@ -17,6 +17,8 @@ export interface RunningWork {
   readonly queued: number;
   /** Orders that were sent. They don't end with the session, and nobody hears of them then. */
   readonly unanswered: number;
+  /** Users' own strategies, which run at the firm; nothing when it doesn't say how many. */
+  readonly strategies: number | undefined;
   /** Files of orders, and of tasks. */
   readonly imports: FileWork;
   readonly tasks: FileWork;
@@ -38,7 +40,7 @@ export interface LeaveQuestion {
 /** Nothing where the user has agreed already, and nothing runs. */
 export function leaveQuestion(
   { closeSystem, isAgreed }: Leaving,
-  { hedges, chases, pieces, rows: sheets, queued, unanswered, imports, tasks }: RunningWork,
+  { hedges, chases, pieces, rows: sheets, queued, unanswered, strategies, imports, tasks }: RunningWork,
 ): LeaveQuestion | undefined {
   const rows = [
     { name: '期现单', counts: hedges ? [`${hedges}条`] : [] },
@@ -53,10 +55,14 @@ export function leaveQuestion(
   ].filter(({ counts }) => counts.length);
   if (isAgreed && !rows.length) return undefined;
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
-  const left = unanswered ? `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。` : '';
+  const left = [
+    unanswered && `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。`,
+    strategies && `${strategies}个策略实例在策略平台运行，退出后继续交易。`,
+    strategies === undefined && '策略平台未应答，运行中的策略实例退出后继续交易。',
+  ].filter(Boolean);
   return {
     title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
-    text: left + (rows.length ? '您后台现有以下指令在运行中, 是否对所有进程进行终止？' : text),
+    text: left.join('') + (rows.length ? '您后台现有以下指令在运行中, 是否对所有进程进行终止？' : text),
     rows,
   };
 }

@@ -18,6 +18,7 @@ import { endTaskFiles, taskMonitor, taskScan } from '../../files/page/task-files
 import { hedgeService } from '../../hedges/page/hedge-service';
 import { splitRunner } from '../../options/page/option-desk';
 import { orderAdapter } from '../../rules/page/order-rules';
+import { runningInstances } from '../../strategies/page/desk';
 import { type LeaveQuestion, type Leaving, leaveQuestion } from '../common/leaving';
 import { autoAddOrderService } from './auto-chase';
 import './leave-guard.css';
@@ -69,8 +70,9 @@ async function agrees({ title, ...question }: LeaveQuestion): Promise<boolean> {
 export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
   if (!host.loginInfo.getTradeLoginId()) return true;
   processLog.info('[closeSystemOrLogout][PBTrade] options:', leaving);
+  const [chases, strategies] = await Promise.all([chaseQueue.size(), runningInstances()]);
   const question = leaveQuestion(leaving, {
-    ...{ hedges: hedgeService.unfinished.length, chases: await chaseQueue.size() },
+    ...{ hedges: hedgeService.unfinished.length, chases, strategies },
     ...{
       pieces: splitRunner.taskSize,
       rows: countSending(),

@@ -3,17 +3,19 @@ import {
   type Clock,
   type Disposable,
   Emitter,
+  instrSource,
   type LiveRecords,
   strategyInstanceManageType as manage,
   numberOf,
   PB_LBM,
+  PBDicts,
   strategyInstanceStatus as status,
   TIMED_OUT,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { AnswerOrder, momentOf, type PlatformHost } from './platform';
+import { AnswerOrder, momentOf, type PlatformHost, STARTING } from './platform';
 
 // The user's instances, as the platform has them, and what is done with several at once.
 
@@ -52,6 +54,14 @@ const finished: readonly string[] = [status.stop, status.abort, status.fail];
 export const isFinished = (row: TradeRow): boolean => finished.includes(textOf(row['instance_status']));
 export const isEditable = (row: TradeRow): boolean =>
   [status.running, status.pause].some((one) => one === textOf(row['instance_status']));
+
+/** Orders of strategies say where they come from. */
+export const isOfStrategy = (row: TradeRow | null | undefined): boolean =>
+  textOf(row?.[PBDicts.FN_INSTRSOURCE]) === instrSource.strategy;
+
+/** Those that trade, or are about to. */
+export const countRunning = (rows: readonly TradeRow[]): number =>
+  rows.filter(({ instance_status: is }) => textOf(is) === status.running || numberOf(is) === STARTING).length;
 
 const EVERY = 3000;
 /** Without an answer for so long what is shown may have changed. */

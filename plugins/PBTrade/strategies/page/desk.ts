@@ -1,4 +1,4 @@
-import { api, CacheStore, host, MsgManager, pageContext } from '@ob/renderer';
+import { api, CacheStore, host, MsgManager, pageContext, User } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
   type Disposable,
@@ -6,6 +6,7 @@ import {
   isRecord,
   numberOf,
   PB_LBM,
+  PB_MENU,
   SYS_PARAMS,
   systemClock,
   type TradeRow,
@@ -14,7 +15,7 @@ import {
 import { ShowMessageBox } from '@ob/ui';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { ask } from '../../data/page/trade-data';
-import { StrategyInstanceLogs, StrategyInstances } from '../common/instances';
+import { countRunning, StrategyInstanceLogs, StrategyInstances } from '../common/instances';
 import { type FileInfo, type FileJob, type FileReport, type FileWork, instanceIn } from '../common/platform';
 import { StrategyFileStore } from '../common/strategy-files';
 
@@ -69,6 +70,17 @@ export const strategyLists = { manage: new StrategyList(), trade: new StrategyLi
 export const strategyFileStore = new StrategyFileStore(platformHost);
 export const strategyInstanceListStore = new StrategyInstances(platformHost);
 export const strategyInstanceLogStore = new StrategyInstanceLogs(platformHost);
+
+/** Whoever leaves doesn't wait longer, in ms. */
+const COUNT_LIMIT = 1000;
+
+/** How many of the user's instances trade, whoever has started them; nothing when the platform doesn't say so soon. */
+export async function runningInstances(): Promise<number | undefined> {
+  if (!User.hasMenu(PB_MENU.STRATEGY_TRADE)) return 0;
+  const asked = { strategy_sno: 0, instance_sno: 0 };
+  const { errcode, data } = await ask(PB_LBM.STRATEGY_INSTANCE_QUERY, asked, COUNT_LIMIT);
+  return errcode ? undefined : countRunning(data);
+}
 
 const owned = host.pluginStore.ownedBy('PBTrade');
 owned.add(

@@ -1,6 +1,8 @@
-import { type ListAction, type TradeRow, textOf } from '@ob/trade';
+import { type ListAction, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { confirm, Popup, ShowMessageBox, toast } from '@ob/ui';
-import { type Operated, type Operation, operationResult, wordOf } from '../common/instances';
+import { tradeCacheStore } from '../../data/page/trade-data';
+import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { isOfStrategy, type Operated, type Operation, operationResult, wordOf } from '../common/instances';
 import { strategyInstanceListStore as store } from './desk';
 import { FailureTable } from './upload-view';
 
@@ -15,12 +17,24 @@ const operating = (type: Operation): ListAction => ({
     if (!(await confirm({ title: `${word}实例`, message }))) return undefined;
     const operated = await store.instanceOperate(type, rows);
     tell(operated);
+    if (type === 'S' || type === 'P') systemClock.after(TAKEN_BACK, () => tellOfOrders(word));
     const failed = new Set(operated.failResult.map(({ kid }) => kid));
     return rows.filter(({ kid }) => !failed.has(kid));
   },
 });
 
 export const instanceActions: readonly ListAction[] = (['P', 'R', 'S', 'D'] as const).map(operating);
+
+/** So soon a platform that takes back what an instance has ordered has done it. In ms. */
+const TAKEN_BACK = 1000;
+
+/** Who stops a strategy may think that nothing of it trades any more. */
+function tellOfOrders(word: string): void {
+  const datas = [...tradeCacheStore.getInstr().values()].filter(isOfStrategy);
+  const { length } = orderRulesRegistry.instr.common.calcCancelData({ datas }).filterData;
+  const content = `策略下达的指令还有${length}条未结束，不随实例${word}撤销，请在今日指令中核对`;
+  if (length) toast({ type: 'warning', content, duration: 8000 });
+}
 
 function tell(operated: Operated): void {
   const { message } = operationResult(operated);

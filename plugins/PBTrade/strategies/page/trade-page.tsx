@@ -1,5 +1,5 @@
 import { type MenuPageProps, systemDict } from '@ob/renderer';
-import { FilterCatalog, instrSource, numberOf, PBDicts, type TradeRow, textOf } from '@ob/trade';
+import { FilterCatalog, numberOf, type TradeRow, textOf } from '@ob/trade';
 import { Button, Checkbox, HGROUP, Icon, ListPanel, pageOf, storedChoices, VGROUP, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
@@ -7,7 +7,7 @@ import { ask } from '../../data/page/trade-data';
 import { type DayTab, DayTabs } from '../../query-panels/page/day-tabs';
 import { dayTabsOf } from '../../query-panels/page/query-tabs';
 import { cancelInstructions, chaseAs, stopChases } from '../../workflow/page/list-actions';
-import { isEditable } from '../common/instances';
+import { isEditable, isOfStrategy } from '../common/instances';
 import { fileList, instanceFiles, instanceList, instanceLogList, logFilters } from '../common/strategy-lists';
 import { strategyInstanceListStore as instances, strategyInstanceLogStore as logs, strategyLists } from './desk';
 import { instanceActions } from './instance-actions';
@@ -47,9 +47,6 @@ const logPage = (type: 'operate' | 'running') => {
 };
 const filesPage = () => pageOf('strategyInstanceFiles', () => fileList('strategyInstanceFiles', files.records));
 
-/** Orders of strategies say where they come from. */
-const isOfStrategy = (row: TradeRow | null | undefined) =>
-  textOf(row?.[PBDicts.FN_INSTRSOURCE]) === instrSource.strategy;
 const actions = [cancelInstructions, chaseAs('stockAdditionOrder'), stopChases];
 
 const tabs: readonly DayTab[] = [
