@@ -141,6 +141,16 @@ test.each<[string, (untold: UntoldInstrs) => void, number]>([
   },
 );
 
+test('shares that may be locked already are in doubt in the account that has them', () => {
+  const untold = new UntoldInstrs();
+  const line = [[1053, 1049, '1', '510010', '7H', '{}']];
+  const keys = ['projectid', 'targetprojectid', 'market', 'stkcode', 'bsflag', 'ori_paramvalue'];
+  untold.sending('a', { instrstk: toDataset(keys, line) }, 0, () => 100);
+  untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+  const [lock, unlock] = ['7H', '7I'].map((bsflag) => ({ projectid: 1049, market: '1', stkcode: '510010', bsflag }));
+  expect(untold.doubtfulIn([lock!, unlock!])).toEqual([lock]);
+});
+
 test('of a basket without an answer the rest counts while the firm may still be at it, on the next page, too', () => {
   const before = new UntoldInstrs();
   before.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);

@@ -1,5 +1,6 @@
 import {
   ANSWER_LIMIT,
+  bsFlagConst,
   type CameSince,
   Emitter,
   PBDicts as F,
@@ -49,7 +50,14 @@ const AGAIN = 15_000;
 /** What names a security of an account, in requests as in records. */
 export const lineOf = (row: TradeRow) => [row[F.FN_PROJECTID], row[F.FN_MARKET], row[F.FN_STKCODE]].map(textOf).join();
 
-const sideOf = (row: TradeRow) => `${lineOf(row)},${textOf(row[F.FN_BSFLAG])}`;
+const locks = new Set<string>([bsFlagConst.ZQSD, bsFlagConst.ZQJS]);
+
+/** Shares are locked for an account for options; whoever wants that ticks them in the account that has them. */
+function sideOf(row: TradeRow): string {
+  const bsflag = textOf(row[F.FN_BSFLAG]);
+  const owner = locks.has(bsflag) && row['targetprojectid'];
+  return `${lineOf(owner ? { ...row, [F.FN_PROJECTID]: owner } : row)},${bsflag}`;
+}
 /** A line of a basket stands for these. */
 const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ? row['shares'] : [row]);
 
