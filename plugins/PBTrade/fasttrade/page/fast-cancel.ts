@@ -132,13 +132,7 @@ export class FastCancel {
         content: `${sending.join('、')}仍在发送，其后发出的委托不在本次撤单之内，请稍后核对`,
         duration: 8000,
       });
-    const hedges = mode === 'all' ? hedgeService.unfinishedOf(this.desk.account?.['projectid']).length : 0;
-    if (hedges)
-      toast({
-        type: 'warning',
-        content: `期现单${hedges}条未随全撤终止，仍会自动下单。如需停止，请在期现对冲的基差监控或对冲监控中终止`,
-        duration: 8000,
-      });
+    if (mode === 'all') this.tellHedges();
     const between = mode === 'all' ? this.between(awaited) : [];
     if (!orders.length && !between.length) {
       if (awaited.length) return;
@@ -153,6 +147,14 @@ export class FastCancel {
     const tips = mode === 'all' && cancelTips(wanted);
     if (tips) toast({ type: 'info', content: `全撤：${tips}`, duration: 8000 });
     if (!(await this.takeBack(wanted))) trade.reorder.refused(gone);
+  }
+
+  private tellHedges(): void {
+    const { ordering, sending } = hedgeService.unfinishedOf(this.desk.account?.['projectid']);
+    const tell = (content: string) => toast({ type: 'warning', content, duration: 8000 });
+    if (ordering.length)
+      tell(`期现单${ordering.length}条未随全撤终止，仍会自动下单。如需停止，请在期现对冲的基差监控或对冲监控中终止`);
+    if (sending.length) tell(`期现单${sending.length}条的委托尚无应答，不在本次撤单之内，请稍后核对`);
   }
 
   /** What a chase, or somebody elsewhere, has sent for this user isn't at its exchange yet either. */

@@ -162,8 +162,12 @@ export class HedgeService implements Disposable {
     this.teller.clear();
   }
 
-  /** Of a user who leaves: hedges that would still order something. */
+  /** Of a user who leaves: hedges that would still order something, and those whose end the firm hasn't taken yet. */
   get unfinished(): string[] {
+    return [...new Set([...this.ordering, ...this.teller.ending])];
+  }
+
+  private get ordering(): string[] {
     const { publicCache } = this.host;
     const waiting = Object.entries(waitingPieces(publicCache)).filter(([, legs = {}]) =>
       Object.values(legs).some((leg) => leg.hasOpen()),
@@ -173,17 +177,19 @@ export class HedgeService implements Disposable {
   }
 
   /**
-   * Those of them that may still order something for this account, and those whose orders are in no list yet. Which accounts a
-   * new hedge is for, the records tell soon.
+   * Of this account: hedges that may still order something, and others whose orders are in no list yet. Which accounts a new
+   * hedge is for, the records tell soon.
    */
-  unfinishedOf(projectid: unknown): string[] {
+  unfinishedOf(projectid: unknown): { ordering: string[]; sending: string[] } {
     const isOpen = (row: TradeRow) => textOf(row[F.FN_PROJECTID]) === textOf(projectid) && !isOver(row);
-    const isSending = ({ legs }: Running) => legs.stock.unanswered > 0 || legs.futures.unanswered > 0;
-    const sending = [...this.running].flatMap(([uuid, running]) => (isSending(running) ? uuid : []));
-    return [...new Set([...this.unfinished, ...sending])].filter((uuid) => {
+    const isOf = (uuid: string) => {
       const rows = this.rowsOf(uuid);
       return !rows.length || rows.some(isOpen);
-    });
+    };
+    const isSending = ({ legs }: Running) => legs.stock.unanswered > 0 || legs.futures.unanswered > 0;
+    const ordering = this.ordering.filter(isOf);
+    const sending = [...this.running].flatMap(([uuid, running]) => (isSending(running) ? uuid : []));
+    return { ordering, sending: sending.filter((uuid) => !ordering.includes(uuid) && isOf(uuid)) };
   }
 
   /** He has passed the futures alone, or neither leg: it is carried out where its shares pass, and he leaves it so. */
@@ -332,7 +338,7 @@ export class HedgeService implements Disposable {
       [status.executing]: [{ info: '【执行中】', diy2: 'executing', diy3: 'add_executing' }],
       [status.end]: endOf(reason ?? '', 'finished', status.executing),
     };
-    const open = next === status.end && !this.teller.has(hedgeuuid) ? openText(node.match) : '';
+    const open = next === status.end && !this.teller.wants(hedgeuuid, next) ? openText(node.match) : '';
     if (open) this.tell(node, `${reason}：${open}，请在今日指令中处理`, { diy2: 'executing', diy3: 'open' });
     void this.teller.tell(hedgeuuid, next, traces[next] ?? []);
   }
@@ -355,10 +361,12 @@ export class HedgeService implements Disposable {
     for (const uuid of uuids) {
       const node = this.host.hedges()[uuid];
       if (!node || !this.rowsOf(uuid).some((row) => this.host.isBarred(row[F.FN_PROJECTID]))) continue;
+      const open = openText(node.match);
       // of one that is wholly ordered they stay
       const orders = isOrdered(node) ? '，已下达的委托不撤单' : '并撤单';
-      const text = `账户权限已收回，该期现单不再执行，正在通知后台终止${orders}。未成交：${openText(node.match)}`;
-      this.tell(node, text, { diy2: 'executing', diy3: 'account_lost' });
+      const text = `账户权限已收回，该期现单不再执行，正在通知后台终止${orders}。未成交：${open}`;
+      // who has all that he wanted loses nothing
+      if (open) this.tell(node, text, { diy2: 'executing', diy3: 'account_lost' });
       this.forget(uuid);
       void this.teller.end(node, endOf('账户权限已收回，已终止', 'account_lost', status.executing));
     }

@@ -37,9 +37,18 @@ export class HedgeTeller {
     return this.wanted.has(uuid);
   }
 
+  wants(uuid: string, next: number): boolean {
+    return this.wanted.get(uuid)?.status === next;
+  }
+
+  /** Their orders may still be in the market: the firm hasn't taken it, and hasn't refused it for good. */
+  get ending(): string[] {
+    return [...this.wanted].flatMap(([uuid, { isCancelled, isSettled }]) => (isCancelled && !isSettled ? uuid : []));
+  }
+
   /** Whether the firm has taken it at once. It is asked again until it does. */
   async tell(uuid: string, next: number, traces: readonly HedgeTrace[], isCancelled = false): Promise<boolean> {
-    if (this.wanted.get(uuid)?.status === next) return false;
+    if (this.wants(uuid, next)) return false;
     const asked = { askedAt: Number.NEGATIVE_INFINITY, isSettled: false, refusals: 0 };
     this.wanted.set(uuid, { status: next, traces, isCancelled, ...asked });
     return this.ask(uuid);
@@ -82,12 +91,14 @@ export class HedgeTeller {
     if (!node || !wanted || wanted.isSettled || clock.passed() - wanted.askedAt < PATIENCE) return false;
     wanted.askedAt = clock.passed();
     const { state, reason } = await strategies.setStatus(node, wanted.status, [], wanted.isCancelled);
-    if (wanted.isSettled) return state === 'done';
+    // whoever leaves asks once more while the first answer is under way, and the firm takes it once
+    const isKnown = state === 'done' || Number(this.host.hedges()[uuid]?.hedgeParams['status']) >= wanted.status;
+    if (wanted.isSettled) return isKnown;
     wanted.refusals += Number(state === 'refused');
     wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
     if (state === 'done') strategies.trace(node, wanted.traces);
     else if (wanted.isSettled) warn(`${hedgeNameOf(node)}状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
-    return state === 'done';
+    return isKnown;
   }
 }
 

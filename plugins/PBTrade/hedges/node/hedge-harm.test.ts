@@ -125,6 +125,66 @@ test(
 );
 
 test(
+  'who leaves before the firm has taken the end of a hedge is asked, and hears that its orders may rest in the market',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, {}, { prices: [92, 92] });
+    await until(() => expect(open(id)).toHaveLength(2));
+    const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, times: 99 });
+    followed.barred.add(FUTURES);
+    await until(() => expect(told(followed.warn)).toContain('正在通知后台终止并撤单'));
+    expect([followed.service.unfinished, followed.service.unfinishedOf(SHARES)]).toEqual([
+      [id],
+      { ordering: [], sending: [] },
+    ]);
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([id]);
+    deaf.dispose();
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    expect([statusOf(id), open(id)]).toEqual([5, []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who loses an account of a hedge reads what of it is open, and nothing of one that is wholly matched',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    // its end isn't taken for a while
+    const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, after: 2, times: 4 });
+    const id = await place(window, followed, { priority: '2' });
+    await until(() => expect([share(id, '600001').matchqty, lots(id)]).toEqual([400, 3]));
+    followed.barred.add(SHARES);
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).toBe('');
+    deaf.dispose();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'what of a hedge stays open is told as it ends, though the firm has not heard yet that some was matched',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    // it is effective, and has started
+    const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, after: 2 });
+    const id = await place(window, followed, { priority: '2' }, { prices: [109, 120] });
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).toContain('部分成交，其余不再下单：现货600001剩余400股');
+    deaf.dispose();
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'pieces that never left go out once the line is back, and their user is told once not to order them himself',
   async () => {
     const window = await firm.open();
@@ -265,13 +325,13 @@ test(
     const wait = () => place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
     const [futures, shares, both] = [await wait(), await wait(), await wait()];
     await until(() => expect([futures, shares, both].map(statusOf)).toEqual([2, 2, 2]));
-    expect(followed.service.unfinishedOf(SHARES)).toHaveLength(3);
+    expect(followed.service.unfinishedOf(SHARES).ordering).toHaveLength(3);
     cancel(futures, contract().stkcode);
     for (const code of ['600000', '600001']) cancel(shares, code);
     cancel(both, '600001');
     await until(() => expect([futures, shares, both].map(statusOf)).toEqual([5, 5, 2]));
     expect(told(followed.warn)).toMatch(/期货已全部撤销.*不再下单.*现货已全部撤销.*不再下单/s);
-    expect([followed.service.unfinishedOf(SHARES), followed.service.unfinishedOf('1')]).toEqual([[both], []]);
+    expect([SHARES, '1'].map((id) => followed.service.unfinishedOf(id).ordering)).toEqual([[both], []]);
     const now = new Date();
     const updatetime = now.getHours() * 10_000 + now.getMinutes() * 100 + now.getSeconds();
     const { stkcode } = contract();

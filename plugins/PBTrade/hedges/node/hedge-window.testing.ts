@@ -1,7 +1,10 @@
 import {
+  type Disposable,
   Emitter,
   ManualClock,
   newMessageId,
+  PriceMode,
+  PriceType,
   storeEvent,
   type TradeRow,
   toDisposable,
@@ -13,7 +16,7 @@ import { InstrChangeCache } from '../../data/common/page-snap-cache';
 import { PublicCache } from '../../data/common/public-cache';
 import { instrRequests } from '../../rules/common/instr-requests';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
-import { AutoAddOrderService } from '../../services/common/auto-chase';
+import { AutoAddOrderService, type ChaseHost } from '../../services/common/auto-chase';
 import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { BasisMonitor } from '../common/basis-monitor';
 import { HedgeManager } from '../common/hedge-manager';
@@ -82,12 +85,20 @@ function testWorkers(now: () => Date): HedgeServiceHost['workers'] {
   };
 }
 
+interface Place extends Pick<HedgeWorld, 'clock'> {
+  now?(): Date;
+  /** Where the main process counts for chases. Without it they are only gathered. */
+  readonly chaseQueue?: ChaseHost['queue'];
+  /** Has quotes come. */
+  watch?(market: string, stkcode: string): Disposable;
+}
+
 /** `see` changes what the window hears of instructions. */
 export function follow(
   { cache, requests }: Window,
   uid = 100001,
   see = (row: TradeRow) => row,
-  { clock, now = () => new Date() }: Pick<HedgeWorld, 'clock'> & { now?: () => Date } = own,
+  { clock, now = () => new Date(), chaseQueue, watch = () => toDisposable(() => {}) }: Place = own,
 ) {
   const publicCache = new PublicCache();
   const index = new InstrChangeCache(async () => '');
@@ -114,10 +125,10 @@ export function follow(
       mayChase: () => true,
       isBarred,
     },
-    ...{ tellLeft: warn, tellTrouble: warn, watch: () => toDisposable(() => {}) },
+    ...{ tellLeft: warn, tellTrouble: warn, watch },
     onInstrChange: (listener) =>
       onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),
-    queue: {
+    queue: chaseQueue ?? {
       tell: ({ method, datas }) => method === 'add' && queued.push(...(datas as TradeRow[])),
       onRequest: () => toDisposable(() => {}),
     },
@@ -135,23 +146,51 @@ export function follow(
         listener(rows);
       }),
     onFuturesQuote: quotes.event,
-    watch: () => toDisposable(() => {}),
+    watch,
   });
   service.start();
   const story = () => log.map(({ info }) => /【(.*)】/.exec(String(info))?.[1]);
   const seeAll = () => cache.emit(storeEvent.InstrChange, [...cache.getInstr().values()]);
-  return { service, barred, chased: () => queued, seeAll, strategies, publicCache, hedges, quotes, log, warn, story };
+  return {
+    service,
+    chases,
+    barred,
+    chased: () => queued,
+    seeAll,
+    strategies,
+    publicCache,
+    hedges,
+    quotes,
+    log,
+    warn,
+    story,
+  };
 }
 
-export const contract = ({ firm }: HedgeWorld = own) =>
-  [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(({ market }) => market === 'F')!;
+/** Bought to begin with, or sold: only such lots can be bought back. */
+export const contract = ({ firm }: HedgeWorld = own, direction = 'B') =>
+  [...firm.practice.exchange.accounts.get(FUTURES)!.holdings.values()].find(
+    (held) => held.market === 'F' && held.direction === direction,
+  )!;
+
+const heldShares = ({ firm }: HedgeWorld) =>
+  [...firm.practice.exchange.accounts.get(SHARES)!.holdings.values()]
+    .filter(({ market, stkcode, sellable }) => market === '1' && stkcode.startsWith('60') && sellable >= 400)
+    .slice(0, 2)
+    .map(({ stkcode }) => stkcode);
 
 interface Wanted {
   /** Of the two shares, in per cent of their last ones: 92 rests in the market, 120 is thrown back by the exchange. */
   readonly prices?: readonly [number, number];
   /** Others have to say yes. */
   readonly isAwaited?: boolean;
+  /** Sells shares that there are, and buys lots back. */
+  readonly isClosing?: boolean;
+  /** Its shares follow the market. */
+  readonly isFollowing?: boolean;
   readonly chase?: TradeRow;
+  /** Of its schemes: users know it by that. */
+  readonly name?: string;
   /** What the window hears of its sending. */
   readonly errcode?: number;
 }
@@ -161,27 +200,37 @@ export function hedgeOrder(
   { requests, cache }: Window,
   { publicCache }: Pick<ReturnType<typeof follow>, 'publicCache'>,
   change: TradeRow = {},
-  { prices = [109, 109], isAwaited = false, chase }: Wanted = {},
+  {
+    prices = [109, 109],
+    isAwaited = false,
+    isClosing = false,
+    isFollowing = false,
+    chase,
+    name = '期现一号',
+  }: Wanted = {},
   world = own,
 ) {
   const uuid = String(newMessageId());
-  const { stkcode } = contract(world);
+  const { stkcode } = contract(world, isClosing ? 'S' : 'B');
+  const scheme = (id: string, own: string) => ({ [own]: name, [id]: 1 });
   const terms = {
     ...{ status: 0, priority: '0', stkUnit: '1', stkQty: 0.5, ftQty: 1, isBasis: false, basis: '', symbol: '0' },
     ...{ stkOrderQty: 1, ftOrderQty: 3, basketDetailQty: 2, ftDetailQty: 1 },
-    monitor: { H1: '0', stock: { H4: '期现一号', H5: 1 }, futures: { H11: '期现一号', H12: 1 } },
+    monitor: { H1: isClosing ? '1' : '0', stock: scheme('H5', 'H4'), futures: scheme('H12', 'H11') },
     ...change,
   };
   const row = (projectid: number, market: string, code: string, bsflag: string, qty: number, price: number) => ({
     ...{ projectid, market, stkcode: code, bsflag, qty, price, pricemode: '2', pricetype: '' },
   });
   const params = { instrtype: '2', ishedgestategy: '1', hedgeuuid: uuid, hedgeparams: JSON.stringify(terms) };
-  const shares = ['600000', '600001'].map((code, index) => {
+  const shares = (isClosing ? heldShares(world) : ['600000', '600001']).map((code, index) => {
     const close = Number(world.firm.securities.get(`1:${code}`)!['closeprice']);
-    return row(SHARES, '1', code, '0B', 400, Math.floor(close * prices[index]!) / 100);
+    const part = isClosing ? 200 - prices[index]! : prices[index]!;
+    const one = row(SHARES, '1', code, isClosing ? '0S' : '0B', 400, Math.floor(close * part) / 100);
+    return isFollowing ? { ...one, pricemode: PriceMode.FOLLOW_PRICE, pricetype: PriceType.LAST_PRICE } : one;
   });
   const limit = cache.futures('F', stkcode)!.maxrisevalue / 1.1;
-  const lots = [row(FUTURES, 'F', stkcode, '1W', 3, Math.ceil(limit * 0.95))];
+  const lots = [row(FUTURES, 'F', stkcode, isClosing ? '1X' : '1W', 3, Math.ceil(limit * (isClosing ? 1.05 : 0.95)))];
   const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
   const [others] = instrRequests({ datas: lots, params });
   const both = { ...request, ft_instrstk: others!['instrstk'] };
