@@ -159,6 +159,8 @@ export interface Practice extends PracticeAddresses {
   endDay(): void;
   /** The same step by step, as administrators do it, with its backups. */
   dayEnd: FirmDayEnd;
+  /** For what a login must not show, as terminals find it among the published files. */
+  readonly loginKey: string;
   /** Lines to the trade sites without a network, for terminals in this process: all of it goes by one clock then. */
   openSocket: OpenSocket;
   /** Where it listens, for the one that takes its place. */
@@ -253,6 +255,7 @@ export async function startPractice({
       firm.pushes.tellChange('fundworkflow', workflow.projectid);
     },
     ...{ quoteSites: firm.quoteSites, level2Sites: firm.level2Sites, amaServers: firm.amaServers },
+    loginKey: firm.logins.publicKey,
     openSocket(url) {
       const site = opened.find(({ port }) => port === Number(new URL(url).port));
       if (!site) throw new Error(`no trade site listens at ${url}`);

@@ -1,5 +1,4 @@
 import { Api } from '../../base/backend/common/api';
-import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { isJsonCall } from '../../base/backend/common/envelope';
 import { readLoginAnswer } from '../../base/backend/common/login-answer';
 import { MsgManager } from '../../base/backend/common/msg-manager';
@@ -22,9 +21,8 @@ import { connect } from './test-terminal';
  * A logged-in window's `api` on one line to the firm, for tests of what stands on it: requests are converted, encoded and
  * awaited as in the terminal. With a clock of its own, a test need not wait until its patience ends.
  */
-export async function connectApi({ origin, sites }: Practice, ucode = '100001', clock: Clock = systemClock) {
-  const stations = (await (await fetch(`${origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
-  const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
+export async function connectApi({ sites, loginKey }: Practice, ucode = '100001', clock: Clock = systemClock) {
+  const secret = (text: string) => encryptLoginSecret(text, loginKey);
   const line = await connect(`ws://127.0.0.1:${sites.northCentre[0]!.PORT}/msg`);
   const secrets = { pwd: secret(PRACTICE_PASSWORD), mac: secret('02'), hdd: secret('disk') };
   // another session of the user ends

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { type Backend, createBackend } from '../../base/backend/common/backend';
-import { CONTENT_FILES, type StationFile } from '../../base/backend/common/content-files';
 import { readLoginAnswer } from '../../base/backend/common/login-answer';
 import type { PushSideHost } from '../../base/backend/common/push/side';
 import { serveSockets } from '../../base/backend/common/socket-relay';
@@ -53,8 +52,7 @@ export async function openTestWindow(
     openSocket = openRealSocket,
   }: TestWindowParts = {},
 ): Promise<TestWindow> {
-  const stations = (await (await fetch(`${practice.origin}/${CONTENT_FILES.stations}`)).json()) as StationFile;
-  const secret = (text: string) => encryptLoginSecret(text, stations.login_public_key);
+  const secret = (text: string) => encryptLoginSecret(text, practice.loginKey);
   const toldLogin: unknown[] = [];
 
   const bus = testBus();

@@ -11,6 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import type { UntoldInstrs } from '../../data/common/untold-instrs';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
@@ -85,6 +86,15 @@ export const exceptCome =
     const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
     return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
   };
+
+/** That the firm may have the same already, as it hasn't answered for that. */
+export function doubtOfOrders(untold: UntoldInstrs, rows: readonly TradeRow[]): Doubt<TradeRow> {
+  const { length } = untold.doubtfulIn(rows);
+  // it is asked with every order until its user says there that the first one never arrived
+  const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
+  const text = length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
+  return { text, cameSince: untold.watchDoubts() };
+}
 
 /** Answers with what became of each row, also of those that weren't sent. */
 export async function orderConfirm(

@@ -8,7 +8,7 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type ComplianceHost, checkComplianceRisk, recordComplianceTrace } from '../common/compliance';
 import { type PopupConfig, withColumns } from '../common/popup-config';
 import { accountNames } from '../common/row-values';
-import { keep, orderConfirm, type SendOrderHost } from '../common/send-order';
+import { doubtOfOrders, keep, orderConfirm, type SendOrderHost } from '../common/send-order';
 import { askToSignAgain } from './agreement-prompt';
 import { ComplianceRiskPopup, EntrustErrorPopup } from './compliance-popups';
 import { Config } from './config';
@@ -67,12 +67,7 @@ export const orderHost: SendOrderHost = {
 };
 
 export function doubtAbout(rows: readonly TradeRow[]): Doubt<TradeRow> {
-  const { untold } = tradeCacheStore;
-  const { length } = untold.doubtfulIn(rows);
-  // it is asked with every order until its user says there that the first one never arrived
-  const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
-  const text = length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
-  return { text, cameSince: untold.watchDoubts() };
+  return doubtOfOrders(tradeCacheStore.untold, rows);
 }
 
 /** Of contracts that are given back their number is told too. */

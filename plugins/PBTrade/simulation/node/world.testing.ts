@@ -31,7 +31,7 @@ export interface World {
 export async function openWorld(seed: number, story: string[] = []): Promise<World> {
   const clock = new ManualClock(START);
   const random = randomOf(seed);
-  const pass = (ms: number) => clock.advanceAsync(ms, () => setImmediate());
+  const pass = (ms: number) => clock.advanceAsync(ms, settle);
   const tell = (text: string) => void story.push(`${((clock.now() - START) / 1000).toFixed(1)} ${text}`);
   const firm = await startFirm(clock, 24, {
     ...{ practice: { clock }, tellsState: true },
@@ -48,8 +48,8 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
           .finally(() => {
             isOver = true;
           });
-        for (const begun = clock.counted(); !isOver; await pass(10)) {
-          if (clock.counted() - begun > 10 * MINUTE) throw new Error('nobody can log in');
+        for (const begun = clock.counted(); !isOver; await pass(50)) {
+          if (clock.counted() - begun > 3 * MINUTE) throw new Error('nobody can log in');
         }
         if (line) return line;
         await pass(1000);
@@ -92,6 +92,12 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
     },
     stop: () => firm.stop(),
   };
+}
+
+/** All that is under way is done, on the disk too. */
+async function settle(): Promise<void> {
+  do await setImmediate();
+  while (process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq')));
 }
 
 const [first = 1, last = 6] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
