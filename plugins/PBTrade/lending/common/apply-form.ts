@@ -1,7 +1,7 @@
 import { type Day, Form, formatQty, percentOf, type TradeRow, textOf } from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { contentOf, faultOf, type LendingOutcome, outcomeOf } from './connector';
-import { type Applied, demandsOf, isRepeated, REPEATED, UNCHECKED } from './demands';
+import { type Applied, demandsOf, isRepeated, mayBorrowAgain } from './demands';
 import { type DurationOption, durationOptions, OTHERS } from './durations';
 import { type LendingHub, type LendingSecurity, type LendingStock, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
@@ -257,20 +257,15 @@ export class LendingApplyForm {
     if (now.clientId === clientId && now.stock === stock) this.least = least;
   }
 
-  /** Whether the lender has the same already, as he says now. Nothing when he doesn't say it. */
-  async checkRepeat(applied = this.applied): Promise<boolean | undefined> {
-    const { rows, fault } = await this.desk.service.queryOpenDemands([applied.clientId], { code: applied.stkcode });
-    return fault ? undefined : rows.some((row) => isRepeated(row, applied, this.desk.days.today()));
-  }
-
-  private async mayRepeat(applied: Applied): Promise<boolean> {
-    const isKnown = await this.checkRepeat(applied);
-    const doubt = this.desk.service.doubtAbout(demandsOf(applied, this.desk.days.today()));
-    if (isKnown === false && !doubt) return true;
-    if (isKnown) return this.desk.agrees('提示', REPEATED);
-    if (!(await this.desk.agrees('提示', doubt || UNCHECKED))) return false;
-    // the lender may have taken it while his user read that nobody knows
-    return !(await this.checkRepeat(applied)) || this.desk.agrees('提示', REPEATED);
+  private mayRepeat(applied: Applied): Promise<boolean> {
+    const { desk } = this;
+    const today = desk.days.today();
+    const repetition = {
+      ...{ clients: [applied.clientId], code: applied.stkcode },
+      doubt: desk.service.doubtAbout(demandsOf(applied, today)),
+      isSame: (row: TradeRow) => isRepeated(row, applied, today),
+    };
+    return mayBorrowAgain(desk, repetition, (question) => desk.agrees('提示', question));
   }
 
   /** All at once. */

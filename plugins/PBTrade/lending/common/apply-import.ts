@@ -15,9 +15,9 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { wholeCode } from '../../imports/common/sheet-words';
 import { tipsOf } from '../../imports/common/tips';
 import { chunksOf, contentOf, faultOf } from './connector';
-import { type Borrowed, importedDemand, isRepeatedTerm, REPEATED, UNCHECKED } from './demands';
+import { type Borrowed, importedDemand, isRepeatedTerm, mayBorrowAgain } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
-import type { LendingValidators, RuleResult } from './lending-rules';
+import type { LendingDays, LendingValidators, RuleResult } from './lending-rules';
 import { type LendingService, type LendingSummary, type Reason, summaryOf } from './lending-service';
 
 // Applications from a sheet: of several clients, who stand in its rows, or of one whom the user chooses.
@@ -89,6 +89,7 @@ export interface ImportHost {
   >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
+  readonly days: Pick<LendingDays, 'today'>;
   agrees(title: string, text: string): Promise<boolean>;
 }
 
@@ -233,28 +234,22 @@ export class LendingBatchImport {
     return res.data.failReason.map(({ state, failReason }, at) => outcome(rows[at]!, { state, reason: failReason }));
   }
 
-  private async mayRepeat(borrowed: readonly Borrowed[]): Promise<boolean> {
-    const agrees = (question: string) => !question || this.host.agrees('券源申请', question);
-    const isTwice = new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length;
-    if (isTwice) return agrees(REPEATED);
-    const question =
-      this.host.service.doubtAbout(borrowed.map(importedDemand)) || (await this.repeatQuestion(borrowed));
-    if (!(await agrees(question))) return false;
-    // the lender may have taken it while his user read that nobody knows
-    const isUnknown = question !== '' && question !== REPEATED;
-    return !isUnknown || (await this.repeatQuestion(borrowed)) !== REPEATED || agrees(REPEATED);
-  }
-
-  /** What the lender has already, as he says now. */
-  private async repeatQuestion(borrowed: readonly Borrowed[]): Promise<string> {
-    const clients = [...new Set(borrowed.map(({ clientId }) => clientId))];
-    const { rows, fault } = await this.host.service.queryOpenDemands(clients);
-    if (fault) return UNCHECKED;
-    const byClient = new Map<string, TradeRow[]>();
-    for (const row of rows)
-      byClient.set(textOf(row['clientId']), [...(byClient.get(textOf(row['clientId'])) ?? []), row]);
-    const isRepeated = borrowed.some((one) => byClient.get(one.clientId)?.some((row) => isRepeatedTerm(row, one)));
-    return isRepeated ? REPEATED : '';
+  private mayRepeat(borrowed: readonly Borrowed[]): Promise<boolean> {
+    const lineOf = (clientId: unknown, code: unknown) => [clientId, code].map(textOf).join();
+    // a sheet has thousands of rows, and the lender too
+    const wanted = new Map<string, Borrowed[]>();
+    for (const one of borrowed) {
+      const line = lineOf(one.clientId, one.demandCode);
+      wanted.set(line, [...(wanted.get(line) ?? []), one]);
+    }
+    const repetition = {
+      clients: [...new Set(borrowed.map(({ clientId }) => clientId))],
+      doubt: this.host.service.doubtAbout(borrowed.map(importedDemand)),
+      isTwice: new Set(borrowed.map((row) => JSON.stringify(row))).size < borrowed.length,
+      isSame: (row: TradeRow) =>
+        wanted.get(lineOf(row['clientId'], row['demandCode']))?.some((one) => isRepeatedTerm(row, one)) ?? false,
+    };
+    return mayBorrowAgain(this.host, repetition, (question) => this.host.agrees('券源申请', question));
   }
 }
 

@@ -12,7 +12,8 @@ import {
   writeDay,
 } from '@ob/trade';
 import { type DurationOption, demandDurationList, OTHERS } from './durations';
-import type { LendingDemand } from './lending-service';
+import type { LendingDays } from './lending-rules';
+import type { LendingDemand, LendingService } from './lending-service';
 
 // What is sent to the lender, and what he has already.
 
@@ -116,6 +117,38 @@ export function isRepeated(row: TradeRow, applied: Applied, today: Day): boolean
       terms.length === days.length &&
       terms.every(({ durationNum, rate }, at) => isSameNumber(days[at], durationNum) && isSameRate(rates[at], rate)),
   );
+}
+
+export interface Repetition {
+  readonly clients: readonly string[];
+  /** Of one security. */
+  readonly code?: string;
+  /** That the same was sent, and nobody knows what became of it; or ''. */
+  readonly doubt: string;
+  /** The same stands there twice by itself. */
+  readonly isTwice?: boolean;
+  /** An open application asks for the same. */
+  isSame(row: TradeRow): boolean;
+}
+
+/**
+ * Whether what the lender may have already goes to him once more. He is asked what he has, and again after the yes to what nobody
+ * knew: he may have taken it by then, or even granted it.
+ */
+export async function mayBorrowAgain(
+  { service, days }: { service: Pick<LendingService, 'queryOpenDemands'>; days: Pick<LendingDays, 'today'> },
+  { clients, code, doubt, isTwice = false, isSame }: Repetition,
+  agrees: (question: string) => Promise<boolean>,
+): Promise<boolean> {
+  const isThere = async (today?: Day) => {
+    const { rows, fault } = await service.queryOpenDemands(clients, code ? { code } : {}, today);
+    return fault ? undefined : rows.some((row) => isSame({ ...row, orderStatus: WAITING }));
+  };
+  const isKnown = isTwice || (await isThere());
+  if (isKnown) return agrees(REPEATED);
+  if (isKnown === false && !doubt) return true;
+  if (!(await agrees(doubt || UNCHECKED))) return false;
+  return !(await isThere(days.today())) || agrees(REPEATED);
 }
 
 /** One of its terms is that of the row. */

@@ -1,4 +1,4 @@
-import { createOBLogSno, obLogType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { applyDetailStatus, createOBLogSno, type Day, obLogType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import {
@@ -195,10 +195,14 @@ export class LendingService extends LendingConnector {
 
   /**
    * What the lender has and hasn't answered yet, before more is asked for. A box that says that this question never left
-   * would be read as if the application hadn't.
+   * would be read as if the application hadn't. `today`: with what he has granted of today's.
    */
-  queryOpenDemands(clientIds: readonly string[], params: TradeRow = {}): Promise<LendingRows> {
-    return this.readEach(demandQuestions(clientIds, { ...params, status: openStatuses.join() }));
+  queryOpenDemands(clientIds: readonly string[], params: TradeRow = {}, today?: Day): Promise<LendingRows> {
+    const open = demandQuestions(clientIds, { ...params, status: openStatuses.join() });
+    // the open ones again: one that is granted between two questions would be in neither answer
+    const status = [...openStatuses, applyDetailStatus.SUCCESS].join();
+    const ofToday = today ? demandQuestions(clientIds, { ...params, status, createdDateBeg: today }) : [];
+    return this.readEach([...open, ...ofToday]);
   }
 
   /** What clients have asked to be extended. The platform tells it of one at a time. */

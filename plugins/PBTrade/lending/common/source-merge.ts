@@ -1,16 +1,17 @@
 import { type Day, PBDicts as F, formatQty, percentOf, type TradeRow, textOf } from '@ob/trade';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { contentOf, faultOf } from './connector';
-import { mergedDemand } from './demands';
+import { type Borrowed, isRepeatedTerm, mayBorrowAgain, mergedDemand } from './demands';
 import { type LendingHub, NOT_OPEN } from './lending-hub';
 import { firstDay, type LendingDays, type LendingValidators, type RuleResult, worstOf } from './lending-rules';
-import type { LendingDemand, LendingService, LendingSummary } from './lending-service';
+import type { LendingService, LendingSummary } from './lending-service';
 import type { SupplyDay } from './supply';
 
 // Sources that are borrowed as they are offered: one, or several for the same client.
 
 const RATE_FAULT = '费率数据获取异常，可能会影响申请，可刷新获取';
 const NOTHING = '请勾选需融入的券源。';
+const CHANGED = '内容已修改，请核对后重新提交。';
 
 type Field = 'num' | 'duration' | 'rate';
 
@@ -49,7 +50,10 @@ export class MergeLine {
 }
 
 export interface MergeDesk {
-  readonly service: Pick<LendingService, 'queryLendingRates' | 'submitLendingDemandBatch' | 'doubtAbout'>;
+  readonly service: Pick<
+    LendingService,
+    'queryLendingRates' | 'queryOpenDemands' | 'submitLendingDemandBatch' | 'doubtAbout'
+  >;
   readonly hub: LendingHub;
   readonly rules: LendingValidators;
   readonly days: LendingDays;
@@ -206,7 +210,7 @@ export class SecurityMerge {
     this.errorTips = this.validateSubmitData();
     if (this.errorTips) return undefined;
     const sent = this.ticked;
-    const { res } = await this.desk.service.submitLendingDemandBatch(this.demands);
+    const { res } = await this.desk.service.submitLendingDemandBatch(this.borrowed.map(mergedDemand));
     const { failReason } = res.data;
     runInAction(() => {
       for (const [at, line] of sent.entries())
@@ -218,19 +222,25 @@ export class SecurityMerge {
     return res.data;
   }
 
-  /** That the lender may have some of it already; or ''. */
-  get doubt(): string {
-    return this.desk.service.doubtAbout(this.demands);
+  /** Whether it goes out though the lender may have some of it already. */
+  async mayRepeat(agrees: (question: string) => Promise<boolean>): Promise<boolean> {
+    const { borrowed, clientId } = this;
+    const doubt = this.desk.service.doubtAbout(borrowed.map(mergedDemand));
+    if (!doubt) return true;
+    const isSame = (row: TradeRow) => borrowed.some((one) => isRepeatedTerm(row, one));
+    if (!(await mayBorrowAgain(this.desk, { clients: [clientId], doubt, isSame }, agrees))) return false;
+    // what was typed while the lender was asked is something else
+    const isAsAsked = JSON.stringify(borrowed) === JSON.stringify(this.borrowed);
+    if (!isAsAsked) runInAction(() => (this.errorTips = CHANGED));
+    return isAsAsked;
   }
 
-  private get demands(): LendingDemand[] {
+  private get borrowed(): readonly Borrowed[] {
     const { clientId, beginDate } = this;
-    return this.ticked.map(({ row, borrow_num, borrow_duration, borrow_rate }) =>
-      mergedDemand({
-        ...{ clientId, beginDate, demandCode: textOf(row['stockCode']), demandNum: borrow_num },
-        ...{ duration: borrow_duration, rate: borrow_rate },
-      }),
-    );
+    return this.ticked.map(({ row, borrow_num, borrow_duration, borrow_rate }) => ({
+      ...{ clientId, beginDate, demandCode: textOf(row['stockCode']), demandNum: borrow_num },
+      ...{ duration: borrow_duration, rate: borrow_rate },
+    }));
   }
 
   private get content(): string {

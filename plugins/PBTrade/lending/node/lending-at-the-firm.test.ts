@@ -182,14 +182,22 @@ it('never takes silence for an answer', async () => {
   const again = new LendingApplyForm(desk(), { clientId: CLIENT, stock, demandNum: '700', durations });
   await vi.waitFor(() => expect(again.form.values.durations[1]!.lastRate).toBe('7'));
   await again.form.submit();
-  isAgreed = true;
   const doubt = '此前相同的券源申请结果未知，可能已受理，确认是否继续?';
   expect([agreed.at(-1), demandsFor('600020').length]).toEqual([doubt, before]);
   const merge = new SecurityMerge({ service, hub, rules, days }, [{ stockCode: '600020', duration: 7 }], 'T0', CLIENT);
   merge.type(merge.lines[0]!, { borrow_num: '700' });
-  expect(merge.doubt).toBe(doubt);
+  merge.type(merge.lines[0]!, { borrow_rate: '7' });
+  const questions: string[] = [];
+  const asking = async (question: string) => questions.push(question) === 1;
+  // he means what he was told that nobody knows, and not what the lender has granted
+  expect([await merge.mayRepeat(asking), questions]).toEqual([false, [doubt, '存在重复的券源申请，确认是否继续?']]);
   merge.type(merge.lines[0]!, { borrow_num: '800' });
-  expect(merge.doubt).toBe('');
+  expect([await merge.mayRepeat(asking), questions.length]).toEqual([true, 2]);
+  // so in the form
+  isAgreed = true;
+  agreed.length = 0;
+  await again.form.submit();
+  expect(agreed).toEqual([doubt, '存在重复的券源申请，确认是否继续?']);
 });
 
 it('takes sources as they are offered, each at the rate of its own security; what was refused stays', async () => {
@@ -222,7 +230,7 @@ it('takes sources as they are offered, each at the rate of its own security; wha
 });
 
 it('sends the right rows of a sheet though others are wrong, and again only what was refused', async () => {
-  const batch = new LendingBatchImport({ service, hub, rules, agrees });
+  const batch = new LendingBatchImport({ service, hub, rules, days, agrees });
   const headers = ['客户编号', '证券代码', '借入数量', '借入期限', '可接受最高费率', '专项融券日'];
   const clients = hub.getAssetsList().filter(({ custid }) => lender().serves(custid));
   const codes = [...new Set(lender().offers.T0.map(({ security }) => security.code))];

@@ -13,7 +13,7 @@ const NAME = '批量券源申请';
 
 /** Applications from a sheet. Rows that are right go out though others are wrong, and what was refused can go again. */
 export function openBatchApply(): void {
-  const batch = new LendingBatchImport({ service, hub, rules, agrees: agreesAgain });
+  const batch = new LendingBatchImport({ service, hub, rules, days, agrees: agreesAgain });
   batch.reset(firstDay('T0', days));
   const open = openImport(batch.spec, { hasNoButton: true, empty: '请导入填写好的模板' });
   const { rows } = open;

@@ -34,7 +34,7 @@ export function openMerge(rows: readonly TradeRow[], tab: SupplyDay, clientId: s
         if (isBusy) return false;
         if (press === 1) return true;
         isBusy = true;
-        if (merge.doubt && !(await agreesAgain(name, merge.doubt))) {
+        if (!(await merge.mayRepeat((question) => agreesAgain(name, question)))) {
           isBusy = false;
           return false;
         }
