@@ -1,9 +1,10 @@
-import { ManualClock, PB_LBM, TIMED_OUT, type TradeRow } from '@ob/trade';
+import { ManualClock, PB_LBM, strategyInstanceStatus, TIMED_OUT, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { forbiddenTime, instanceForm } from './instance-form';
 import { InstanceRun } from './instance-run';
 import { operationResult, StrategyInstances } from './instances';
 import { type FileInfo, type FileJob, instanceIn } from './platform';
+import { mayRunAnother } from './run-again';
 import { failuresOf, StrategyFileStore } from './strategy-files';
 import { progressText, resultText } from './upload-text';
 
@@ -154,6 +155,28 @@ test('who is told that it failed, though it may run, would begin it again', asyn
   answers['manage:1'] = told(-1, '没有权限');
   await run([fileOf('new')]).begin();
   expect(store.status).toMatchObject({ files: [{ file_name: 'new' }], finish: [] });
+});
+
+test('who starts another instance while the last one is unheard of doesn’t when that turns out to run, and is asked again', async () => {
+  const { clock, run, host, be } = open();
+  const last = run([]);
+  await last.begin();
+  clock.advance(120_000);
+  expect(last.isUnheard).toBe(true);
+  const questions: string[] = [];
+  const start = (meanwhile = () => {}) =>
+    mayRunAnother(host, last, async (question) => {
+      questions.push(/已在运行(未知)?/.exec(question)![0]);
+      meanwhile();
+      clock.advance(1000);
+      return true;
+    });
+  expect(await start(() => be({ instance_status: 1 }))).toBe(false);
+  expect(host.show.mock.calls).toEqual([['提示', '实例“a”已在运行，本次未再运行，请在实例列表中核对']]);
+  expect([await start(), questions]).toEqual([true, ['已在运行未知', '已在运行']]);
+  // it has ended: nothing speaks against the next
+  be({ instance_status: strategyInstanceStatus.stop });
+  expect([await start(), questions.length]).toEqual([true, 2]);
 });
 
 test('who stops a change before its files are on their way stops it, and a late answer is true', async () => {

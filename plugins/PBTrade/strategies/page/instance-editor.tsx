@@ -1,11 +1,11 @@
 import { CacheStore, host, serverClock, systemDict } from '@ob/renderer';
-import { askReader, type Form, formatDate, numberOf, SYS_PARAMS, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { type Form, formatDate, numberOf, SYS_PARAMS, type TradeRow, textOf } from '@ob/trade';
 import { askForPaths, Button, confirm, FormView, Loader, Popup, ShowMessageBox } from '@ob/ui';
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { forbiddenTime, type InstanceValues, instanceForm } from '../common/instance-form';
 import { InstanceRun, type InstanceRunOptions } from '../common/instance-run';
-import { isFinished } from '../common/instances';
+import { mayRunAnother } from '../common/run-again';
 import { platformHost, strategyFileStore as store, strategyInstanceListStore, strategyLists } from './desk';
 import { UploadView } from './upload-view';
 
@@ -76,7 +76,8 @@ async function submit(
       form.invalidate(fault, 'files');
       return false;
     }
-    if (!isEdit && !(await mayRunAnother(numberOf(data['strategy_sno'])))) return false;
+    const last = started.get(numberOf(data['strategy_sno']));
+    if (!isEdit && !(await mayRunAnother(platformHost, last, isMeant))) return false;
     if (!isWanted()) return false;
     if (!isEdit) chosen().set('runtype', mode, true).set('frameLogger', frameLogger, true);
     const instance_sno = isEdit ? numberOf(data['instance_sno']) : 0;
@@ -92,15 +93,7 @@ async function submit(
 /** By strategy: what was to start last. */
 const started = new Map<number, InstanceRun>();
 
-/** Who takes what nobody has heard of for failed has the same strategy trade twice. */
-async function mayRunAnother(strategySno: number): Promise<boolean> {
-  const last = started.get(strategySno);
-  const isLast = (row: TradeRow) => numberOf(row['instance_sno']) === last?.instanceSno;
-  if (!last?.isUnheard || strategyInstanceListStore.rows.some((row) => isLast(row) && isFinished(row))) return true;
-  const message = `实例“${last.options.form.name}”是否已在运行未知，再运行一个可能重复交易，请先在实例列表中核对。是否仍要运行？`;
-  const ask = () => confirm({ title: '重复提示', message, confirmText: '仍然运行' });
-  return askReader(ask, systemClock);
-}
+const isMeant = (message: string) => confirm({ title: '重复提示', message, confirmText: '仍然运行' });
 
 const StrategyInstanceForm = observer(function StrategyInstanceForm(props: {
   form: Form<InstanceValues>;

@@ -1,0 +1,32 @@
+import { askReader, type Clock, PB_LBM, raceTimeout, type TradeRow } from '@ob/trade';
+import type { InstanceRun } from './instance-run';
+import { isEditable, isFinished } from './instances';
+import type { PlatformHost } from './platform';
+
+/** The platform may be silent: its user doesn't wait longer, in ms. */
+const LOOK = 3000;
+
+/**
+ * Whether another instance of a strategy may start. Who takes the last one, of which nobody has heard, for failed has it trade twice:
+ * the platform alone knows, and is asked again after his yes.
+ */
+export async function mayRunAnother(
+  { ask, show, clock }: Pick<PlatformHost, 'ask' | 'show'> & { readonly clock: Clock },
+  last: InstanceRun | undefined,
+  isMeant: (question: string) => Promise<boolean>,
+): Promise<boolean> {
+  if (!last?.isUnheard) return true;
+  const { strategySno: strategy_sno, form } = last.options;
+  const look = async (): Promise<TradeRow> => {
+    const asking = ask(PB_LBM.STRATEGY_INSTANCE_QUERY, { strategy_sno, instance_sno: last.instanceSno });
+    return (await raceTimeout(asking, LOOK, undefined, clock))?.data[0] ?? {};
+  };
+  const before = await look();
+  if (isFinished(before)) return true;
+  const isKnown = isEditable(before);
+  const question = `实例“${form.name}”${isKnown ? '已在运行' : '是否已在运行未知'}，再运行一个可能重复交易，请先在实例列表中核对。是否仍要运行？`;
+  if (!(await askReader(() => isMeant(question), clock))) return false;
+  if (isKnown || !isEditable(await look())) return true;
+  show('提示', `实例“${form.name}”已在运行，本次未再运行，请在实例列表中核对`);
+  return false;
+}
