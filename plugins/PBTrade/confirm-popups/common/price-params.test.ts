@@ -135,3 +135,25 @@ test('nothing follows a price from when somebody last looked, before the next on
   clock.advance(3000);
   expect(silent.isFit()).toBe(true);
 });
+
+test('a thousand rows are looked through once for the prices of all, not once for each', () => {
+  const cache = {
+    ...{ stock: () => securityOf(), isRegistration: () => false, quote: () => quote },
+  } as unknown as RulesCache;
+  const clock = new ManualClock();
+  const hear: (() => void)[] = [];
+  const rows = Array.from({ length: 1000 }, (_, at) => ({ ...row, stkcode: String(600_000 + at), qty: 100 }));
+  const follow = (_stock: unknown, onQuote: () => void) => {
+    hear.push(onQuote);
+    return { dispose() {} };
+  };
+  const quotes = new RowQuotes(cache, follow, rows, clock);
+  const terms = new PriceTerms(cache, new PriceParamStore(cache, rows), quotes, () => {});
+  const confirmation = new Confirmation(rows, { clock, cache, terms });
+  const refusals: string[] = [];
+  const stop = autorun(() => refusals.push(confirmation.lines.map(({ fault }) => fault).find(Boolean) ?? ''));
+  for (const quoted of hear) quoted();
+  clock.advance(200);
+  stop();
+  expect(refusals).toEqual(['行情尚未到达，不能按跟盘价下达', '']);
+});

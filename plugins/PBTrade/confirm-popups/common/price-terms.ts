@@ -21,6 +21,9 @@ import { calcInstrPrice, type PriceParamStore } from './price-params';
 
 /** So long the first price of a row, or why there is none, is waited for. */
 const PATIENCE = 3000;
+/** Each price changes what is said of all rows: those of more securities are told together, after so many milliseconds. */
+const FEW = 100;
+const TOGETHER = 200;
 
 /** The quotes of a confirmation's rows for as long as it is open. Who reads one hears of the next. */
 export class RowQuotes implements Disposable {
@@ -36,6 +39,15 @@ export class RowQuotes implements Disposable {
     clock: Clock,
   ) {
     const told: Promise<void>[] = [];
+    const heard = new Map<IObservableValue<number>, () => void>();
+    const tell = () =>
+      runInAction(() => {
+        for (const [tick, resolve] of heard) {
+          resolve();
+          tick.set(tick.get() + 1);
+        }
+        heard.clear();
+      });
     for (const row of rows) {
       const stock = { market: textOf(row['market']), stkcode: textOf(row['stkcode']) };
       const key = `${stock.market}:${stock.stkcode}`;
@@ -43,11 +55,12 @@ export class RowQuotes implements Disposable {
       const tick = observable.box(0);
       this.ticks.set(key, tick);
       const first = new Promise<void>((resolve) => {
-        const heard = () => {
-          resolve();
-          runInAction(() => tick.set(tick.get() + 1));
+        const hear = () => {
+          heard.set(tick, resolve);
+          if (this.ticks.size <= FEW) tell();
+          else if (heard.size === 1) clock.after(TOGETHER, tell);
         };
-        this.owned.add(follow(stock, heard, heard));
+        this.owned.add(follow(stock, hear, hear));
       });
       told.push(first);
     }
