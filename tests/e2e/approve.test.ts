@@ -168,10 +168,11 @@ it('leaves what a colleague has taken while he was reading, and says who has it'
       await notice.getByText('该指令已由温如玉(100011)审批，您无法对该笔指令进行操作。').waitFor();
     else {
       await notice.getByText('以下指令已被其他审批员审批，您无法对其进行操作').waitFor();
+      // its list is drawn a frame later
+      await notice.getByText('600062', { exact: true }).first().waitFor();
       expect(await notice.getByText('60006').allInnerTexts()).toEqual(expect.arrayContaining(['600061', '600062']));
       await main.getByText('通过：成功 1 条；未发送 2 条').waitFor();
     }
-    await main.screenshot({ path: `.run/locked-${codes.length}.png` });
     await main.keyboard.press('Escape');
     await notice.waitFor({ state: 'detached' });
   }

@@ -75,7 +75,8 @@ export async function startTerminal(options: TerminalOptions = {}): Promise<Runn
     },
     async followRestart() {
       const started = Date.now();
-      await until('the end of the first run', () => child.exitCode !== null);
+      // before that it logs in, and fetches a version
+      await until('the end of the first run', () => child.exitCode !== null, 60_000);
       await browser.close().catch(() => {});
       browser = await control(await debugPort(userData, () => null, started), isSeen);
     },

@@ -37,7 +37,8 @@ async function logIn(goesOn = true) {
 
 const versionOf = async () =>
   (await terminal.page('main')).evaluate(() => [OB.env['CONTENT_VERSION'], OB.env['PACKAGE_CONTENT_VERSION']]);
-const isIn = () => until('the main window', () => !terminal.pages().some((page) => page.url().includes('/login.html')));
+const isIn = () =>
+  until('the main window', () => !terminal.pages().some((page) => page.url().includes('/login.html')), 60_000);
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'updates-'));
