@@ -1,4 +1,4 @@
-import { PBDicts as F, isInstrFinalState, numberOf, type TradeRow, textOf } from '@ob/trade';
+import { type Doubt, PBDicts as F, isInstrFinalState, numberOf, type TradeRow, textOf } from '@ob/trade';
 
 const keyOf = (...parts: readonly unknown[]) => parts.map(textOf).join(':');
 
@@ -17,4 +17,26 @@ export function placedBefore(instrs: Iterable<TradeRow>, rows: readonly TradeRow
   return rows.filter(({ projectid, market, stkcode, bsflag, qty }) =>
     placed.has(keyOf(projectid, market, stkcode, bsflag, numberOf(qty))),
   );
+}
+
+/**
+ * That such instructions may have been placed today: so many are known, or `note` says why nobody can tell yet. Records that come while
+ * their user reads that show the others.
+ */
+export function doubtAbout(
+  instrs: () => Iterable<TradeRow>,
+  rows: readonly TradeRow[],
+  note: string,
+): Doubt<TradeRow> & { readonly known: number } {
+  const before = new Set(placedBefore(instrs(), rows));
+  const known = before.size;
+  const doubts = [
+    known && `其中${known}行与今日已有的指令相同（账户、证券、方向和数量），可能已经下达过。`,
+    note && `${note}，无法核对全部${rows.length}行是否已经下达过。`,
+  ].filter(Boolean);
+  return {
+    known,
+    text: doubts.length ? `${doubts.join('')}是否仍要继续？` : '',
+    cameSince: (agreed) => (doubts.length ? placedBefore(instrs(), agreed).filter((row) => !before.has(row)) : []),
+  };
 }
