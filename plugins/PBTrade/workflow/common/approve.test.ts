@@ -1,6 +1,6 @@
 import { ApproveResult, PBDicts as F, PriceMode, type TradeRow } from '@ob/trade';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type ApproveHost, approveInstructions, executeInstr } from './approve';
+import { type ApproveHost, approveInstructions, executeInstr, executionDoubt } from './approve';
 
 const records = new Map<unknown, TradeRow>();
 const approveOrder = vi.fn<ApproveHost['rules']['approveOrder']>(async ({ datas = [] }) =>
@@ -17,6 +17,7 @@ const host: ApproveHost = {
       ({ filterData: datas.filter((row) => row['waits']).map((row) => ({ ...row })) }) as never,
   },
   underWay: new Map(),
+  found: new Set(),
   record: (kid) => records.get(kid),
   isUnsettled: () => false,
   checkNextPersons: async () => true,
@@ -148,8 +149,11 @@ test('a part that comes while its dealer reads that it might isn’t ordered onc
   records.set('a', { ...shown, orderqty: 100, order_counts: 1 });
   expect(await again()).toMatchObject([{ state: 'kept', reason: '该指令已处理，未重复委托' }]);
   expect(approveOrder).not.toHaveBeenCalled();
+  // who wants another part all the same is asked about it
+  expect(executionDoubt(host, shown)).toContain('上一次执行已生效');
   records.set('a', { ...shown, order_counts: 1 });
   expect(await again()).toMatchObject([{ state: 'done' }]);
+  expect(executionDoubt(host, shown)).toBe('');
 });
 
 test('an algorithm is told nothing that its approver has not seen', async () => {

@@ -11,6 +11,8 @@ export interface ApproveHost {
   readonly rules: Pick<InstrRules, 'calcApproveData' | 'approveOrder'>;
   /** What is being answered, by key, and how. */
   readonly underWay: Map<unknown, Answer>;
+  /** Those of which a part had turned out to be ordered while its dealer read that it might be. */
+  readonly found: Set<unknown>;
   /** The instruction as the firm's pushes have it now. */
   record(kid: unknown): TradeRow | undefined;
   /** It was sent before, and nothing has told of it yet. */
@@ -118,6 +120,15 @@ interface Execution extends Partial<ExecTerms> {
 
 const orderedOf = (row: TradeRow) => numberOf(row[F.FN_ORDERQTY]) || 0;
 
+/** What speaks against carrying one out, or a part of it; or ''. */
+export function executionDoubt(
+  { isUnsettled, found }: Pick<ApproveHost, 'isUnsettled' | 'found'>,
+  row: TradeRow,
+): string {
+  if (isUnsettled(row)) return '该指令已发送而尚未见结果，再次执行可能重复委托，请先核对。';
+  return found.has(row[F.FN_KID]) ? '该指令上一次执行已生效，再次执行可能重复委托，请先核对。' : '';
+}
+
 /**
  * Carries one instruction out on the dealer's terms, as far as they fit it now: `whyNot` is asked again after the user has
  * read and signed. The terms are those that the firm gets.
@@ -140,10 +151,14 @@ export async function executeInstr(
   const open = host.rules.calcApproveData({ datas: [record] }).filterData;
   if (!open.length) return kept(whyGone(record, again ? DONE : TAKEN));
   // while he read that it might come
-  if (again && orderedOf(record) > orderedOf(shown)) return kept(DONE);
+  if (again && orderedOf(record) > orderedOf(shown)) {
+    host.found.add(row[F.FN_KID]);
+    return kept(DONE);
+  }
   const reason = whyNot(record) || (isStillAsked(shown, record, terms) ? '' : CHANGED);
   if (reason) return kept(reason);
   const rows = open.map((one) => ({ ...one, ...agreed, ...other, ...terms }));
+  host.found.delete(row[F.FN_KID]);
   const sent = host.rules.approveOrder({ datas: rows, opType, again: new Set(again ? [row[F.FN_KID]] : []) });
   host.sending(rows, opType, sent);
   return sent;

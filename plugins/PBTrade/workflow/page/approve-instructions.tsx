@@ -21,7 +21,14 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { functionTypeOf } from '../../rules/common/function-types';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
 import { countsByKind } from '../common/approval-kinds';
-import { type Answer, type ApproveHost, approveInstructions, executeInstr, type Said } from '../common/approve';
+import {
+  type Answer,
+  type ApproveHost,
+  approveInstructions,
+  executeInstr,
+  executionDoubt,
+  type Said,
+} from '../common/approve';
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
 import { answerShown, answersBy } from '../common/hands';
@@ -123,6 +130,7 @@ const askAbout = ({ rows, doubtful, wanted }: Parameters<ApproveHost['ask']>[0])
 const host: ApproveHost = {
   rules,
   underWay: new Map(),
+  found: new Set(),
   record: (kid) => tradeCacheStore.getInstr(String(kid)),
   isUnsettled: (row) => orderAdapter.isUnsettled(row),
   checkNextPersons: (rows) => checkNextPersons(rows, 'approval'),
@@ -173,8 +181,6 @@ export async function answerWithConfirm(
   return undefined;
 }
 
-const DOUBT = '该指令已发送而尚未见结果，再次执行可能重复委托，请先核对。';
-
 /** Gives the row when it was ordered. */
 export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMarket): Promise<readonly TradeRow[]> {
   const isPart = isQtyCanModify(row);
@@ -185,8 +191,9 @@ export async function executeOf(row: TradeRow, terms: ExecTerms, market: ExecMar
     const finding = findingOf(record, terms, market);
     return finding && !finding.isWarning ? finding.text : '';
   };
-  const again = orderAdapter.isUnsettled(row);
-  const ask = () => confirm({ title: '指令执行', message: DOUBT, confirmText: '仍然执行' });
+  const message = executionDoubt(host, row);
+  const again = message !== '';
+  const ask = () => confirm({ title: '指令执行', message, confirmText: '仍然执行' });
   if (again && !(await askReader(ask, systemClock))) return [];
   const own = isPart ? { opType: ApproveResult.PART_EXEC as const, instrqty } : { opType: ApproveResult.PASS as const };
   return tellOutcomes('执行', await executeInstr(host, row, { ...own, ...sent, again }, whyNot));
