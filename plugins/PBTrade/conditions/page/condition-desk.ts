@@ -92,7 +92,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const doubt = await priceDoubt(rows);
     const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
     // who comes back at once knows none of them yet
-    const doubtful = conditionLoads.isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
+    const isKnown = conditionLoads.isKnown && !rows.some(({ projectid }) => tradeCacheStore.lacksRecords(projectid));
+    const doubtful = isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
     const note = doubtful && `${doubtful}。`;
     const { text: again, cameSince } = unheard.doubtAbout(rows);
     const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;

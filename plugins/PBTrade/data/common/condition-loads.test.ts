@@ -59,6 +59,19 @@ test('a firm that counts anew is asked once, not again and again', async () => {
   expect(asked.filter((funcid) => funcid === PB_LBM.QUERY_CONDITION_ORDER_DATA)).toHaveLength(1);
 });
 
+test('orders of an account that was taken away may go on, and are there when its user has it back', async () => {
+  push(6, { kid: '7', projectid: 1001, strategy_status: '4' });
+  cache.setRecordsState('complete');
+  orders = [];
+  cache.loseRecords(['1001']);
+  await loads.load();
+  expect(stateOf('7')).toBe('4');
+  orders = [7, 8].map((kid) => ({ kid: `${kid}`, projectid: 1001, strategy_status: '8' }));
+  await cache.loadApart(['1001'], async () => true);
+  await loads.load();
+  expect(['7', '8'].map(stateOf)).toEqual(['8', '8']);
+});
+
 test('orders that a firm has forgotten while it restarted are not shown as waiting', async () => {
   [orders, lastsno] = [[], 0];
   await clock.advanceAsync(40 * SECOND);

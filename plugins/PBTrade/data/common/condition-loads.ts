@@ -56,6 +56,8 @@ export class ConditionLoads implements Disposable {
       }),
     );
     this.running.add(clock.every(CHECK, () => void this.check()));
+    // those of an account that its user has been given are old, and no push tells of them
+    this.running.add(cache.onOwnRecords(() => void this.load()));
   }
 
   dispose(): void {
@@ -115,11 +117,12 @@ export class ConditionLoads implements Disposable {
     this.setMissing(errcode !== 0);
     if (errcode) return processLog.error('[queryConditionOrder]', errcode, errmsg);
     const told = new Set(data.map(keyOf));
-    // the firm has forgotten those that it doesn't tell any more
-    const gone = [...cache.getConditionOrder()].filter(([key]) => !told.has(key) && !pushed.has(key));
+    // the firm has forgotten those that it doesn't tell any more, unless they aren't the user's now
+    const known = [...cache.ownRecords(cache.getConditionOrder().values())];
+    const gone = known.filter((row) => !told.has(keyOf(row)) && !pushed.has(keyOf(row)));
     const rows = [
       ...data.filter((row) => !pushed.has(keyOf(row))),
-      ...gone.map(([, row]) => ({ ...row, strategy_status: CoProgressStatus.deleted })),
+      ...gone.map((row) => ({ ...row, strategy_status: CoProgressStatus.deleted })),
     ];
     if (!verified.errcode) cache.resetConditionOrderSno(numberOf(verified.data[0]?.['lastsno']) || 0);
     if (rows.length) cache.receive({ topic: 'strategy.info', data: rows });
