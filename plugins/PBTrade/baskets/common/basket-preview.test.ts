@@ -33,6 +33,7 @@ function open({
   loadQuotes = async () => {},
 } = {}) {
   quotes.clear();
+  const missing = new Set<unknown>();
   const watched: string[] = [];
   const heard: ((quote: never) => void)[] = [];
   const securities = codes(shares).map((stkcode) => ({
@@ -56,6 +57,7 @@ function open({
       on: () => toDisposable(() => {}),
       getCreditPrivate: (_id: unknown, _market: string, code: string) => (reserved.includes(code) ? {} : undefined),
       getSchemeGroup: () => new Map(schemes.map((row) => [row['kid'], row])),
+      lacksRecords: (projectid: unknown) => missing.has(projectid),
     } as never,
     answer({ instrstk }) {
       const refusalOf = ({ stkcode }: TradeRow) => ({ errmsg: stkcode === '600001' ? '公司黑名单' : '' });
@@ -87,7 +89,7 @@ function open({
     await vi.waitFor(() => expect(preview.isLoading).toBe(false));
     preview.refresh();
   };
-  return { questions, watched, heard, preview, order, rules: rules.minstr, sent, fill };
+  return { missing, questions, watched, heard, preview, order, rules: rules.minstr, sent, fill };
 }
 
 const send = vi.fn<SendOrder>();
@@ -235,9 +237,13 @@ test('holdings are sold by account, with what is available of each', async () =>
     { ...held, projectid: 1, stkcode: '600000', t0stkavl: 1000 },
     { ...held, projectid: 2, stkcode: '600001', t0stkavl: 250 },
   ];
-  const { preview, order, fill } = open({ holdings });
+  const { preview, order, fill, missing } = open({ holdings });
   await fill({ opType: 'Sale', templetType: 'position', stock: holdingTemplate });
   await fill({ num: '50' });
+  // some of an account's may still come, and its user wants to sell all
+  missing.add(2);
+  expect(basketFault(preview).errMsg).toMatch(/^今日记录不全，.*持仓未知$/);
+  missing.clear();
   expect(order.form.values.numType).toBe('5');
   expect(shown(preview, 'projectid', 'stkcode', 'bsflag', 'instrqty')).toEqual([
     [1, '600000', '0S', 500],

@@ -32,7 +32,7 @@ import { basketMoney, isOnMargin } from '../../rules/common/basket-money';
 import { amountOf, flagOf as flagIn, sideOf, withFees } from '../../rules/common/basket-quantities';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { AlgoSelection, OrderRow, RulesCache } from '../../rules/common/order-form';
-import { holdingFault } from '../../rules/common/order-rows';
+import { holdingFault, unknownHoldings } from '../../rules/common/order-rows';
 import { heldIn, NO_SCHEME, type SchemeCache } from '../../rules/common/schemes';
 import { accountRows, heldRows, type PreviewTab } from './account-rows';
 import { type BasketValues, flagOf, hasSchemes, isByScheme, isTransfer, priceOf, rightTypeOf } from './basket-choice';
@@ -157,7 +157,10 @@ export class BasketPreview {
 
   /** Why it is not known what the basket consists of. */
   get fault(): string {
-    return this.template.fault;
+    void this.moved;
+    const isHeld = this.order !== undefined && this.values.templetType === 'position';
+    const accounts = isHeld ? this.tabs.map(({ asset }) => asset) : [];
+    return this.template.fault || unknownHoldings(this.host.cache, accounts);
   }
 
   get isLoading(): boolean {

@@ -23,6 +23,7 @@ import { type MembersHost, TemplateMembers } from '../../order-entry/common/temp
 import { templatePriced } from '../../order-entry/common/template-prices';
 import type { BasketRules } from '../../rules/common/minstr-rules';
 import type { RulesCache } from '../../rules/common/order-form';
+import { unknownHoldings } from '../../rules/common/order-rows';
 
 // The shares of a hedge: what the chosen basket, fund or scheme consists of, at which prices, and how much of each.
 
@@ -77,7 +78,10 @@ export class HedgeStockLeg {
 
   /** Why it is not known what the choice consists of. */
   get fault(): string {
-    return this.template.fault;
+    void this.moved;
+    const { templetType, projectid } = this.chosen();
+    const isHeld = templetType === 'position' && projectid;
+    return this.template.fault || (isHeld ? unknownHoldings(this.host.cache, [{ projectid }]) : '');
   }
 
   /** All of its securities, each as an order: also those of which nothing is ordered. */
@@ -153,7 +157,7 @@ export class HedgeStockLeg {
     const { cache, clock } = this.host;
     const watching = new DisposableStore();
     const recheck = throttle(() => this.recheck(), clock, RECHECK_EVERY);
-    for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange]) {
+    for (const event of [storeEvent.StkholdChange, storeEvent.FundProjectCombChange, storeEvent.LoadingProgress]) {
       watching.add(cache.on(event, recheck));
     }
     watching.add(this.template.watch(recheck, () => this.recheck()));

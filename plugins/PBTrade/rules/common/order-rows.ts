@@ -61,19 +61,23 @@ export function orderRowsOf(form: OrderForm, sides: Sides): OrderRow[] {
   });
 }
 
+type Accounts = readonly { readonly projectid?: unknown }[];
+
 /** Why nobody can say what leads to a target, or ''. What is held and hasn't been told would be bought once more. */
-export function holdingFault(
-  cache: Pick<RulesCache, 'lacksRecords' | 'asset'>,
-  opType: string,
-  of: readonly { readonly projectid?: unknown }[],
-): string {
-  const accounts = new Set(buyingTypes[opType] ? of.map(({ projectid }) => projectid) : []);
+export function holdingFault(cache: Pick<RulesCache, 'lacksRecords' | 'asset'>, opType: string, of: Accounts): string {
+  const unknown = buyingTypes[opType] ? unknownHoldings(cache, of) : '';
+  return unknown && `${unknown}，暂不能调仓`;
+}
+
+/** Why it isn't known what these accounts hold, or ''. Who orders all of it would order a part. */
+export function unknownHoldings(cache: Pick<RulesCache, 'lacksRecords' | 'asset'>, of: Accounts): string {
+  const accounts = new Set(of.map(({ projectid }) => projectid));
   const unknown = [...accounts].filter((projectid) => cache.lacksRecords?.(projectid));
   if (!unknown.length) return '';
   // the others can go on without these
   const others = unknown.length > 1 ? `等${unknown.length}个账户` : '';
   const names = unknown.length < accounts.size ? `${accountNameOf(cache.asset(unknown[0]))}${others}` : '';
-  return `今日记录不全，${names}持仓未知，暂不能调仓`;
+  return `今日记录不全，${names}持仓未知`;
 }
 
 /** How rebalancing buys what is missing. It sells what is held. */
