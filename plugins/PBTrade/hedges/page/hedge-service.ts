@@ -1,4 +1,4 @@
-import { api, host, serverClock, startTaskWorkers, User } from '@ob/renderer';
+import { api, host, recordLoads, serverClock, startTaskWorkers, User } from '@ob/renderer';
 import { storeEvent, systemClock, type TradeRow, toDisposable } from '@ob/trade';
 import { HEDGE_INDEX } from '../../data/common/page-snap-cache';
 import { publicCache } from '../../data/common/public-cache';
@@ -44,7 +44,7 @@ export const hedgeService = new HedgeService({
   },
   userId: () => User.PB_GPARAMS.g_userid,
   isBarred: (projectid) => accountLoads.isBarred(projectid),
-  isCurrent: () => tradeCacheStore.recordsState === 'complete',
+  isCurrent: () => recordLoads?.isCurrent === true,
   warn: tellTrouble,
   chases: autoAddOrderService,
 });
