@@ -611,16 +611,19 @@ it('an account that its user is given during the day comes with all that has hap
   await main.getByRole('tab', { name: 'T0交易' }).click();
 });
 
-it('a cancel of all says that it is for no account where that was taken away: its orders stay', async () => {
+it('a cancel of all says that it is for no account where that was taken away, and what it may not know yet of one that is back', async () => {
   const right = accountRight(100008, 1001);
   await sellDear();
   right.take();
   await desk().getByText('未选择账户').waitFor();
   await main.keyboard.press('F4');
   await main.getByText('未选择账户，未撤单').waitFor();
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.LOAD_INFO_SUB, ms: 3000 });
   right.give();
   await desk().getByText('普通一号').waitFor();
-  await cancelAll();
+  await main.keyboard.press('F4');
+  await main.getByText('账户的今日记录尚未到齐，可能仍有未撤的委托').waitFor();
+  await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
 });
 
 it('a cancel of all says that a hedge goes on, and where it is ended', async () => {

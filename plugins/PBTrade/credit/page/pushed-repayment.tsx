@@ -68,7 +68,7 @@ async function repay(kind: Kind, contracts: readonly TradeRow[]): Promise<void> 
   const what = kind.isReturn ? '需要归还的证券' : '未还的融资负债';
   if (!rows.length) return void ShowMessageBox('提示', `${contracts.length ? '所选合约' : '信用账户'}没有${what}`);
   await askToRepay({
-    ...{ kind, config: kind.config, rows, tips: recordsNote() },
+    ...{ kind, config: kind.config, rows, tips: recordsNote(rows.map(({ projectid }) => projectid)) },
     bar: (confirmation) => <PushedDebtsBar {...{ kind, confirmation }} />,
   });
 }

@@ -2,13 +2,17 @@ import { recordsNotes, storeEvent } from '@ob/trade';
 import { useSyncExternalStore } from 'react';
 import { tradeCacheStore } from './trade-data';
 
-/** Why what a list shows of the day's records may be old, or only a part. Empty when it is all there. */
-export function recordsNote(): string {
-  return recordsNotes[tradeCacheStore.recordsState];
+/**
+ * Why what a list shows of the day's records may be old, or only a part, or what somebody decides by those of these accounts.
+ * Empty when it is all there.
+ */
+export function recordsNote(accounts: readonly unknown[] = []): string {
+  const isMissing = accounts.some((projectid) => tradeCacheStore.lacksRecords(projectid));
+  return recordsNotes[tradeCacheStore.recordsState] || (isMissing ? '账户的今日记录尚未到齐' : '');
 }
 
-export function useRecordsNote(): string {
-  return useSyncExternalStore(subscribe, recordsNote);
+export function useRecordsNote(accounts: readonly unknown[] = []): string {
+  return useSyncExternalStore(subscribe, () => recordsNote(accounts));
 }
 
 /** Whether what one of these accounts holds, or its money, may be missing, so that what can be ordered can't be reckoned. */

@@ -43,7 +43,7 @@ export const AccountFigures = observer(function AccountFigures({
   const profit = worth?.profit ?? 0;
   const spendable = trade.asksCounter ? trade.money : account?.detail?.[PBDicts.FN_T1INSASSETAVL];
   const { note } = holdingWorths;
-  const recordsNote = useRecordsNote();
+  const recordsNote = useRecordsNote([account?.projectid]);
   const shown = (amount: unknown) => (account && amount !== undefined ? formatMoneyDefault(amount) : '--');
   return (
     <dl className="fast-figures" data-old={recordsNote !== '' || undefined}>

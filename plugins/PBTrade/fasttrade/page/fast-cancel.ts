@@ -1,5 +1,6 @@
 import { add, BOUNCE, countSending, PBDicts as F, numberOf, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { GridSelected, tellOutcomes, toast } from '@ob/ui';
+import { recordsNote } from '../../data/page/records-note';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { foMonitor } from '../../files/page/file-orders';
@@ -134,8 +135,10 @@ export class FastCancel {
       });
     if (mode === 'all') this.tellHedges();
     const between = mode === 'all' ? this.between(awaited) : [];
+    const doubt = mode === 'all' || !rows.length ? recordsNote([this.desk.account['projectid']]) : '';
+    if (doubt) toast({ type: 'warning', content: `${doubt}，可能仍有未撤的委托，请稍后核对`, duration: 8000 });
     if (!orders.length && !between.length) {
-      if (awaited.length) return;
+      if (awaited.length || doubt) return;
       const locked = rows.length ? '委托或同一指令的其他委托已锁定，未撤单' : '没有可撤的委托';
       toast({ type: 'info', content: underWay.length ? '撤单处理中，请等待结果' : locked });
       return;

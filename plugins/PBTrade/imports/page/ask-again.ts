@@ -9,7 +9,8 @@ import { doubtAbout } from '../common/placed-before';
  * which the user is asked about.
  */
 export async function heldAsPlaced(rows: readonly TradeRow[]): Promise<string> {
-  const { known, ...doubt } = doubtAbout(() => tradeCacheStore.placedInstrs(), rows, recordsNote());
+  const note = recordsNote(rows.map(({ projectid }) => projectid));
+  const { known, ...doubt } = doubtAbout(() => tradeCacheStore.placedInstrs(), rows, note);
   const cameSince = await askAgain(doubt, (message) => confirm({ title: '重复提示', message }), systemClock);
   if (!cameSince) return known ? PLACED : '已取消';
   return cameSince(rows).length ? PLACED : '';
