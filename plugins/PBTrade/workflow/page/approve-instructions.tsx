@@ -5,7 +5,6 @@ import {
   PBDicts as F,
   formatQty,
   isAwaitTrader,
-  isHedge,
   LangUtil,
   systemClock,
   type TradeRow,
@@ -18,8 +17,8 @@ import { Config } from '../../confirm-popups/page/config';
 import { publicCache } from '../../data/common/public-cache';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { functionTypeOf } from '../../rules/common/function-types';
 import { orderAdapter, orderRulesRegistry } from '../../rules/page/order-rules';
+import { answerRules } from '../common/answer-rules';
 import { countsByKind } from '../common/approval-kinds';
 import {
   type Answer,
@@ -31,10 +30,7 @@ import {
 } from '../common/approve';
 import { type ExecMarket, type ExecTerms, findingOf, isQtyCanModify, mayChange } from '../common/exec-form';
 import { execFieldsOf } from '../common/exec-types';
-import { answerShown, answersBy } from '../common/hands';
-import { HedgeInstrApproveExec, withBothLegs } from '../common/hedge-orders';
-import { heardOfRecords } from '../common/seen-answers';
-import { countOf, heardOfExchange } from '../common/thrown-out';
+import { withBothLegs } from '../common/hedge-orders';
 import { askedPrice, askedQuantity, askedText } from '../common/what-is-asked';
 import { checkNextPersons } from './divergence';
 import { exchangeHost } from './exchange-host';
@@ -57,43 +53,11 @@ const nameOf = (opType: ApproveResult, rows: readonly TradeRow[]) =>
 const { stock } = orderRulesRegistry;
 const hedgeHost = { publicCache, requests: tradeRequestService, posts: () => User.posts() };
 
-/** Whoever says yes to it gives it to the exchange. */
-const isOrderedNow = (row: TradeRow) => functionTypeOf(row, User.posts()) === 'order';
-/** With an approver it is over: he has no list of what has failed. */
-const leftToDo = (record: TradeRow) =>
-  isAwaitTrader(record, User.PB_USERINFO.uid) ? '指令仍在待处理，可重新执行或拒绝' : '审批已通过，可由下达人追单或撤单';
-
-/** Hedges are carried out by their terms, and not ordered at once. */
-const rules: ApproveHost['rules'] = {
-  calcApproveData: (approval) => stock.calcApproveData(approval),
-  async approveOrder(approval) {
-    const { datas = [], opType, again } = approval;
-    const hedges = opType === ApproveResult.PASS ? datas.filter(isHedge) : [];
-    const others = datas.filter((row) => !hedges.includes(row));
-    const adapter = {
-      orderAdapter: (rows: readonly TradeRow[]) => stock.approveOrder({ datas: rows, opType, again }),
-    };
-    const ordered = opType === ApproveResult.REJECT ? [] : others.filter(isOrderedNow);
-    const atExchange = new Map(ordered.map((row) => [row[F.FN_KID], countOf(exchangeHost.record(row[F.FN_KID]))]));
-    const { uid } = User.PB_USERINFO;
-    const answered = new Map(others.map(({ kid }) => [kid, answersBy(uid, exchangeHost.record(kid))]));
-    const isShown = answerShown(uid, opType === ApproveResult.REJECT ? 'refused' : 'passed');
-    const isSeen = (record: TradeRow, isInTime: boolean) => {
-      const before = atExchange.get(record[F.FN_KID]);
-      if (before === undefined) return isShown(record, answered.get(record['kid']) ?? 0);
-      // by himself, since he has pressed
-      const isOwn = textOf(record[F.FN_ORDEROPERID]) === textOf(uid);
-      return !isInTime && isOwn && countOf(record) > before;
-    };
-    const sendOthers = () =>
-      heardOfRecords(exchangeHost, others, isSeen, () => stock.approveOrder({ ...approval, datas: others }));
-    const outcomes = [
-      hedges.length ? HedgeInstrApproveExec({ ...hedgeHost, adapter }, hedges) : [],
-      others.length ? heardOfExchange(exchangeHost, ordered, sendOthers, leftToDo) : [],
-    ];
-    return (await Promise.all(outcomes)).flat();
-  },
-};
+const rules = answerRules({
+  ...{ stock, hedges: hedgeHost, exchange: exchangeHost },
+  posts: () => User.posts(),
+  uid: () => User.PB_USERINFO.uid,
+});
 
 const askAbout = ({ rows, doubtful, wanted }: Parameters<ApproveHost['ask']>[0]) =>
   new Promise<Said | undefined>((resolve) => {
