@@ -72,7 +72,7 @@ function answering(
       ...{ stock: rules.stock, exchange, posts, uid: () => person.uid },
       hedges: { publicCache: new PublicCache(), requests },
     }),
-    underWay: new Map(),
+    ...{ underWay: new Map(), found: new Set() },
     record: exchange.record,
     isUnsettled: (row) => adapter.isUnsettled(row),
     checkNextPersons: async () => true,
