@@ -8,6 +8,7 @@ import { reportFault } from '../reports/common/transaction-report';
 import { filled, periodsOf, TradePlan } from '../tasks/common/trade-plan';
 import { quantitiesFor, type TaskHost, taskEdit } from '../tasks/common/trade-tasks';
 import { PageNumbers } from './page-numbers';
+import type { OpAnswer } from './risk-base-store';
 
 const answer = { errcode: 0, errmsg: '', isUnknown: false, results: [[]] };
 
@@ -73,7 +74,9 @@ test('a record that others have changed since it was opened is not saved over th
 
 test('who sends a new record again after a silence is asked by the way out, and here only when it is another one', async () => {
   const { host } = taskDesk();
-  host.ask = async () => ({ ...answer, errcode: TIMED_OUT, errmsg: '未收到答复', isUnknown: true });
+  let tell = (_: OpAnswer) => {};
+  const later = new Promise<OpAnswer>((resolve) => (tell = resolve));
+  host.ask = async () => ({ ...answer, errcode: TIMED_OUT, errmsg: '未收到答复', isUnknown: true, later });
   const edit = taskEdit(host);
   edit.form.set({ orgid: ['1001'], stock, bsdirection: 'S', tasktradetype: '1', ...period });
   edit.form.set({ fundacct: ['11'], bidtradeqty: '100' });
@@ -81,6 +84,16 @@ test('who sends a new record again after a silence is asked by the way out, and 
   const same = edit.isBesideDoubtful;
   edit.form.set({ remark: '尽快' });
   expect([edit.isDoubtful, same, edit.isBesideDoubtful]).toEqual([true, false, true]);
+  // the firm has it after all, as is heard while its user reads that nobody knows
+  const { text, cameSince } = edit.doubt;
+  tell(answer);
+  await vi.waitFor(() => expect(cameSince([edit])).toEqual([edit]));
+  const { doubt } = edit;
+  expect([text, doubt.text, doubt.cameSince([edit])]).toEqual([
+    '上一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？',
+    '上一次提交已成功。请先在列表中核对，确定再次提交？',
+    [],
+  ]);
 });
 
 test('a task adds up exactly, sorts its lists, and keeps what was typed when it is refused', async () => {

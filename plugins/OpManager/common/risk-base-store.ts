@@ -17,8 +17,9 @@ export interface OpAnswer {
   /** For the user; '' on success. */
   readonly errmsg: string;
   readonly results: readonly (readonly TradeRow[])[];
-  /** Nobody knows whether the firm has done it. */
+  /** Nobody knows whether the firm has done it. `later` may say so. */
   readonly isUnknown: boolean;
+  readonly later?: Promise<OpAnswer>;
 }
 
 /** A class as lists have it. */

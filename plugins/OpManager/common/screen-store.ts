@@ -1,4 +1,14 @@
-import { type AskPage, type Clock, Form, type FormSpec, numberOf, type SpecOf, type TradeRow, textOf } from '@ob/trade';
+import {
+  type AskPage,
+  type Clock,
+  type Doubt,
+  Form,
+  type FormSpec,
+  numberOf,
+  type SpecOf,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { OpAnswer } from './risk-base-store';
 
 // What screens of records have in common: a list that the firm is asked for, and a form in which a record is made or changed.
@@ -59,6 +69,8 @@ export class RecordEdit<V extends object> {
   readonly form: Form<V>;
   /** Nobody knows whether the firm has a new record: sent again, it might be there twice. */
   isDoubtful = false;
+  /** It has, as was heard late. */
+  private isMade = false;
   /** Asks for the record as the firm has it now. It is looked at before a change is sent. */
   latest: (() => Promise<TradeRow | undefined>) | undefined;
   private unanswered = '';
@@ -83,8 +95,11 @@ export class RecordEdit<V extends object> {
         const { values } = form;
         const fault = raw && (await this.changeOf(raw));
         if (fault) return form.invalidate(fault);
-        const { errcode, errmsg, isUnknown } = await spec.save(changes, values);
+        const { errcode, errmsg, isUnknown, later } = await spec.save(changes, values);
         this.isDoubtful ||= isUnknown && !raw;
+        void later?.then((told) => {
+          this.isMade ||= !raw && !told.errcode;
+        });
         if (isUnknown) this.unanswered = JSON.stringify(values);
         if (errcode) form.invalidate(errmsg);
       },
@@ -107,6 +122,16 @@ export class RecordEdit<V extends object> {
   /** A record like one in doubt may come to stand beside that. Who sends the very same again is asked by the way out. */
   get isBesideDoubtful(): boolean {
     return this.isDoubtful && JSON.stringify(this.form.values) !== this.unanswered;
+  }
+
+  /** For who sends it. */
+  get doubt(): Doubt<unknown> {
+    const { isMade, isBesideDoubtful } = this;
+    const fate = isMade ? '已成功' : '没有收到答复，可能已经生效';
+    return {
+      text: isBesideDoubtful ? `上一次提交${fate}。请先在列表中核对，确定再次提交？` : '',
+      cameSince: (edits) => (this.isMade && !isMade ? edits : []),
+    };
   }
 
   /** What is sent. */

@@ -2,6 +2,7 @@ import { api, CacheStore, firmToday, MsgManager, sendChange } from '@ob/renderer
 import {
   answerFault,
   isRecord,
+  type LbmResult,
   PB_LBM,
   RiskApi,
   riskBusiness,
@@ -22,14 +23,21 @@ const CHANGE_LIMIT = 30_000;
 const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再操作';
 
 /** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
+const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
+
 async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
-  const limit = isQuery ? {} : { timeout: CHANGE_LIMIT };
-  const options = { isQuery, tryUpOneDataset: false, keepDatasetWithEmpty: true, ...limit };
-  const answer = isQuery ? await api.callLBMAsync(funcid, params, options) : await sendChange(funcid, params, options);
+  if (isQuery) return answerIn(await api.callLBMAsync(funcid, params, { ...whole, isQuery }));
+  let hear = (_: LbmResult) => {};
+  const late = new Promise<LbmResult>((resolve) => (hear = resolve));
+  const answer = await sendChange(funcid, params, { ...whole, timeout: CHANGE_LIMIT, callback: (told) => hear(told) });
+  if (answer.errcode !== TIMED_OUT) return answerIn(answer);
+  return { ...answerIn(answer), errmsg: UNKNOWN, isUnknown: true, later: late.then(answerIn) };
+}
+
+function answerIn(answer: LbmResult): OpAnswer {
   const { errcode, data } = answer;
-  const isUnknown = !isQuery && errcode === TIMED_OUT;
   return {
-    ...{ errcode, errmsg: isUnknown ? UNKNOWN : answerFault(toldOf(answer)), isUnknown },
+    ...{ errcode, errmsg: answerFault(toldOf(answer)), isUnknown: false },
     results: errcode ? [] : (data as TradeRow[][]),
   };
 }

@@ -1,4 +1,4 @@
-import { askReader, systemClock, type TradeRow } from '@ob/trade';
+import { askAgain, systemClock, type TradeRow } from '@ob/trade';
 import { confirm, type FormLine, FormView, Popup, toast } from '@ob/ui';
 import type { RecordEdit } from '../common/screen-store';
 import './records.css';
@@ -22,7 +22,7 @@ interface RecordPopup<V extends object> {
   saved(): void;
 }
 
-const AGAIN = '上一次提交没有收到答复，可能已经生效。请先在列表中核对，确定再次提交？';
+const MADE = '上一次提交已成功，本次未提交，请先在列表中核对';
 
 /**
  * Sends a record; one that may be there already only when the user wants it again. `changed`: the list may have another row.
@@ -33,8 +33,14 @@ export async function sendRecord<V extends object>(
   title: string,
   changed: () => void,
 ): Promise<boolean> {
-  const ask = () => confirm({ title, message: AGAIN, confirmText: '再次提交' });
-  if (edit.isBesideDoubtful && !(await askReader(ask, systemClock))) return false;
+  const ask = (message: string) => confirm({ title, message, confirmText: '再次提交' });
+  const cameSince = await askAgain(edit.doubt, ask, systemClock);
+  if (!cameSince) return false;
+  if (cameSince([edit]).length) {
+    edit.form.invalidate(MADE);
+    changed();
+    return false;
+  }
   const isDone = await edit.form.submit();
   // the list tells whether it is there
   if (isDone || edit.isDoubtful) changed();
