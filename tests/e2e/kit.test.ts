@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { BOUNCE } from '../../base/core/common/presses';
+import { BOUNCE, READING } from '../../base/core/common/presses';
 import { findChromium } from '../../shell/node/chromium';
 import { asByHand } from './by-hand';
 import { buildShow } from './kit/show.mjs';
@@ -32,6 +32,9 @@ const show = async (section: string) => {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const answers = () => page.locator('#answers').textContent();
 const dialogs = () => page.locator('dialog').count();
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
 /** As a keyboard sends a key that stays down. */
 const hold = async (key: string, times = 5) => {
   for (let count = 0; count < times; count++) await page.keyboard.down(key);
@@ -160,6 +163,32 @@ describe('popups', () => {
     expect([await answers(), await dialogs()]).toEqual(['', 1]);
     await button('下单').click();
     expect([await answers(), await dialogs()]).toEqual(['到时委托 0', 0]);
+  });
+
+  it('an Enter too many passes no dialog that closes when it is answered, and its user is told', async () => {
+    const told = page.getByText('刚才的操作未执行');
+    await page.getByLabel('数量').focus();
+    await button('应答后关闭').evaluate((element) => (element as HTMLElement).click());
+    await press('Enter');
+    await expect.poll(dialogs).toBe(0);
+    await press('Enter');
+    await told.waitFor();
+    expect(await answers()).toBe('');
+    // what is typed now is meant for what is there now
+    await press('5', 'Enter');
+    expect(await answers()).toBe('下单');
+  });
+
+  it('what ends or goes on with what is being typed is no answer to a question that has come by itself', async () => {
+    await page.getByLabel('数量').focus();
+    await press('1');
+    await expect.poll(dialogs).toBe(1);
+    await press('0', '0', ' ', 'Enter');
+    await page.getByText('刚才的操作未执行').waitFor();
+    expect([await answers(), await dialogs()]).toEqual(['', 1]);
+    await page.waitForTimeout(READING);
+    await press('Enter');
+    expect([await answers(), await dialogs()]).toEqual(['重启 true', 0]);
   });
 
   it('a message can be closed while a dialog is open', async () => {

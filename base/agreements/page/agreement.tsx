@@ -1,9 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { systemClock } from '../../core/common/clock';
-import { READING } from '../../core/common/presses';
 import { type TradeRow, textOf } from '../../core/common/trade/row';
 import { oper_type } from '../../core/common/vocabulary/codes/client';
 import { Checkbox } from '../../ui/page/kit/checks';
+import { changedByItself } from '../../ui/page/kit/dialog-keys';
 import { Loader } from '../../ui/page/kit/veil';
 import { type OpenPopup, Popup } from '../../ui/page/popup/popup';
 import { signingFault } from '../common/signing-fault';
@@ -43,10 +42,10 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
   let signed: TradeRow = {};
   let isFaulty = false;
   let isSigned = false;
-  let toldAt = Number.POSITIVE_INFINITY;
   const told = (popup: OpenPopup, agreement: TradeRow | undefined, fault: string) => {
     isFaulty = Boolean(fault);
-    toldAt = systemClock.passed();
+    // an Enter too many, from the order before it, would sign it unread; who has to tick something has seen it
+    if (!question.consent) changedByItself(false);
     text = agreement ? question.fill(textOf(agreement['agree_content'])) : '';
     signed = agreement ?? {};
     popup.setButton(fault ? ['确定'] : [okLabel, '取消']);
@@ -69,8 +68,6 @@ export async function askToSign(question: AgreementQuestion): Promise<boolean> {
         />
       ),
       async onBtnClick(press) {
-        // an Enter too many, from the order before it; who has ticked something has seen it
-        if (press === 'enter' && !consent && systemClock.passed() - toldAt < READING) return false;
         if (press === 1 || isFaulty || !(reserve || question.sign)) return true;
         const fault = await (question.sign?.(signed) ?? sign());
         isSigned = fault === '';

@@ -108,6 +108,7 @@ it('an Enter too many at the locked screen confirms nothing that stood behind it
     await main.waitForTimeout(130);
   }
   await lock.waitFor({ state: 'detached' });
+  await main.getByText('画面刚刚变化').waitFor();
   await settled();
   expect([placed().length, await dialog().count()]).toEqual([0, 1]);
   await main.keyboard.press('Escape');

@@ -1,13 +1,12 @@
 import { type FormEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { api } from '../../../backend/page/backend';
-import { systemClock } from '../../../core/common/clock';
-import { READING } from '../../../core/common/presses';
 import { Events } from '../../../core/common/vocabulary/app-constants';
 import { useActions } from '../../../core/page/use-actions';
 import { type PasswordHandle, PasswordInput } from '../../../ui/page/fields';
 import { Button } from '../../../ui/page/kit/button';
 import { DialogFrame } from '../../../ui/page/kit/dialog-frame';
+import { changedByItself } from '../../../ui/page/kit/dialog-keys';
 import { Icon } from '../../../ui/page/kit/icons';
 import { useServices } from './services';
 import './lock-screen.css';
@@ -114,23 +113,7 @@ function keepOut(dialog: HTMLDialogElement): () => void {
     removeEventListener('keydown', before, true);
     document.removeEventListener('keydown', after);
     document.body.classList.remove('is-locked');
-    leaveHurried();
+    // who presses again while his password is on its way means the lock, and would say yes to an order that stood behind it
+    changedByItself(true, true);
   };
-}
-
-/** Who presses again while his password is on its way means the lock, and would say yes to an order that stood behind it. */
-function leaveHurried(): void {
-  let last = systemClock.passed();
-  const ended = new AbortController();
-  const leave = (event: Event) => {
-    if (event instanceof KeyboardEvent && event.key !== 'Enter') return;
-    const now = systemClock.passed();
-    if (now - last >= READING) return ended.abort();
-    last = now;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  for (const type of ['keydown', 'mousedown', 'click', 'dblclick']) {
-    addEventListener(type, leave, { capture: true, signal: ended.signal });
-  }
 }

@@ -1,8 +1,8 @@
 import { TempStore } from '../../../backend/common/temp-store';
-import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
-import { BOUNCE } from '../../../core/common/presses';
+import { type Disposable, Emitter, toDisposable } from '../../../core/common/lifecycle';
+import { BOUNCE, READING } from '../../../core/common/presses';
 import { PreferenceSetting } from '../../../core/common/vocabulary/preference-setting';
-import { type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
+import { isTextField, type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
 
 // Who has the keyboard while dialogs are open. Each takes a layer of shortcuts for as long as it is shown, and the layer
 // below has the keys again when it goes. Enter and Escape are heard wherever the focus is, and by the uppermost alone.
@@ -13,23 +13,66 @@ const open = new Map<LayerId, LayerId>();
 /** Those of them that want an answer before anything else is begun, each with its box, which is drawn later. */
 const asking = new Map<LayerId, (() => Element | null) | undefined>();
 
-let enteredAt = Number.NEGATIVE_INFINITY;
-let closedAt = Number.NEGATIVE_INFINITY;
-let isSame = false;
-globalThis.addEventListener?.(
-  'keydown',
-  (event) => {
-    const { key, repeat, timeStamp } = event;
-    if (key !== 'Enter' || repeat) return;
-    isSame = timeStamp - enteredAt < BOUNCE;
-    enteredAt = timeStamp;
-    if (!isSame || timeStamp - closedAt >= BOUNCE) return;
-    // it was meant for the dialog that has just closed: the form below would send its order
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  },
-  true,
-);
+const never = Number.NEGATIVE_INFINITY;
+let [enteredAt, closedAt, isSame] = [never, never, false];
+/** Of any key or button. `isTyping`: it wrote into a field. */
+let [pressedAt, isTyping] = [never, false];
+
+let change = { at: never, isOver: false, withClicks: false };
+const left = new Emitter<undefined>();
+/** A press did nothing, as it was meant for something else: its user has to know. */
+export const onPressLeft = left.event;
+
+/**
+ * What the user sees has changed by itself: a question came while he typed, or one went when the firm had answered. An Enter that
+ * comes before he can have read that was meant for what stood there. `isOver`: what he types since then is meant for what is there
+ * now. `withClicks`: nothing of it was there before.
+ */
+export function changedByItself(isOver: boolean, withClicks = false): void {
+  change = { at: performance.now(), isOver, withClicks };
+}
+
+/** Who presses on in a hurry hasn't read it any better. */
+function isHurried({ timeStamp }: Event): boolean {
+  if (timeStamp - change.at >= READING) return false;
+  change.at = timeStamp;
+  left.fire(undefined);
+  return true;
+}
+
+function drop(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+function hearKey(event: KeyboardEvent): void {
+  const { key, repeat, timeStamp } = event;
+  if (repeat) return;
+  pressedAt = timeStamp;
+  isTyping = isTextField(event.target) && !/^(Enter|Escape|F\d+)$/.test(key) && !event.ctrlKey && !event.altKey;
+  if (key !== 'Enter') {
+    // it presses the button that has the focus
+    if (key === ' ' && !isTyping && isHurried(event)) return drop(event);
+    if (change.isOver) change.at = never;
+    return;
+  }
+  isSame = timeStamp - enteredAt < BOUNCE;
+  enteredAt = timeStamp;
+  // it was meant for the dialog that has just closed: the form below would send its order
+  if ((isSame && timeStamp - closedAt < BOUNCE) || isHurried(event)) drop(event);
+}
+
+function hearClick(event: MouseEvent): void {
+  if (change.withClicks && isHurried(event)) return drop(event);
+  [pressedAt, isTyping] = [event.timeStamp, false];
+  if (change.isOver) change.at = never;
+}
+
+globalThis.addEventListener?.('keydown', hearKey, true);
+for (const type of ['mousedown', 'click', 'dblclick'] as const) {
+  globalThis.addEventListener?.(type, hearClick, true);
+}
+
 /** Whether the latest Enter is a key that bounced: it was meant for what stood there before, and answers no question. */
 export const hasBounced = (): boolean => isSame;
 
@@ -49,7 +92,7 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   const layer = shortcutUtil.createLayer();
   // the very Enter that has asked for it is still on its way: it would answer a question that nobody has seen
   const cause = enteredAt;
-  const isCause = () => enteredAt === cause && cause > Number.NEGATIVE_INFINITY;
+  const isCause = () => enteredAt === cause && cause > never;
   const bind = (key: string, run: () => void) =>
     shortcutUtil.bind({ key, layer, disBubble: true, ...(accepts && { accepts }) }, run);
   bind('enter', () => {
@@ -57,9 +100,17 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   });
   bind('esc', onEscape);
   open.set(layer, before);
-  if (!isAside) asking.set(layer, box);
+  if (!isAside) {
+    asking.set(layer, box);
+    // what follows from a press is awaited
+    if (isTyping) changedByItself(false);
+    else change.at = never;
+  }
   return toDisposable(() => {
     closedAt = performance.now();
+    // what lies above it stays as it was
+    const isUppermost = [...asking.keys()].at(-1) === layer;
+    if (isUppermost && closedAt - pressedAt >= BOUNCE) changedByItself(true);
     open.delete(layer);
     asking.delete(layer);
     for (const [other, below] of open) if (below === layer) open.set(other, before);

@@ -4,6 +4,7 @@ import { systemClock } from '../../../core/common/clock';
 import { type Message, type MessageKind, type MessageOptions, MessageStack } from '../../common/messages/message-stack';
 import { classes } from '../kit/classes';
 import { onTopDialogChange, topDialog } from '../kit/dialog-frame';
+import { onPressLeft } from '../kit/dialog-keys';
 import { Icon } from '../kit/icons';
 
 export interface MessageLook {
@@ -34,6 +35,13 @@ export function showMessage(options: MessageOptions<MessageLook>): Message<Messa
   }
   return messages.show(options);
 }
+
+onPressLeft(() =>
+  showMessage({
+    ...{ kind: 'warning', key: onPressLeft },
+    look: { content: '画面刚刚变化，刚才的操作未执行，请核对后再操作' },
+  }),
+);
 
 /** Above everything that was opened meanwhile, and in the dialog that alone can be used, so that they can be closed. */
 function settle(): void {

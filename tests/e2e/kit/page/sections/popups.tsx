@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   Button,
   Checkbox,
+  confirm,
   MessageApi,
   MessageFC,
   Modal,
@@ -102,6 +103,24 @@ export default function Popups() {
         >
           自行出现
         </Button>
+        <Button
+          onClick={() =>
+            Popup.show({
+              ...{ title: '提交', buttons: ['提交'] },
+              onBtnClick: () => new Promise((resolve) => setTimeout(resolve, 300, true)),
+            })
+          }
+        >
+          应答后关闭
+        </Button>
+        <TextField
+          aria-label="数量"
+          onChange={({ target }) => {
+            const ask = async () => note('重启', await confirm({ message: '系统出现异常，是否重启？' }));
+            if (target.value === '1') setTimeout(ask, 200);
+          }}
+          onKeyDown={({ key }) => key === 'Enter' && note('下单')}
+        />
         <Button onClick={() => Modal.explain({ title: '说明', content: '点击旁边关闭。' })}>说明</Button>
       </Row>
       <Row what="消息">
