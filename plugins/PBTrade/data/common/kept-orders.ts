@@ -23,7 +23,7 @@ export interface DayStore {
 }
 
 export interface KeptOrdersHost {
-  readonly clock: Pick<Clock, 'passed' | 'every'>;
+  readonly clock: Pick<Clock, 'passed' | 'every' | 'after'>;
   readonly cache: TradeCacheStore;
   readonly store: DayStore;
   readonly recent: Pick<RecentRequests, 'sending'>;
@@ -32,6 +32,8 @@ export interface KeptOrdersHost {
 
 /** Each order has an entry of its own, by its id: baskets have thousands of rows, which are written once. */
 const KEY = 'Trade::UnknownOrder::';
+/** Those of the last moment, in one entry: most are answered before each has its own. */
+const JUST_SENT = 'Trade::JustSentOrders';
 const CALLED_OFF = 'Trade::CalledOffOrders';
 /** Most are answered sooner. A terminal may be killed, too. In ms. */
 const KEPT_EVERY = 2000;
@@ -39,6 +41,25 @@ const KEPT_EVERY = 2000;
 const ROWS_KEPT = 300;
 /** Named of a basket. */
 const MOST_NAMED = 3;
+/** What leaves so soon after something else is kept together with the next. In ms. */
+const TOGETHER = 200;
+
+/**
+ * Calls `keep` as soon as what has just left has left: the page may break at that very press, and whoever comes back would hear of
+ * nothing. Those of a burst are kept together.
+ */
+export function keepingSoon(clock: KeptOrdersHost['clock'], keep: () => void): () => void {
+  let planned: Disposable | undefined;
+  let last = Number.NEGATIVE_INFINITY;
+  const run = () => {
+    planned = undefined;
+    last = clock.passed();
+    keep();
+  };
+  return () => {
+    planned ??= clock.after(Math.max(0, last + TOGETHER - clock.passed()), run);
+  };
+}
 
 /** Orders without an answer, from one page to the next: which goes on with them, and with what their user has said of them. */
 export class KeptOrders {
@@ -47,12 +68,15 @@ export class KeptOrders {
   private readonly calledOff = new Set<string>();
   /** Those that had no answer at the last turn. */
   private waiting: ReadonlySet<string> = new Set();
+  /** The ids in `JUST_SENT`. */
+  private justSent = '';
 
   constructor(private readonly host: KeptOrdersHost) {}
 
   start(): Disposable {
     const { clock, cache } = this.host;
     const owned = new DisposableStore();
+    owned.add(cache.untold.onSending(keepingSoon(clock, () => this.keepJustSent())));
     owned.add(clock.every(KEPT_EVERY, () => this.keep()));
     owned.add(cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => this.tellOfComers(rows)));
     return owned;
@@ -76,6 +100,22 @@ export class KeptOrders {
       this.kept.add(id);
       store.keep(KEY + id, { kind, rows });
     }
+    this.keepJustSent();
+  }
+
+  private keepJustSent(): void {
+    const { clock, cache, store } = this.host;
+    let left = ROWS_KEPT;
+    const orders = cache.untold.unanswered(clock.passed()).filter(({ id, rows }) => {
+      if (this.kept.has(id) || left <= 0) return false;
+      left -= rows.length;
+      return true;
+    });
+    const ids = orders.map(({ id }) => id).join();
+    if (ids === this.justSent) return;
+    this.justSent = ids;
+    if (ids) store.keep(JUST_SENT, { orders });
+    else store.remove(JUST_SENT);
   }
 
   /** What a page before this one has left. */
@@ -92,6 +132,10 @@ export class KeptOrders {
       if (!order || this.calledOff.has(id)) continue;
       untold.restore([{ ...(order as unknown as UnknownOrder), id }], clock.passed());
     }
+    const last = (store.kept(JUST_SENT)?.['orders'] ?? []) as UnknownOrder[];
+    this.justSent ||= last.map(({ id }) => id).join();
+    const unsure = last.filter(({ id }) => !this.calledOff.has(id));
+    untold.restore(unsure, clock.passed());
     // their records may have come before
     for (const row of cache.getInstr().values()) untold.arrived(row);
     // a cancel of all is for those that are still to come, too

@@ -85,6 +85,8 @@ export class UntoldInstrs {
   private readonly doubts = new Emitter<void>();
   /** Of what is unknown. */
   readonly onDoubt = this.doubts.event;
+  private readonly sendings = new Emitter<void>();
+  readonly onSending = this.sendings.event;
 
   /**
    * A request with this id is on its way. Records name it only when its rows have a place for that. `isMissing` is called when the
@@ -107,7 +109,9 @@ export class UntoldInstrs {
       .map((row) => ({ ...(schemeid ? { schemeid } : {}), fundid: fundOf(row['projectid']), ...row }));
     for (const row of rows) this.found.delete(sideOf(row));
     const times = { sentAt: now, closedAt: now + ANSWERS_END };
-    if (rows.length) this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
+    if (!rows.length) return;
+    this.sent.set(id, { ...times, rows, seen: new Set(), came: [], kind: kind.join(), isMissing });
+    this.sendings.fire();
   }
 
   /** `answer` may say that it is unknown, and another one may follow. */

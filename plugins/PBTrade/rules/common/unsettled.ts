@@ -1,4 +1,4 @@
-import { PBDicts as F, numberOf, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import { Emitter, PBDicts as F, numberOf, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 
 interface Sent {
   readonly record: readonly string[];
@@ -25,6 +25,8 @@ const changing = [
  */
 export class Unsettled {
   private readonly sent = new Map<string, Sent>();
+  private readonly sendings = new Emitter<void>();
+  readonly onSending = this.sendings.event;
 
   constructor(
     private readonly record: (kid: string) => TradeRow | undefined,
@@ -51,6 +53,7 @@ export class Unsettled {
       sending.set(kid, { record: this.state(kid), isAnswered: false, isOverdue: false });
     }
     for (const [kid, sent] of sending) this.sent.set(kid, sent);
+    this.sendings.fire();
     return sending;
   }
 

@@ -9,7 +9,10 @@ import { splitRunner } from '../../options/page/option-desk';
 // him what went out, and not what didn't.
 
 const KEY = 'Trade::LeftWork';
-const KEPT_EVERY = 1000;
+/** In ms. */
+const LOOKS_EVERY = 200;
+/** In ms. Another terminal of his tells him of it when he logs in there, and forgets it. */
+const KEPT_EVERY = 2000;
 
 const running = (): string =>
   [splitRunner.taskSize && '期权拆单', countWaiting() && '批量下单', countSending() && '表格导入']
@@ -19,11 +22,14 @@ const running = (): string =>
 export function followLeftWork(): Disposable {
   const owned = new DisposableStore();
   let kept: string | undefined;
+  let keptAt = 0;
   const keep = () => {
     const now = running();
+    const isForgotten = now !== '' && systemClock.passed() - keptAt >= KEPT_EVERY;
     // nothing until what the last page has left was told
-    if (kept === undefined || kept === now) return;
+    if (kept === undefined || (kept === now && !isForgotten)) return;
     kept = now;
+    keptAt = systemClock.passed();
     keepToday(KEY, { work: now });
   };
   async function takeOver(): Promise<void> {
@@ -39,7 +45,7 @@ export function followLeftWork(): Disposable {
     tellTrouble(`${left['work']}在窗口关闭或重新加载时尚未发送完毕，${rest}，请核对今日指令`);
   }
   owned.add(host.loginInfo.onTradeLoginChange(() => void takeOver()));
-  owned.add(systemClock.every(KEPT_EVERY, keep));
+  owned.add(systemClock.every(LOOKS_EVERY, keep));
   // what was ended with its user's consent isn't news to him
   owned.add(
     host.wayOut.guard(() => {

@@ -1,5 +1,6 @@
 import { host, recordLoads } from '@ob/renderer';
 import { type Disposable, DisposableStore, systemClock } from '@ob/trade';
+import { keepingSoon } from '../../data/common/kept-orders';
 import { keepToday, keptToday } from '../../data/page/kept-today';
 import { tellTrouble } from '../../data/page/tell-trouble';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -10,7 +11,7 @@ import { orderAdapter } from '../../rules/page/order-rules';
 // after a new login. The firm may have been slow, and a part that is ordered twice is bought twice.
 
 const KEY = 'Trade::UnansweredApprovals';
-/** Most are answered sooner. A terminal may be killed, too. In ms. */
+/** What was answered since is forgotten. In ms. */
 const KEPT_EVERY = 2000;
 const { unsettled } = orderAdapter;
 
@@ -48,6 +49,7 @@ export function keepAnswers(): Disposable {
       return true;
     }),
   );
+  owned.add(unsettled.onSending(keepingSoon(systemClock, keep)));
   owned.add(systemClock.every(KEPT_EVERY, keep));
   void takeOver();
   return owned;
