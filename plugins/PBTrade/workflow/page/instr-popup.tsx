@@ -1,4 +1,4 @@
-import { host, User } from '@ob/renderer';
+import { host, User, useEvents } from '@ob/renderer';
 import {
   ApproveResult,
   type ListDescription,
@@ -8,7 +8,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { Button, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
+import { Button, Empty, InstrFacts, ListPanel, newList, Popup } from '@ob/ui';
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { algoParamsTold } from '../../algorithms/page/algo-selections';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -72,10 +72,18 @@ function InstrOrderDetail({ list, kids }: { list: ListDescription; kids: readonl
       {members.length === 1 && <DesignatedContracts instr={first} />}
       {members.length === 1 && <ExchangedBonds instr={first} />}
       <section aria-label="委托">
-        <ListPanel page={orders} />
+        <Orders {...{ orders, members }} />
       </section>
     </>
   );
+}
+
+/** An account may be taken from the user while he looks: no order is shown then, and not because there is none. */
+function Orders({ orders, members }: { orders: ReturnType<typeof newList>; members: readonly TradeRow[] }) {
+  useEvents(tradeCacheStore.onOwnRecords);
+  const isOld = [...tradeCacheStore.ownRecords(members)].length < members.length;
+  if (isOld) return <Empty title="账户权限已变更，以上可能不是最新；委托不再显示，但可能仍在市场" />;
+  return <ListPanel page={orders} />;
 }
 
 /** Only what would be done if it was pressed. */
