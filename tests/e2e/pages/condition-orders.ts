@@ -129,14 +129,10 @@ it('who wants a strategy once more while nobody has answered for the first one s
   const told = main.locator('.tm-message', { hasText: '已提交成功，本次未再提交' });
   await told.locator('.tm-icon-button').click();
   expect(orders()).toHaveLength(known + 1);
-  // the terminal hears of it a moment later
-  await until('the end of the doubt', async () => {
-    await buy();
-    await agreement.or(doubt).first().waitFor();
-    const isKnown = await agreement.isVisible();
-    await press(main, 'Escape');
-    return isKnown;
-  });
+  // he is asked again before the same goes out
+  await buy();
+  await doubt.waitFor();
+  await press(main, 'Escape');
   expect(orders()).toHaveLength(known + 1);
 });
 
@@ -168,7 +164,13 @@ it('runs a strategy with two files, reads what it says, and stops it', async () 
   await main.getByRole('button', { name: '退出登录' }).click();
   await main.getByText('1个策略实例在策略平台运行，退出后继续交易').waitFor();
   await press(main, 'Escape');
-  await main.getByRole('button', { name: '停止' }).click();
+  const lists = main.locator('.strategy-lists');
+  await lists.getByText('今日指令').click();
+  await lists.locator('.GridRow:visible', { hasText: '600000' }).first().locator('.check_box').click();
+  await lists.getByRole('button', { name: '撤单 (F5)' }).click();
+  await main.getByText('1个策略实例仍在运行，撤单后可能再次下单').waitFor();
+  await press(main, 'Escape');
+  await main.locator('.strategy-instances').getByRole('button', { name: '停止' }).click();
   await main.getByRole('button', { name: '确认' }).click();
   await until('its end', () => instance!['instance_status'] === 3);
   await main.getByText('策略下达的指令还有1条未结束').waitFor();
@@ -178,6 +180,7 @@ it('runs a strategy with two files, reads what it says, and stops it', async () 
 it('who runs a strategy once more while nobody knows whether it runs already says so before', async () => {
   const { instances } = practice.strategies;
   const known = instances.size;
+  for (const name of ['策略平台', '策略交易']) await main.getByRole('tab', { name }).click();
   const run = async () => {
     await main.getByRole('button', { name: '新建实例' }).click();
     await main.getByLabel('运行模式').click();

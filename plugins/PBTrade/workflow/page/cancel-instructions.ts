@@ -21,6 +21,8 @@ import { topInfoOf } from '../../confirm-popups/page/top-info';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { splitRunner } from '../../options/page/option-desk';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { isOfStrategy } from '../../strategies/common/instances';
+import { runningInstances } from '../../strategies/page/desk';
 import { AskedCancels } from '../common/asked-cancels';
 import { type CancelRules, cancelInstructions, planCancel, planStop, tipsOf } from '../common/cancel';
 import { checkNextPersons } from './divergence';
@@ -72,6 +74,7 @@ export function cancelTips(instrs: readonly TradeRow[]): string {
 
 /** Cancels them without a question: whoever calls has asked. */
 export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {
+  tellWhatGoesOn(instrs);
   return cancelInstructions(
     {
       ...{ ...records, rules: orderRulesRegistry.instr.common },
@@ -84,12 +87,14 @@ export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowO
   );
 }
 
-/** To its user a large order in options is one, wherever he takes back what is out of it. */
-export function tellOfPieces(datas: readonly TradeRow[]): void {
+/** Says what may order the same again, wherever its user takes back what is out of it. */
+export function tellWhatGoesOn(datas: readonly TradeRow[]): void {
+  const warn = (content: string) => toast({ type: 'warning', content, duration: 8000 });
   const left = splitRunner.taskSize;
-  if (!left || !datas.some((row) => isStockOptionFlag(textOf(row[F.FN_BSFLAG])))) return;
-  const content = `期权拆单还有${left}笔待发送，不在本次撤单之内，发出后请再次撤单`;
-  toast({ type: 'warning', content, duration: 8000 });
+  if (left && datas.some((row) => isStockOptionFlag(textOf(row[F.FN_BSFLAG]))))
+    warn(`期权拆单还有${left}笔待发送，不在本次撤单之内，发出后请再次撤单`);
+  if (datas.some(isOfStrategy))
+    void runningInstances().then((count) => count && warn(`${count}个策略实例仍在运行，撤单后可能再次下单`));
 }
 
 interface Taking {
@@ -112,7 +117,7 @@ export function cancelWithConfirm(
   entry: PopupKey = datas.every(isOfFutures) ? 'stockCancelFutures' : 'stockCancelInstr',
   isAsked = false,
 ): Promise<readonly TradeRow[]> {
-  tellOfPieces(datas);
+  tellWhatGoesOn(datas);
   return takeBack(datas, {
     ...{ entry, caption: '撤单', title: Lang('撤单确认'), planOf: planCancel, isAsked },
     none: [Lang('InstrStockCancelMessageTitle'), Lang('InstrStockCancelInstrStockNull')],

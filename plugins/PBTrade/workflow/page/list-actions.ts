@@ -5,7 +5,7 @@ import type { PopupKey } from '../../confirm-popups/common/popup-keys';
 import { shortcutOf } from '../../data/page/user';
 import { namedFew } from '../../rules/page/named-few';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { askedCancels, cancelWithConfirm, stopChasesWithConfirm, tellOfPieces } from './cancel-instructions';
+import { askedCancels, cancelWithConfirm, stopChasesWithConfirm, tellWhatGoesOn } from './cancel-instructions';
 import { chaseWithConfirm } from './chase-instructions';
 import { makeUpWithConfirm } from './issue-orders';
 
@@ -93,7 +93,7 @@ export const orderActions: readonly ListAction[] = [
       }
       // the same once more, while the firm is slow, would be refused and look like a failure
       const orders = datas.filter(({ kid }) => !takenBack.has(kid));
-      tellOfPieces(orders);
+      tellWhatGoesOn(orders);
       const message = `是否对所选的${orders.length}条委托明细进行撤单？${namedFew(orders)}`;
       if (!orders.length || !(await confirm({ title: '委托撤单', message }))) return [];
       for (const { kid } of orders) takenBack.add(kid);
