@@ -25,7 +25,6 @@ import { explainHedge } from './hedge-trial';
 
 // The hedges that this window fills in. One of each mode, whatever shows them.
 
-const noAgency = { isAgency: false };
 const nobody = { accounts: [], onChange: () => ({ dispose() {} }), untick() {} };
 
 async function membersOf(kind: string, code: { market: string; stkcode: string; data: object }): Promise<TradeRow[]> {
@@ -52,7 +51,8 @@ function createHedge(mode: string): HedgeOrder {
     cache: tradeCacheStore,
     accounts(busiflag) {
       const mayTrade = new Set(User.PB_CANTRADEPID.map(textOf));
-      const isFit = (asset: Asset) => asset.busiflag === busiflag && canTrade(asset, noAgency) && !isFrozen(asset);
+      const who = { isAgency: User.isFreeAccoutUser() };
+      const isFit = (asset: Asset) => asset.busiflag === busiflag && canTrade(asset, who) && !isFrozen(asset);
       const fit = tradeCacheStore.getAsset().filter((asset) => mayTrade.has(textOf(asset.projectid)) && isFit(asset));
       return fit.map(accountOption);
     },

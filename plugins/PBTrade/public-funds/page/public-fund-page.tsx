@@ -1,8 +1,9 @@
-import { CacheStore, checkCWStockInfo, type MenuPageProps } from '@ob/renderer';
+import { CacheStore, checkCWStockInfo, type MenuPageProps, User } from '@ob/renderer';
 import {
   accountBusiFlag,
   answerRows,
   bsFlagConst,
+  canTrade,
   PBDicts as F,
   formatMoneyDefault,
   formatMoneyToNumber,
@@ -56,7 +57,8 @@ const storeOf = perUser(
       ...{ ask, order },
       account: (projectid) => tradeCacheStore.asset(projectid),
       holding: (projectid, market, stkcode) => tradeCacheStore.holding(projectid, market, stkcode),
-      serves: (account) => serves(account),
+      // who signs for a client whose password the firm doesn't have has signed in vain
+      serves: (account) => serves(account) && (!User.isFreeAccoutUser() || canTrade(account, { isAgency: true })),
       search: (text) => CacheStore.searchStocks(text, { limit: 50, filter: ({ market }) => market === marketType.CW }),
     }),
 );
