@@ -56,9 +56,9 @@ export function leaveQuestion(
   if (isAgreed && !rows.length) return undefined;
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
   const left = [
-    unanswered && `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。`,
     strategies && `${strategies}个策略实例在策略平台运行，退出后继续交易。`,
     strategies === undefined && '策略平台未应答，运行中的策略实例退出后继续交易。',
+    unanswered && `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。`,
   ].filter(Boolean);
   return {
     title: closeSystem ? '系统退出' : LangUtil.Lang('LoginOut'),
