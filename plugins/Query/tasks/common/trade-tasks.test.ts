@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { judgeDate, planOf } from './trade-tasks';
+import { judgeDate, planOf, type TaskHost, tradeTasks } from './trade-tasks';
 
 const task = { tasksno: 7001, orgids: '1001', begin: '20260105', end: '20260205' };
 
@@ -22,4 +22,19 @@ test('parts without a plan are left out, and the axes reach what is left', () =>
   ];
   expect(planOf(rows)).toMatchObject({ steps: [{ name: '2', planned: 100 }], barMax: 150, lineMax: 15 });
   expect(planOf(rows.slice(0, 1))).toEqual({ steps: [], barMax: 0, lineMax: 0 });
+});
+
+test.each([
+  ['E', '1.2365', '1.2365'],
+  ['0', '12.3456', '12.35'],
+  ['0', '0', '-'],
+])('the limit of a task is told as fine as its security is priced: %s at %s', (stktype, limitprice, told) => {
+  const host = {
+    organisations: () => ({}),
+    businessDate: () => '20270102',
+    isTradeDay: () => true,
+    stktype: () => stktype,
+  };
+  const { limitprice: shown } = tradeTasks(host as unknown as TaskHost).values!;
+  expect(shown!({ market: '1', stkcode: '510010', limitprice })).toBe(told);
 });

@@ -68,6 +68,14 @@ const tradeTypes: Readonly<Record<string, string>> = { 1: '竞价', 2: '大宗',
 const directions: Readonly<Record<string, string>> = { 1: '买入', 2: '卖出' };
 const directionColours: Readonly<Record<string, string>> = { 买入: 'red', 卖出: 'green' };
 
+/** Whoever reads a fund's limit at two decimals orders beyond it. */
+function decimalsOf(host: Pick<TaskHost, 'stktype'>, row: TradeRow): number {
+  const [market, stkcode] = [textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])];
+  const type = host.stktype(market, stkcode);
+  const isFine = isFtMarket(market) || isBondStkType(type, stkcode);
+  return isFine ? 3 : isFundStkType(type) ? 4 : 2;
+}
+
 const named = (names: Readonly<Record<string, string>>, field: string) => (row: TradeRow) =>
   names[textOf(row[field])] ?? (textOf(row[field]) || '-');
 const shown = (field: string) => (row: TradeRow) => textOf(row[field]) || '-';
@@ -144,7 +152,8 @@ export function tradeTasks(host: TaskHost): ListDescription<SharedFilterKey> {
           .join(';'),
       [F.FN_FUNDACCT]: accountName(host, F.FN_FUNDACCT),
       timepercent: (row) => formatPercent(row['timepercent'], 2),
-      limitprice: (row) => (numberOf(row['limitprice']) ? toFixed(textOf(row['limitprice']), 2) : '-'),
+      limitprice: (row) =>
+        numberOf(row['limitprice']) ? toFixed(textOf(row['limitprice']), decimalsOf(host, row)) : '-',
       otherlimit: shown('otherlimit'),
     },
     cellClass: classOf(taskColumns),
@@ -272,11 +281,7 @@ export function execProgress(host: TaskHost): ListDescription<SharedFilterKey> {
       totalcapital: (row) => (hasCapital(row) ? row['totalcapital'] : '-'),
       captpercent: (row) => (hasCapital(row) ? share(row[F.FN_MATCHQTY], row['totalcapital'], 6) : '-'),
     },
-    adjust(row) {
-      const [market, type] = [textOf(row[F.FN_MARKET]), typeOf(row)];
-      const isFine = isFtMarket(market) || isBondStkType(type, textOf(row[F.FN_STKCODE]));
-      return { decimals: isFine ? 3 : isFundStkType(type) ? 4 : 2 };
-    },
+    adjust: (row) => ({ decimals: decimalsOf(host, row) }),
     cellClass: classOf(progressColumns),
     filters: [],
     sort: [],
