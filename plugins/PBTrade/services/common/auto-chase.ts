@@ -241,8 +241,8 @@ export class AutoAddOrderService implements Disposable {
     if (running!.length) this.host.queue.tell({ method: 'add', datas: running!.map(entryOf) });
     const done = [...gone!, ...complete!];
     if (done.length) this.host.queue.tell({ method: 'stop', datas: done.map(entryOf), isSendStopAddOrder: false });
-    if (complete!.length) this.stop(complete!, { approveflag: false, cancelflag: true, autoflag: true });
-    else this.handleAutoAddException(chases);
+    this.stop(complete!, { approveflag: false, cancelflag: true, autoflag: true });
+    this.handleAutoAddException(chases);
   }
 
   /** Enough is left for one more order. Of a security that is not loaded yet any rest is enough. */

@@ -324,17 +324,21 @@ test('who takes back a chase that somebody else carries out hears what stays of 
 test('a chase that nobody looks after is stopped by the page that comes next', async () => {
   const before = await firm.open();
   const first = follow(before);
-  const instr = await place(before);
-  await vi.waitFor(() => expect(first.queued()).toHaveLength(1));
+  const [instr, filled] = [await place(before), await place(before)];
+  await vi.waitFor(() => expect(first.queued()).toHaveLength(2));
   // the page is gone, and with it what it knew
   first.service.dispose();
   before.line.close();
+  const { exchange } = firm.practice;
+  const order = [...exchange.orders.values()].find(({ instrkid }) => instrkid === filled.kid)!;
+  exchange['floor'].fulfil(order, order.orderprice, 300);
   const after = await firm.open();
   const second = follow(after);
   // it may have come before anybody listened
-  await vi.waitFor(() => expect(after.cache.getInstr(instr.kid)).toBeDefined());
-  after.cache.emit(storeEvent.InstrChange, [after.cache.getInstr(instr.kid)!]);
-  await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
+  const records = () => [instr, filled].map(({ kid }) => after.cache.getInstr(kid)!);
+  await vi.waitFor(() => expect(records()).toEqual([expect.anything(), expect.anything()]));
+  after.cache.emit(storeEvent.InstrChange, records());
+  await vi.waitFor(() => expect([instr.algostatus, filled.algostatus]).toEqual(['3', '3']), 3000);
   expect([second.queued(), second.tellLeft.mock.calls]).toEqual([[], [[1]]]);
   second.service.dispose();
   after.line.close();
