@@ -7,7 +7,6 @@ import {
   type Disposable,
   instructedAt,
   numberOf,
-  order_status_const,
   PB_MENU,
   PBDicts,
   type TradeRow,
@@ -27,10 +26,11 @@ import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
 import { counterQueries } from '../../rules/page/order-rules';
 import { askedCancels } from '../../workflow/page/cancel-instructions';
-import { type OrderEnd, restOf } from '../common/cancel-reorder';
+import { restOf } from '../common/cancel-reorder';
 import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
+import { OrderEnds } from '../common/order-ends';
 import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
 import { canCancel, isOrderLike } from './open-orders';
 import { orderAllIn } from './order-all-in';
@@ -88,27 +88,10 @@ const silent: SendOrderHost = {
 const sendAtOnce: SendOrder = (request, about) => orderConfirm(silent, request, about);
 
 const { ZQMR, ZQMC } = bsFlagConst;
-const { complete, hasSettled, completeRevoke, parisRevoke, wasteOrder } = order_status_const;
-const filled = new Set<string>([complete, hasSettled]);
-const cancelled = new Set<string>([completeRevoke, parisRevoke, wasteOrder]);
-
-/** What has come of a line of a request that went out just now. */
-export const ordersOfLine = (line: string): readonly TradeRow[] =>
-  recent.instrsOf(line).flatMap((kid) => tradeCacheStore.ordersOf(kid));
-
-/** Until an order has come the line of its request stands for it. */
-const ordersFor = (kid: string): readonly TradeRow[] => {
-  const order = tradeCacheStore.getOrder(kid);
-  return order ? [order] : ordersOfLine(kid);
-};
-
-/** Of a line several orders may come: it was cancelled when none of them is open, or was filled. */
-export function endOf(kid: string): OrderEnd {
-  const statuses = ordersFor(kid).map((order) => textOf(order[PBDicts.FN_ORDERSTATUS]));
-  const hasEnded = (status: string) => filled.has(status) || cancelled.has(status);
-  if (!statuses.length || !statuses.every(hasEnded)) return 'open';
-  return statuses.some((status) => filled.has(status)) ? 'filled' : 'cancelled';
-}
+const { recent } = tradeRequestService;
+export const orderEnds = new OrderEnds(tradeCacheStore, recent);
+const ordersFor = (kid: string) => orderEnds.ordersFor(kid);
+const endOf = (kid: string) => orderEnds.endOf(kid);
 
 /** The instructions of these orders, each once. */
 function instrsOf(kids: readonly string[]): readonly TradeRow[] {
@@ -116,7 +99,6 @@ function instrsOf(kids: readonly string[]): readonly TradeRow[] {
   return [...keys].map((key) => tradeCacheStore.getInstr(key)).filter((instr) => instr !== undefined);
 }
 
-const { recent } = tradeRequestService;
 const ALL_IN = 'backstageAllInOrder';
 
 export class FastDesk {

@@ -1,5 +1,5 @@
 import { User } from '@ob/renderer';
-import { businessProps, PBDicts as F, filterCancelData, order_status_const, type TradeRow, textOf } from '@ob/trade';
+import { businessProps, PBDicts as F, filterCancelData, type TradeRow, textOf } from '@ob/trade';
 import { rowHost } from '../../lists/page/list-host';
 import { isCancellable } from '../common/fast-lists';
 import type { FastOrder } from '../common/fast-order';
@@ -8,12 +8,6 @@ export const canCancel = (instr: TradeRow) => filterCancelData(instr, User.PB_US
 
 /** The order rests at its exchange, and the user can take it back. */
 export const isOpen = isCancellable({ ...rowHost, canCancel });
-
-const { notReported, reporting, reporting2, waitForReported } = order_status_const;
-const onTheirWay = new Set<string>([notReported, reporting, reporting2, waitForReported]);
-
-/** The firm has the order, and its exchange doesn't yet. */
-export const isOnItsWay = (order: TradeRow): boolean => onTheirWay.has(textOf(order[F.FN_ORDERSTATUS]));
 
 /** Orders of the form's account in its security, on its side. */
 export function isOrderLike({ account, stock, at }: FastOrder) {
