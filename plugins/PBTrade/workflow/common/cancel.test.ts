@@ -14,7 +14,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { RulesHost } from '../../rules/common/order-rules-base';
 import { createOrderRules } from '../../rules/common/registry';
 import { AskedCancels } from './asked-cancels';
-import { type CancelHost, cancelInstructions, planStop } from './cancel';
+import { type CancelHost, cancelInstructions, orderedAgainTips, planStop } from './cancel';
 
 const ME = 7;
 /** An instruction whose order waits at the exchange. */
@@ -257,4 +257,15 @@ test('a late refusal says nothing of a cancel that was sent since: an order woul
     () => true,
   );
   expect(open).toEqual({ asked: [row], refused: [] });
+});
+
+test('who takes back single orders hears which of them come again by themselves', () => {
+  const rows = [instr(1), instr(2, chase)];
+  records = new Map(rows.map((row) => [row['kid'], row]));
+  const orders = rows.map(({ kid }) => ({ instrkid: kid }));
+  const record = (kid: unknown) => records.get(kid);
+  expect([orderedAgainTips(orders, record), orderedAgainTips(orders.slice(0, 1), record)]).toEqual([
+    expect.stringMatching(/^其中1条属于自动追单/),
+    '',
+  ]);
 });

@@ -13,6 +13,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { ordersByItself } from '../../rules/common/instr-actions';
 import type { InstrRules } from '../../rules/common/instr-rules';
 import type { AskedCancels } from './asked-cancels';
 
@@ -230,4 +231,10 @@ export function tipsOf(stopped: readonly TradeRow[], cancelled: readonly TradeRo
   ]
     .filter(Boolean)
     .join('；');
+}
+
+/** Orders taken back by themselves leave their instructions: what is to be known of those that order again by themselves. */
+export function orderedAgainTips(orders: readonly TradeRow[], record: CancelHost['record']): string {
+  const again = orders.filter((order) => ordersByItself(record(order[F.FN_INSTRKID]) ?? {})).length;
+  return again ? `其中${again}条属于自动追单或算法指令，撤单后仍会再次委托，如需终止请撤销其指令。` : '';
 }

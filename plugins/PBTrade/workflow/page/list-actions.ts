@@ -2,9 +2,11 @@ import { User } from '@ob/renderer';
 import type { ListAction, ListDescription } from '@ob/trade';
 import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import type { PopupKey } from '../../confirm-popups/common/popup-keys';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { shortcutOf } from '../../data/page/user';
 import { namedFew } from '../../rules/page/named-few';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { orderedAgainTips } from '../common/cancel';
 import { askedCancels, cancelWithConfirm, stopChasesWithConfirm, tellWhatGoesOn } from './cancel-instructions';
 import { chaseWithConfirm } from './chase-instructions';
 import { makeUpWithConfirm } from './issue-orders';
@@ -94,7 +96,9 @@ export const orderActions: readonly ListAction[] = [
       // the same once more, while the firm is slow, would be refused and look like a failure
       const orders = datas.filter(({ kid }) => !takenBack.has(kid));
       tellWhatGoesOn(orders);
-      const message = `是否对所选的${orders.length}条委托明细进行撤单？${namedFew(orders)}`;
+      const question = `是否对所选的${orders.length}条委托明细进行撤单？${namedFew(orders)}`;
+      const tips = orderedAgainTips(orders, (kid) => tradeCacheStore.getInstr(kid));
+      const message = [question, tips].filter(Boolean).join('。');
       if (!orders.length || !(await confirm({ title: '委托撤单', message }))) return [];
       for (const { kid } of orders) takenBack.add(kid);
       const outcomes = orderRulesRegistry.instr.common.cancelStockOrder({ datas: orders }).finally(() => {
