@@ -1,4 +1,5 @@
 import {
+  type Clock,
   type Disposable,
   Emitter,
   ManualClock,
@@ -35,7 +36,7 @@ export let firm: TestFirm;
 
 /** The firm, and the time by which its windows go. */
 export interface HedgeWorld {
-  readonly clock: ManualClock;
+  readonly clock: Clock;
   readonly firm: TestFirm;
 }
 const own: HedgeWorld = {

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
+  type Clock,
   formatDate,
-  type ManualClock,
   type Notice,
   PB_LBM,
   type Stock,
@@ -66,7 +66,7 @@ export interface Reached extends Pick<Awaited<ReturnType<typeof connectApi>>, 'a
 }
 
 /** A line of its own, on which real time passes. The window goes by `clock`, which stands still. */
-const bareLine = (clock: ManualClock): Road => ({
+const bareLine = (clock: Clock): Road => ({
   async connect(practice, account) {
     const line = await connectApi(practice, account, clock);
     const names = { nameOf: () => '' } as unknown as Names;
@@ -84,7 +84,7 @@ const bareLine = (clock: ManualClock): Road => ({
 });
 
 /** `projects`: two of each kind, unless a test needs more. Each window loads them all. */
-export async function startFirm(clock: ManualClock, projects = 24, road = bareLine(clock)) {
+export async function startFirm(clock: Clock, projects = 24, road = bareLine(clock)) {
   const folder = mkdtempSync(join(tmpdir(), 'orders-'));
   const practice = await startPractice({ ...road.practice, folder, projects });
   const accounts = seedProjects(projects).map(assetRow);

@@ -5,6 +5,7 @@ import type { Fault } from '../../../../practice/common/faults';
 import { type Random, randomOf } from '../../../../practice/common/random';
 import { openPageLine } from '../../data/node/page-line.testing';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
+import { Machine } from './machine.testing';
 
 // Days that go by in a second: the practice firm, lines and windows in one process and in one time, which passes only when all that
 // is under way has been done. What goes wrong when is a matter of the seed, and the same again.
@@ -13,7 +14,8 @@ const START = new Date(2027, 0, 4, 10).getTime();
 const MINUTE = 60_000;
 
 export interface World {
-  readonly clock: ManualClock;
+  /** Of the users' machine. */
+  readonly clock: Machine;
   readonly firm: TestFirm;
   readonly random: Random;
   /** What has happened, for whoever reads why a day went wrong. */
@@ -29,18 +31,23 @@ export interface World {
 }
 
 export async function openWorld(seed: number, story: string[] = []): Promise<World> {
-  const clock = new ManualClock(START);
+  const time = new ManualClock(START);
+  const clock = new Machine(time);
   const random = randomOf(seed);
-  const pass = (ms: number) => clock.advanceAsync(ms, settle);
-  const tell = (text: string) => void story.push(`${((clock.now() - START) / 1000).toFixed(1)} ${text}`);
+  const pass = async (ms: number) => {
+    await time.advanceAsync(ms, settle);
+    // users do nothing with a machine that sleeps
+    while (clock.isAsleep) await time.advanceAsync(1000, settle);
+  };
+  const tell = (text: string) => void story.push(`${(time.passed() / 1000).toFixed(1)} ${text}`);
   const firm = await startFirm(clock, 24, {
-    ...{ practice: { clock }, tellsState: true },
+    ...{ practice: { clock: time }, tellsState: true },
     async connect(practice, account = '100001', folder) {
       // who can't log in tries again
       for (;;) {
         let line: Awaited<ReturnType<typeof openPageLine>> | undefined;
         let isOver = false;
-        openPageLine(practice, folder, account, clock, { openSocket: practice.openSocket })
+        openPageLine(practice, folder, account, clock, { openSocket: clock.socketsOf(practice.openSocket) })
           .then((opened) => {
             line = opened;
           })
@@ -48,8 +55,9 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
           .finally(() => {
             isOver = true;
           });
-        for (const begun = clock.counted(); !isOver; await pass(50)) {
-          if (clock.counted() - begun > 3 * MINUTE) throw new Error('nobody can log in');
+        for (let left = 3 * MINUTE; !isOver; left -= 50) {
+          if (left <= 0) throw new Error('nobody can log in');
+          await pass(50);
         }
         if (line) return line;
         await pass(1000);
@@ -85,7 +93,21 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
         const kind = pick(['losePush', 'late', 'twice'] as const);
         return { kind, topic: pick(topics), ms: pick([500, 5000, 20_000]), times: pick([1, 3, 10]) };
       };
-      const ofLine = (): Fault => ({ kind: pick(['drop', 'stall', 'silent']), ms: pick([0, 1000, 10_000, 40_000]) });
+      const ofLine = (): Fault =>
+        chance(10)
+          ? { kind: 'move' }
+          : { kind: pick(['drop', 'stall', 'silent']), ms: pick([0, 1000, 10_000, 40_000]) };
+      if (chance(8)) {
+        const ms = pick([3000, 30_000, 600_000]);
+        tell(`the machine sleeps for ${ms}`);
+        // who has just pressed something sees it begin
+        return void time.after(100, () => clock.sleep(ms));
+      }
+      if (chance(8)) {
+        const ms = pick([-600_000, -5000, 5000, 600_000]);
+        tell(`the clock is set by ${ms}`);
+        return clock.set(ms);
+      }
       const fault = chance(60) ? ofCall() : topics.length && chance(50) ? ofPush() : ofLine();
       firm.practice.faults.add(fault);
       tell(`harm ${JSON.stringify(fault)}`);
