@@ -10,7 +10,8 @@ test('of condition orders that may stand those that are heard of while their use
     let answered = (_: LbmAnswer) => {};
     const later = new Promise<LbmAnswer>((resolve) => (answered = resolve));
     const strategy_info = { ...order, stkid };
-    unheard.note({ cmd: conditionCommands.create, strategy_info }, { errcode: TIMED_OUT, errmsg: '', later });
+    const silence = Promise.resolve({ errcode: TIMED_OUT, errmsg: '', later });
+    unheard.note({ cmd: conditionCommands.create, strategy_info }, silence);
     return answered;
   });
   const { text, cameSince } = unheard.doubtAbout(orders);
@@ -28,4 +29,20 @@ test('who is told that one of his condition orders stands hears that the others 
     '1条此前结果未知的条件单已提交成功，本次未再提交，请核对',
     '1条此前结果未知的条件单已提交成功，本次未再提交，其余4条也未提交，请删除重复的后重新提交',
   ]);
+});
+
+test('a condition order is in doubt from when it leaves, for the page that comes after a crash, too', async () => {
+  const doubts = new Set<string>();
+  const kept = {
+    has: (about: string) => doubts.has(about),
+    set: (about: string, isDoubtful: boolean) => void (isDoubtful ? doubts.add(about) : doubts.delete(about)),
+  };
+  const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
+  let answer = (_: LbmAnswer) => {};
+  const answering = new Promise<LbmAnswer>((resolve) => (answer = resolve));
+  new UnheardConditions(kept).note({ cmd: conditionCommands.create, strategy_info: order }, answering);
+  const same = [{ ...order, fx_stkid: order.stkid }];
+  expect(new UnheardConditions(kept).doubtAbout(same).text).toContain('1条');
+  answer({ errcode: 0 });
+  await vi.waitFor(() => expect(new UnheardConditions(kept).doubtAbout(same).text).toBe(''));
 });

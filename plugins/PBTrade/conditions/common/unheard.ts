@@ -23,10 +23,13 @@ export class UnheardConditions {
     this.sent = new SentAnswers(kept);
   }
 
-  note({ cmd, strategy_info }: TradeRow, answer: LbmAnswer): void {
+  /** It leaves: from now on nobody knows, also on a page that comes next. */
+  note({ cmd, strategy_info }: TradeRow, answering: Promise<LbmAnswer>): void {
     if (cmd !== conditionCommands.create) return;
     const order = strategy_info as TradeRow;
-    this.sent.note(keyOf(order['projectid'], order['stkid'], order['bsflag']), '', outcomesIn([order], answer)[0]!);
+    const later = answering.then((answer) => outcomesIn([order], answer)[0]!);
+    const key = keyOf(order['projectid'], order['stkid'], order['bsflag']);
+    this.sent.note(key, '', { row: order, state: 'unknown', reason: '', later });
   }
 
   /** That some of these may be there already. */

@@ -81,10 +81,10 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   account: (projectid) => tradeCacheStore.asset(projectid),
   accounts: () => conditionAccounts().map((account) => textOf(account['projectid'])),
   nextOperator: (projectid, bsflag, market) => WorkflowStore.getNextId(projectid, bsflag, market) ?? '',
-  async manageConditionOrder(order) {
-    const answer = await tradeRequestService.manageConditionOrder(order);
-    unheard.note(order, answer);
-    return answer;
+  manageConditionOrder(order) {
+    const answering = tradeRequestService.manageConditionOrder(order);
+    unheard.note(order, answering);
+    return answering;
   },
   async chosen(sheet) {
     const rows = sheet as readonly ConditionRow[];

@@ -118,19 +118,22 @@ export class LendingService extends LendingConnector {
     return this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
   }
 
-  private remember(demand: LendingDemand, outcome: LendingOutcome): void {
-    this.sent.note(keyOf(demand), '', { row: demand, ...outcome });
+  /** From when it leaves nobody knows what becomes of it, also on a page that comes next. */
+  private apply(demand: LendingDemand): Promise<LendingResult> {
+    const request = { url_params: { clientId: demand.clientId }, body: demand };
+    const answering = this.callLendingConnector(PB_LBM.SECURITIESLENDING_DEMANDPOST, request, 'POST');
+    const later = answering.then((result) => ({ row: demand, ...outcomeOf(result) }));
+    this.sent.note(keyOf(demand), '', { row: demand, state: 'unknown', reason: '', later });
+    return answering;
   }
 
   /** A new application, or with an id a change of one. */
   async submitLendingDemand(demand: LendingDemand): Promise<Omit<LendingResult, '_req'>> {
     const isChange = textOf(demand.id) !== '';
-    const { _req, ...result } = await this.callLendingConnector(
-      isChange ? PB_LBM.SECURITIESLENDING_DEMANDPUT : PB_LBM.SECURITIESLENDING_DEMANDPOST,
-      { url_params: { clientId: demand.clientId }, body: demand },
-      isChange ? 'PUT' : 'POST',
-    );
-    if (!isChange) this.remember(demand, outcomeOf(result));
+    const request = { url_params: { clientId: demand.clientId }, body: demand };
+    const { _req, ...result } = await (isChange
+      ? this.callLendingConnector(PB_LBM.SECURITIESLENDING_DEMANDPUT, request, 'PUT')
+      : this.apply(demand));
     this.log([
       {
         ...{ id: this.host.newId(), projectid: this.projectOf(demand.clientId), sno: textOf(_req.msgID) },
@@ -149,15 +152,9 @@ export class LendingService extends LendingConnector {
   ): Promise<{ res: { data: LendingSummary } }> {
     const results = await this.sendEach(
       demands,
-      (demand) =>
-        this.callLendingConnector(
-          PB_LBM.SECURITIESLENDING_DEMANDPOST,
-          { url_params: { clientId: demand.clientId }, body: demand },
-          'POST',
-        ),
+      (demand) => this.apply(demand),
       (index, result) => heard?.(index, outcomeOf(result)),
     );
-    for (const [at, result] of results.entries()) this.remember(demands[at]!, outcomeOf(result));
     const data = summaryOf(results.map((result) => reasonOf(outcomeOf(result))));
     const now = this.host.clock.now();
     this.log(
