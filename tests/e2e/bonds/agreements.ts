@@ -186,14 +186,46 @@ describe('who is asked', () => {
   });
 });
 
-it('who logs in anew while nobody has answered is asked before he ends a contract once more', async () => {
-  const stop = async () => {
-    await main.locator('.order-tabs').getByText('上海协议回购', { exact: true }).click();
-    await main.keyboard.press('Escape');
-    await lists().getByText('未到期协议').click();
-    await rows().first().click();
-    await lists().getByRole('button', { name: '提前终止' }).click();
+async function stop(at = 0): Promise<void> {
+  await main.locator('.order-tabs').getByText('上海协议回购', { exact: true }).click();
+  await main.keyboard.press('Escape');
+  await lists().getByText('未到期协议').click();
+  await rows().nth(at).click();
+  await lists().getByRole('button', { name: '提前终止' }).click();
+}
+
+it('who hears in the form that the first declaration has arrived is asked there before he sends another', async () => {
+  const form = () => main.locator('.repurchase-btnhandler-popup');
+  const send = () => form().getByRole('button', { name: '确认' }).click();
+  const agree = async () => {
+    await main.getByText('确定再次操作？').waitFor();
+    // nobody reads it sooner
+    await main.waitForTimeout(1000);
+    const question = main.locator('dialog', { hasText: '确定再次操作？' }).last();
+    await question.getByRole('button', { name: /确定|确认/ }).click();
   };
+  await stop(1);
+  practice.faults.add({ kind: 'stall' });
+  await send();
+  await form().getByText('申报结果未知').first().waitFor({ timeout: 15_000 });
+  await main.keyboard.press('Escape');
+  await stop(1);
+  await agree();
+  await form().waitFor();
+  practice.faults.clear();
+  // its answer comes
+  await main.waitForTimeout(3000);
+  await send();
+  await form().getByText('上一次相同的提交已成功，未再次提交').first().waitFor();
+  await main.waitForTimeout(1000);
+  await send();
+  await main.getByText('已对该合约提交申报（提前终止）').waitFor();
+  await main.keyboard.press('Escape');
+  await form().getByText('已取消').first().waitFor();
+  await main.keyboard.press('Escape');
+});
+
+it('who logs in anew while nobody has answered is asked before he ends a contract once more', async () => {
   await stop();
   practice.faults.add({ kind: 'stall' });
   await main.getByRole('dialog').getByRole('button', { name: '确认' }).click();

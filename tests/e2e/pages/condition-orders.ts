@@ -129,11 +129,15 @@ it('who wants a strategy once more while nobody has answered for the first one s
   const told = main.locator('.tm-message', { hasText: '已提交成功，本次未再提交' });
   await told.locator('.tm-icon-button').click();
   expect(orders()).toHaveLength(known + 1);
-  // he is asked again before the same goes out
+  // who presses once more is asked once more, and then it goes out
   await buy();
   await doubt.waitFor();
-  await press(main, 'Escape');
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await main.getByRole('button', { name: '仍然提交' }).click();
+  await agreement.getByText('我已阅读并同意').click();
   expect(orders()).toHaveLength(known + 1);
+  await press(main, 'Enter');
+  await until('the second one', () => orders().length === known + 2);
 });
 
 it('runs a strategy with two files, reads what it says, and stops it', async () => {

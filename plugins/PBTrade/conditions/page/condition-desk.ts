@@ -90,7 +90,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const rows = sheet as readonly ConditionRow[];
     // it takes a while: what is there already is looked up after it
     const doubt = await priceDoubt(rows);
-    const before = placedBefore(rows, tradeCacheStore.getConditionOrder().values());
+    const placed = () => placedBefore(rows, tradeCacheStore.getConditionOrder().values());
+    const before = placed();
     // who comes back at once knows none of them yet
     const isKnown = conditionLoads.isKnown && !rows.some(({ projectid }) => tradeCacheStore.lacksRecords(projectid));
     const doubtful = isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
@@ -100,11 +101,14 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     const askAll = async () =>
       (await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
     const ask = () => (before.size ? chosenAgain(rows, before, message, again !== '') : askAll());
-    const chosen = await (before.size || again ? askReader(ask, systemClock) : ask());
+    const chosen = await (before.size || again || note ? askReader(ask, systemClock) : ask());
     if (!chosen) return undefined;
-    const came = new Set(cameSince(chosen));
-    if (came.size) toast({ type: 'warning', content: toldSince(came.size), duration: 0 });
-    return new Set(chosen.filter((row) => !came.has(row)));
+    // their answers or their records have come
+    const came = new Set<TradeRow>([...cameSince(chosen), ...[...placed()].filter((row) => !before.has(row))]);
+    const going = new Set(chosen.filter((row) => !came.has(row)));
+    const held = chosen.length - going.size;
+    if (held) toast({ type: 'warning', content: toldSince(held), duration: 0 });
+    return going;
   },
 };
 
