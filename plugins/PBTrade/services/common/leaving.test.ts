@@ -19,7 +19,7 @@ it('says that an order without an answer may be carried out after its user has l
 
 it.each([
   [2, '2个策略实例在策略平台运行，退出后继续交易。确定要退出当前用户?'],
-  [undefined, '策略平台未应答，运行中的策略实例退出后继续交易。确定要退出当前用户?'],
+  [undefined, '策略实例是否在运行未知，在运行的退出后继续交易。确定要退出当前用户?'],
 ])('says that strategies go on without their user: %s', (strategies, text) => {
   expect(leaveQuestion({ closeSystem: false }, { ...idle, strategies })).toMatchObject({ text, rows: [] });
 });

@@ -57,7 +57,7 @@ export function leaveQuestion(
   const text = closeSystem ? '确定要退出当前系统?' : '确定要退出当前用户?';
   const left = [
     strategies && `${strategies}个策略实例在策略平台运行，退出后继续交易。`,
-    strategies === undefined && '策略平台未应答，运行中的策略实例退出后继续交易。',
+    strategies === undefined && '策略实例是否在运行未知，在运行的退出后继续交易。',
     unanswered && `${unanswered}笔指令已发出，尚无应答，退出后仍可能成交。`,
   ].filter(Boolean);
   return {
