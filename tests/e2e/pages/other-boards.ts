@@ -99,6 +99,7 @@ it('a double click on such a fund that is held begins to give it back', async ()
   const number = form().getByLabel('赎回份额');
   await until('the number to have the focus', () => number.evaluate((box) => box === document.activeElement));
   expect(await form().getByLabel('产品代码').inputValue()).toContain(held!.stkcode);
+  expect(await form().getByLabel('产品/账户').inputValue()).toContain('8810110001');
   await form()
     .getByText(/^可赎回 [1-9]/)
     .waitFor();

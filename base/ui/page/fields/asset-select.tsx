@@ -1,6 +1,7 @@
 import { memo, useEffect, useMemo, useState } from 'react';
 import { User } from '../../../backend/page/backend';
 import { processLog } from '../../../core/common/process-log';
+import { textOf } from '../../../core/common/trade/row';
 import { CacheStore } from '../../../renderer/page/market';
 import {
   type AccountChoice,
@@ -77,8 +78,10 @@ export const AssetSelect = memo(function AssetSelect(props: AssetSelectProps) {
     const { value = [], onSelect = () => {} } = props;
     return <MultipleCombobox {...{ ...shared, value, onSelect, all }} />;
   }
-  const { value, onSelect = () => {} } = props;
-  return <SingleCombobox {...{ ...shared, value, onSelect }} />;
+  const { onSelect = () => {} } = props;
+  // ids arrive as numbers or as texts of them: an account that isn't shown as chosen would be ordered for unseen
+  const chosen = choices.find((option) => textOf(option.value) === textOf(props.value));
+  return <SingleCombobox {...{ ...shared, value: chosen ? chosen.value : props.value, onSelect }} />;
 });
 
 function readAccounts(): readonly PickedAccount[] {

@@ -118,7 +118,10 @@ export class PublicFundSubscription {
   async redeem(holding: TradeRow): Promise<void> {
     const code = textOf(holding[F.FN_STKCODE]);
     const stock = (await this.host.search(code)).find(({ stkcode }) => stkcode === code);
-    this.form.set({ opType: Redemption, stock, projectid: textOf(holding[F.FN_PROJECTID]), num: '' });
+    // one that the field doesn't offer would be chosen unseen
+    const account = this.host.account(holding[F.FN_PROJECTID]);
+    const projectid = account && this.host.serves(account) ? textOf(holding[F.FN_PROJECTID]) : '';
+    this.form.set({ opType: Redemption, stock, projectid, num: '' });
     this.form.focus(stock ? 'num' : 'stock');
   }
 

@@ -108,14 +108,20 @@ test.each([
 });
 
 test('how much one account gives back of a fund isn’t what the next one does', async () => {
+  let mayTrade = true;
   const stock = { market: 'W', stkcode: '000011', name: '', stktype: 'W' } as never;
   const store = new PublicFundSubscription({
     ...{ ask: async () => ({ errcode: 0, errmsg: '', data: [], more: [] }), account: () => ({}) as never },
-    ...{ holding: () => undefined, serves: () => true, search: () => [stock], order: async () => {} },
+    ...{ holding: () => undefined, search: () => [stock], order: async () => {} },
+    serves: () => mayTrade,
   });
   for (const projectid of ['1011', '1012']) {
     await store.redeem({ projectid, stkcode: '000011' });
     expect(store.form.values).toMatchObject({ projectid, num: '' });
     store.form.set({ num: '500' });
   }
+  // the field doesn't offer it
+  mayTrade = false;
+  await store.redeem({ projectid: '1013', stkcode: '000011' });
+  expect(store.form.values.projectid).toBe('');
 });
