@@ -23,8 +23,14 @@ export function userStore(world: World): DayStore {
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
 /** The trading page of a user who has just logged in, with what every page of his has. */
-export async function openDesk(world: World, store: DayStore, account = '100001', post?: string) {
-  const window = await world.firm.open(account, post);
+export async function openDesk(
+  world: World,
+  store: DayStore,
+  account = '100001',
+  post?: string,
+  next: { person?: number } = {},
+) {
+  const window = await world.firm.open(account, post, next);
   const { cache, requests } = window;
   const told: string[] = [];
   const tellTrouble = (text: string) => {
