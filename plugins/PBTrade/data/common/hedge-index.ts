@@ -36,6 +36,9 @@ export interface HedgeLeg {
 export interface HedgeNode {
   readonly uuid: string;
   readonly match: Record<string, HedgeLeg>;
+  /** How far the firm has been told that it has come. */
+  told: number;
+  /** Its `status` is what users read: one that waits for its basis reads as executing once a part was ordered by hand. */
   hedgeParams: TradeRow;
   algoparam?: unknown;
   startTime?: string;
@@ -74,8 +77,13 @@ export class HedgeIndex extends InstrIndex {
   protected override took(instr: TradeRow): void {
     const [uuid, key] = [textOf(instr[F.FN_HEDGEUUID]), getInstrKeyID(instr)];
     if (!uuid || !key) return;
-    this.UUIDMap[uuid] ??= { uuid, match: {}, hedgeParams: { ...paramsOf(instr), status: status.invalid } };
+    const params = paramsOf(instr);
+    this.UUIDMap[uuid] ??= {
+      ...{ uuid, match: {}, told: status.invalid },
+      hedgeParams: { ...structuredClone(params), status: status.invalid },
+    };
     const node = this.UUIDMap[uuid];
+    node.told = Math.max(node.told, Number(params['status']) || status.invalid);
     const isFutures = isFtMarket(textOf(instr[F.FN_MARKET]));
     const [FN_INSTRSNO, FN_INSTRSNOMODI] = [instr[F.FN_INSTRSNO], instr[F.FN_INSTRSNOMODI]];
     node.match[key] ??= { isFtMarket: isFutures, FN_KID: key, FN_INSTRSNO, FN_INSTRSNOMODI, data: {} };
@@ -102,7 +110,7 @@ export class HedgeIndex extends InstrIndex {
 
 function paramsOf(instr: TradeRow): TradeRow {
   const params = instr[F.FN_HEDGEPARAMS];
-  return structuredClone(isRecord(params) ? params : OriParamValue.getVal(params));
+  return isRecord(params) ? params : OriParamValue.getVal(params);
 }
 
 /** Where each side is watched. */

@@ -108,7 +108,7 @@ export class HedgeOrderMonitor {
     const { state, reason } = await strategies.setStatus(node, hedgeStrategyStatus.valid, []);
     if (state === 'done') return this.becameEffective(node);
     // an answer before may have been lost: then it runs by now, and the firm refuses to hear of it again
-    const now = Number(this.host.hedges()[uuid]?.hedgeParams['status']);
+    const now = Number(this.host.hedges()[uuid]?.told);
     if (state !== 'refused' || now > hedgeStrategyStatus.invalid) return;
     const refusals = (this.refusals.get(uuid) ?? 0) + 1;
     this.refusals.set(uuid, refusals);

@@ -73,6 +73,25 @@ it('no part of a purchase is too small for the exchange, and none is lost', () =
   expect(quantities(terms, 9, [[700, BUY]], star)[0]).toEqual(['210', '210', '280']);
 });
 
+it('what was ordered by hand before a piece leaves counts with it, and is not ordered behind it', () => {
+  const match: HedgeMatch = { s: leg('s', false, [[400, BUY]]), f: leg('f', true, [[3, '1W']]) };
+  const terms = { priority: '2', ftQty: '', stkQty: 0 } as unknown as HedgeParams;
+  const record = { instrqty: 400, orderqty: 100 };
+  const { s: shares } = splitHedge(
+    match,
+    terms,
+    () => undefined,
+    () => record,
+  );
+  const take = () => shares!.take(ALL);
+  const piece = take();
+  expect(piece.flat().map((row) => row[F.FN_LIMITQTY])).toEqual([300]);
+  // its order is in no record yet
+  expect(take()).toEqual([]);
+  shares!.putBack(piece.flat());
+  expect(take()).toEqual(piece);
+});
+
 it.each([
   [0.5, '部分成交，其余不再下单'],
   // as when the day ends

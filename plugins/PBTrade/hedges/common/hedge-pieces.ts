@@ -40,6 +40,7 @@ export const ALL: Due = { pieces: Number.MAX_SAFE_INTEGER, part: 1 };
  * neither what somebody has ordered by hand nor what was taken back is ordered any more.
  */
 export class LegPieces {
+  /** With what others had ordered of a row when its last piece left. */
   private readonly out = new Map<string, number>();
 
   constructor(
@@ -54,13 +55,13 @@ export class LegPieces {
   /** What is due and has not gone out, by pieces. Whoever takes it sends it, and nobody else can. */
   take(due: Due): Pieces {
     const taken = this.open(due);
-    for (const row of taken.flat()) this.count(row, 1);
+    for (const row of taken.flat()) this.count(row, this.goneOut(textOf(row[F.FN_KID])), 1);
     return taken;
   }
 
   /** It has certainly not left. */
   putBack(piece: readonly TradeRow[]): void {
-    for (const row of piece) this.count(row, -1);
+    for (const row of piece) this.count(row, this.out.get(textOf(row[F.FN_KID])) ?? 0, -1);
   }
 
   /** Whether more of it is due than has gone out. */
@@ -93,9 +94,8 @@ export class LegPieces {
     return Math.max(this.out.get(kid) ?? 0, record ? orderedOf(record) : 0);
   }
 
-  private count(row: TradeRow, sign: 1 | -1): void {
-    const kid = textOf(row[F.FN_KID]);
-    this.out.set(kid, add(this.out.get(kid) ?? 0, mul(sign, numberOf(row[F.FN_LIMITQTY]))));
+  private count(row: TradeRow, before: number, sign: 1 | -1): void {
+    this.out.set(textOf(row[F.FN_KID]), add(before, mul(sign, numberOf(row[F.FN_LIMITQTY]))));
   }
 }
 

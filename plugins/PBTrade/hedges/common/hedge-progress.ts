@@ -40,7 +40,7 @@ export interface HedgeProgress {
 }
 
 export function progressOf(
-  { uuid, hedgeParams, match }: HedgeNode,
+  { uuid, told, match }: HedgeNode,
   rests: (leg: LegName) => boolean,
   isOut: boolean,
 ): HedgeProgress | undefined {
@@ -55,7 +55,7 @@ export function progressOf(
     };
   };
   const legs = { stock: leg('stock', stock), futures: leg('futures', futures) };
-  return { hedgeuuid: uuid, status: Number(hedgeParams['status']), ...legs, isOut };
+  return { hedgeuuid: uuid, status: told, ...legs, isOut };
 }
 
 /** Nothing is left that its terminal would do for it. */

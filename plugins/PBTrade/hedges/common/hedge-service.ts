@@ -123,7 +123,7 @@ export class HedgeService implements Disposable {
     this.monitor = new HedgeOrderMonitor({
       ...{ publicCache, cache, strategies, clock, hedges, warn, userId },
       watch: (hedge) => this.begin(hedge),
-      end: (node, reason) => void this.teller.end(node, endOf(reason, 'leg_lost', node.hedgeParams['status'])),
+      end: (node, reason) => void this.teller.end(node, endOf(reason, 'leg_lost', node.told)),
     });
   }
 
@@ -219,7 +219,7 @@ export class HedgeService implements Disposable {
       if (!node) return false;
       // wanted before the answer comes, or its next push would take it for one that a page has left behind
       this.teller.forget(uuid);
-      return this.teller.end(node, endOf(reason, 'user_logout', node.hedgeParams['status']));
+      return this.teller.end(node, endOf(reason, 'user_logout', node.told));
     });
     const outcomes = await Promise.all(ended);
     return uuids.filter((_uuid, index) => !outcomes[index]);
@@ -229,7 +229,7 @@ export class HedgeService implements Disposable {
   private checkClock(quote: TradeRow): void {
     const isWaiting = [...this.running.values()].some(
       ({ hedge: { hedgeuuid, hedgeparams } }) =>
-        hedgeparams.isBasis && Number(this.host.hedges()[hedgeuuid]?.hedgeParams['status']) < status.start,
+        hedgeparams.isBasis && Number(this.host.hedges()[hedgeuuid]?.told) < status.start,
     );
     const time = isWaiting && this.basisClock.look(quote);
     if (time)
@@ -270,7 +270,7 @@ export class HedgeService implements Disposable {
       const node = hedges[uuid];
       if (!node) continue;
       this.teller.follow(node);
-      if (Number(node.hedgeParams['status']) === status.end) this.forget(uuid);
+      if (node.told === status.end) this.forget(uuid);
       else this.handleAbnormalEnd(node);
     }
   }
@@ -298,13 +298,13 @@ export class HedgeService implements Disposable {
     return progress;
   }
 
-  private isResting(running: Running, { match, hedgeParams }: HedgeNode, name: LegName, due: Due): boolean {
+  private isResting(running: Running, { match, told }: HedgeNode, name: LegName, due: Due): boolean {
     const [{ clock, publicCache }, leg] = [this.host, running.legs[name]];
     const pieces = waitingPieces(publicCache)[running.hedge.hedgeuuid]?.[running.hedge[name].keyId];
     // their chase begins with the last of them
     const isHeld = name === 'stock' && pieces?.hasOpen() === true;
     const isIdle =
-      Number(hedgeParams['status']) >= status.start &&
+      told >= status.start &&
       // what an order has come to shows in the records alone
       this.host.isCurrent() &&
       !leg.unanswered &&
@@ -332,7 +332,7 @@ export class HedgeService implements Disposable {
     const next = Number(hedgeparams.status);
     const node = this.host.hedges()[hedgeuuid];
     // it may have read older records than there are now
-    if (!node || !this.running.has(hedgeuuid) || Number(node.hedgeParams['status']) >= next) return;
+    if (!node || !this.running.has(hedgeuuid) || node.told >= next) return;
     const traces: Readonly<Record<number, readonly HedgeTrace[]>> = {
       [status.start]: [{ info: '【已启动】', diy2: 'start' }],
       [status.executing]: [{ info: '【执行中】', diy2: 'executing', diy3: 'add_executing' }],
@@ -377,7 +377,7 @@ export class HedgeService implements Disposable {
     for (const uuid of uuids) {
       const [running, node] = [this.running.get(uuid), this.host.hedges()[uuid]];
       if (!running || !node) continue;
-      const hasStarted = Number(node.hedgeParams['status']) >= status.start;
+      const hasStarted = node.told >= status.start;
       if (hasStarted && !this.wantsSharesAlone(running, node)) continue;
       const { isWhole, lost } = knownLegs(node, this.host.userId(), true);
       // records that are loading say nothing of a leg
@@ -386,13 +386,13 @@ export class HedgeService implements Disposable {
       const text = lostText(lost) + (hasStarted ? `并撤单。未成交：${openText(node.match)}` : '');
       this.host.warn(`${hedgeNameOf(node)}：${text}`);
       this.forget(uuid);
-      void this.teller.end(node, endOf(text, 'leg_lost', node.hedgeParams['status']));
+      void this.teller.end(node, endOf(text, 'leg_lost', node.told));
     }
   }
 
   /** Of one that has started futures follow what is left of the shares. These wait for a quote or a line, not for futures. */
-  private wantsSharesAlone({ hedge }: Running, { uuid, match, hedgeParams }: HedgeNode): boolean {
-    if (Number(hedgeParams['status']) === status.end || attainablePart(rowsOf(legsOf(match).futures)) > 0) return false;
+  private wantsSharesAlone({ hedge }: Running, { uuid, match, told }: HedgeNode): boolean {
+    if (told === status.end || attainablePart(rowsOf(legsOf(match).futures)) > 0) return false;
     return waitingPieces(this.host.publicCache)[uuid]?.[hedge.stock.keyId]?.hasOpen() === true;
   }
 
@@ -540,7 +540,7 @@ export class HedgeService implements Disposable {
     processLog.error(TAG, 'a worker is gone, its hedges are handed to another', uuids);
     this.host.workers.dispose();
     for (const { hedge } of this.running.values()) {
-      const now = this.host.hedges()[hedge.hedgeuuid]?.hedgeParams['status'];
+      const now = this.host.hedges()[hedge.hedgeuuid]?.told;
       const hedgeparams = { ...hedge.hedgeparams, status: Number(now) };
       this.host.workers.send('WKBasisMonitor', WK_SUBTOPIC.WKBasisMonitor.AddBasisMonitorInstr, {
         ...hedge,
@@ -552,15 +552,15 @@ export class HedgeService implements Disposable {
 
   /** The user's own hedges that no window carries out: their page is gone, or was loaded anew. */
   private handleAbnormalEnd(node: HedgeNode): void {
-    const { uuid, hedgeParams, match } = node;
+    const { uuid, told, match } = node;
     const { invalid, toOrder } = sentHedges(this.host.publicCache);
     if (this.running.has(uuid) || this.teller.has(uuid) || uuid in invalid || uuid in toOrder) return;
     const { isWhole, awaited, isOwn } = knownLegs(node, this.host.userId(), false);
     if (!isWhole || awaited.length || !isOwn) return;
-    processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, hedgeParams['status']);
+    processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, told);
     const isDone = isOrdered(node);
     const why = isDone ? '已全部下单' : '终端中断，已终止';
-    void this.teller.end(node, endOf(why, 'abnormal_end', hedgeParams['status']));
+    void this.teller.end(node, endOf(why, 'abnormal_end', told));
     if (isDone) return;
     this.host.warn(`${hedgeNameOf(node)}在终端重新加载后不再执行，正在通知后台终止并撤单。未成交：${openText(match)}`);
   }

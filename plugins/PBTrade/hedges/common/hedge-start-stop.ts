@@ -53,7 +53,7 @@ export async function saveHedgeStartStop(
     : { info: '【已强制启动】', diy2: 'monitor', diy3: 'force_start' };
   const asked = hedges.map(async (row): Promise<RowOutcome> => {
     const node = known[textOf(row[F.FN_KID])];
-    const now = Number(node?.hedgeParams['status']);
+    const now = node?.told;
     if (!node) return { row, state: 'refused', reason: '期现单不存在' };
     // the firm may have changed it since the user was asked
     if (!isEnd && now !== status.monitor) return { row, state: 'refused', reason: '期现单不在监控中' };

@@ -92,7 +92,7 @@ export function knownLegs(node: HedgeNode, userId: unknown, isToOrder: boolean):
   const those = (test: (rows: readonly TradeRow[]) => boolean) =>
     (['stock', 'futures'] as const).filter((name) => test(rows[name]));
   return {
-    status: Number(node.hedgeParams['status']),
+    status: node.told,
     isWhole:
       checkFtAndStockIntegrity(node.match) &&
       params !== undefined &&

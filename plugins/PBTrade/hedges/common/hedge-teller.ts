@@ -63,9 +63,9 @@ export class HedgeTeller {
   }
 
   /** The firm's records have changed. */
-  follow({ uuid, hedgeParams }: HedgeNode): void {
+  follow({ uuid, told }: HedgeNode): void {
     const wanted = this.wanted.get(uuid);
-    if (wanted && Number(hedgeParams['status']) >= wanted.status) this.wanted.delete(uuid);
+    if (wanted && told >= wanted.status) this.wanted.delete(uuid);
   }
 
   again(): void {
@@ -92,7 +92,7 @@ export class HedgeTeller {
     wanted.askedAt = clock.passed();
     const { state, reason } = await strategies.setStatus(node, wanted.status, [], wanted.isCancelled);
     // whoever leaves asks once more while the first answer is under way, and the firm takes it once
-    const isKnown = state === 'done' || Number(this.host.hedges()[uuid]?.hedgeParams['status']) >= wanted.status;
+    const isKnown = state === 'done' || Number(this.host.hedges()[uuid]?.told) >= wanted.status;
     if (wanted.isSettled) return isKnown;
     wanted.refusals += Number(state === 'refused');
     wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;

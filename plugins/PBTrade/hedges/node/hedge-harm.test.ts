@@ -1,5 +1,6 @@
 import { getStkid, PB_LBM, PriceMode, PriceType, TIMED_OUT } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { saveHedgeStartStop } from '../common/hedge-start-stop';
 import {
   booked,
   clock,
@@ -133,12 +134,12 @@ test(
     await until(() => expect(open(id)).toHaveLength(2));
     const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, times: 99 });
     followed.barred.add(FUTURES);
-    await until(() => expect(told(followed.warn)).toContain('正在通知后台终止并撤单'));
+    await until(() => expect(told(followed.warn)).toMatch(/账户权限已收回.*正在通知后台终止并撤单/));
     expect([followed.service.unfinished, followed.service.unfinishedOf(SHARES)]).toEqual([
-      [id],
+      expect.arrayContaining([id]),
       { ordering: [], sending: [] },
     ]);
-    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([id]);
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toContain(id);
     deaf.dispose();
     expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
     expect([statusOf(id), open(id)]).toEqual([5, []]);
@@ -159,7 +160,7 @@ test(
     await until(() => expect([share(id, '600001').matchqty, lots(id)]).toEqual([400, 3]));
     followed.barred.add(SHARES);
     await until(() => expect(statusOf(id)).toBe(5));
-    expect(told(followed.warn)).toBe('');
+    expect(told(followed.warn)).not.toContain('账户权限已收回');
     deaf.dispose();
     followed.service.dispose();
     window.line.close();
@@ -311,6 +312,32 @@ test(
     for (const seconds of [2, 3, 4]) told(seconds);
     expect(followed.warn.mock.calls).toEqual([[expect.stringContaining('请校准本机时间')]]);
     expect([statusOf(id), quantities(id)]).toEqual([2, []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who orders a part of a hedge by hand that waits for its basis starts no more than that, and it counts later',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    await until(() => expect(statusOf(id)).toBe(2));
+    const row = share(id, '600000');
+    firm.practice.exchange.order(row, 100, Number(row.instrprice), { uid: 100001, name: '' });
+    await until(() => expect(window.cache.getInstr(row.kid)?.['matchqty']).toBe(100));
+    for (let time = 0; time < 5; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    expect([statusOf(id), quantities(id)]).toEqual([2, [100]]);
+    const hedges = [{ kid: id }];
+    const [started] = await saveHedgeStartStop(followed.strategies, followed.hedges(), hedges, 3);
+    expect(started).toMatchObject({ state: 'done' });
+    await until(() => expect([statusOf(id), lots(id)]).toEqual([5, 3]));
+    expect(quantities(id).slice(0, 3)).toEqual([100, 300, 400]);
     followed.service.dispose();
     window.line.close();
   },

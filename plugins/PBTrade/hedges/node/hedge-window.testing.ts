@@ -92,6 +92,8 @@ interface Place extends Pick<HedgeWorld, 'clock'> {
   readonly chaseQueue?: ChaseHost['queue'];
   /** Has quotes come. */
   watch?(market: string, stkcode: string): Disposable;
+  /** Hears what the user reads. `warn` would keep each window, as all mocks do. */
+  tellUser?(text: string): void;
 }
 
 /** `see` changes what the window hears of instructions. */
@@ -99,7 +101,7 @@ export function follow(
   { cache, requests }: Window,
   uid = 100001,
   see = (row: TradeRow) => row,
-  { clock, now = () => new Date(), chaseQueue, watch = () => toDisposable(() => {}) }: Place = own,
+  { clock, now = () => new Date(), chaseQueue, watch = () => toDisposable(() => {}), tellUser }: Place = own,
 ) {
   const publicCache = new PublicCache();
   const index = new InstrChangeCache(async () => '');
@@ -107,6 +109,7 @@ export function follow(
   const quotes = new Emitter<TradeRow>();
   const log: TradeRow[] = [];
   const warn = vi.fn();
+  const tell = tellUser ?? ((text: string) => warn(text));
   /** Accounts that were taken from the user. */
   const barred = new Set<unknown>();
   const isBarred = (projectid: unknown) => barred.has(projectid);
@@ -126,7 +129,7 @@ export function follow(
       mayChase: () => true,
       isBarred,
     },
-    ...{ tellLeft: warn, tellTrouble: warn, watch },
+    ...{ tellLeft: (count) => tell(`${count}条自动追单已不再追单`), tellTrouble: tell, watch },
     onInstrChange: (listener) =>
       onInstrChange((rows) => listener(new Map(rows.map((row) => [String(row['kid']), row])))),
     queue: chaseQueue ?? {
@@ -139,7 +142,17 @@ export function follow(
     ...{ requests, writeLog: (rows) => void log.push(...rows), serverTime: now },
   });
   const service = new HedgeService({
-    ...{ clock, cache, publicCache, requests, hedges, warn, isBarred, userId: () => uid, workers: testWorkers(now) },
+    ...{
+      clock,
+      cache,
+      publicCache,
+      requests,
+      hedges,
+      warn: tell,
+      isBarred,
+      userId: () => uid,
+      workers: testWorkers(now),
+    },
     ...{ strategies, chases, isCurrent: () => true, serverTime: () => new Date(clock.now()) },
     onInstrChange: (listener) =>
       onInstrChange((rows) => {
