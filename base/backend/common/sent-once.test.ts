@@ -70,6 +70,34 @@ test.each([
   },
 );
 
+test('a change that is known to be made is asked about as that, and a no leaves it at the one', async () => {
+  let hear = (_: { errcode: number }) => {};
+  const questions: string[] = [];
+  const changes = new SentOnce(async (question) => questions.push(question) > 1);
+  const tries: number[] = [];
+  const send = (errcode: number) =>
+    changes.send(
+      7,
+      { amount: 100 },
+      async (heard) => {
+        hear = heard;
+        tries.push(errcode);
+        return { errcode, fault: '' };
+      },
+      { errcode: TIMED_OUT, fault: '没有应答' },
+      { errcode: 1, fault: '已成功，未再次提交' },
+    );
+  await send(TIMED_OUT);
+  hear({ errcode: 0 });
+  expect(await send(0)).toEqual({ errcode: 1, fault: '已成功，未再次提交' });
+  expect(await send(0)).toEqual({ errcode: 0, fault: '' });
+  const known = '上一次相同的提交已成功。请先核对，确定再次提交？';
+  expect([questions, tries]).toEqual([
+    [known, known],
+    [TIMED_OUT, 0],
+  ]);
+});
+
 test('who presses again while the firm is slow gets the answer to the first press, unasked', async () => {
   let questions = 0;
   const sent: ((answer: { errcode: number }) => void)[] = [];
