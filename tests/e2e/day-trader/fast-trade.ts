@@ -621,6 +621,7 @@ it('a cancel of all says that it is for no account where that was taken away, an
   practice.faults.add({ kind: 'late', funcid: PB_LBM.LOAD_INFO_SUB, ms: 3000 });
   right.give();
   await desk().getByText('普通一号').waitFor();
+  await main.waitForTimeout(BOUNCE);
   await main.keyboard.press('F4');
   await main.getByText('账户的今日记录尚未到齐，可能仍有未撤的委托').waitFor();
   await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);

@@ -113,7 +113,7 @@ export class TradeRecords {
   /** What is here of these is from before their user lost them. */
   private readonly old = new Set<string>();
   private readonly turns = new Emitter<void>();
-  /** `ownRecords` are others: an account was taken from the user, or its own have come. */
+  /** `ownRecords`, or what they lack, are others: an account was taken from the user or is being loaded, or its own have come. */
   readonly onOwnRecords = this.turns.event;
 
   /** The flow reads these records, and they feed the flow. */
@@ -175,6 +175,7 @@ export class TradeRecords {
    */
   async loadApart(projects: readonly string[], load: () => Promise<boolean>): Promise<void> {
     for (const projectid of projects) this.apart.set(projectid, load);
+    this.turns.fire();
     await this.turned(false);
     if (!(await load())) {
       await this.turned(true);

@@ -2,16 +2,15 @@ import { recordsNotes, storeEvent } from '@ob/trade';
 import { useSyncExternalStore } from 'react';
 import { tradeCacheStore } from './trade-data';
 
-/**
- * Why what a list shows of the day's records may be old, or only a part, or what somebody decides by those of these accounts.
- * Empty when it is all there.
- */
-export function recordsNote(accounts: readonly unknown[] = []): string {
+const allAccounts = (): readonly unknown[] => tradeCacheStore.getAsset().map(({ projectid }) => projectid);
+
+/** Why what is shown or decided by the day's records of these accounts may be old, or only a part. Empty when it is all there. */
+export function recordsNote(accounts = allAccounts()): string {
   const isMissing = accounts.some((projectid) => tradeCacheStore.lacksRecords(projectid));
   return recordsNotes[tradeCacheStore.recordsState] || (isMissing ? '账户的今日记录尚未到齐' : '');
 }
 
-export function useRecordsNote(accounts: readonly unknown[] = []): string {
+export function useRecordsNote(accounts?: readonly unknown[]): string {
   return useSyncExternalStore(subscribe, () => recordsNote(accounts));
 }
 

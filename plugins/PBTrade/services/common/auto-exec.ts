@@ -115,7 +115,7 @@ export class AutoExecInstrService implements Disposable {
         if (doubtful.size) this.host.clock.after(AGAIN, () => this.lookForDoubtful(doubtful));
       }),
     );
-    this.owned.add(this.host.cache.onOwnRecords(() => this.execInstr()));
+    this.owned.add(this.host.cache.onOwnRecords(() => this.enqueue(this.host.cache.getInstr())));
     this.owned.add(this.host.adapter.onAnswered(() => this.lookAgain()));
     this.change(switches);
   }

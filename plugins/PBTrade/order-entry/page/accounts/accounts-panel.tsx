@@ -63,7 +63,7 @@ export const AccountsPanel = observer(function AccountsPanel({
     return () => listening.dispose();
   }, [accounts, readOnly]);
 
-  const note = useRecordsNote();
+  const note = useRecordsNote([]);
   const isForProfessionals = order?.business.isForProfessionals?.(order) ?? false;
   const hasCards = order?.business.hasCards ?? false;
   // ticks wait for forms that go by them
