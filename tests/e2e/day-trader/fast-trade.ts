@@ -625,6 +625,7 @@ it('a cancel of all says that it is for no account where that was taken away, an
   await main.keyboard.press('F4');
   await main.getByText('账户的今日记录尚未到齐，可能仍有未撤的委托').waitFor();
   await until('the end of the order', () => orders().at(-1)!.cancelqty > 0);
+  await desk().getByText('账户的今日记录尚未到齐').waitFor({ state: 'detached' });
 });
 
 it('a cancel of all says that a hedge goes on, and where it is ended', async () => {

@@ -2,7 +2,9 @@ import { recordsNotes, storeEvent } from '@ob/trade';
 import { useSyncExternalStore } from 'react';
 import { tradeCacheStore } from './trade-data';
 
-const allAccounts = (): readonly unknown[] => tradeCacheStore.getAsset().map(({ projectid }) => projectid);
+/** One that isn't activated has nothing yet. */
+const allAccounts = (): readonly unknown[] =>
+  tradeCacheStore.getAsset().flatMap((account) => (account.isUnavailable() ? [] : account.projectid));
 
 /** Why what is shown or decided by the day's records of these accounts may be old, or only a part. Empty when it is all there. */
 export function recordsNote(accounts = allAccounts()): string {

@@ -9,6 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { unknownHoldings } from '../../rules/common/order-rows';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
 
 // Why a hedge can't be sent. What can be said of one field alone its description says.
@@ -66,7 +67,11 @@ function accountsFault({ stockAccount, futuresAccount }: HedgeOrder, host: Hedge
   const [stockFlow, futuresFlow] = ids.map((id) =>
     textOf((host.order.cache.asset(id)?.detail as TradeRow | undefined)?.[F.FN_FLOWTYPE]),
   );
-  if (stockFlow !== futuresFlow) return { field: 'ftAccount', text: '请选择相同产品工作流的账户进行下单' };
+  if (stockFlow !== futuresFlow) {
+    // an account's workflow comes with its money
+    const unknown = unknownHoldings(host.order.cache, [stockAccount, futuresAccount]);
+    return { field: 'ftAccount', text: unknown || '请选择相同产品工作流的账户进行下单' };
+  }
   const [one, other] = ids.map((id) => host.serverGroup(id));
   const isKnown = one !== undefined && other !== undefined;
   return isKnown && textOf(one) !== textOf(other)
