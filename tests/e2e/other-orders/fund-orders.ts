@@ -59,6 +59,8 @@ it('who buys a REIT signs for it first, and a key that is held down or pressed t
   await end();
   expect(placed()).toEqual([]);
 
+  // an Enter right after a dialog has gone is left alone
+  await main.waitForTimeout(600);
   await quantity().press('Enter');
   await risk.locator('iframe').waitFor();
   await main.waitForTimeout(150);
