@@ -1,4 +1,4 @@
-import { askedAgain, DONE_SINCE } from '../../core/common/doubts';
+import { DONE_SINCE, repeatQuestion } from '../../core/common/doubts';
 import { processLog } from '../../core/common/process-log';
 import { type LbmResult, NOT_SENT, TIMED_OUT } from './calls';
 
@@ -52,7 +52,7 @@ export class SentOnce {
       (this.unanswered.get(change) as T | undefined) ?? (key && this.kept?.getItem(key) ? unknown : undefined);
     if (silence) {
       const isKnown = this.made.has(change);
-      const isMeant = await this.ask(askedAgain(isKnown));
+      const isMeant = await this.ask(repeatQuestion(isKnown));
       // a yes to what might never have been made is none to what has been: who wants that again is asked anew
       if (this.made.has(change) && !(isKnown && isMeant))
         return doneSince ?? { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };

@@ -25,7 +25,7 @@ type Ask = (text: string) => Promise<unknown>;
 export const DONE_SINCE = '上一次相同的提交已成功，未再次提交';
 const UNWANTED = '已取消';
 /** `isDone`: that is known by now. */
-export const askedAgain = (isDone: boolean): string =>
+export const repeatQuestion = (isDone: boolean): string =>
   `上一次相同的提交${isDone ? '已成功' : '没有收到应答，可能已经生效'}。请先核对，确定再次提交？`;
 
 /** Asks where there is doubt. Only who means it gets the last look, without which nothing may go out. */

@@ -3,11 +3,11 @@ import {
   type Asset,
   accountBusiFlag,
   answerTo,
-  askedAgain,
   askReader,
   errorOf,
   getRowValue,
   processLog,
+  repeatQuestion,
   SYS_PARAMS,
   storeEvent,
   systemClock,
@@ -51,7 +51,7 @@ const moneyHost: FundAllocationHost = {
   commonRquest: (funcid, options) => tradeRequestService.commonRquest(funcid, options),
   protect: async (password) => (await protectSecrets(['password'], password))[0] ?? '',
   mayRepeat(about, isDone) {
-    const message = `${about}：${askedAgain(isDone)}`;
+    const message = `${about}：${repeatQuestion(isDone)}`;
     return askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
   },
   kept: keptDoubts(host.privateStorage, firmToday, 'Money'),
