@@ -48,8 +48,9 @@ const roles = new Map([
 const uids = [100001, 100015, APPROVER, DEALER, ADMINISTRATOR, COLLEAGUE, 100005, 100008].slice(0, users);
 /** What is placed for these accounts waits for somebody else. */
 const waits = { 1009: DEALER, 1021: APPROVER };
-// two dealers have the same in hand, and the first to act gets it
+// two dealers, and two approvers, have the same in hand, and the first to act gets it
 if (uids.includes(COLLEAGUE)) practice.changeWorkflow({ ...practice.workflows.of(1009)[0], mode: '2' });
+practice.changeWorkflow({ ...practice.workflows.of(1021)[0], mode: '2' });
 const canTrade = ({ projectid, isActive, isFrozen, flowtype, isProfessional }) =>
   isActive && !isFrozen && isProfessional && (flowtype === '0' || uids.includes(waits[projectid]));
 // a day trader's menus, for somebody who is always there

@@ -16,16 +16,19 @@ export const actions = {
 };
 
 /** Does it with one instruction of the list below the form, which shows only the first of many. */
-export async function actOn(page, { key, button, asks, told }, menu, { instrsno: number, stkcode }, press) {
+export async function actOn(page, { key, button, asks, told }, menu, instr, press) {
+  const { instrsno: number, bastketname } = instr;
+  // of a basket what a filter hides isn't ticked
+  const stkcode = bastketname ? '' : instr.stkcode;
   await openMenu(page, menu);
   // some open with another list, and funds have a shorter name for it
   const lists = page.getByRole('radiogroup', { name: '今日记录' }).filter({ visible: true });
-  await lists.getByText(/^(今日)?指令$/).click({ timeout: 15_000 });
+  await lists.getByText(/^(今日|篮子)?指令$/).click({ timeout: 15_000 });
   const search = page.locator('input[placeholder="代码/名称/拼音"]:visible').last();
   if ((await search.count()) && (await search.inputValue()) !== stkcode) {
     await search.fill(stkcode);
     // others begin like one from Hong Kong, and wait for a choice
-    if (stkcode.length < 6) await page.getByRole('option').first().click({ timeout: 15_000 });
+    if (stkcode && stkcode.length < 6) await page.getByRole('option').first().click({ timeout: 15_000 });
   }
   const row = page.locator('.list-tab:visible [role=row]', { hasText: String(number) }).first();
   const box = row.locator('.check_box');
@@ -50,7 +53,8 @@ export async function actOn(page, { key, button, asks, told }, menu, { instrsno:
   if (key) await page.keyboard.press(key);
   else await page.getByRole('button', { name: button, exact: true }).first().click({ timeout: 15_000 });
   const asked = page.locator('dialog[open]').last();
-  const isAsked = () => asked.getByText('已选 1 / 1').count();
+  // a basket has several
+  const isAsked = () => asked.getByText(/已选 (\d+) \/ \1/).count();
   // there may be nothing to do, and it says so
   const answer = await until('a question or an answer', async () => {
     if (await isAsked()) return 'asked';

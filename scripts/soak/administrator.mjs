@@ -10,8 +10,6 @@ const [ACCOUNT, COLLEAGUE] = [1008, 100016];
 const [RULE, RIGHT, DEALT, AMOUNT] = [3, '12', 1009, 1000.5];
 /** Others trade it when it isn't frozen. */
 const FROZEN = 1002;
-/** A trader has it, and hasn't it for a moment. */
-const [TAKEN, TRADER] = [1012, 100015];
 /** Now and then nobody may buy them. */
 export const banned = ['600090', '600095'];
 const BAN = '限制买入';
@@ -42,7 +40,7 @@ export class Administrator extends Trader {
 
   async doNext() {
     const all = [this.#renameRule, this.#changeRight, this.#renameWorkflow, this.#bookMoney];
-    all.push(this.#freeze, this.#freeze, this.#hold, this.#hold, this.#takeAway);
+    all.push(this.#freeze, this.#freeze, this.#hold, this.#hold);
     await all[Math.floor(this.luck() * all.length)].call(this);
     await pause(3000);
   }
@@ -142,22 +140,6 @@ export class Administrator extends Trader {
     };
     Object.assign(change, await send(main, '批量应用：', run));
     this.tell(`${change.key}: ${change.said} "${change.text}"`);
-  }
-
-  /** When he has it again, his terminal knows all that others have done with it. */
-  async #takeAway() {
-    const { staff } = this.practice;
-    const [user, officer] = [staff.user(TRADER), staff.user(this.uid)];
-    const right = staff.productLines(user, officer).find((one) => one.projectid === TAKEN && one.layer === '1');
-    const set = (change) => {
-      const fault = staff.setProducts(user, [{ ...right, ...change }], officer);
-      if (fault) throw new Error(fault);
-    };
-    this.tell(`takes ${TAKEN} from ${TRADER}`);
-    set({ action: 'D' });
-    await pause(6000);
-    set({ qryflag: '1', operflag: '1', traderight: '@', action: 'A' });
-    this.tell(`gives ${TAKEN} back to ${TRADER}`);
   }
 
   async #changeRight() {

@@ -3,8 +3,20 @@ import { send } from './actions.mjs';
 import { openMenu, pause, until } from './hand.mjs';
 import { Trader } from './trader.mjs';
 
+/** Another approver, who has the same in hand, and no terminal here. */
+const SECOND = { uid: 100011, name: '温如玉' };
+
 export class Approver extends Trader {
   yes = '通过';
+
+  /** While he reads what is asked, his colleague may pass some of it, or all. */
+  meanwhile(waiting) {
+    if (this.luck() > 0.4) return;
+    const taken = waiting.filter(() => this.luck() < 0.6);
+    const outcomes = taken.map((instr) => this.practice.exchange.handOn(instr, 0, SECOND));
+    const passed = taken.filter((_, at) => !outcomes[at].errmsg).map(({ instrsno }) => instrsno);
+    if (passed.length) this.tell(`${SECOND.uid} has passed ${[...new Set(passed)]}`);
+  }
 
   /** All that waits is ticked already. */
   tick(waiting) {
@@ -33,6 +45,7 @@ export class Approver extends Trader {
     if (await question.getByText('请先核对').count()) await pause(600);
     const numbers = [...new Set(waiting.map(({ instrsno }) => instrsno))];
     const answer = { numbers, said: 'gone', text: '' };
+    this.meanwhile(waiting);
     const press = () => {
       answer.at = this.tell(`presses ${word}: ${numbers}`).at;
       this.answers.push(answer);
@@ -40,6 +53,10 @@ export class Approver extends Trader {
     };
     Object.assign(answer, await send(main, `${word}：`, press));
     this.tell(`${word} ${numbers}: ${answer.said} "${answer.text}"`);
+    // who has the others, if somebody was quicker
+    const taken = main.locator('dialog[open]', { hasText: '您无法对' });
+    for (let times = 0; times < 5 && (await taken.count()); times++, await pause(200))
+      await main.keyboard.press('Escape');
   }
 }
 
@@ -47,6 +64,9 @@ const yesOrNo = [() => true, () => false];
 
 export class Dealer extends Approver {
   yes = '执行';
+
+  /** His colleague has a terminal of his own. */
+  meanwhile() {}
 
   async tick(all) {
     const ticked = [];

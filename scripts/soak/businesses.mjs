@@ -1,5 +1,6 @@
 import { banned } from './administrator.mjs';
 import { borrow, moveCollateral } from './credit.mjs';
+import { orderAgainByKeys, orderByKeys } from './day-trader.mjs';
 import { declare, operate, tradeProduct } from './declared.mjs';
 import { cancelOf, dropFile, importSheet, resultOf } from './files.mjs';
 import {
@@ -7,7 +8,6 @@ import {
   buyAtLimit,
   buyConstituents,
   fillIn,
-  hedge,
   lendIdleMoney,
   quickOrder,
   repay,
@@ -23,26 +23,22 @@ import {
   fundLegsOf,
   instancesOf,
   leftOf,
-  legsOf,
   lentOf,
   limitUpsOf,
   movesOf,
   operationsOf,
+  piecesOf,
+  REBALANCED,
   repaymentsOf,
   soldOf,
   stoppedOf,
   takenBackOf,
+  towardsBasket,
   towardsTarget,
 } from './found.mjs';
-import {
-  followManager,
-  orderAgainByKeys,
-  orderAnywhere,
-  orderByKeys,
-  orderByQuickKey,
-  orderSimply,
-  reduceHolding,
-} from './other-pages.mjs';
+import { orderInPieces } from './hand.mjs';
+import { hedges, isHedged } from './hedges.mjs';
+import { followManager, orderAnywhere, orderByQuickKey, orderSimply, reduceHolding } from './other-pages.mjs';
 
 // What users trade in the soak: certain `codes`, or what their accounts have `held`, `least` so many of it. `menu` is the
 // page, `open` what is clicked there one after the other, `kind` whose accounts trade it, and `side` or `send` the choice or
@@ -122,8 +118,6 @@ const wished = ({ project }, { exchange }) =>
 
 /** An account subscribes to each once, to as much as it may have. */
 const issue = { hand: subscribe, menu: '新股申购', tab: '新股', kind: stock, most: 1 };
-/** Each product's first account for shares goes with its account for futures. */
-const isHedged = (projectid) => projectid % 12 === 5;
 /** Each product's second account on credit has one for shares beside it. */
 const hasOwner = (projectid) => projectid % 12 === 2;
 
@@ -175,6 +169,10 @@ export const businesses = [
   { ...contracts, name: '期权卖出平仓', codes: bought('0', /^1000/), send: '卖出平仓', isSale: true },
   { ...contracts, name: '期权买入开仓', codes: written, send: '买入开仓' },
   { ...contracts, name: '期权卖出开仓', codes: written, send: '卖出开仓', isSale: true },
+  {
+    ...{ ...contracts, hand: orderInPieces, name: '期权拆单', codes: ['10006007', '10006008'], send: '买入开仓' },
+    ...{ unit: 4, piece: 1, most: 1, found: piecesOf },
+  },
   { ...contracts, name: '期权行权', open: ['期权行权'], codes: exercisable, last: '行权确认' },
   { ...bonds, name: '买入债券', open: ['债券买卖'], side: '买入', codes: ['019501', '019510', '110006'] },
   { ...bonds, name: '卖出债券', open: ['债券买卖'], side: '卖出', isSale: true, held: /^1752/, most: 9 },
@@ -285,13 +283,15 @@ export const businesses = [
     members: 20,
     found: fundLegsOf,
   },
+  {
+    ...{ ...basket, name: '篮子调仓', open: ['普通篮子'], kind: stock, side: '调仓', found: towardsBasket },
+    // it sells whatever else is there: nobody else trades it
+    ...{ users: [100001], isFor: (projectid) => projectid === REBALANCED },
+  },
   { ...basket, name: '融资买入篮子', open: ['信用篮子', '融资'], kind: credit },
   { ...issue, name: '申购新股', codes: ['730991', '301991', '787991', '889991'] },
   { ...issue, name: '申购新债', tab: '新债', codes: ['754991'] },
-  {
-    ...{ hand: hedge, name: '期现对冲', menu: '期现对冲', kind: stock, isFor: isHedged, codes: ['蓝筹十只'] },
-    ...{ unit: 1, most: 4, members: 11, isWhole: true, found: legsOf },
-  },
+  ...hedges,
   { ...order, hand: setCondition, name: '条件单', menu: '条件单', codes: ['600020', '600025'], found: conditionsOf },
   {
     ...{ ...order, hand: stopCondition, name: '停止条件单', menu: '条件单', codes: ['600071', '600072'] },

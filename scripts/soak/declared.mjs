@@ -24,8 +24,13 @@ export async function declare(page, { business, account, code, qty, price, numbe
   if (price) await field('price').fill(String(price));
   const typed = { num: qty, ...fields, ...(numbered && { [numbered]: number }) };
   for (const [name, value] of Object.entries(typed)) await field(name).fill(String(value));
-  await form().locator('button[type=submit]').click();
-  return confirm(page, { form, isBusy, last }, press);
+  const send = async () => {
+    await form().locator('button[type=submit]').click();
+    return confirm(page, { form, isBusy, last }, press);
+  };
+  const answer = await send();
+  // nobody settles on a holiday, and with another day he means it once more
+  return answer.said === 'kept' && answer.asked.includes('请选择交易日') ? send() : answer;
 }
 
 /** Products over the counter: bought for an amount, given back by shares. */

@@ -49,26 +49,6 @@ export const nameOf = (accounts, projectid) => {
   return `${fundname}/${projectname}`;
 };
 
-/** Shares against futures: so many baskets and as many lots. */
-export async function hedge(page, { business, accounts, projectid, code, qty }, press) {
-  await openMenu(page, business.menu);
-  const form = () => page.getByLabel('期现下单');
-  const field = (name) => form().getByLabel(name, { exact: true });
-  await form().getByText('多空开仓').click();
-  await form().getByText('同时期现').click();
-  await choose(page, field('现货账户'), nameOf(accounts, projectid));
-  await choose(page, field('期货账户'), nameOf(accounts, projectid + 3));
-  await choose(page, field('标的代码'), code);
-  await field('现货数量').fill(String(qty));
-  await choose(page, field('期货合约'), 'IF');
-  await field('期货手数').fill(String(qty));
-  await until('prices', async () => Number((await field('指令价格').inputValue()).replaceAll(',', '')) > 0);
-  await until('what the shares cost', async () => /约 [1-9]/.test(await form().innerText()));
-  await form().getByRole('button', { name: '开仓下单' }).click();
-  const isBusy = async () => (await form().innerText()).includes('处理中');
-  return confirm(page, { form, isBusy }, press);
-}
-
 /** An order that waits for a price, which is there already. */
 export async function setCondition(page, { business, accounts, projectid, code, qty }, press) {
   await openMenu(page, business.menu);

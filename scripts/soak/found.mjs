@@ -46,14 +46,27 @@ export function towardsTarget({ exchange }, _uid, order, _, orders) {
   const same = orders.filter((one) => one.projectid === projectid && one.code === code && one.isPressed);
   const aims = same.filter((one) => one.said === 'done').map(({ units }) => units);
   if (said !== 'done') return [];
-  if (order.units < Math.max(...aims)) return own.slice(0, 1);
+  if (order.units < Math.max(...aims)) return [{}];
   const { holdings } = exchange.accounts.get(projectid);
   const there = [...holdings.values()].find((one) => one.stkcode === code && !one.schemeid)?.stkholdqty ?? 0;
   const open = own.filter(({ instrstkstatus }) => instrstkstatus === '1');
   const signOf = ({ bsflag }) => (bsflag === '0S' ? -1 : 1);
   const sum = open.reduce((all, one) => all + signOf(one) * (one.instrqty - one.matchqty), there);
   const most = Math.max(...same.filter((one) => !['refused', 'unsent'].includes(one.said)).map(({ units }) => units));
-  return sum < order.units ? [] : sum > most ? [own[0], own[0]] : own.slice(0, 1);
+  return sum < order.units ? [] : sum > most ? [{}, {}] : [{}];
+}
+
+/** All that this account holds is what a basket makes of it. */
+export const REBALANCED = 1024;
+const shareCodes = Array.from({ length: 10 }, (_, at) => String(600_020 + at));
+/** The same of a basket, share by share: each with what it has, or twice what was ordered twice. */
+export function towardsBasket(practice, uid, order, tools, orders) {
+  return shareCodes.flatMap((code) => {
+    const ofShare = (one) => ({ ...one, code, units: one.units * 100 });
+    const same = orders.filter(({ business, code }) => business === order.business && code === order.code);
+    const found = towardsTarget(practice, uid, ofShare(order), tools, same.map(ofShare));
+    return found.map(() => ({ stkid: code }));
+  });
 }
 
 /** Without what was taken back. */
@@ -94,6 +107,15 @@ export function fundLegsOf({ exchange }, uid, { projectid, code, units }, { cons
   );
 }
 
+/** All of them or none, and twice what has one too many. */
+export function piecesOf({ exchange }, uid, { projectid, code, units, business }) {
+  const all = placedBy(exchange, uid, projectid);
+  // what was bought is sold again
+  const { length } = all.filter(({ stkcode, bsflag }) => stkcode === code && bsflag === '7A');
+  const wanted = units / business.piece;
+  return length > wanted ? [{}, {}] : length === wanted ? [{}] : [];
+}
+
 /** What was asked of a contract. */
 export function operationsOf({ exchange }, uid, { projectid, code }) {
   const all = placedBy(exchange, uid, projectid);
@@ -112,15 +134,6 @@ export function borrowedOf({ exchange }, _uid, { projectid, code, units }) {
   const dayOf = (ms) => Number(new Date(ms).toLocaleDateString('sv').replaceAll('-', ''));
   const all = [...exchange.lender.demands.values()].filter(({ created }) => dayOf(created) === date);
   return all.filter((one) => one.project.projectid === projectid && one.security.code === code && one.qty === units);
-}
-
-/** Both legs of a hedge, or none. */
-export function legsOf({ exchange }, uid, { projectid, units }) {
-  const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
-  const own = new Set(
-    legs.flatMap((one) => (one.projectid === projectid && one.instrqty === units * 100 ? [one.hedgeuuid] : [])),
-  );
-  return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
 }
 
 /** None, where one of them may still fire. */

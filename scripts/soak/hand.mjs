@@ -59,6 +59,7 @@ export async function typeOrder(page, typed, press) {
   for (const text of business.open ?? [])
     await tabs.getByText(text, { exact: true }).first().click({ timeout: 15_000 });
   await until('the form to be free', async () => !(await isBusy()), 60_000);
+  if (business.menu === '股票期权') await splitInto(page, business.piece);
   const named = field('projectid');
   const isNamed = await named.count();
   if (!isNamed) await tick(shown, account);
@@ -71,6 +72,12 @@ export async function typeOrder(page, typed, press) {
   // tips that belong to the account
   for (const tip = page.locator('dialog[open]'); await tip.count(); await pause(200))
     await page.keyboard.press('Enter');
+  if (business.template && business.side !== '调仓') {
+    // who offers less than others waits
+    const less = form().locator('[data-field=mark]').getByRole('button', { name: '＋' });
+    if (await less.count()) await less.click();
+    await field('priceDiff').fill(typed.isPatient ? '0.3' : '');
+  }
   await field('stock').fill(code);
   await field('stock').press('Enter');
   if (isNamed) {
@@ -78,6 +85,25 @@ export async function typeOrder(page, typed, press) {
     await named.press('Enter');
   }
   return fillAndSend(page, typed, press);
+}
+
+/** Options that are ordered from now on go out in pieces of so many contracts, or whole. */
+async function splitInto(page, piece) {
+  const split = page.getByLabel('拆单设置').locator('fieldset:visible', { hasText: '限价拆单' });
+  if (!(await split.count())) return;
+  const isSplit = !(await split.getAttribute('class'))?.includes('not-checked');
+  if (isSplit !== Boolean(piece)) await split.locator('.check_box, input[type=checkbox]').first().click();
+  if (!piece) return;
+  await split.locator('[name=unit-2]').fill(String(piece));
+  await split.locator('[name=interval-2]').fill('1000');
+}
+
+/** They go out one after the other, and a message says what became of all. */
+export async function orderInPieces(page, typed, press) {
+  const answer = await typeOrder(page, typed, press);
+  if (answer.said !== 'done') return answer;
+  const text = await until('the last piece', () => page.evaluate(messageOf, '期权拆单：'), PATIENCE);
+  return { ...answer, text, said: verdictIn(text) ? 'unknown' : 'done' };
 }
 
 /** The order form that is seen. */

@@ -56,6 +56,7 @@ const harms = [
       faults.add({ kind: 'drop', ms: 1000 });
     },
   ],
+  [2, 'an account is taken from its user for a while', takeAway],
   [2, 'the page is loaded anew', ({ user }) => user.main.reload()],
   [1, 'the page crashes', ({ user }) => restart(user, () => crashPage(user))],
   [1, 'a process is killed', ({ user, luck }) => killOne(user, luck)],
@@ -73,6 +74,8 @@ const [STEPS, LONGEST] = [4, 60_000];
 /** Goes on until it is told to stop; then everything is left to heal. */
 export function doHarm({ practice, traders, story, luck, every }) {
   let isStopped = false;
+  /** What others have taken away is given back, whatever happens meanwhile. */
+  const later = [];
   // the first one's terminal runs all week, and shows what that leaves behind
   const mortal = traders.length > 1 ? traders.slice(1) : traders;
   const all = harms.flatMap(([times, ...harm]) => Array.from({ length: times }, () => harm));
@@ -85,10 +88,10 @@ export function doHarm({ practice, traders, story, luck, every }) {
       const [what, run] = all[Math.floor(luck() * all.length)];
       const among = /crashes|terminal/.test(what) ? mortal : traders;
       const user = among[Math.floor(luck() * among.length)];
-      const isOfUser = /page|process|terminal/.test(what);
+      const isOfUser = /account|page|process|terminal/.test(what);
       story.tell('harm', isOfUser ? `${what}: ${user.uid}` : what);
       try {
-        await run({ faults: practice.faults, luck, user });
+        await run({ practice, faults: practice.faults, luck, user, later });
       } catch (error) {
         story.tell('harm', `didn't work: ${String(error?.message ?? error).split('\n')[0]}`);
       }
@@ -97,8 +100,31 @@ export function doHarm({ practice, traders, story, luck, every }) {
   return async () => {
     isStopped = true;
     await running;
+    await Promise.all(later);
     practice.faults.clear();
   };
+}
+
+const OFFICER = 80012;
+/** He may be typing an order for it, or be asked about one. When he has it again, his terminal knows what was done with it. */
+function takeAway({ practice: { staff }, luck, user, later }) {
+  const [own, officer] = [staff.user(user.uid), staff.user(OFFICER)];
+  const traded = new Set(user.projects.map(({ projectid }) => projectid));
+  const all = staff.productLines(own, officer).filter(({ projectid, layer }) => layer === '1' && traded.has(projectid));
+  const right = all[Math.floor(luck() * all.length)];
+  if (!right) return;
+  const set = (change) => {
+    const fault = staff.setProducts(own, [{ ...right, ...change }], officer);
+    if (fault) throw new Error(fault);
+  };
+  const away = Math.round(1000 + luck() * 15_000);
+  user.tell(`has lost account ${right.projectid} for ${away} ms`);
+  set({ action: 'D' });
+  const giveBack = () => {
+    set({ qryflag: '1', operflag: '1', traderight: '@', action: 'A' });
+    user.tell(`has account ${right.projectid} again`);
+  };
+  later.push(pause(away).then(giveBack));
 }
 
 const stepsOf = (traders) => traders.reduce((sum, { steps }) => sum + steps, 0);

@@ -1,7 +1,7 @@
 // Orders in shares from other pages than that of instructions: most have its form, and come to it in a way of their own.
 import { send } from './actions.mjs';
 import { choose, nameOf } from './forms.mjs';
-import { awayFrom, confirm, fillAndSend, leaveTo, openList, openMenu, orderForm, pause, tick, until } from './hand.mjs';
+import { confirm, fillAndSend, leaveTo, openList, openMenu, orderForm, tick, until } from './hand.mjs';
 
 /** F12 opens the same form from anywhere: the code first, and then its accounts. */
 export async function orderAnywhere(page, typed, press) {
@@ -58,66 +58,6 @@ export async function orderSimply(page, typed, press) {
   await choose(page, shown.getByLabel(/^交易账户/), nameOf(accounts, projectid), account);
   await field('stock').fill(code);
   return fillAndSend(page, typed, press);
-}
-
-/** Keys alone, and no question: the one that orders is pressed twice. */
-export async function orderByKeys(page, typed, press) {
-  const { business, account, accounts, code, projectid, qty, isPatient } = typed;
-  await openMenu(page, business.menu);
-  const shown = page.locator('.fast-desk:visible');
-  await shown.waitFor({ timeout: 15_000 });
-  const settings = page.locator('dialog[open]');
-  const set = async (change) => {
-    await page.keyboard.press('F10');
-    await change();
-    await settings.getByRole('button', { name: '确定' }).click();
-    await settings.waitFor({ state: 'detached', timeout: 15_000 });
-  };
-  const name = nameOf(accounts, projectid);
-  // day traders have one, and choose it in the settings
-  const chosen = shown.getByLabel('交易账户');
-  if (await chosen.count()) await choose(page, chosen, name, account);
-  else if (!(await shown.locator('.account').innerText()).includes(name))
-    await set(() => choose(page, settings.getByLabel('交易账户'), name, account));
-  const form = () => shown.getByRole('region', { name: business.side, exact: true });
-  const isBusy = async () => (await form().innerText()).includes('处理中');
-  await until('the form to be free', async () => !(await isBusy()), 60_000);
-  await form().getByLabel('证券代码').fill(code);
-  const price = form().getByLabel('委托价格');
-  const given = () => until('a price', async () => Number((await price.inputValue()).replaceAll(',', '')));
-  await given();
-  const all = form().getByRole('checkbox', { name: '全仓' });
-  if (business.isAll && !(await all.count()))
-    await set(async () => {
-      await settings.getByRole('tab', { name: '全仓' }).click();
-      await settings.getByLabel('全仓下单').click();
-    });
-  if (await all.count()) await all.setChecked(business.isAll ?? false);
-  await page.keyboard.press(business.key);
-  // an Enter that comes so soon is the code's
-  await pause(1000);
-  if (isPatient) await price.fill(String(awayFrom(await given(), business)));
-  if (!business.isAll) await form().getByLabel('委托数量').fill(String(qty));
-  press(`${business.side} ${code} ${qty}`);
-  for (let tries = 5; ; tries--) {
-    for (let times = 0; times < 2; times++) await page.keyboard.press('Enter');
-    const answer = await confirm(page, { form, isBusy, isSent: true }, press);
-    // its price has moved since
-    if (!/再按回车/.test(answer.text)) return answer;
-    if (!tries) return { ...answer, said: 'unsent' };
-  }
-}
-
-/** The same, taken back by a key and ordered anew by the next one: that happens when the first order is gone, or never. */
-export async function orderAgainByKeys(page, typed, press) {
-  const answer = await orderByKeys(page, { ...typed, isPatient: true }, press);
-  if (answer.said !== 'done') return answer;
-  await page.keyboard.press('F3');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
-  await pause(5000);
-  const text = (await page.locator('.fast-side.active .tm-form-message').allInnerTexts()).join(' ').trim();
-  return { ...answer, said: 'unknown', text };
 }
 
 /** Some of what an account holds, from the list of it. */

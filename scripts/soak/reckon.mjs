@@ -2,6 +2,7 @@
 import { booksOf, differences, openTables } from '../bench/same-records.mjs';
 import { isAnsweredBy, isWith } from './approver.mjs';
 import { pause } from './hand.mjs';
+import { unfinishedHedges } from './hedges.mjs';
 import { answerFault, changeFault, isAnswered, kinds, orderFault, repeatFault } from './judge.mjs';
 
 /** Late answers and pushes have come by then, and whatever was lost was asked for again. A busy machine takes longer, and that is told. */
@@ -48,6 +49,9 @@ export async function reckon(practice, traders) {
       const text = answerFault(answer, left, gone);
       if (text) fault(WRONGLY, at, `answer to ${numbers}: ${text}`);
     }
+    const unfinished = () => unfinishedHedges(practice, trader.uid);
+    for (const end = Date.now() + PATIENCE; unfinished().length && Date.now() < end; ) await pause(1000);
+    for (const uuid of unfinished()) fault(WRONGLY, Date.now() - PATIENCE, `the hedge ${uuid} is left half ordered`);
     if (!trader.hasRecords) continue;
     for (const text of await rowsThatDiffer(practice, trader)) fault(ROWS, Date.now() - 10_000, text);
   }

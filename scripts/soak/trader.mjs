@@ -1,7 +1,8 @@
 // A user at a terminal of his own. He trades whatever comes next by his luck, and logs in again whenever he has to.
 import { join } from 'node:path';
 import { actions, actOn } from './actions.mjs';
-import { instrsOf, isMadeUp } from './found.mjs';
+import { cancelAll, DESK } from './day-trader.mjs';
+import { instrsOf, isMadeUp, REBALANCED } from './found.mjs';
 import { pause, typeOrder, until } from './hand.mjs';
 
 /** Of what he gave up: the last ones are kept. */
@@ -149,6 +150,7 @@ export class Trader {
     if (next < 0.2) await this.#change('cancel', this.changes);
     else if (next < 0.3) await this.#change('chase', this.repeats);
     else if (next < 0.36) await this.#change('makeUp', this.repeats);
+    else if (next < 0.4 && this.businesses.some(({ menu }) => menu === DESK)) await cancelAll(this);
     else await this.#order();
   }
 
@@ -203,7 +205,7 @@ export class Trader {
     if (!business) return;
     // the back office may have frozen it since
     const fits = ({ busiflag, projectid, isFrozen }) =>
-      !isFrozen && busiflag === business.kind && (business.isFor?.(projectid) ?? true);
+      !isFrozen && busiflag === business.kind && (business.isFor?.(projectid) ?? projectid !== REBALANCED);
     const accounts = this.projects.filter(fits);
     // few accounts have what some businesses need
     const project = pick(
@@ -211,7 +213,8 @@ export class Trader {
       accounts.filter((one) => this.#codeFor(business, one)),
     );
     const code = this.#codeFor(business, project);
-    const isPatient = !business.members && isListed(business) && !business.isFixed && this.luck() < 0.4;
+    const waits = (!business.members && isListed(business) && !business.isFixed) || isBasket(business);
+    const isPatient = waits && this.luck() < 0.4;
     const key = `${project?.projectid} ${code}`;
     const count = (this.#counts.get(key) ?? 0) + 1;
     if (!project || !code || count > (business.most ?? Infinity)) return;
@@ -274,8 +277,11 @@ export class Trader {
     const [status, count] = what === 'makeUp' ? ['3', sameAs] : ['1', ordersOf];
     const changeable = this.orders.flatMap((order) => {
       const { said, business } = order;
-      const [instr, ...others] = said === 'done' && !business.members && isListed(business) ? this.found(order) : [];
-      const isOpen = instr?.instrstkstatus === status && instr.matchqty < instr.instrqty && !isRefused(instr);
+      const isOne = !business.members && isListed(business);
+      const all = said === 'done' && (isOne || (what === 'cancel' && isBasket(business))) ? this.found(order) : [];
+      const isOpenAs = (one) => one?.instrstkstatus === status && one.matchqty < one.instrqty && !isRefused(one);
+      const [instr, ...others] = isBasket(business) ? all.filter(isOpenAs).slice(0, 1) : all;
+      const isOpen = isOpenAs(instr);
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
       if (business.algorithm && what !== 'cancel') return [];
@@ -286,16 +292,23 @@ export class Trader {
     const { instr, business } = changeable.at(-1) ?? {};
     if (!instr) return;
     const { instrsno } = instr;
+    const isDone = ({ instrstkstatus, matchqty, instrqty }) => instrstkstatus !== '1' || matchqty === instrqty;
+    const shares = [...exchange.instrs.values()].filter((one) => one.instrsno === instrsno);
     const change = { key: `${what} of ${instrsno}`, said: 'gone', text: '', at: Date.now() };
     const press = () => {
       change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
       change.before = count(exchange, instr);
       change.count = () => count(exchange, instr);
       // an automatic chase ends with its orders: the instruction stays
-      change.isThere = () => instr.instrstkstatus !== '1' || (isStopped(instr) && !hasOpenOrders(exchange, instr));
+      change.isThere = () =>
+        // what was refused of a basket may have been filled since
+        (isBasket(business) ? change.said === 'done' && shares.every(isDone) : instr.instrstkstatus !== '1') ||
+        (isStopped(instr) && !hasOpenOrders(exchange, instr));
       all.push(change);
     };
     Object.assign(change, await actOn(this.main, actions[what], business.lists ?? business.menu, instr, press));
+    // some of it may have been filled before
+    if (isBasket(business) && /成功/.test(change.text) && change.said !== 'done') change.said = 'partly';
     this.tell(`${what} ${instrsno}: ${change.said} "${change.text}"`);
   }
 
@@ -316,6 +329,9 @@ export class Trader {
 
 /** Whether there is a list in which it can be taken back. */
 const isListed = ({ hand, lists, found }) => (!hand || lists !== undefined) && !found;
+
+/** It is one instruction, and taken back as one. */
+const isBasket = ({ template, found }) => template !== undefined && !found;
 
 /** By who had to pass it on or carry it out. */
 const isRefused = ({ instr_operate_list }) => JSON.parse(instr_operate_list || '{}').refuseList?.length > 0;
@@ -341,9 +357,15 @@ const ordersOf = ({ orders }, { instrsno }) =>
 /** Runs in the page: messages go after a moment, and what they said must be known. */
 function listenToMessages() {
   window.heard = [];
+  // all of them move to the dialog that has just been opened, and back: that says nothing new
+  const known = new WeakSet();
   const note = (node) => {
-    const message = node.nodeType === 1 && (node.matches('.tm-message') ? node : node.querySelector('.tm-message'));
-    if (message) window.heard.push(message.textContent);
+    if (node.nodeType !== 1) return;
+    for (const message of [node, ...node.querySelectorAll('.tm-message')]) {
+      if (!message.matches('.tm-message') || known.has(message)) continue;
+      known.add(message);
+      window.heard.push(message.textContent);
+    }
   };
   new MutationObserver((changes) => {
     for (const { addedNodes } of changes) for (const node of addedNodes) note(node);
