@@ -53,9 +53,9 @@ export async function stopHedge(page, typed, press) {
   if (answer.said !== 'done') return answer;
   const waiting = page.getByLabel('期现监控');
   await waiting.getByText('基差监控').click({ timeout: 15_000 });
-  const rows = waiting.locator('.GridRow');
   await waiting.getByText('监控中').first().waitFor({ timeout: 15_000 });
-  for (const row of await rows.and(page.locator(':not(.checked)')).all()) await row.locator('.check_box').click();
+  const unticked = waiting.locator('.GridRow:not(.checked) .check_box');
+  while (await unticked.count()) await unticked.first().click({ timeout: 15_000 });
   await waiting.getByRole('button', { name: '终止' }).click();
   const yes = page.getByRole('dialog', { name: '强制终止' }).getByRole('button', { name: '确定' });
   await yes.waitFor({ timeout: 15_000 });

@@ -123,6 +123,21 @@ export async function answerWithFile(page: Page, path: string): Promise<void> {
   }, path);
 }
 
+/** Answers the terminal's own question for a folder. */
+export async function answerWithFolder(page: Page, folder: string): Promise<void> {
+  const path = page.getByRole('textbox', { name: '文件夹', exact: true });
+  await path.fill(folder);
+  await path.press('Enter');
+  await page.getByRole('button', { name: '选择该文件夹' }).click();
+}
+
+/** The field has it a moment after the question has gone: what is pressed before that knows of no folder. */
+export async function chooseFolder(field: Locator, folder: string): Promise<void> {
+  await field.click();
+  await answerWithFolder(field.page(), folder);
+  await until('the folder in its field', async () => (await field.inputValue()) === folder);
+}
+
 /** Keys as hands press them: a button takes two clicks within 50 ms for one. */
 export async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) {

@@ -3,19 +3,14 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
-import { until } from '../terminal';
+import { chooseFolder, until } from '../terminal';
 
 // Another program drops orders into a folder that the user has chosen.
 
 const running = logInFirst(100014, { projects: 60 });
 
-async function choose(label: string, folder: string): Promise<void> {
-  await main.locator('.menu-page:visible').getByRole('button', { name: label }).click();
-  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
-  await path.fill(folder);
-  await path.press('Enter');
-  await main.getByRole('button', { name: '选择该文件夹' }).click();
-}
+const choose = (label: string, folder: string) =>
+  chooseFolder(main.locator('.menu-page:visible').getByRole('button', { name: label }), folder);
 
 it('sends what is dropped, shows and writes what became of it, and asks before its scan ends', async () => {
   const folder = mkdtempSync(join(running.terminal.userData, 'orders-'));

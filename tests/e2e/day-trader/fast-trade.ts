@@ -4,7 +4,7 @@ import { BOUNCE, formatDate, match_type_const, order_status_const, PB_LBM } from
 import { beforeEach, expect, it, vi } from 'vitest';
 import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
-import { logIn, press, until } from '../terminal';
+import { chooseFolder, logIn, press, until } from '../terminal';
 
 // A day trader's hands stay on the keys, and the exchange's books have what they meant: each Enter one order or none.
 
@@ -418,11 +418,7 @@ it('a cancel of all says that rows of a sheet are still to go out', async () => 
 it('a cancel of all says that orders of a file are still to go out, which leave by and by', async () => {
   const folder = mkdtempSync(join(running.terminal.userData, 'orders-'));
   await main.getByRole('tab', { name: '文件交易' }).click();
-  await main.locator('.menu-page:visible').getByRole('button', { name: '导入文件夹' }).click();
-  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
-  await path.fill(folder);
-  await path.press('Enter');
-  await main.getByRole('button', { name: '选择该文件夹' }).click();
+  await chooseFolder(main.locator('.menu-page:visible').getByRole('button', { name: '导入文件夹' }), folder);
   await main.getByRole('button', { name: '启动扫描' }).click();
   await main.getByRole('status').getByText('自动扫描中').waitFor();
   const before = practice.exchange.instrs.size;

@@ -5,18 +5,15 @@ import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { unzip } from '../../../base/core/node/archive';
 import { accountRight } from '../account-right';
 import { logInFirst, main, practice } from '../logged-in';
+import { answerWithFolder, chooseFolder } from '../terminal';
 
 // Files that the user has for other programs: those that the terminal keeps up to date, and those that the firm makes.
 
 const running = logInFirst(100001, { projects: 60 });
 
-async function chooseFolder(name: string): Promise<string> {
+function makeFolder(name: string): string {
   const folder = join(running.terminal.userData, name);
   mkdirSync(folder, { recursive: true });
-  const path = main.getByRole('textbox', { name: '文件夹', exact: true });
-  await path.fill(folder);
-  await path.press('Enter');
-  await main.getByRole('button', { name: '选择该文件夹' }).click();
   return folder;
 }
 
@@ -29,8 +26,8 @@ test('exports are started in the settings, go on after a new start, and are stop
   const start = main.getByRole('button', { name: '启动导出' });
   await start.click();
   await main.getByText('请选择导出文件夹').waitFor();
-  await main.getByRole('button', { name: '导出文件夹' }).click();
-  const folder = await chooseFolder('day');
+  const folder = makeFolder('day');
+  await chooseFolder(main.getByRole('button', { name: '导出文件夹' }), folder);
   await start.click();
   await main.getByText('实时导出中').waitFor();
   const assets = () => {
@@ -69,7 +66,8 @@ test('a file that the firm has made is saved whole, and no log has the credentia
   // the firm says when it is ready
   const save = main.getByRole('button', { name: /^另存为 当日委托/ });
   await save.click();
-  const folder = await chooseFolder('saved');
+  const folder = makeFolder('saved');
+  await answerWithFolder(main, folder);
   await expect.poll(() => readdirSync(folder).filter((name) => name.endsWith('.zip')).length).toBe(1);
   await unzip(join(folder, readdirSync(folder)[0]!), join(folder, 'out'));
   expect(existsSync(join(folder, 'out'))).toBe(true);
