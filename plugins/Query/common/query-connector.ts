@@ -3,6 +3,7 @@ import {
   isRecord,
   type LbmAnswer,
   parseExactly,
+  raceTimeout,
   TIMED_OUT,
   type TradeRow,
   textOf,
@@ -36,9 +37,14 @@ export type CallConnector = (
 
 /**
  * What the system answers, whether it refuses or not. Rejects when there is no answer, or none that can be read; `cause` is
- * the code of the error, and `TIMED_OUT` wherever nobody knows what the system has done.
+ * the code of the error, and `TIMED_OUT` wherever nobody knows what the system has done. `heard` is told what it answers also when
+ * that comes later.
  */
-export function callQueryConnector(callConnector: CallConnector, request: QueryConnectorRequest): Promise<TradeRow> {
+export function callQueryConnector(
+  callConnector: CallConnector,
+  request: QueryConnectorRequest,
+  heard?: (told: TradeRow) => void,
+): Promise<TradeRow> {
   const { system_id, interface_id, path, urlParams, body, headers, method = 'POST', timeout = LIMIT } = request;
   const params = {
     ...{ system_id, interface_id, method },
@@ -46,7 +52,7 @@ export function callQueryConnector(callConnector: CallConnector, request: QueryC
   };
   // what was to be changed and hasn't left in time never does
   const kind = (request.isQuery ?? method === 'GET') ? { isQuery: true } : { givesUpAfter: timeout };
-  return new Promise((resolve, reject) => {
+  const answering = new Promise<TradeRow>((resolve, reject) => {
     const answered = (_request: unknown, answer: LbmAnswer) => {
       const { errcode, errmsg } = errorOf(answer) ?? { errcode: 0, errmsg: '' };
       const reason = answer.isUnsent ? unsentReason(errmsg) : errmsg;
@@ -59,7 +65,13 @@ export function callQueryConnector(callConnector: CallConnector, request: QueryC
         reject(new Error(String(error), { cause: TIMED_OUT }));
       }
     };
-    callConnector(interface_id, params, answered, { timeout, replyOnTimeout: true, ...kind });
+    // whoever is told that time is up hears of nothing more
+    callConnector(interface_id, params, answered, { timeout, replyOnTimeout: !heard, ...kind });
+  });
+  if (!heard) return answering;
+  void answering.then(heard, () => {});
+  return raceTimeout(answering, timeout, () => {
+    throw new Error('服务没有应答', { cause: TIMED_OUT });
   });
 }
 

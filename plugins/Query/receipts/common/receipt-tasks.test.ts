@@ -91,6 +91,20 @@ it.each([
   else expect(await told).toEqual(expected);
 });
 
+it('who has given up on a change hears what the service answers all the same', async () => {
+  let answer = (_: unknown, __: never) => {};
+  const heard = vi.fn();
+  const request = {
+    interface_id: PB_LBM.RECEIPT_SENDING_SENTING_QUERY_INTERFACE,
+    method: 'POST',
+    timeout: 20,
+  } as const;
+  const told = callReceiptInterface((_funcid, _params, answered) => (answer = answered), request, heard);
+  await expect(told).rejects.toMatchObject({ cause: TIMED_OUT });
+  answer({}, { data: { data: '{"errorCode":"0"}' } } as never);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ errorCode: '0' }));
+});
+
 it('sends nothing to an address that is none', () => {
   const settings = { projectids: '1001', voucher_type: '', emails: 'a@b.example,ab.example' };
   expect(settingsFault(settings)).toBe('邮箱格式有误：ab.example');

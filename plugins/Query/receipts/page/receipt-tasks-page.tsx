@@ -1,5 +1,5 @@
 import { CacheStore, type MenuPageProps, MsgManager, PB_MENU, sendOnce, systemDict, User } from '@ob/renderer';
-import { accountNameOf, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
+import { accountNameOf, DONE_SINCE, NOT_SENT, TIMED_OUT, type TradeRow, textOf } from '@ob/trade';
 import { Button, confirm, Empty, extendConfig, Popup, StandardIcon, Switch, toast, Veil } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
@@ -12,16 +12,20 @@ import './receipts.css';
 
 /** A task that is there twice mails twice: after a silence the same change isn't sent again unasked. */
 async function call(request: ReceiptRequest): Promise<TradeRow> {
-  const ask = () => callReceiptInterface((...call) => MsgManager.callConnector(...call), request);
+  const ask = (heard?: (told: TradeRow) => void) =>
+    callReceiptInterface((...call) => MsgManager.callConnector(...call), request, heard);
   if (request.method !== 'POST') return ask();
   const answered = (told: TradeRow, fault?: Error) => {
     const code = textOf(told['errorCode']);
     return { errcode: Number(fault?.cause) || (code ? Number(code !== '0') : TIMED_OUT), told, fault };
   };
   const failed = (fault: Error) => answered({}, fault);
-  const send = () => ask().then((told) => answered(told), failed);
+  type Answer = ReturnType<typeof answered>;
+  const send = (heard: (answer: Answer) => void) =>
+    ask((told) => heard(answered(told))).then((told) => answered(told), failed);
   const unknown = failed(new Error('服务没有应答', { cause: TIMED_OUT }));
-  const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, send, unknown);
+  const doneSince = failed(new Error(DONE_SINCE, { cause: NOT_SENT }));
+  const { told, fault } = await sendOnce(request.interface_id, request.body ?? {}, send, unknown, doneSince);
   if (fault) throw fault;
   return told;
 }
