@@ -15,8 +15,8 @@ const asking = new Map<LayerId, (() => Element | null) | undefined>();
 
 const never = Number.NEGATIVE_INFINITY;
 let [enteredAt, closedAt, isSame] = [never, never, false];
-/** Of any key or button. `isTyping`: it wrote into a field. */
-let [pressedAt, isTyping] = [never, false];
+/** When what the latest press of any key or button does at once was done. `isTyping`: it wrote into a field. */
+let [doneAt, isTyping] = [never, false];
 
 let change = { at: never, isOver: false, withClicks: false };
 const left = new Emitter<undefined>();
@@ -45,11 +45,19 @@ function drop(event: Event): void {
   event.stopImmediatePropagation();
 }
 
+/** A page that is busy takes long over it: what goes meanwhile goes by the press. */
+function followPress(isWriting: boolean): void {
+  [doneAt, isTyping] = [Number.POSITIVE_INFINITY, isWriting];
+  setTimeout(() => {
+    doneAt = performance.now();
+  });
+}
+
 function hearKey(event: KeyboardEvent): void {
   const { key, repeat, timeStamp } = event;
   if (repeat) return;
-  pressedAt = timeStamp;
-  isTyping = isTextField(event.target) && !/^(Enter|Escape|F\d+)$/.test(key) && !event.ctrlKey && !event.altKey;
+  const isCommand = /^(Enter|Escape|F\d+)$/.test(key) || event.ctrlKey || event.altKey;
+  followPress(!isCommand && isTextField(event.target));
   if (key !== 'Enter') {
     // it presses the button that has the focus
     if (key === ' ' && !isTyping && isHurried(event)) return drop(event);
@@ -64,7 +72,7 @@ function hearKey(event: KeyboardEvent): void {
 
 function hearClick(event: MouseEvent): void {
   if (change.withClicks && isHurried(event)) return drop(event);
-  [pressedAt, isTyping] = [event.timeStamp, false];
+  followPress(false);
   if (change.isOver) change.at = never;
 }
 
@@ -110,7 +118,7 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
     closedAt = performance.now();
     // what lies above it stays as it was
     const isUppermost = [...asking.keys()].at(-1) === layer;
-    if (isUppermost && closedAt - pressedAt >= BOUNCE) changedByItself(true);
+    if (isUppermost && closedAt - doneAt >= BOUNCE) changedByItself(true);
     open.delete(layer);
     asking.delete(layer);
     for (const [other, below] of open) if (below === layer) open.set(other, before);
