@@ -192,6 +192,14 @@ export class HedgeService implements Disposable {
     return { ordering, sending: sending.filter((uuid) => !ordering.includes(uuid) && isOf(uuid)) };
   }
 
+  /** Orders that have gone out, and of which nobody has heard yet. They don't end with the session. */
+  get unanswered(): number {
+    return [...this.running.values()].reduce(
+      (sum, { legs }) => sum + legs.stock.unanswered + legs.futures.unanswered,
+      0,
+    );
+  }
+
   /** He has passed the futures alone, or neither leg: it is carried out where its shares pass, and he leaves it so. */
   private isOthers(uuid: string): boolean {
     const node = this.host.hedges()[uuid];
@@ -561,7 +569,10 @@ export class HedgeService implements Disposable {
     const isDone = isOrdered(node);
     const why = isDone ? '已全部下单' : '终端中断，已终止';
     void this.teller.end(node, endOf(why, 'abnormal_end', told));
-    if (isDone) return;
-    this.host.warn(`${hedgeNameOf(node)}在终端重新加载后不再执行，正在通知后台终止并撤单。未成交：${openText(match)}`);
+    const [name, open] = [hedgeNameOf(node), openText(match)];
+    if (!isDone) this.host.warn(`${name}在终端重新加载后不再执行，正在通知后台终止并撤单。未成交：${open}`);
+    // what was taken back or thrown back meanwhile comes by itself no more
+    else if (open && !this.rowsOf(uuid).some((row) => isInMarket(row, false)))
+      this.host.warn(`${name}已结束：${open}，请在今日指令中处理`);
   }
 }

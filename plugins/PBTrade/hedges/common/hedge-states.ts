@@ -78,10 +78,12 @@ export const hedgeStates: readonly HedgeState[] = [
 
 /** Whose window has to order it: who sent it, or where others have to say yes whoever said the last to its shares. */
 export function isOrderedBy({ match }: Pick<HedgeNode, 'match'>, userId: unknown): boolean {
-  const open = rowsOf(legsOf(match).stock).filter((row) => !isGone(row));
-  const [first] = open.sort((a, b) => (textOf(a[F.FN_KID]) < textOf(b[F.FN_KID]) ? -1 : 1));
+  const shares = rowsOf(legsOf(match).stock).sort((a, b) => (textOf(a[F.FN_KID]) < textOf(b[F.FN_KID]) ? -1 : 1));
+  const first = shares.find((row) => !isGone(row)) ?? shares[0];
   if (!first) return false;
   const isDirect = textOf(first[F.FN_FLOWTYPE]) === flowType_const.FLOWTYPE_DIRECTOR;
+  // who takes them back, or refuses them, is named in the place of who has passed them
+  if (!isDirect && isGone(first)) return false;
   return textOf(first[isDirect ? F.FN_DIRECTOPERID : F.FN_PREOPER_ID]) === textOf(userId);
 }
 

@@ -101,10 +101,9 @@ test(
     const late = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.BATCH_ORDER, ms: 1500 });
     const id = await place(window, followed, { priority: '2' });
     await vi.waitFor(() => expect(quantities(id)).toHaveLength(3), WAIT);
-    expect([followed.service.unfinished, followed.service.unfinishedOf(SHARES)]).toEqual([
-      [],
-      { ordering: [], sending: [id] },
-    ]);
+    const { unfinished, unanswered } = followed.service;
+    expect([unfinished, unanswered > 0]).toEqual([[], true]);
+    expect(followed.service.unfinishedOf(SHARES)).toEqual({ ordering: [], sending: [id] });
     for (let seconds = 0; seconds < 66; seconds += 3) clock.advance(3000);
     await vi.waitFor(() => expect(followed.warn).toHaveBeenCalledWith(expect.stringContaining('结果未知')), WAIT);
     await vi.waitFor(() => expect(statusOf(id)).toBe(5), WAIT);

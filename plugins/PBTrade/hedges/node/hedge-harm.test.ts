@@ -253,15 +253,18 @@ test(
     expect([statusOf(left), open(left), open(whole).length]).toEqual([5, [], 2]);
 
     const reloaded = await place(window, followed, {}, resting);
-    await until(() => expect(open(reloaded)).toHaveLength(2));
+    const takenBack = await place(window, followed, { priority: '2' }, resting);
+    await until(() => expect([open(reloaded).length, open(takenBack).length, lots(takenBack)]).toEqual([2, 2, 3]));
     followed.service.dispose();
     window.line.close();
+    for (const code of ['600000', '600001']) cancel(takenBack, code);
     const next = await firm.open();
     const after = follow(next);
     after.seeAll();
-    await until(() => expect([reloaded, whole].map(statusOf)).toEqual([5, 5]));
+    await until(() => expect([reloaded, whole, takenBack].map(statusOf)).toEqual([5, 5, 5]));
     expect([open(reloaded), open(whole).length]).toEqual([[], 2]);
     expect(told(after.warn)).toContain('重新加载后不再执行');
+    expect(told(after.warn)).toContain('已结束：现货600000剩余400股、600001剩余400股');
     after.service.dispose();
     next.line.close();
   },

@@ -247,7 +247,8 @@ export function hedgeOrder(
   const lots = [row(FUTURES, 'F', stkcode, isClosing ? '1X' : '1W', 3, Math.ceil(limit * (isClosing ? 1.05 : 0.95)))];
   const [request] = instrRequests({ datas: shares, params: { ...params, ...chase } });
   const [others] = instrRequests({ datas: lots, params });
-  const both = { ...request, ft_instrstk: others!['instrstk'] };
+  // the shares alone are chased
+  const both = { ...request, ftinstrsubtype: '1', ft_instrstk: others!['instrstk'] };
   return { uuid, send: () => orderHedge({ publicCache, requests }, both, !isAwaited) };
 }
 

@@ -79,7 +79,9 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
       queued: countWaiting(),
       // also what was passed or ordered for others
       unanswered:
-        tradeCacheStore.untold.unanswered(systemClock.passed()).length + orderAdapter.unsettled.unanswered().length,
+        tradeCacheStore.untold.unanswered(systemClock.passed()).length +
+        orderAdapter.unsettled.unanswered().length +
+        hedgeService.unanswered,
       imports: { ...foMonitor.unfinished, isScanning: scanControl.isRunning },
     },
     tasks: { ...taskMonitor.unfinished, isScanning: taskScan.isRunning },
