@@ -1,5 +1,20 @@
-import { getStkid, PB_LBM } from '@ob/trade';
-import { contract, follow, hedgeBooks, hedgeOrder } from '../../hedges/node/hedge-window.testing';
+import {
+  getStkid,
+  instr_status_const,
+  outcomeOf,
+  PB_LBM,
+  raceTimeout,
+  sub,
+  type TradeRow,
+  toDisposable,
+  userPostsOf,
+} from '@ob/trade';
+import type { InstrRow } from '../../../../practice/common/exchange/rows';
+import { saveHedgeStartStop } from '../../hedges/common/hedge-start-stop';
+import { sentHedges } from '../../hedges/common/hedge-types';
+import { contract, FUTURES, follow, hedgeBooks, hedgeOrder, SHARES } from '../../hedges/node/hedge-window.testing';
+import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
+import { openChaseQueue } from './chase-queue.testing';
 import { simulate, type World } from './world.testing';
 
 // Hedges, whatever happens to them: no leg is ordered beyond what it is for, none is left alone without a word, and what
@@ -7,26 +22,115 @@ import { simulate, type World } from './world.testing';
 
 const calls = [
   ...[PB_LBM.HEDGE_INSTR_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY],
-  ...[PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY],
+  ...[PB_LBM.BATCH_ORDER, PB_LBM.OB_STRATEGY_MODIFY, PB_LBM.BATCH_INSTR_APPROVE],
 ];
-const ENDED = 5;
+const [START, ENDED] = [3, 5];
+const [SENDER, APPROVER, OTHER] = [100001, 100010, 100011];
+const { valid } = instr_status_const;
+const LOTS = 3;
+const LEAVE_LIMIT = 2500;
 
-async function openWindow(world: World) {
-  const window = await world.firm.open();
-  const now = () => new Date(world.clock.now());
-  const followed = follow(window, 100001, undefined, { clock: world.clock, now });
-  followed.warn.mockImplementation((text) => world.tell(`told: ${text}`));
+type Page = Awaited<ReturnType<typeof openPage>>;
+
+async function openPage(world: World, uid: number, post: string, chaseQueue: ReturnType<typeof openChaseQueue>) {
+  const { clock, tell, chance, pick } = world;
+  const window = await world.firm.open(String(uid), post);
+  const now = () => new Date(clock.now());
+  /** They come late, and sometimes stop for a while. */
+  const watch = (market: string, stkcode: string) => {
+    const { securities, prices } = world.firm.practice;
+    const security = securities.get(market, stkcode);
+    const tellQuote = () => {
+      if (!security || chance(30)) return;
+      const { last, highest, lowest } = prices.quote(security);
+      const time = Number(`20270104${timeOf(world)}000`);
+      const limits = { maxrisevalue: highest, maxdownvalue: lowest, closeprice: security.close };
+      window.cache.updateStock(market, stkcode, { lastprice: last, time, ...limits });
+    };
+    const first = clock.after(pick([50, 1000, 6000, 30_000]), tellQuote);
+    const further = clock.every(7000, tellQuote);
+    return toDisposable(() => {
+      first.dispose();
+      further.dispose();
+    });
+  };
+  const told: string[] = [];
+  const tellUser = (text: string) => {
+    told.push(text);
+    tell(`${uid} reads: ${text}`);
+  };
+  const followed = follow(window, uid, undefined, { clock, now, watch, chaseQueue, tellUser });
   followed.seeAll();
-  return { window, followed };
+  const host = {
+    ...{ publicCache: followed.publicCache, requests: window.requests, adapter: window.adapter },
+    posts: () => userPostsOf(post),
+  };
+  return {
+    ...{ ...followed, window, told },
+    /** What waits for him, by hedges. */
+    waiting(id: string): TradeRow[] {
+      const rows = [...window.cache.getInstr().values()].filter((row) => row['hedgeuuid'] === id);
+      return rows.filter((row) => window.adapter.isAllowApprove(row));
+    },
+    approve: (rows: readonly TradeRow[]) => HedgeInstrApproveExec(host, rows),
+    refuse: (rows: readonly TradeRow[]) => window.adapter.cancelOrderAdapter(rows),
+    looksAfter(id: string): boolean {
+      const { invalid, toOrder } = sentHedges(followed.publicCache);
+      return id in invalid || id in toOrder || followed.service['running'].has(id);
+    },
+    close() {
+      followed.service.dispose();
+      followed.chases.dispose();
+      window.line.close();
+    },
+  };
 }
 
+const timeOf = ({ firm }: World) => {
+  const now = new Date(firm.practice.day.now());
+  return String(now.getHours() * 10_000 + now.getMinutes() * 100 + now.getSeconds()).padStart(6, '0');
+};
+
 simulate('hedges', async (world) => {
-  const { firm, chance, pick, between, tell, pass } = world;
+  const { firm, clock, chance, pick, between, tell, pass } = world;
+  const { exchange, staff, workflows, changeWorkflow } = firm.practice;
   const books = hedgeBooks(world);
-  let { window, followed } = await openWindow(world);
+  const people = new Map<number, { post: string; page?: Page }>([[SENDER, { post: 'im' }]]);
+  const approvers = pick([0, 0, 0, 1, 1, 2]);
+  for (const projectid of approvers ? [SHARES, FUTURES] : []) {
+    const [standard] = workflows.of(projectid);
+    const approver = approvers === 2 && projectid === FUTURES ? OTHER : APPROVER;
+    people.set(approver, { post: 'assessor' });
+    changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [approver]] });
+  }
+  const queue = openChaseQueue(clock);
   const told: string[] = [];
+  const open = async (uid: number) => {
+    const person = people.get(uid)!;
+    person.page = await openPage(world, uid, person.post, queue);
+  };
+  const close = (uid: number) => {
+    const person = people.get(uid)!;
+    told.push(...(person.page?.told ?? []));
+    person.page?.close();
+    person.page = undefined;
+  };
+  for (const uid of people.keys()) await open(uid);
   const ids: string[] = [];
-  const place = () => {
+  const [refused, byHand] = [new Set<string>(), new Set<string>()];
+  /** He has wanted what becomes of it himself. */
+  const knows = (id: string) => told.push(`${nameOf(id)}剩余`);
+  const twice: string[] = [];
+  const { order } = exchange;
+  exchange.order = (instr, ...terms) => {
+    const outcome = order.call(exchange, instr, ...terms);
+    if (/超出指令剩余/.test(outcome.errmsg) && !byHand.has(instr!.kid)) twice.push(instr!.kid);
+    return outcome;
+  };
+  const nameOf = (id: string) => `期现${ids.indexOf(id) + 1}号`;
+  const rowsOf = (id: string) => books.booked(id);
+
+  const place = ({ window, publicCache }: Page) => {
     const terms = {
       priority: pick(['0', '1', '2']),
       stkQty: pick([0.25, 0.5, 1]),
@@ -34,61 +138,142 @@ simulate('hedges', async (world) => {
       isBasis: chance(20),
       basis: 90,
     };
-    const prices = [pick([92, 109, 109, 120]), pick([92, 109, 109, 120])] as const;
-    const { uuid, send } = hedgeOrder(window, followed, terms, { prices }, world);
+    const wanted = {
+      prices: [pick([92, 109, 109, 120]), pick([92, 109, 109, 120])] as const,
+      isAwaited: approvers > 0,
+      isClosing: chance(20),
+      isFollowing: chance(25),
+      name: `期现${ids.length + 1}号`,
+      ...(!approvers && chance(25) && { chase }),
+    };
+    const { uuid, send } = hedgeOrder(window, { publicCache }, terms, wanted, world);
     ids.push(uuid);
-    tell(`hedge ${ids.length} ${JSON.stringify({ ...terms, prices })}`);
-    void send().then(({ errcode, errmsg }) => tell(`hedge answered ${errcode ?? 0} ${errmsg ?? ''}`));
+    tell(`${wanted.name} ${JSON.stringify({ ...terms, ...wanted })}`);
+    void send().then((answer) => {
+      tell(`${wanted.name} answered ${answer.errcode ?? 0} ${answer.errmsg ?? ''}`);
+      if (outcomeOf(answer) === 'refused') refused.add(uuid);
+    });
   };
   const cancel = () => {
-    const rows = ids.flatMap((id) => books.booked(id));
+    const id = pick(ids);
+    const rows = rowsOf(id);
     if (!rows.length) return;
-    const row = pick(rows);
-    tell(`taken back ${row.stkcode} of hedge ${ids.indexOf(String(row.hedgeuuid)) + 1}`);
-    firm.practice.exchange.cancelInstr(row.instrsno, getStkid(row));
+    const one = pick(rows);
+    const isLeg = chance(30);
+    if (books.statusOf(id) === ENDED) knows(id);
+    for (const row of rows.filter((row) => row === one || (isLeg && row.market === one.market))) {
+      tell(`taken back ${row.stkcode} of ${nameOf(id)}`);
+      exchange.cancelInstr(row.instrsno, getStkid(row));
+    }
   };
-  const reload = async () => {
-    tell('the page begins anew');
-    told.push(...followed.warn.mock.calls.map(([text]) => String(text)));
-    followed.service.dispose();
-    window.line.close();
-    ({ window, followed } = await openWindow(world));
+  const answer = () => {
+    for (const [uid, { page, post }] of people) {
+      const id = pick(ids);
+      const rows = (post === 'assessor' && page?.waiting(id)) || [];
+      if (!rows.length || chance(30)) continue;
+      const isPassed = chance(90);
+      tell(`${uid} says ${isPassed ? 'yes' : 'no'} to ${rows.length} of ${nameOf(id)}`);
+      void (isPassed ? page!.approve(rows) : page!.refuse(rows)).then((outcomes) =>
+        tell(`${uid} hears ${outcomes.map(({ state, reason }) => state + reason)}`),
+      );
+    }
+  };
+  const force = ({ strategies, hedges }: Page) => {
+    const id = pick(ids);
+    const wanted = pick([START, ENDED] as const);
+    if (!hedges()[id]) return;
+    tell(`${nameOf(id)} is forced to ${wanted}`);
+    void saveHedgeStartStop(strategies, hedges(), [{ kid: id }], wanted).then(([outcome]) => {
+      tell(`${nameOf(id)} forced: ${outcome!.state} ${outcome!.reason}`);
+      if (wanted === ENDED && outcome!.state !== 'refused') knows(id);
+    });
+  };
+  const orderByHand = () => {
+    const rows = ids.flatMap(rowsOf).filter((row) => row.instrstkstatus === valid && row.instrqty > row.orderqty);
+    if (!rows.length) return;
+    const row: InstrRow = pick(rows);
+    const qty = row.market === '1' ? pick([100, 200, sub(row.instrqty, row.orderqty)]) : 1;
+    byHand.add(row.kid);
+    const { errmsg } = exchange.order(row, qty, Number(row.instrprice), { uid: SENDER, name: '' });
+    tell(`by hand ${qty} of ${row.stkcode} of ${nameOf(String(row.hedgeuuid))} ${errmsg}`);
+  };
+  const changeRight = (page: Page) => {
+    const user = staff.user(SENDER)!;
+    const projectid = pick([SHARES, FUTURES]);
+    const isTaken = !user.lookedAt.has(projectid);
+    tell(`${projectid} is ${isTaken ? 'taken' : 'given back'}`);
+    user.lookedAt = new Set(isTaken ? [projectid] : []);
+    clock.after(pick([50, 2000]), () => {
+      page.barred.clear();
+      if (isTaken) page.barred.add(projectid);
+    });
+  };
+  const leave = async (page: Page) => {
+    const { unfinished } = page.service;
+    tell(`leaves, asked about ${unfinished.map(nameOf)}`);
+    for (const id of unfinished) knows(id);
+    let left: string[] | undefined;
+    const ending = raceTimeout(page.service.endAll('用户退出登录, 已强制终止'), LEAVE_LIMIT, () => ['?'], clock);
+    void ending.then((ids) => {
+      left = ids;
+    });
+    while (!left) await pass(50);
+    // a general word counts for all
+    for (const id of left) told.push(`${id === '?' ? ids.map(nameOf) : nameOf(id)}未能终止，剩余`);
+    tell(`not ended: ${left}`);
+    if (!chance(30)) close(SENDER);
   };
   const basis = () => {
-    const now = new Date(world.clock.now());
-    const updatetime = now.getHours() * 10_000 + now.getMinutes() * 100 + now.getSeconds();
-    const { stkcode } = contract(world);
-    followed.quotes.fire({ market: 'F', stkcode, basis: 95, isvalidbasis: '1', updatetime });
+    const updatetime = Number(timeOf(world));
+    for (const direction of ['B', 'S']) {
+      const { stkcode } = contract(world, direction);
+      for (const { page } of people.values())
+        page?.quotes.fire({ market: 'F', stkcode, basis: 95, isvalidbasis: '1', updatetime });
+    }
   };
-  for (let step = between(4, 12); step > 0; step--) {
+
+  for (let step = between(5, 16); step > 0; step--) {
     if (chance(45)) world.harm(calls, ['instr', 'order', 'match']);
-    const what = between(0, 9);
-    if (what < 5 && ids.length < 3) place();
-    else if (what < 7) cancel();
-    else if (what === 7 && chance(40)) await reload();
-    else basis();
+    const { page } = people.get(SENDER)!;
+    const what = between(0, 99);
+    if (!page) await open(SENDER);
+    else if (what < 35 || !ids.length) {
+      if (ids.length < 3) place(page);
+    } else if (what < 50) cancel();
+    else if (what < 55) force(page);
+    else if (what < 62) orderByHand();
+    else if (what < 67) changeRight(page);
+    else if (what < 71) await leave(page);
+    else if (what < 76) {
+      const uid = pick([...people.keys()]);
+      tell(`the page of ${uid} begins anew`);
+      close(uid);
+      await open(uid);
+    } else basis();
+    if (ids.length) answer();
     await pass(pick([50, 500, 3000, 12_000, 40_000]));
   }
   tell('all goes well again');
   firm.practice.faults.clear();
+  staff.user(SENDER)!.lookedAt = new Set();
+  people.get(SENDER)!.page?.barred.clear();
   for (let time = 0; time < 10; time++) {
     basis();
+    answer();
     await pass(30_000);
   }
-  told.push(...followed.warn.mock.calls.map(([text]) => String(text)));
-  const all = told.join('\n');
-  const faults: string[] = [];
-  for (const [at, id] of ids.entries()) {
-    const name = `hedge ${at + 1}`;
-    const rows = books.booked(id);
-    if (!rows.length) continue;
+  const isLooked = (id: string) => [...people.values()].some(({ page }) => page?.looksAfter(id));
+  const looked = new Set(ids.filter(isLooked));
+  for (const uid of people.keys()) close(uid);
+  queue.dispose();
+  return ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n')));
+
+  function faultsOf(id: string, texts: string): string[] {
+    const name = nameOf(id);
+    const rows = rowsOf(id);
+    if (!rows.length) return [];
     const orders = books.ordersOf(id);
     const status = books.statusOf(id);
-    for (const row of rows) {
-      const own = orders.filter(({ instrkid }) => instrkid === row.kid);
-      const taken = own.reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
-      if (taken > row.instrqty) faults.push(`${name}: ${row.stkcode} has ${taken} ordered, and wants ${row.instrqty}`);
-    }
     const open = orders.filter(({ orderqty, matchqty, cancelqty }) => orderqty > matchqty + cancelqty);
     const part = (isShare: boolean) => {
       const leg = rows.filter(({ market }) => (market === '1') === isShare);
@@ -98,15 +283,36 @@ simulate('hedges', async (world) => {
     const [shares, futures] = [part(true), part(false)];
     tell(`${name}: status ${status}, ${shares} of its shares, ${futures} of its futures, ${open.length} orders open`);
     const isUneven = Math.abs(shares - futures) > 0.34;
-    if (status === ENDED && isUneven && !/未成交|剩余/.test(all))
-      faults.push(`${name}: ended with one leg, and nobody was told`);
     const isWhole = rows.every((row) => orders.some(({ instrkid }) => instrkid === row.kid));
-    if (status === ENDED && open.length && !isWhole)
-      faults.push(`${name}: ended before all was ordered, with orders in the market`);
-    if (status < ENDED && isUneven && !open.length && !/剩余|尚未/.test(all))
-      faults.push(`${name}: goes on with one leg, nothing in the market, and nobody was told`);
+    const isAwaited = rows.some(({ confirmstatus }) => confirmstatus === 'N');
+    const isByHand = rows.some(({ kid }) => byHand.has(kid));
+    const { priority, stkQty, ftQty } = JSON.parse(String(rows[0]!.hedgeparams));
+    // so much of the second leg for each step of the first one
+    const steps = {
+      '0': Math.floor(shares / stkQty) * (ftQty / LOTS),
+      '1': Math.floor((futures * LOTS) / ftQty) * stkQty,
+    };
+    const isOver = rows.every((row) => row.instrstkstatus !== valid || row.confirmstatus === 'R');
+    const faults = {
+      'is there, and was told as refused': refused.has(id),
+      'has more futures than its shares call for':
+        priority === '0' && !isByHand && futures > Math.max(steps[0], shares) + 0.17,
+      'has more shares than its futures call for':
+        priority === '1' && !isByHand && shares > Math.max(steps[1], futures) + 0.17,
+      'was ordered twice': rows.some(({ kid }) => twice.includes(kid)),
+      'ended with one leg, and nobody was told':
+        status === ENDED && isUneven && !open.length && !/未成交|剩余/.test(texts),
+      'ended before all was ordered, with orders in the market':
+        status === ENDED && open.length > 0 && !isWhole && !isByHand,
+      'goes on with one leg, nothing in the market, and nobody was told':
+        status < ENDED && isUneven && !open.length && !/剩余|尚未/.test(texts),
+      'goes on, and nobody looks after it':
+        status < ENDED && !isAwaited && !isOver && !isWhole && !looked.has(id) && !/剩余|被后台拒绝/.test(texts),
+      'goes on after its end was told':
+        status < ENDED && !isWhole && /正在通知后台终止/.test(texts) && !/被后台拒绝|未能终止/.test(texts),
+    };
+    return Object.entries(faults).flatMap(([fault, isSo]) => (isSo ? `${name}: ${fault}` : []));
   }
-  followed.service.dispose();
-  window.line.close();
-  return faults;
 });
+
+const chase = { $autoAddOrder: { interval: 5, num: 3, priceMode: '3', priceType: 'M' } };
