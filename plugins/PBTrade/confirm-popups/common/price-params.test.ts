@@ -142,7 +142,7 @@ test('a thousand rows are looked through once for the prices of all, not once fo
   } as unknown as RulesCache;
   const clock = new ManualClock();
   const hear: (() => void)[] = [];
-  const rows = Array.from({ length: 1000 }, (_, at) => ({ ...row, stkcode: String(600_000 + at), qty: 100 }));
+  const rows = Array.from({ length: 1000 }, (_, at) => ({ ...row, stkcode: String(600_000 + (at % 50)), qty: 100 }));
   const follow = (_stock: unknown, onQuote: () => void) => {
     hear.push(onQuote);
     return { dispose() {} };

@@ -21,7 +21,7 @@ import { calcInstrPrice, type PriceParamStore } from './price-params';
 
 /** So long the first price of a row, or why there is none, is waited for. */
 const PATIENCE = 3000;
-/** Each price changes what is said of all rows: those of more securities are told together, after so many milliseconds. */
+/** Each price changes what is said of all rows: where there are more, prices are told together, after so many milliseconds. */
 const FEW = 100;
 const TOGETHER = 200;
 
@@ -56,9 +56,10 @@ export class RowQuotes implements Disposable {
       this.ticks.set(key, tick);
       const first = new Promise<void>((resolve) => {
         const hear = () => {
+          const isFirst = !heard.size;
           heard.set(tick, resolve);
-          if (this.ticks.size <= FEW) tell();
-          else if (heard.size === 1) clock.after(TOGETHER, tell);
+          if (rows.length <= FEW) tell();
+          else if (isFirst) clock.after(TOGETHER, tell);
         };
         this.owned.add(follow(stock, hear, hear));
       });
