@@ -110,7 +110,10 @@ it('locks shares, writes calls on them, and buys these back', async () => {
   await tabs().getByRole('button', { name: '平仓' }).click();
   const dialog = main.getByRole('dialog', { name: '期权持仓平仓' });
   await dialog.getByText('限价', { exact: true }).click();
-  await better(dialog.locator('.GridRow input').first(), 1.2);
+  const typed = dialog.locator('.GridRow input');
+  // at the market's price only the quantity is typed
+  await until('the price to be typed', async () => (await typed.count()) === 2);
+  await better(typed.first(), 1.2);
   await until('its end', async () => {
     // what was typed is tried first
     await dialog
