@@ -62,13 +62,14 @@ describe('dialogs', () => {
   it('an Enter that bounces answers no question that it has opened', async () => {
     await button('连续两问').click();
     await expect.poll(dialogs).toBe(1);
-    // faster than `page` presses
+    // faster than `page` presses, also where the machine takes longer to bring them
     const keyboard = await page.context().newCDPSession(page);
-    const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 };
-    for (const ms of [40, 200]) {
+    const begin = Date.now() / 1000;
+    for (const at of [0, 0.04]) {
+      const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, timestamp: begin + at };
       await keyboard.send('Input.dispatchKeyEvent', { ...key, type: 'keyDown', text: '\r' });
       await keyboard.send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
-      await page.waitForTimeout(ms);
+      await page.waitForTimeout(200);
     }
     expect([await answers(), await dialogs()]).toEqual(['撤销 3 笔委托？是', 1]);
   });
