@@ -113,6 +113,21 @@ it('takes the records for complete once the firm has sent what was missed, howev
   expect([status.records, heard]).toEqual(['complete', ['other', 'other', 'other']]);
 });
 
+it('says that records may be old when the firm doesn’t send what was missed in a gap that nobody was told of', async () => {
+  const { clock, messages, status, confirm } = open([0, 5, 5, 5]);
+  status.login(modes);
+  await confirm();
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  status.lineChanged(false);
+  clock.advance(100);
+  status.lineChanged(true);
+  void status.loadMissing({});
+  await clock.advanceAsync(6000);
+  expect(status.records).toBe('behind');
+  await clock.advanceAsync(10_000);
+  expect([status.records, status.isCurrent]).toEqual(['complete', true]);
+});
+
 it('says when nothing is missing any more, also after a gap that nobody was told of', async () => {
   const { clock, messages, status, confirm } = open([0, 5]);
   let told = 0;

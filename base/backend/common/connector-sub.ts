@@ -243,8 +243,8 @@ export class CheckConnectorSubStatus implements Disposable {
     }
     this.lineTimer?.dispose();
     const { clock } = this.host;
-    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => this.missing || this.caughtUp());
-    else this.lineTimer = clock.after(SHORT_GAP, () => this.current === 'complete' && this.setRecords('behind'));
+    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => (this.missing ? this.fellBehind() : this.caughtUp()));
+    else this.lineTimer = clock.after(SHORT_GAP, () => this.fellBehind());
     if (!isBack || !this.hasLoggedIn || this.current === 'ended') return;
     // the push side asks as well, unless the line broke before it had heard of the load
     if (this.hasLostAll) void this.load();
@@ -276,6 +276,11 @@ export class CheckConnectorSubStatus implements Disposable {
     }
     this.missing = undefined;
     this.caughtUp();
+  }
+
+  /** The line is gone for longer, or the firm doesn't send what was missed: whoever waits for that has to see why. */
+  private fellBehind(): void {
+    if (this.isCatchingUp && this.current === 'complete') this.setRecords('behind');
   }
 
   /** The firm has sent what was missed while there was no line. */
