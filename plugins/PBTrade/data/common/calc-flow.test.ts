@@ -193,6 +193,17 @@ it('doesn’t know what an account holds while its records are loaded by themsel
   expect(isUnknown()).toEqual([false, false]);
 });
 
+it('tells once that an account’s money has come after all others', () => {
+  const { cache } = open();
+  const heard = vi.fn();
+  cache.onOwnRecords(heard);
+  push(cache, 'asset', { projectid: 1 });
+  cache.setRecordsState('complete');
+  expect([cache.lacksRecords(2), heard.mock.calls.length]).toEqual([true, 0]);
+  for (const projectid of [1, 2, 2]) push(cache, 'asset', { projectid });
+  expect([cache.lacksRecords(2), heard.mock.calls.length]).toEqual([false, 1]);
+});
+
 it('doesn’t know what an account holds that its user has just been given until a load that has begun since has ended', async () => {
   const { cache } = open();
   cache.setRecordsState('complete');

@@ -273,9 +273,13 @@ export class TradeRecords {
   }
 
   private receiveBalances(data: readonly TradeRow[]): void {
+    const accounts = data.map((row) => row[FN_PROJECTID]);
+    const awaited = this.lacksRecords() ? [] : accounts.filter((projectid) => !this.hasCome(projectid));
     const rows = this.combs.put(data, (row) => this.calcFlow?.calcQuotas(row));
     this.emit(storeEvent.FundProjectCombChange, rows);
     for (const row of rows) this.calcFlow?.addAsset(row);
+    // after all others: what waited for them goes on
+    if (awaited.some((projectid) => this.hasCome(projectid))) this.turns.fire();
   }
 
   /** What an account has is unknown until that comes anew: who rebalances by what it had orders something else than he means. */
