@@ -1,5 +1,6 @@
 import { recordsNotes, storeEvent } from '@ob/trade';
 import { useSyncExternalStore } from 'react';
+import { lackingNames } from '../common/missing-records';
 import { tradeCacheStore } from './trade-data';
 
 /** One that isn't activated has nothing yet. */
@@ -8,8 +9,9 @@ const allAccounts = (): readonly unknown[] =>
 
 /** Why what is shown or decided by the day's records of these accounts may be old, or only a part. Empty when it is all there. */
 export function recordsNote(accounts = allAccounts()): string {
-  const isMissing = accounts.some((projectid) => tradeCacheStore.lacksRecords(projectid));
-  return recordsNotes[tradeCacheStore.recordsState] || (isMissing ? '账户的今日记录尚未到齐' : '');
+  const told = recordsNotes[tradeCacheStore.recordsState];
+  const names = told ? undefined : lackingNames(tradeCacheStore, accounts);
+  return names === undefined ? told : `${names || '账户'}的今日记录尚未到齐`;
 }
 
 export function useRecordsNote(accounts?: readonly unknown[]): string {

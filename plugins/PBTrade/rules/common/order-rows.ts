@@ -1,6 +1,5 @@
 import {
   type Account,
-  accountNameOf,
   bsFlagConst,
   PBDicts as F,
   isBlankValue,
@@ -12,6 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { lackingNames } from '../../data/common/missing-records';
 import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow, RulesCache } from './order-form';
 import { orderMoney } from './order-money';
@@ -71,13 +71,11 @@ export function holdingFault(cache: Pick<RulesCache, 'lacksRecords' | 'asset'>, 
 
 /** Why it isn't known what these accounts hold, or ''. Who orders all of it would order a part. */
 export function unknownHoldings(cache: Pick<RulesCache, 'lacksRecords' | 'asset'>, of: Accounts): string {
-  const accounts = new Set(of.map(({ projectid }) => projectid));
-  const unknown = [...accounts].filter((projectid) => cache.lacksRecords?.(projectid));
-  if (!unknown.length) return '';
-  // the others can go on without these
-  const others = unknown.length > 1 ? `等${unknown.length}个账户` : '';
-  const names = unknown.length < accounts.size ? `${accountNameOf(cache.asset(unknown[0]))}${others}` : '';
-  return `今日记录不全，${names}持仓未知`;
+  const names = lackingNames(
+    cache,
+    of.map(({ projectid }) => projectid),
+  );
+  return names === undefined ? '' : `今日记录不全，${names}持仓未知`;
 }
 
 /** How rebalancing buys what is missing. It sells what is held. */
