@@ -277,6 +277,29 @@ it('records of an account are not whole because those of another one, whose load
   expect(await load).toBe(false);
 });
 
+it('records of many accounts that take a slow firm minutes are whole when they have come, and keep nobody from other loads', async () => {
+  const { clock, heard, messages, status, confirm } = open();
+  const ended = (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+  };
+  status.login(modes);
+  await confirm();
+  ended(1001, 1002, 1003, 1004);
+  for (const isLineLost of [false, true]) {
+    const [slow, next] = [status.loadProjects(['1001', '1002']), status.loadProjects(['1003'])];
+    heard.length = 0;
+    await clock.advanceAsync(61_000);
+    expect(heard).toEqual(['load']);
+    // accounts report one by one
+    ended(1001, 1003);
+    expect(await next).toBe(true);
+    if (isLineLost) status.lineChanged(false);
+    else ended(1002);
+    expect([await slow, status.records]).toEqual([!isLineLost, 'complete']);
+  }
+});
+
 it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
   const { clock, messages, status, confirm } = open();
   const ended = async (...accounts: number[]) => {

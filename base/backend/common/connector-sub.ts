@@ -43,7 +43,7 @@ const CATCH_UP = 5000;
 const PAUSE = 5000;
 /** Answers and pushes take different ways, and a busy machine hears pushes late. Who takes them for lost too soon orders twice. */
 const ARRIVAL = 5000;
-/** So long the records of some accounts take at most. */
+/** So long others wait for the records of some accounts. */
 const PART_LIMIT = 60_000;
 /**
  * That data of its own has changed the firm says once, and to those who hear its pushes. Who had no line just then, or was still
@@ -51,6 +51,19 @@ const PART_LIMIT = 60_000;
  * Account 0 is any of them.
  */
 const UNTOLD = [{ event_name: 'fundworkflow' }, { event_name: 'asset', funcid: PB_LBM.CACHE_ASSET, projectid: 0 }];
+
+/** A load of some accounts. */
+interface Part {
+  readonly accounts: readonly string[];
+  /** Those of which nobody has said that they have come. */
+  readonly awaited: Set<string>;
+  isAnswered: boolean;
+  /** All has come, or nothing more does. */
+  end(isWhole?: boolean): void;
+  /** The next load doesn't wait for it any more. */
+  giveWay(): void;
+  readonly passed: Promise<void>;
+}
 
 /**
  * Ends the login: once the back end has confirmed that its connector hears the firm's pushes, or has kept silent for ten
@@ -75,14 +88,9 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The last question for missed pushes, until the firm has said that they are sent. */
   private missing: unknown;
   /** A load of some accounts. Its end could be taken for that of all records, so that loads follow one another. */
-  private part:
-    | {
-        readonly accounts: readonly string[];
-        isAnswered: boolean;
-        end(isWhole?: boolean): void;
-        readonly ended: Promise<boolean>;
-      }
-    | undefined;
+  private part: Part | undefined;
+  /** Such loads that take longer than others wait for them: their end still comes. */
+  private readonly slow = new Set<Part>();
   /** The accounts of such loads that haven't ended on this line: one that nobody waits for any more may still be served. */
   private readonly apart = new Set<string>();
   /** A load of all was answered, and its records went with the line. */
@@ -117,6 +125,11 @@ export class CheckConnectorSubStatus implements Disposable {
         if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
         const rows = isRecord(message['data']) ? recordsIn(message['data']['data']) : [];
         const accounts = rows.map(({ projectid }) => textOf(projectid));
+        for (const one of this.slow) {
+          // accounts report one by one, and the end of another load may name some
+          for (const account of accounts) one.awaited.delete(account);
+          if (!one.awaited.size) one.end(true);
+        }
         if (this.part || this.isPart(accounts)) {
           // who has only these left is told of a load of all by the same names
           for (const one of accounts) this.apart.delete(one);
@@ -311,30 +324,40 @@ export class CheckConnectorSubStatus implements Disposable {
 
   /** Asks once for the records of some projects alone. False when the firm hasn't said that all of them were sent. */
   async loadProjects(projects: readonly unknown[]): Promise<boolean> {
-    while (this.part) await this.part.ended;
+    while (this.part) await this.part.passed;
     // a load of all brings them as well
     if (!this.modes || !projects.length || this.current === 'loading') return false;
     const reportsno = toDataset(
       ['projectid'],
       projects.map((projectid) => [projectid]),
     );
-    let end = (_isWhole = false) => {};
-    const ended = new Promise<boolean>((resolve) => {
-      end = (isWhole = false) => {
+    const [giveWay, passed] = gate<void>();
+    const [resolve, ended] = gate<boolean>();
+    const accounts = projects.map(textOf);
+    const part: Part = {
+      ...{ accounts, awaited: new Set(accounts), isAnswered: false, passed },
+      giveWay: () => {
         // its answer may come after its end, when the next one is under way
-        if (this.part?.ended === ended) this.part = undefined;
+        if (this.part === part) this.part = undefined;
+        giveWay();
+      },
+      end: (isWhole = false) => {
+        this.slow.delete(part);
+        part.giveWay();
         resolve(isWhole);
-      };
-    });
-    const part = { accounts: projects.map(textOf), isAnswered: false, end, ended };
+      },
+    };
     this.part = part;
     for (const one of part.accounts) this.apart.add(one);
     const { api, clock } = this.host;
     const asked = { reportsno, ...this.modes };
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
-    if (errcode) end();
+    if (errcode) part.end();
     part.isAnswered = true;
-    const limit = clock.after(PART_LIMIT, () => end());
+    const limit = clock.after(PART_LIMIT, () => {
+      this.slow.add(part);
+      part.giveWay();
+    });
     const isWhole = await ended;
     limit.dispose();
     return isWhole;
@@ -343,6 +366,11 @@ export class CheckConnectorSubStatus implements Disposable {
   /** Nobody waits for the rest of it. One that has no answer is asked for again on the next line. */
   private losePart(): void {
     if (this.part?.isAnswered) this.part.end();
+    this.loseSlow();
+  }
+
+  private loseSlow(): void {
+    for (const one of this.slow) one.end();
   }
 
   dispose(): void {
@@ -376,7 +404,9 @@ export class CheckConnectorSubStatus implements Disposable {
 
   private async askForRecords(modes: SubscriptionModes): Promise<void> {
     const { api, clock, showMessage } = this.host;
-    while (this.part) await this.part.ended;
+    while (this.part) await this.part.passed;
+    // it brings theirs as well
+    this.loseSlow();
     this.askedAt = clock.passed();
     this.asked.push(this.askedAt);
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
@@ -409,4 +439,10 @@ export class CheckConnectorSubStatus implements Disposable {
     }
     onSubscribed(formatDataset(answer, false, true));
   }
+}
+
+function gate<T>(): [open: (value: T) => void, opened: Promise<T>] {
+  let open = (_value: T) => {};
+  const opened = new Promise<T>((resolve) => (open = resolve));
+  return [open, opened];
 }
