@@ -105,9 +105,11 @@ export function doHarm({ practice, traders, story, luck, every }) {
   };
 }
 
-const OFFICER = 80012;
+/** He is at no terminal here, and loses nothing himself. */
+const OFFICER = 80013;
 /** He may be typing an order for it, or be asked about one. When he has it again, his terminal knows what was done with it. */
 function takeAway({ practice: { staff }, luck, user, later }) {
+  if (!user.hasRecords) return;
   const [own, officer] = [staff.user(user.uid), staff.user(OFFICER)];
   const traded = new Set(user.projects.map(({ projectid }) => projectid));
   const all = staff.productLines(own, officer).filter(({ projectid, layer }) => layer === '1' && traded.has(projectid));
@@ -118,7 +120,7 @@ function takeAway({ practice: { staff }, luck, user, later }) {
     if (fault) throw new Error(fault);
   };
   const away = Math.round(1000 + luck() * 15_000);
-  user.tell(`has lost account ${right.projectid} for ${away} ms`);
+  user.tell(`loses account ${right.projectid} for ${away} ms`);
   set({ action: 'D' });
   const giveBack = () => {
     set({ qryflag: '1', operflag: '1', traderight: '@', action: 'A' });
