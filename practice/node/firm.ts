@@ -134,7 +134,7 @@ export async function createFirm({
     ...{ projects, origin: content.origin },
     described: () => screens.menus,
     organisations: () => organisations.rows(),
-    accountsChanged: ({ uid }) => pushes.tellAccounts(uid),
+    accountsChanged: ({ uid }, accounts) => pushes.tellAccounts(uid, accounts),
   });
   const logins = new Logins(await keys, staff.users, () => clock.today);
   const screens = new DescribedScreens(contacts, onlineUsers(logins));

@@ -133,12 +133,14 @@ export class Pushes {
     this.tellData({ event_name, projectid, funcid }, (_session, projects) => projects.has(projectid));
   }
 
-  /** Which accounts a user has, and what he may do with them. Account 0 is any of them. */
-  tellAccounts(uid: number): void {
+  /** These accounts were given to a user or taken from him, or he may do something else with them. */
+  tellAccounts(uid: number, accounts: readonly number[]): void {
     for (const [{ user }, projects] of this.sessions())
       for (const projectid of projects) if (!hasProject(user.projects, projectid)) projects.delete(projectid);
-    const change = { event_name: 'asset', projectid: 0, funcid: PB_LBM.CACHE_ASSET };
-    this.tellData(change, ({ user }) => user.uid === uid);
+    for (const projectid of accounts) {
+      const change = { event_name: 'asset', projectid, funcid: PB_LBM.CACHE_ASSET };
+      this.tellData(change, ({ user }) => user.uid === uid);
+    }
   }
 
   private tellData(change: TradeRow, isFor: (session: Session, projects: ReadonlySet<number>) => boolean): void {

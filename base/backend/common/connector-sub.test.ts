@@ -26,7 +26,7 @@ function open(errcodes: number[] = []) {
     },
   };
   const status = new CheckConnectorSubStatus({
-    ...{ clock, api, messages },
+    ...{ clock, api, messages, isOwn: () => true },
     showMessage: () => void heard.push('told'),
     onSubscribed: () => void heard.push('subscribed'),
   });
@@ -190,6 +190,36 @@ it('says up to when the firm has told everything, once that has had time to arri
   messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
   clock.advance(5000);
   expect(told).toHaveLength(2);
+});
+
+it('an account that is silent though it is asked for its last push is told of before anybody takes its records for whole', async () => {
+  const { clock, messages, status, confirm } = open();
+  const told: unknown[] = [];
+  status.onUnheard((accounts) => told.push(...accounts));
+  status.onTold(() => told.push('whole'));
+  status.onCurrent(() => told.push('current'));
+  status.login(modes);
+  await confirm();
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  await clock.advanceAsync(5000);
+  const ask = async (silent?: string) => {
+    told.length = 0;
+    const rows = Object.entries({ 1001: 7, 1002: 3, 1003: 0 });
+    void status.loadMissing({ reportsno: { keys: ['recvid', 'lastsno'], rows } });
+    await clock.advanceAsync(100);
+    const heard = ['1001', '1002'].filter((account) => account !== silent);
+    for (const projectid of heard)
+      messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid }] } });
+    const isCurrent = status.isCurrent;
+    await clock.advanceAsync(5000);
+    return [isCurrent, ...told];
+  };
+  expect(await ask()).toEqual([true, 'whole']);
+  // no push of the third one can be asked for
+  for (const isThere of [false, true]) status.lineChanged(isThere);
+  expect(await ask()).toEqual([true, '1003', 'current', 'whole']);
+  messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
+  expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
 });
 
 it("takes the end of some accounts' records for no more than that, whatever is asked for meanwhile", async () => {

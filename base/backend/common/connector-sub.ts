@@ -2,10 +2,11 @@ import { type Clock, sleep } from '../../core/common/clock';
 import { type Answer, formatDataset, getDatasetValue, hasDataSet, toDataset } from '../../core/common/dataset';
 import { type Disposable, DisposableStore, Emitter } from '../../core/common/lifecycle';
 import { processLog } from '../../core/common/process-log';
-import { isRecord, recordsIn, textOf } from '../../core/common/trade/row';
+import { isRecord, recordsIn, type TradeRow, textOf } from '../../core/common/trade/row';
 import { PB_LBM, PB_TOPIC } from '../../core/common/vocabulary/function-ids';
 import type { Api } from './api';
-import { RECORDS_COMPLETE } from './envelope';
+import { ACCOUNT_HEARD, RECORDS_COMPLETE } from './envelope';
+import { HeardAccounts } from './heard-accounts';
 import { MSG_EVENTS } from './msg-events';
 import type { MsgManager } from './msg-manager';
 
@@ -14,8 +15,10 @@ export interface SubscriptionHost {
   readonly api: Pick<Api, 'callLBM' | 'callLBMAsync' | 'writeOBLog'>;
   readonly messages: Pick<
     MsgManager,
-    'addDataHandler' | 'bindPidCounts' | 'bindFixUserFilter' | 'emit' | 'event' | 'user'
+    'addDataHandler' | 'bindPidCounts' | 'bindFixUserFilter' | 'emit' | 'event' | 'on' | 'user'
   >;
+  /** The user has this account, as far as the terminal knows. */
+  isOwn(projectid: string): boolean;
   showMessage(title: string, text: string): void;
   /** The firm sends the records. Here are the answer's tables. */
   onSubscribed(tables: readonly unknown[]): void;
@@ -112,9 +115,22 @@ export class CheckConnectorSubStatus implements Disposable {
   private readonly caught = new Emitter<void>();
   /** The records are current: after a load, and after each gap in the line, also one that no user is told of. */
   readonly onCurrent = this.caught.event;
+  private readonly heard = new HeardAccounts();
+  private readonly unheard = new Emitter<readonly string[]>();
+  /** The firm may have stopped telling of these, though their user has them: what is here of them may be old. */
+  readonly onUnheard = this.unheard.event;
 
   constructor(private readonly host: SubscriptionHost) {
     const { messages } = host;
+    this.owned.add(
+      messages.on<readonly TradeRow[]>(MSG_EVENTS.dataChange, (rows) => {
+        const changed = rows === UNTOLD ? [] : rows.filter(({ funcid }) => funcid === PB_LBM.CACHE_ASSET);
+        for (const { projectid } of changed) this.heard.doubt(projectid);
+        if (!changed.length || !this.hasLine) return;
+        this.isCatchingUp = true;
+        this.awaitMissed();
+      }),
+    );
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.MSG_PUB, (push) => {
         if (isRecord(push) && push['topic'] === CONFIRMED) this.handleSubStatus();
@@ -122,9 +138,13 @@ export class CheckConnectorSubStatus implements Disposable {
     );
     this.owned.add(
       messages.addDataHandler(PB_TOPIC.FINAL, (message) => {
-        if (!isRecord(message) || message['topic'] !== RECORDS_COMPLETE) return;
+        if (!isRecord(message) || ![RECORDS_COMPLETE, ACCOUNT_HEARD].includes(textOf(message['topic']))) return;
         const rows = isRecord(message['data']) ? recordsIn(message['data']['data']) : [];
         const accounts = rows.map(({ projectid }) => textOf(projectid));
+        if (message['topic'] === ACCOUNT_HEARD) {
+          for (const one of accounts) this.heard.heard(one);
+          return this.caughtUp();
+        }
         for (const one of this.slow) {
           // accounts report one by one, and the end of another load may name some
           for (const account of accounts) one.awaited.delete(account);
@@ -253,11 +273,12 @@ export class CheckConnectorSubStatus implements Disposable {
       this.isCatchingUp = true;
       this.lostAt = this.host.clock.passed();
       this.losePart();
+      this.heard.renewed();
+      this.heard.doubt();
     }
     this.lineTimer?.dispose();
-    const { clock } = this.host;
-    if (isThere) this.lineTimer = clock.after(CATCH_UP, () => (this.missing ? this.fellBehind() : this.caughtUp()));
-    else this.lineTimer = clock.after(SHORT_GAP, () => this.fellBehind());
+    if (isThere) this.awaitMissed();
+    else this.lineTimer = this.host.clock.after(SHORT_GAP, () => this.fellBehind());
     if (!isBack || !this.hasLoggedIn || this.current === 'ended') return;
     // the push side asks as well, unless the line broke before it had heard of the load
     if (this.hasLostAll) void this.load();
@@ -272,14 +293,19 @@ export class CheckConnectorSubStatus implements Disposable {
    */
   async loadMissing(params: object): Promise<void> {
     this.missing = params;
-    const { api, clock } = this.host;
+    const { api, clock, isOwn } = this.host;
     for (;;) {
       const askedAt = clock.passed();
-      const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, params, { isQuery: true });
+      const isMeant = (projectid: string) => isOwn(projectid) && !this.part?.accounts.includes(projectid);
+      const question = this.heard.question(params, askedAt, isMeant);
+      const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, question, { isQuery: true });
       // a load brings it as well; before that another server has nothing to send, and says that all went well
       const isLoaded = ['behind', 'complete'].includes(this.current);
-      // nor does it send what belongs to the accounts that it is just loading
-      if (!errcode && isLoaded && !this.part) this.tellTold(askedAt);
+      if (!errcode && isLoaded) {
+        // nor does it send what belongs to the accounts that it is just loading
+        this.tellTold(askedAt, !this.part);
+        this.tellUnheard(this.heard.takeIdle());
+      } else if (!isLoaded) this.heard.takeSilent(askedAt);
       // a later one asks for the same, and more
       if (this.missing !== params) return;
       if (!errcode || !isLoaded) break;
@@ -291,6 +317,15 @@ export class CheckConnectorSubStatus implements Disposable {
     this.caughtUp();
   }
 
+  /** It is asked for what was missed, or there is nothing to ask by. */
+  private awaitMissed(): void {
+    this.lineTimer?.dispose();
+    this.lineTimer = this.host.clock.after(CATCH_UP, () => {
+      this.caughtUp();
+      this.fellBehind();
+    });
+  }
+
   /** The line is gone for longer, or the firm doesn't send what was missed: whoever waits for that has to see why. */
   private fellBehind(): void {
     if (this.isCatchingUp && this.current === 'complete') this.setRecords('behind');
@@ -299,16 +334,28 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The firm has sent what was missed while there was no line. */
   private caughtUp(): void {
     // it is also asked now and then while the line is there
-    if (!this.hasLine || !this.isCatchingUp) return;
+    if (!this.hasLine || !this.isCatchingUp || this.missing || !this.heard.hasAll) return;
     this.isCatchingUp = false;
     if (this.current === 'behind') this.setRecords('complete');
     this.tellCurrent();
   }
 
-  private tellTold(askedAt: number | undefined): void {
+  private tellTold(askedAt: number | undefined, isAll = true): void {
     if (askedAt === undefined) return;
-    // what was on its way when the line broke hasn't arrived: it is asked for again
-    this.host.clock.after(ARRIVAL, () => askedAt >= this.lostAt && this.toldAll.fire(askedAt));
+    this.host.clock.after(ARRIVAL, () => {
+      // what was on its way when the line broke hasn't arrived: it is asked for again
+      if (askedAt < this.lostAt) return;
+      // first, as nothing is told of them
+      this.tellUnheard(this.heard.takeSilent(askedAt));
+      if (isAll) this.toldAll.fire(askedAt);
+    });
+  }
+
+  private tellUnheard(accounts: readonly string[]): void {
+    if (!accounts.length) return;
+    processLog.warn('[PBMSG_FIXED] the firm may not tell of these any more', accounts);
+    this.unheard.fire(accounts);
+    this.caughtUp();
   }
 
   private tellCurrent(): void {
@@ -349,6 +396,7 @@ export class CheckConnectorSubStatus implements Disposable {
     };
     this.part = part;
     for (const one of part.accounts) this.apart.add(one);
+    this.heard.renewed(part.accounts);
     const { api, clock } = this.host;
     const asked = { reportsno, ...this.modes };
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
@@ -412,6 +460,7 @@ export class CheckConnectorSubStatus implements Disposable {
     const params = { reportsno: toDataset(['projectid'], []), ...modes };
     for (let tries = 1; tries <= TRIES; tries++) {
       processLog.info('[login] [subLoadInfo] 重载流水', tries);
+      this.heard.renewed();
       const answer = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, params, { formatData: false, isQuery: true });
       if (!answer.errcode) {
         this.bind(answer.jdata);

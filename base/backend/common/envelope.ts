@@ -226,6 +226,9 @@ export interface AgentMessage {
 /** From the push side, among the saved rows: all records of a load have been handed over. Its rows are the accounts that it was of. */
 export const RECORDS_COMPLETE = 'records.complete';
 
+/** Among them, too: since the numbers were last told, the firm has sent something of the account in its row, new or once more. */
+export const ACCOUNT_HEARD = 'account.heard';
+
 /**
  * From the push side behind what it has handed over, and from the trading window on `agent`: all pushes up to these numbers
  * are in the local tables and in the window. A push side that is made again goes on from there.

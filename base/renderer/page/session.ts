@@ -6,9 +6,8 @@ import type { Ipc } from '../../../shell/common/types';
 import type { Backend } from '../../backend/common/backend';
 import type { BaseInfoHost } from '../../backend/common/base-info/host';
 import { createWindowInfo, type WindowInfo } from '../../backend/common/base-info/window-info';
-import { BusiHeartBreak } from '../../backend/common/busi-heartbeat';
-import { CheckConnectorSubStatus } from '../../backend/common/connector-sub';
-import { type AgentMessage, PUSH_CHANNELS, WK_SUBTOPIC } from '../../backend/common/envelope';
+import type { CheckConnectorSubStatus } from '../../backend/common/connector-sub';
+import { WK_SUBTOPIC } from '../../backend/common/envelope';
 import { readFirmSettings } from '../../backend/common/firm-settings';
 import { openMainWindowChannel } from '../../backend/common/login-channel';
 import { LoginFlow } from '../../backend/common/login-flow';
@@ -24,9 +23,10 @@ import { isRecord } from '../../core/common/trade/row';
 import { getMiniMode, isBackOffice } from '../../core/common/user-modes';
 import { AppConstants } from '../../core/common/vocabulary/app-constants';
 import { TradeSites } from '../../core/common/vocabulary/trade-sites';
-import { XCServerManager } from '../../host/common/server-switch';
+import type { XCServerManager } from '../../host/common/server-switch';
 import { saveStationMatch } from '../common/login/content';
 import { firmProxy } from '../common/login/storage';
+import { watchSession } from '../common/session-watch';
 import { queryClientVersion, runningVersions } from '../common/update/client-version';
 import { checkIsNeedUpdate } from '../common/update/update-check';
 import { serverClock } from './server-clock';
@@ -103,53 +103,17 @@ export function startSession(bridge: SessionBridge, client: Client<UtilityProced
   ipc.on(IPC_EVENTS.pb.sendWsConnectionStatus, (_event, state) => {
     if (state === 'reconnect') tellReceiver({});
   });
-  const subscription = new CheckConnectorSubStatus({
-    ...{ clock, api, messages, showMessage: parts.showMessage },
-    onSubscribed: (tables) => serverSwitch.onSubCheckSuccess({ ...tables }),
+  const { subscription, serverSwitch, heartbeat } = watchSession(backend, {
+    ...{ clock, ipc, showMessage: parts.showMessage },
+    isOwn: (projectid) => info.cache.asset(projectid) !== undefined,
   });
-  pushSides.onReadyChange((isReady) => isReady || subscription.lineLost());
-  pushSides.onAnsweringChange((isAnswering) => subscription.lineChanged(isAnswering));
-  const resetConnections = () => {
-    pool.reset();
-    subscription.serverChanged();
-  };
-  const serverSwitch: XCServerManager = new XCServerManager({ user, messages, resetConnections });
-  /** Every call is refused from now on, here as at the firm. */
-  const endSession = (why: string) => {
-    user.logoutSessionId = user.PB_GPARAMS.g_sessionid;
-    heartbeat.endBusiHeartBreak();
-    subscription.sessionEnded();
-    parts.showMessage('提示', why);
-  };
-  const heartbeat: BusiHeartBreak = new BusiHeartBreak(
-    clock,
-    api,
-    (rows) => serverSwitch.handleHeartbeatRes(rows.flat().map(({ userid, switch_flag }) => ({ userid, switch_flag }))),
-    (sessionId) => {
-      if (sessionId !== user.PB_GPARAMS.g_sessionid || sessionId === user.logoutSessionId) return;
-      endSession(
-        '当前登录已失效，交易系统可能已重启：列表不再更新，也无法下单。请点击右上角“退出登录”，然后重新登录并核对委托。',
-      );
-    },
-  );
   messages.on(MSG_EVENTS.sysParamsLoaded, () => heartbeat.setDuration(info.cache.businessHeartbeat));
-  messages.on(MSG_EVENTS.loginFinish, () => heartbeat.startBusiHeartBreak());
 
   const writeTrace = ({ type, text }: Trace) => api.writeOBLog(text, type);
   bridge.logger.onTrace(writeTrace);
   ipc.on(TRACE_CHANNEL, (_event, trace) => writeTrace(trace as Trace));
 
-  messages.on(MSG_EVENTS.basePbtrade, (notice) => {
-    const { g_sessionid } = user.PB_GPARAMS;
-    const isOver = isRecord(notice) && notice['type'] === 'trade.session.expired';
-    if (!isOver || !g_sessionid || g_sessionid === user.logoutSessionId || user.PB_USERINFO.ignoreForceLogout) return;
-    endSession('当前会话已失效：该账户已在其他终端登录，或已被管理员冻结、注销。如需继续使用，请重新启动终端并登录。');
-  });
-
   const channel = openMainWindowChannel(ipc);
-  ipc.channel(PUSH_CHANNELS.agent).onMessage((message) => {
-    if ((message as AgentMessage).type === 'LOAD_AGAIN') void subscription.load();
-  });
   new LoginFlow({
     ...{ clock, channel, sites, pool, api, messages, baseInfo: info.cache, loadSettings: parts.loadSettings },
     appType: isBackOffice(env) ? AppConstants.APP_TYPE.MANAGER : AppConstants.APP_TYPE.INVEST,

@@ -31,7 +31,7 @@ export interface StaffHost {
   /** Where web pages lie. */
   readonly origin: string;
   /** Somebody has other accounts now, or may do other things with them. */
-  accountsChanged(user: Employee): void;
+  accountsChanged(user: Employee, accounts: readonly number[]): void;
 }
 
 /** Which product, account (or 0) and scheme (or 0) a right is about. */
@@ -335,7 +335,7 @@ export class Staff {
       else rights.set(keyOf(row), { ...offered.get(keyOf(row)), ...more, queryright, operright });
     }
     this.holdProducts(user, rights);
-    this.host.accountsChanged(user);
+    this.host.accountsChanged(user, accountsOf(changed));
     return '';
   }
 
@@ -365,8 +365,14 @@ export class Staff {
       ...[...this.productsOf(from)].filter(([key]) => own.has(key)),
     ];
     this.holdProducts(user, new Map(lines.map(([key, line]) => [key, { ...line }])));
-    this.host.accountsChanged(user);
+    this.host.accountsChanged(user, [0]);
   }
+}
+
+/** Account 0 is any of them. */
+function accountsOf(lines: readonly TradeRow[]): number[] {
+  const accounts = new Set(lines.map(({ projectid }) => Number(projectid)));
+  return accounts.has(0) ? [0] : [...accounts];
 }
 
 /** Products of the practice firm belong to one organisation. */

@@ -9,7 +9,7 @@ import { convertAnswer } from '../../../schema/common/answer';
 import { noticedMessages, pushedMessages, type ReportRows } from '../../../schema/common/push';
 import type { AnswerPackage, NoticeEnvelope, PushEnvelope } from '../../../schema/common/records';
 import { TIMED_OUT } from '../calls';
-import { type AgentMessage, RECORDS_COMPLETE, RECORDS_STORED } from '../envelope';
+import { ACCOUNT_HEARD, type AgentMessage, RECORDS_COMPLETE, RECORDS_STORED } from '../envelope';
 import { MSG_EVENTS } from '../msg-events';
 import { GapCheck, type GapCheckSettings } from './gap-check';
 import { HeldMessages } from './held';
@@ -112,10 +112,15 @@ export class PBAgent {
   /** The accounts that the firm has reported on since a load ended. */
   private readonly reported = new Set<string>();
   private isConnected = false;
+  /** Of which nothing has come since their numbers were told. */
+  private readonly silent = new Set<string>();
 
   constructor(private readonly host: AgentHost) {
     const { clock, channel, handler } = host;
-    this.gaps = new GapCheck(clock, this.sequences, (type, payload) => channel.postMessage({ type, payload }));
+    this.gaps = new GapCheck(clock, this.sequences, (type, payload) => {
+      if (type === 'PBMSG_FIXED') for (const recvid of Object.keys(Object(payload))) this.silent.add(recvid);
+      channel.postMessage({ type, payload });
+    });
     this.parts = new PartAssembler(clock, (first) =>
       handler.answer(withData(first, { data: [], errcode: TIMED_OUT, errmsg: '应答数据不完整' }) as AnswerMessage),
     );
@@ -250,11 +255,15 @@ export class PBAgent {
   private receive(message: TopicMessage): void {
     if (typeof message.topic !== 'string') return;
     message.recvtime = this.host.clock.now();
-    this.gaps.heard();
+    const projectid = textOf(message.recvid);
+    const sno = Number(message.sno) || 0;
+    // the last one of each account is sent again whenever the numbers are told
+    if (!sno || !this.sequences.has(projectid, sno)) this.gaps.heard();
     // numbers of the login load count as well
-    if (message.recvid && message.sno) {
+    if (projectid && sno) {
       this.gaps.isReceiver = true;
-      if (!this.sequences.receive(textOf(message.recvid), Number(message.sno))) this.gaps.overtaken();
+      if (!this.sequences.receive(projectid, sno)) this.gaps.overtaken();
+      if (this.silent.delete(projectid)) this.host.handler.send({ topic: ACCOUNT_HEARD, data: [{ projectid }] });
     }
     if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
     else if (this.mustWait(message) && message.topic !== 'proto_base_info') this.held.add(message);

@@ -11,6 +11,11 @@ export class Sequences {
   /** Numbers that came after a missing one. */
   private readonly early = new Map<string, Set<number>>();
 
+  /** It has come before. */
+  has(recvid: string, sno: number): boolean {
+    return sno <= (this.last.get(recvid) ?? 0);
+  }
+
   /** False when it came before others that are still to come. */
   receive(recvid: string, sno: number): boolean {
     const last = this.last.get(recvid) ?? 0;

@@ -86,7 +86,8 @@ it('asks again from the last number before a gap, and never moves past it', asyn
   side.clock.advance(7000);
   await settle();
   expect(numbers().slice(0, 2)).toEqual([{ 7: 11 }, { 7: 16 }]);
-  const kids = side.items().flatMap(({ payload }) => (payload.data as { kid: string }[]).map(({ kid }) => kid));
+  const orders = side.items().filter(({ payload }) => payload.topic === 'order');
+  const kids = orders.flatMap(({ payload }) => (payload.data as { kid: string }[]).map(({ kid }) => kid));
   expect(kids).toEqual(['o11', 'o13', 'o14', 'o16', 'o12', 'o15']);
 });
 

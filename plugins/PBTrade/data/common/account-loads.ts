@@ -28,6 +28,8 @@ export interface AccountLoadsHost {
   subscribeTopic(topic: string): Disposable;
   /** Reads the user's accounts anew, with what they may do. */
   refreshAccounts(): Promise<{ errcode: number; errmsg: string }>;
+  /** Has the firm asked whether it still tells of all that it is asked for. */
+  checkPushes(): void;
   /**
    * What the user has of these begins now: the login told of his other accounts alone. There may be none of them, and he
    * may trade others that he only looked at before.
@@ -178,9 +180,15 @@ export class AccountLoads {
 
   /** Who may do what, and whose account has been activated since the login. */
   private async refresh(projectid: unknown): Promise<void> {
-    const { cache } = this.host;
+    const { cache, checkPushes } = this.host;
     const usable = new Set(cache.getAsset().flatMap((one) => (one.isUnavailable() ? [] : one.projectid)));
-    if (!(await this.refreshes.queue(() => this.readAccounts()))) return;
+    const read = async () => {
+      const isRead = await this.readAccounts();
+      // one that was taken from the user and is his again looks as before
+      checkPushes();
+      return isRead;
+    };
+    if (!(await this.refreshes.queue(read))) return;
     const accounts = cache.getAsset();
     // the lists of the others are long, and hold for the day
     if (textOf(projectid) === NOBODY_KNOWS) await this.setUp(accounts.filter((one) => !usable.has(one.projectid)));

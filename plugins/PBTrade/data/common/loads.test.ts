@@ -146,7 +146,7 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   });
   refreshAccounts.mockResolvedValueOnce(told([], 7));
   const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
-  const changes = { addAccounts, loseAccounts, barAccounts };
+  const changes = { addAccounts, loseAccounts, barAccounts, checkPushes() {} };
   const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, ...changes });
   await loads.setUp();
   const credit = cache.asset(1)!;
@@ -191,7 +191,7 @@ it('tells once of accounts that were given and taken together, though the firm s
   };
   let next = [kept, given, { ...barred!, operflag: '0' }];
   const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
-  const host = { cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }) };
+  const host = { cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }), checkPushes() {} };
   const loads = new AccountLoads({ ...host, refreshAccounts, addAccounts, loseAccounts, barAccounts });
   await Promise.all([2, 3].map((projectid) => loads.changed(PB_LBM.CACHE_ASSET, projectid)));
   expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 3 }]);

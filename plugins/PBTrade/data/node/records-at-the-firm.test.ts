@@ -5,7 +5,6 @@ import { stockRows } from '../../../../base/backend/common/base-info/rows';
 import { installProcessLog } from '../../../../base/core/common/process-log';
 import { assetRow } from '../../../../practice/common/base-info/accounts';
 import { isStock, stockTable } from '../../../../practice/common/base-info/securities';
-import type { Topic } from '../../../../practice/common/exchange/rows';
 import { Securities } from '../../../../practice/common/securities';
 import { projectIds, seedProjects } from '../../../../practice/common/seed-projects';
 import { folder, practice, startPracticeFirst } from '../../../../practice/node/practice.testing';
@@ -14,6 +13,7 @@ import type { OrderInput } from '../../rules/common/order-form';
 import { createOrderRules } from '../../rules/common/registry';
 import { TradeRequestService } from '../common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../common/trade-cache-store';
+import { differences } from './books.testing';
 import { openPageLine } from './page-line.testing';
 
 // What the trading window has of its user's trades, against the exchange's books: whatever happened to the line, the
@@ -57,45 +57,8 @@ async function openPage(account: string, asset: TradeRow[]) {
   return { cache, rules, dispose: () => line.close() };
 }
 
-const money = ['t1insassetavl', 't1trdassetavl', 'ext_currentbal', 'ext_frozen_balance', 'fee', 'td_profit'];
-const held = ['stkholdqty', 't0stkavl', 'costprice', 'buyqty', 'buybal', 'instrfrozen_qty', 'orderfrozen_qty'];
-const fields: Partial<Record<Topic, string[]>> = {
-  instr: ['instrsno', 'instrqty', 'orderqty', 'matchqty', 'matchamt', 'instrstkstatus', 'instrfrozen_bal'],
-  order: ['ordersno', 'orderqty', 'matchqty', 'cancelqty', 'orderstatus', 'orderfrozen_bal'],
-  match: ['matchsno', 'matchqty', 'matchprice', 'clearamt'],
-  stkhold: held,
-  asset: money,
-  'credit.cash.private': ['enable_qty', 'marginrate'],
-};
-/** Where the cache keeps those that it calls otherwise. */
-const kinds: Readonly<Record<string, string>> = { 'credit.cash.private': 'privateStk' };
-
-/** What differs between the cache and the books, by kind of record: nothing when all is right. */
-function differences(cache: TradeCacheStore, own: readonly number[]): Record<string, unknown> {
-  const books = practice.exchange.records(new Set(own), Object.keys(fields) as Topic[]);
-  const found: Record<string, unknown[]> = {};
-  const counts: Record<string, number> = {};
-  const mine = (topic: string, row: TradeRow) =>
-    topic === 'asset'
-      ? cache.getFundProjectComb(row['projectid'])
-      : cache.records((kinds[topic] ?? topic) as 'instr').get(String(row['kid']));
-  for (const { topic, row } of books) {
-    counts[topic] = (counts[topic] ?? 0) + 1;
-    const known = mine(topic, row);
-    const wrong = fields[topic]!.filter((field) => String(known?.[field]) !== String(row[field]));
-    if (!wrong.length) continue;
-    const difference = { kid: row['kid'], wrong, is: known && wrong.map((field) => known[field]) };
-    found[topic] = [...(found[topic] ?? []), difference];
-  }
-  for (const topic of ['instr', 'order', 'match', 'stkhold'] as const) {
-    const more = cache.records(topic).size - (counts[topic] ?? 0);
-    if (more) found[`${topic} count`] = [more];
-  }
-  return Object.fromEntries(Object.entries(found).map(([topic, list]) => [topic, [list.length, list[0]]]));
-}
-
 const agree = (cache: TradeCacheStore, own: readonly number[]) =>
-  vi.waitFor(() => expect(differences(cache, own)).toEqual({}), { timeout: 60_000, interval: 1000 });
+  vi.waitFor(() => expect(differences(practice, cache, own)).toEqual({}), { timeout: 60_000, interval: 1000 });
 
 /** RECORDS_ORDERS=10000 makes it a whole day. */
 const ORDERS = Number(process.env['RECORDS_ORDERS']) || 1500;

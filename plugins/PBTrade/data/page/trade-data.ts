@@ -18,7 +18,6 @@ import {
 } from '@ob/renderer';
 import {
   ANSWER_LIMIT,
-  accountNameOf,
   ETFIopv,
   fileModeType,
   getMiniMode,
@@ -59,6 +58,7 @@ import { type GatewayAddress, gatewayOrder, standardAddress } from '../common/ga
 import { HKPriceSteps } from '../common/hk-price-steps';
 import { LoginStream } from '../common/login-stream';
 import { NewIssues } from '../common/new-issues';
+import { OwnAccounts } from '../common/own-accounts';
 import { PidDataReloader } from '../common/pid-data-reloader';
 import { PriceUnits } from '../common/price-units';
 import { TradeCacheStore } from '../common/trade-cache-store';
@@ -70,27 +70,6 @@ import { tellTrouble } from './tell-trouble';
 // The trading window's records and what is worked out of them: one of each, for as long as the page lives.
 
 const clock = systemClock;
-/** Of accounts that are taken away together. */
-const MOST_NAMED = 3;
-
-function namesOf(accounts: readonly TradeRow[]): string {
-  const names = accounts.slice(0, MOST_NAMED).map(accountNameOf).join('、');
-  return accounts.length > MOST_NAMED ? `${names}等${accounts.length}个账户` : names;
-}
-
-/** Views have copies of the accounts, and of which of them may be traded. */
-const tellViews = () => MsgManager.emit(MsgManager.event.cacheAssetsUpdate);
-
-/** None of these is offered for an order any more: he may have one back only to look at it. */
-function endTrade(accounts: readonly TradeRow[]): void {
-  const ended = new Set(accounts.map(({ projectid }) => textOf(projectid)));
-  const pids = User.PB_CANTRADEPID.filter((pid) => !ended.has(textOf(pid)));
-  MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
-  // that takes an empty list for one that wasn't told
-  if (!pids.length) User.PB_CANTRADEPID = [];
-  tellViews();
-}
-
 export const tradeCacheStore = new TradeCacheStore(CacheStore, env, firmToday);
 
 export const calcFlow = new CalcFlow({
@@ -149,35 +128,10 @@ export const accountLoads = new AccountLoads({
     await CacheStore.queryFunds();
     return CacheStore.queryAsset();
   },
-  addAccounts(accounts) {
-    const known = new Set(User.PB_CANTRADEPID.map(textOf));
-    const isNew = ({ projectid, operflag }: TradeRow) => textOf(operflag) === '1' && !known.has(textOf(projectid));
-    const traded = tradeCacheStore.getAsset().filter(isNew);
-    const pids = [...User.PB_CANTRADEPID, ...traded.map(({ projectid }) => projectid)];
-    if (traded.length) MsgManager.bindCanTradePid(pids.map((pid) => ({ pid })));
-    if (traded.length || accounts.length) tellViews();
-    if (!accounts.length) return;
-    const given = accounts.map(({ projectid }) => textOf(projectid));
-    // what is there of one that was taken away for a while is from before that
-    for (const projectid of given) tradeCacheStore.forgetHoldings(projectid);
-    pidDataReloader.miss(given);
-    pidDataReloader.reloadMsgData();
-  },
-  loseAccounts(accounts) {
-    endTrade(accounts);
-    const lost = accounts.map(({ projectid }) => textOf(projectid));
-    tradeCacheStore.loseRecords(lost);
-    pidDataReloader.forget(lost);
-    tellTrouble(
-      `您已没有${namesOf(accounts)}的权限，其指令、委托、成交、持仓和条件单不再显示，但可能仍在后台执行。如需处理请联系有权限的人员。`,
-    );
-  },
-  barAccounts(accounts) {
-    endTrade(accounts);
-    tellTrouble(
-      `您已没有${namesOf(accounts)}的交易权限，只能查看。其委托、算法和条件单可能仍在后台执行，如需处理请联系有权限的人员。`,
-    );
-  },
+  checkPushes: () => line.checkNumbers(),
+  addAccounts: (accounts) => ownAccounts.addAccounts(accounts),
+  loseAccounts: (accounts) => ownAccounts.loseAccounts(accounts),
+  barAccounts: (accounts) => ownAccounts.barAccounts(accounts),
 });
 
 export const conditionLoads = new ConditionLoads({ clock, cache: tradeCacheStore, ask });
@@ -201,8 +155,7 @@ export const basketTemplateCache = new BasketTemplateCache({
 const contracts = new ContractTeller(tradeCacheStore, clock);
 
 async function loadProjects(projects: readonly string[]): Promise<void> {
-  const loads = recordLoads;
-  if (loads) await tradeCacheStore.loadApart(projects, () => loads.loadProjects(projects));
+  await ownAccounts.load(projects);
   // what they miss from now on is asked for by its number
   for (const projectid of projects) delete User.VELTA_PID_DATA_RELOAD[projectid];
 }
@@ -214,6 +167,24 @@ export const pidDataReloader = new PidDataReloader({
   load: loadProjects,
   isAutoReload: () => scanConfig().isAutoReload === true,
   emit: (event, projects) => tradeCacheStore.emit(event, projects),
+});
+
+/** Views have copies of the accounts, and of which of them may be traded. */
+const tellViews = () => MsgManager.emit(MsgManager.event.cacheAssetsUpdate);
+
+const ownAccounts = new OwnAccounts({
+  ...{ cache: tradeCacheStore, reloader: pidDataReloader, tellTrouble, tellViews },
+  loads: {
+    onUnheard: (listener) => recordLoads!.onUnheard(listener),
+    loadProjects: async (projects) => (await recordLoads?.loadProjects(projects)) === true,
+  },
+  traded: () => User.PB_CANTRADEPID,
+  setTraded(projects) {
+    MsgManager.bindCanTradePid(projects.map((pid) => ({ pid })));
+    // that takes an empty list for one that wasn't told
+    if (!projects.length) User.PB_CANTRADEPID = [];
+    tellViews();
+  },
 });
 
 const assetCheck = new AssetPushCheck({
@@ -323,6 +294,7 @@ export function startTradeData(): void {
   const loads = recordLoads;
   if (loads) {
     const { untold } = tradeCacheStore;
+    owned.add(ownAccounts.start());
     owned.add(loads.onRecordsChange(followRecords));
     owned.add(
       loads.onTold((at) =>

@@ -81,7 +81,12 @@ test.each(['mini', 'records'] as const)(
     };
     const task = join(programs, `${rows}.json`);
     const asked: ExportTask = {
-      ...{ practice: { origin: practice.origin, sites: practice.sites }, folder: programs, account: '100001', init },
+      ...{
+        practice: { origin: practice.origin, sites: practice.sites, loginKey: practice.loginKey },
+        folder: programs,
+        account: '100001',
+        init,
+      },
     };
     writeFileSync(task, JSON.stringify(asked));
 

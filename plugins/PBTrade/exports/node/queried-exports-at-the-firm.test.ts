@@ -30,6 +30,7 @@ beforeAll(async () => {
   const loads = new AccountLoads({
     ...{ cache, ask, subscribeTopic: () => ({ dispose() {} }) },
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
+    checkPushes() {},
     addAccounts() {},
     loseAccounts() {},
     barAccounts() {},

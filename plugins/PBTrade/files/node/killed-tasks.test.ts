@@ -45,7 +45,8 @@ async function drop(kind: string, numberOf: (file: number, row: number) => strin
   });
   const task = join(programs, `${kind}.json`);
   const asked: TaskTerminalTask = {
-    ...{ practice: { origin: practice.origin, sites: practice.sites }, folder: programs, account: '100001' },
+    practice: { origin: practice.origin, sites: practice.sites, loginKey: practice.loginKey },
+    ...{ folder: programs, account: '100001' },
     ...{ init: folder.init(), scan: folder.scan() },
   };
   writeFileSync(task, JSON.stringify(asked));

@@ -46,7 +46,8 @@ test.each(modes)('%s: nothing is sent twice or told wrongly, whatever breaks', {
   const task = join(programs, `${mode}.json`);
   const [isSpeedMode, isSingleFileMode] = [mode !== normalMode, mode === singleFileMode];
   const asked: TerminalTask = {
-    ...{ practice: { origin: practice.origin, sites: practice.sites }, folder: programs, account: '100001' },
+    practice: { origin: practice.origin, sites: practice.sites, loginKey: practice.loginKey },
+    ...{ folder: programs, account: '100001' },
     ...{ mode, init: folder.init(), scan: folder.scan({ isSpeedMode, isSingleFileMode }) },
   };
   writeFileSync(task, JSON.stringify(asked));

@@ -13,7 +13,7 @@ import type { PushedRows } from '../../data/common/trade-records';
 // The trading window's whole way to the firm in a program that a test can kill. Nobody sees it.
 
 export interface FirmTask {
-  readonly practice: Pick<Practice, 'origin' | 'sites'>;
+  readonly practice: Pick<Practice, 'origin' | 'sites' | 'loginKey'>;
   readonly folder: string;
   readonly account: string;
 }
@@ -32,7 +32,14 @@ export async function openTerminal(task: FirmTask, miniMode: 0 | 1 = 0, parts: T
   await page.logIn(task.account);
 
   const modes = { miniMode, lightMode: 0 } as const;
-  const host = { clock: systemClock, api, messages, showMessage: console.error, onSubscribed: quiet };
+  const host = {
+    clock: systemClock,
+    api,
+    messages,
+    showMessage: console.error,
+    onSubscribed: quiet,
+    isOwn: () => true,
+  };
   const records = new CheckConnectorSubStatus(host);
   pushSides.onAnsweringChange((isAnswering) => records.lineChanged(isAnswering));
   const line = new AgentLine({

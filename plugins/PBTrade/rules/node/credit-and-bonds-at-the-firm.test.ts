@@ -39,6 +39,7 @@ beforeAll(async () => {
     ask: async (funcid, params = {}) => toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true })),
     subscribeTopic: () => ({ dispose() {} }),
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
+    checkPushes() {},
     addAccounts() {},
     loseAccounts() {},
     barAccounts() {},

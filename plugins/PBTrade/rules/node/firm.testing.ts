@@ -36,6 +36,7 @@ import { type Practice, type PracticeOptions, startPractice } from '../../../../
 import { connectApi } from '../../../../practice/node/test-api';
 import { TradeRequestService } from '../../data/common/request-service';
 import { type BaseInfo, TradeCacheStore } from '../../data/common/trade-cache-store';
+import type { PageLine } from '../../data/node/page-line.testing';
 import { createBondRules } from '../common/bond-registry';
 import { declarationLimits } from '../common/declaration-limits';
 import { OrderAdapter } from '../common/order-adapter';
@@ -61,8 +62,8 @@ export interface Road {
 }
 
 export interface Reached extends Pick<Awaited<ReturnType<typeof connectApi>>, 'api' | 'user' | 'close'> {
-  /** Has the records of the day come, and stay true. */
-  load(cache: TradeCacheStore): void;
+  /** Has the records of the day come, and stay true. Answers who sees to that, where there is somebody. */
+  load(cache: TradeCacheStore): ReturnType<PageLine['load']> | undefined;
 }
 
 /** A line of its own, on which real time passes. The window goes by `clock`, which stands still. */
@@ -77,6 +78,7 @@ const bareLine = (clock: Clock): Road => ({
           ({ topic, data, sno }) => void cache.receive({ topic, data: completeRows(topic, data, names), sno }),
         );
         line.api.callPBBiz(PB_LBM.LOAD_INFO_SUB, { reportsno: toDataset(['projectid'], []) });
+        return undefined;
       },
     };
   },
@@ -131,7 +133,7 @@ export async function startFirm(clock: Clock, projects = 24, road = bareLine(clo
       ...{ clock, cache, api: line.api, userId, anyFlag: { bsflag: '@', market: '@' } },
       ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice: (notice) => notices.push(notice) },
     });
-    line.load(cache);
+    const records = line.load(cache);
     // the holdings come behind the balances
     await road.until(() => expect(cache.holdingsIn(LAST)).not.toEqual([]));
     if (!road.tellsState) cache.setRecordsState('complete');
@@ -163,7 +165,7 @@ export async function startFirm(clock: Clock, projects = 24, road = bareLine(clo
       },
       ...{ queryBuybackList: async () => [], queryTradePartner: async () => [] },
     });
-    return { cache, requests, notices, line, rules: createOrderRules(host), bond, adapter: host.adapter };
+    return { cache, requests, notices, line, records, rules: createOrderRules(host), bond, adapter: host.adapter };
   }
 
   return {

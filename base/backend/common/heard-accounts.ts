@@ -1,0 +1,72 @@
+import { toDataset } from '../../core/common/dataset';
+import { numberOf, textOf } from '../../core/common/trade/row';
+import { rowsToObjects } from '../../schema/common/convert';
+
+/** Stands for an account: any of them may be another now. */
+const NOBODY_KNOWS = '0';
+
+/**
+ * Whether the firm still tells of each account. It ends that without a word when it takes one from its user: who has it back before
+ * his terminal has looked, or had no line meanwhile, sees the same accounts as ever, and hears nothing of this one. So who asks for what
+ * was missed asks for the last push that he has as well. An account that is silent then has to be subscribed anew.
+ */
+export class HeardAccounts {
+  /** Since when they have been asked in vain. */
+  private readonly silent = new Map<string, number>();
+  /** Their pushes may have ended since they were subscribed. */
+  private readonly doubted = new Set<string>();
+  /** Doubted ones that were never told of: there is nothing to repeat. */
+  private idle: readonly string[] = [];
+
+  /** None is waited for. */
+  get hasAll(): boolean {
+    return !this.silent.size;
+  }
+
+  doubt(projectid: unknown = NOBODY_KNOWS): void {
+    this.doubted.add(textOf(projectid));
+  }
+
+  /** These are subscribed anew, or all. */
+  renewed(projects?: readonly string[]): void {
+    for (const projectid of projects ?? [...this.silent.keys()]) this.silent.delete(projectid);
+    if (projects) return;
+    this.doubted.clear();
+    this.idle = [];
+  }
+
+  heard(projectid: string): void {
+    this.silent.delete(projectid);
+  }
+
+  /** What the firm is to be asked, at this time, for what came after the numbers in `params`. */
+  question(params: object, at: number, isMeant: (projectid: string) => boolean): object {
+    if (!('reportsno' in params)) return params;
+    const rows = rowsToObjects(params.reportsno).map(
+      ({ recvid, lastsno }) => [textOf(recvid), numberOf(lastsno)] as const,
+    );
+    const meant = rows.filter(([projectid]) => isMeant(projectid));
+    for (const [projectid, last] of meant) {
+      if (last && !this.silent.has(projectid)) this.silent.set(projectid, at);
+    }
+    const isDoubted = (projectid: string) => this.doubted.has(NOBODY_KNOWS) || this.doubted.has(projectid);
+    this.idle = meant.flatMap(([projectid, last]) => (!last && isDoubted(projectid) ? projectid : []));
+    const asked = rows.map(([projectid, last]) => [projectid, Math.max(0, last - 1)]);
+    return { ...params, reportsno: toDataset(['recvid', 'lastsno'], asked) };
+  }
+
+  /** The firm has answered. Nobody can tell of these whether it still tells of them. */
+  takeIdle(): readonly string[] {
+    const { idle } = this;
+    this.idle = [];
+    this.doubted.clear();
+    return idle;
+  }
+
+  /** What was asked for then would be here by now. */
+  takeSilent(askedAt: number): string[] {
+    const silent = [...this.silent].flatMap(([projectid, since]) => (since <= askedAt ? projectid : []));
+    for (const projectid of silent) this.silent.delete(projectid);
+    return silent;
+  }
+}
