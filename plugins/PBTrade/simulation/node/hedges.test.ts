@@ -121,6 +121,7 @@ simulate('hedges', async (world) => {
   /** He has wanted what becomes of it himself. */
   const knows = (id: string) => told.push(`${nameOf(id)}剩余`);
   const twice: string[] = [];
+  const underWay = new Set<string>();
   const { order } = exchange;
   exchange.order = (instr, ...terms) => {
     const outcome = order.call(exchange, instr, ...terms);
@@ -170,12 +171,15 @@ simulate('hedges', async (world) => {
     for (const [uid, { page, post }] of people) {
       const id = pick(ids);
       const rows = (post === 'assessor' && page?.waiting(id)) || [];
-      if (!rows.length || chance(30)) continue;
+      // his list asks nothing about what he has answered until he hears what came of it
+      if (!rows.length || chance(30) || underWay.has(uid + id)) continue;
+      underWay.add(uid + id);
       const isPassed = chance(90);
       tell(`${uid} says ${isPassed ? 'yes' : 'no'} to ${rows.length} of ${nameOf(id)}`);
-      void (isPassed ? page!.approve(rows) : page!.refuse(rows)).then((outcomes) =>
-        tell(`${uid} hears ${outcomes.map(({ state, reason }) => state + reason)}`),
-      );
+      void (isPassed ? page!.approve(rows) : page!.refuse(rows)).then((outcomes) => {
+        underWay.delete(uid + id);
+        tell(`${uid} hears ${outcomes.map(({ state, reason }) => state + reason)}`);
+      });
     }
   };
   const force = ({ strategies, hedges }: Page) => {
