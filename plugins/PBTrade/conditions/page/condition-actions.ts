@@ -1,10 +1,10 @@
-import { type ListAction, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
+import type { ListAction, RowOutcome, TradeRow } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { namedFew } from '../../rules/page/named-few';
-import { fits, templateColumns, templateRow, whyNotNow } from '../common/condition-list';
-import { type ConditionCommand, conditionChange } from '../common/condition-requests';
-import { sendConditions } from '../common/condition-sending';
+import { ConditionChanges } from '../common/condition-changes';
+import { fits, templateColumns, templateRow } from '../common/condition-list';
+import type { ConditionCommand } from '../common/condition-requests';
 import { conditionDesk } from './condition-desk';
 import { openConditionEditor } from './condition-editor';
 
@@ -12,41 +12,22 @@ import { openConditionEditor } from './condition-editor';
 
 const words: Readonly<Record<ConditionCommand, string>> = { active: '启动', stop: '停止', delete: '删除' };
 
-/** As the firm has them now: a row may be as old as the press. */
-export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] =>
-  rows.flatMap(({ kid }): TradeRow[] => {
-    const order = tradeCacheStore.getConditionOrder().get(textOf(kid));
-    return order ? [order] : [];
-  });
-
-const underWay = new Set<string>();
+const changes = new ConditionChanges({ ...conditionDesk, orders: () => tradeCacheStore.getConditionOrder() });
+export const ordersOf = (rows: readonly TradeRow[]): TradeRow[] => changes.ordersOf(rows);
 
 /** As they are shown with a question: records change in place, and may be others by the time of its answer. */
 export const shownNow = (orders: readonly TradeRow[]): TradeRow[] => orders.map((order) => ({ ...order }));
 
-/**
- * Each has its outcome. What was refused, was held back as it isn't any more what was `shown`, or isn't known, is told
- * together. The same once more, while it is on its way, would be refused and look like a failure.
- */
+/** What was refused, was held back as it isn't any more what was `shown`, or isn't known, is told together. */
 export async function changeConditions(
   command: ConditionCommand,
   shown: readonly TradeRow[],
 ): Promise<readonly RowOutcome[]> {
-  const keyOf = ({ kid }: TradeRow) => `${command}:${textOf(kid)}`;
-  const wanted = shown.filter((order) => !underWay.has(keyOf(order)));
-  const kept = wanted.flatMap((row): RowOutcome[] => {
-    const reason = whyNotNow(command, row, ordersOf([row])[0]);
-    return reason ? [{ row, state: 'kept', reason }] : [];
-  });
-  const held = new Set(kept.map(({ row }) => row));
-  const orders = ordersOf(wanted.filter((row) => !held.has(row)));
-  for (const order of orders) underWay.add(keyOf(order));
-  const request = (order: TradeRow) => conditionChange(command, order, conditionDesk.nextOperator);
-  const outcomes = [...(await sendConditions(conditionDesk, orders, request)), ...kept];
-  for (const order of orders) underWay.delete(keyOf(order));
+  const outcomes = await changes.send(command, shown);
   const word = words[command];
   const counted = (state: RowOutcome['state']) => outcomes.filter((outcome) => outcome.state === state);
   const [done, refused, unknown] = [counted('done'), counted('refused'), counted('unknown')];
+  const kept = counted('kept');
   if (!refused.length && !unknown.length && !kept.length) {
     if (done.length) toast({ type: 'success', content: `已${word}${done.length}条条件单` });
     return outcomes;

@@ -1,7 +1,5 @@
 import { CacheStore, CodeList, firmToday, host, User, WorkflowStore } from '@ob/renderer';
 import {
-  askAgain,
-  askReader,
   BusinessType,
   buildStkid,
   canTrade,
@@ -21,10 +19,10 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
 import { keptDoubts } from '../../rules/common/kept-doubts';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
+import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
-import { placedBefore } from '../common/placed-before';
 import { beyondLimits } from '../common/price-limits';
-import { type ConditionSubject, toldSince, UnheardConditions } from '../common/unheard';
+import { UnheardConditions } from '../common/unheard';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
 
@@ -55,26 +53,25 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
 
 const unheard = new UnheardConditions(keptDoubts(host.privateStorage, firmToday, 'Condition'));
 
-/** Who wants what may be there already has to say so. `isMeant`: what else he is asked. */
-export async function mayRepeat(
-  orders: readonly ConditionSubject[],
-  isMeant = async (): Promise<boolean> => true,
-): Promise<boolean> {
-  const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
-  const cameSince = await askAgain(unheard.doubtAbout(orders), ask, systemClock);
-  if (!cameSince || !(await isMeant())) return false;
-  const { length } = cameSince(orders);
-  if (length) toast({ type: 'warning', content: toldSince(length, orders.length - length), duration: 0 });
-  return !length;
-}
-
-export const meansPrices = (rows: readonly ConditionRow[]): Promise<boolean> =>
-  mayRepeat(rows, async () => {
-    const message = await priceDoubt(rows);
-    return (
-      !message || confirm({ title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' })
-    );
-  });
+export const conditionQuestions = new ConditionQuestions({
+  ...{ cache: tradeCacheStore, clock: systemClock, loads: conditionLoads, unheard, priceDoubt, confirm },
+  choose: (content, choices, disableEnter) =>
+    new Promise((resolve) => {
+      let chosen: readonly ConditionRow[] | undefined;
+      const popup = Popup.show({
+        ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter, content },
+        buttons: [...choices.map(({ label }) => label), '取消'],
+        onBtnClick(press) {
+          chosen = choices.find((_, at) => at === (press === 'enter' ? 0 : press))?.rows;
+          return true;
+        },
+        popupWillClose: () => resolve(chosen),
+      });
+      // another one keeps it from opening: nobody was asked
+      if (popup.isClosed) resolve(undefined);
+    }),
+  warn: (content) => void toast({ type: 'warning', content, duration: 0 }),
+});
 
 export const conditionDesk: ConditionImportHost & { accounts(): readonly string[] } = {
   ...{ cache: tradeCacheStore, clock: systemClock, isAllowed, isFreeUser: () => User.isFreeAccoutUser() },
@@ -86,61 +83,8 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
     unheard.note(order, answering);
     return answering;
   },
-  async chosen(sheet) {
-    const rows = sheet as readonly ConditionRow[];
-    // it takes a while: what is there already is looked up after it
-    const doubt = await priceDoubt(rows);
-    const placed = () => placedBefore(rows, tradeCacheStore.getConditionOrder().values());
-    const before = placed();
-    // who comes back at once knows none of them yet
-    const isKnown = conditionLoads.isKnown && !rows.some(({ projectid }) => tradeCacheStore.lacksRecords(projectid));
-    const doubtful = isKnown ? conditionLoads.note : '已有的条件单尚未加载，无法核对是否重复';
-    const note = doubtful && `${doubtful}。`;
-    const { text: again, cameSince } = unheard.doubtAbout(rows);
-    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
-    const askAll = async () =>
-      (await confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
-    const ask = () => (before.size ? chosenAgain(rows, before, message, again !== '') : askAll());
-    const chosen = await (before.size || again || note ? askReader(ask, systemClock) : ask());
-    if (!chosen) return undefined;
-    // their answers or their records have come
-    const came = new Set<TradeRow>([...cameSince(chosen), ...[...placed()].filter((row) => !before.has(row))]);
-    const going = new Set(chosen.filter((row) => !came.has(row)));
-    const held = chosen.length - going.size;
-    if (held) toast({ type: 'warning', content: toldSince(held), duration: 0 });
-    return going;
-  },
+  chosen: (rows) => conditionQuestions.chosen(rows as readonly ConditionRow[]),
 };
-
-/** Who lost sight of a sheet while it was on its way wants the rest of it. */
-function chosenAgain(
-  rows: readonly ConditionRow[],
-  before: ReadonlySet<TradeRow>,
-  message: string,
-  isDoubtful: boolean,
-): Promise<readonly ConditionRow[] | undefined> {
-  const rest = rows.filter((row) => !before.has(row));
-  const choices = [
-    ...(rest.length ? [{ label: `只下达其余${rest.length}条`, rows: rest }] : []),
-    { label: '全部下达', rows },
-  ];
-  return new Promise((resolve) => {
-    let chosen: readonly ConditionRow[] | undefined;
-    const popup = Popup.show({
-      // nobody orders by a key what may be there already
-      ...{ title: '重复提示', modal: true, style: { width: 520 }, disableEnter: !rest.length || isDoubtful },
-      buttons: [...choices.map(({ label }) => label), '取消'],
-      content: `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`,
-      onBtnClick(press) {
-        chosen = choices.find((_, at) => at === (press === 'enter' ? 0 : press))?.rows;
-        return true;
-      },
-      popupWillClose: () => resolve(chosen),
-    });
-    // another one keeps it from opening: nobody was asked
-    if (popup.isClosed) resolve(undefined);
-  });
-}
 
 /** The rows of a sheet are there as long as the window is. */
 export const conditionSheet = openImport(conditionImport(conditionDesk), conditionLooks);

@@ -31,8 +31,9 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { useQuote } from '../../workflow/page/instr-detail';
 import { ConditionDraft, isLimitKind } from '../common/condition-draft';
 import { isEditable } from '../common/condition-list';
+import type { ConditionRow } from '../common/condition-row';
 import { ConditionOrderCreateTable } from './condition-create-table';
-import { conditionDesk, meansPrices, searchWatched } from './condition-desk';
+import { conditionDesk, conditionQuestions, searchWatched } from './condition-desk';
 import './conditions.css';
 
 // Condition orders by hand: what is waited for above, and below it the orders.
@@ -55,6 +56,7 @@ const isIdle = ({ kid }: TradeRow) => {
 
 /** With an order the user writes that one anew. */
 export function openConditionEditor(original?: TradeRow): void {
+  const meansPrices = (rows: readonly ConditionRow[]) => conditionQuestions.meansPrices(rows);
   const draft = new ConditionDraft({ ...conditionDesk, isIdle, meansPrices, tell: tellTrouble }, original);
   const popup = Popup.show({
     ...{ title: original ? '修改条件单' : '新建条件单', modal: true, className: 'condition-editor' },

@@ -52,6 +52,17 @@ test('a push that was lost is found by the next one, however busy the day is', a
   expect([stateOf('7'), cache.getConditionOrderLastSno()]).toEqual(['8', 7]);
 });
 
+test('the first push after a load whose number nobody told is not taken for the next one', async () => {
+  failing = PB_LBM.VERIFY_CONDITION_ORDER_DATA;
+  await loads.load();
+  failing = 0;
+  expect(loads.note).not.toBe('');
+  orders = [...orders, { kid: '8', strategy_status: '4' }, { kid: '9', strategy_status: '4' }];
+  lastsno = 7;
+  push(7, { kid: '9', strategy_status: '4' });
+  expect([await loads.renew(), stateOf('8'), loads.note]).toEqual([true, '4', '']);
+});
+
 test('a firm that counts anew is asked once, not again and again', async () => {
   lastsno = 1;
   push(1, { kid: '7', strategy_status: '8' });

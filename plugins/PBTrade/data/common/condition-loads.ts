@@ -87,19 +87,30 @@ export class ConditionLoads implements Disposable {
   }
 
   async check(): Promise<void> {
-    const { clock, cache, ask } = this.host;
+    const { clock } = this.host;
+    if (this.loading) return;
     // a hole in the numbers is one however busy the day is
-    const isWhole = this.isKnown && !this.isMissing && isConsecutive(cache.getConditionOrderSno());
-    if (isWhole && clock.passed() - this.changedAt < QUIET) return;
+    if (!this.isWhole || clock.passed() - this.changedAt >= QUIET) await this.renew();
+  }
+
+  /** Asks the firm whether there are others than are known: of a last push that was lost nothing else tells. Answers whether all are. */
+  async renew(): Promise<boolean> {
+    const { clock, cache, ask } = this.host;
+    await this.loading;
     this.changedAt = clock.passed();
-    if (isWhole) {
+    if (this.isWhole) {
       const { errcode, errmsg, data } = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
       if (errcode) processLog.error('[Trade.getConditionOrderVerifyResult]', errcode, errmsg);
       // a lower one is that of a firm that has begun anew, and may have forgotten them
-      else if (numberOf(data[0]?.['lastsno']) === cache.getConditionOrderLastSno()) return;
+      else if (numberOf(data[0]?.['lastsno']) === cache.getConditionOrderLastSno()) return true;
     }
     processLog.warn('conditionData not match with check sno, should reload data');
     await this.load();
+    return this.isKnown && !this.isMissing;
+  }
+
+  private get isWhole(): boolean {
+    return this.isKnown && !this.isMissing && isConsecutive(this.host.cache.getConditionOrderSno());
   }
 
   private async loadAll(): Promise<void> {
@@ -114,7 +125,8 @@ export class ConditionLoads implements Disposable {
     const verified = await ask(PB_LBM.VERIFY_CONDITION_ORDER_DATA);
     const { errcode, errmsg, data } = await ask(PB_LBM.QUERY_CONDITION_ORDER_DATA);
     listening.dispose();
-    this.setMissing(errcode !== 0);
+    // without its number nobody notices which of the next pushes are lost
+    this.setMissing(errcode !== 0 || verified.errcode !== 0);
     if (errcode) return processLog.error('[queryConditionOrder]', errcode, errmsg);
     const told = new Set(data.map(keyOf));
     // the firm has forgotten those that it doesn't tell any more, unless they aren't the user's now

@@ -2,7 +2,7 @@ import { type MenuPageProps, OrderBook, PB_MENU, User } from '@ob/renderer';
 import { BusinessType, buildStkid, textOf } from '@ob/trade';
 import { FormView, HGROUP, SubmitButton, toast, View } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
-import { conditionDesk, mayRepeat } from '../../conditions/page/condition-desk';
+import { conditionDesk, conditionQuestions } from '../../conditions/page/condition-desk';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { useUser } from '../../data/page/user';
 import { AccountsBeside } from '../../order-entry/page/accounts/accounts-beside';
@@ -42,7 +42,8 @@ function limitUpStore(): LimitUpTradeStore {
         });
         return isAgreed;
       };
-      if (await mayRepeat([{ projectid: textOf(projectid), fx_stkid, bsflag }], isSigned)) await one.doOrder();
+      const order = { projectid: textOf(projectid), fx_stkid, bsflag };
+      if (await conditionQuestions.mayRepeat([order], isSigned)) await one.doOrder();
     },
     done: () => toast({ type: 'success', content: '打板策略已提交，进度见今日监控' }),
   });

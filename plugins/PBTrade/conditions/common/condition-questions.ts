@@ -1,0 +1,108 @@
+import { askAgain, askReader, type Clock, raceTimeout, type TradeRow } from '@ob/trade';
+import type { ConditionLoads } from '../../data/common/condition-loads';
+import type { TradeRecords } from '../../data/common/trade-records';
+import type { ConditionRow } from './condition-row';
+import { placedBefore } from './placed-before';
+import { type ConditionSubject, toldSince, type UnheardConditions } from './unheard';
+
+// What users are asked before new condition orders go out: of two that are the same both fire.
+
+/** Nobody waits longer to be asked. */
+const PATIENCE = 4000;
+
+export interface Question {
+  readonly title?: string;
+  readonly message: string;
+  readonly confirmText?: string;
+}
+
+/** Some rows of a sheet, and what its user calls them. */
+export interface Choice {
+  readonly label: string;
+  readonly rows: readonly ConditionRow[];
+}
+
+export interface QuestionHost {
+  readonly clock: Clock;
+  readonly cache: Pick<TradeRecords, 'getConditionOrder' | 'lacksRecords'>;
+  readonly loads: Pick<ConditionLoads, 'renew' | 'note'>;
+  readonly unheard: Pick<UnheardConditions, 'doubtAbout'>;
+  /** What speaks against their prices today, or ''. */
+  priceDoubt(rows: readonly ConditionRow[]): Promise<string>;
+  confirm(question: Question): Promise<boolean>;
+  /** `needsClick`: nobody orders by a key what may be there already. */
+  choose(
+    message: string,
+    choices: readonly Choice[],
+    needsClick: boolean,
+  ): Promise<readonly ConditionRow[] | undefined>;
+  warn(text: string): void;
+}
+
+export class ConditionQuestions {
+  constructor(private readonly host: QuestionHost) {}
+
+  /** Who wants what may be there already has to say so. `isMeant`: what else he is asked. */
+  async mayRepeat(orders: readonly ConditionSubject[], isMeant = async (): Promise<boolean> => true): Promise<boolean> {
+    const { unheard, confirm, clock, warn } = this.host;
+    const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
+    const cameSince = await askAgain(unheard.doubtAbout(orders), ask, clock);
+    if (!cameSince || !(await isMeant())) return false;
+    const { length } = cameSince(orders);
+    if (length) warn(toldSince(length, orders.length - length));
+    return !length;
+  }
+
+  meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
+    return this.mayRepeat(rows, async () => {
+      const message = await this.host.priceDoubt(rows);
+      const question = { title: '价格超出涨跌停', message: `${message}是否仍按此提交？`, confirmText: '仍然提交' };
+      return !message || this.host.confirm(question);
+    });
+  }
+
+  /** Which rows of a sheet go out. `undefined`: its user wants none. */
+  async chosen(rows: readonly ConditionRow[]): Promise<ReadonlySet<TradeRow> | undefined> {
+    const { cache, loads, unheard, clock } = this.host;
+    // it takes a while: what is there already is looked up after it
+    const [doubt, isRenewed] = await Promise.all([
+      this.host.priceDoubt(rows),
+      raceTimeout(loads.renew(), PATIENCE, () => false, clock),
+    ]);
+    const placed = () => placedBefore(rows, cache.getConditionOrder().values());
+    const before = placed();
+    // who comes back at once knows none of them yet
+    const isKnown = isRenewed && !rows.some(({ projectid }) => cache.lacksRecords(projectid));
+    const doubtful = loads.note || (isKnown ? '' : '已有的条件单尚未加载，无法核对是否重复');
+    const note = doubtful && `${doubtful}。`;
+    const { text: again, cameSince } = unheard.doubtAbout(rows);
+    const message = `共${rows.length}条条件单，条件满足时系统将自动下达指令。${note}${again}${doubt}`;
+    const askAll = async () =>
+      (await this.host.confirm({ title: '条件单下达确认', message: `${message}是否确定下达？` })) ? rows : undefined;
+    const ask = () => (before.size ? this.chosenAgain(rows, before, message, again !== '') : askAll());
+    const chosen = await (before.size || again || note ? askReader(ask, clock) : ask());
+    if (!chosen) return undefined;
+    // their answers or their records have come
+    const came = new Set<TradeRow>([...cameSince(chosen), ...[...placed()].filter((row) => !before.has(row))]);
+    const going = new Set(chosen.filter((row) => !came.has(row)));
+    const held = chosen.length - going.size;
+    if (held) this.host.warn(toldSince(held));
+    return going;
+  }
+
+  /** Who lost sight of a sheet while it was on its way wants the rest of it. */
+  private chosenAgain(
+    rows: readonly ConditionRow[],
+    before: ReadonlySet<TradeRow>,
+    message: string,
+    isDoubtful: boolean,
+  ): Promise<readonly ConditionRow[] | undefined> {
+    const rest = rows.filter((row) => !before.has(row));
+    const choices = [
+      ...(rest.length ? [{ label: `只下达其余${rest.length}条`, rows: rest }] : []),
+      { label: '全部下达', rows },
+    ];
+    const text = `${message}其中${before.size}条与已有的条件单相同，可能已经下达过。`;
+    return this.host.choose(text, choices, !rest.length || isDoubtful);
+  }
+}
