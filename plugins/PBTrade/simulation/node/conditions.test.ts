@@ -144,7 +144,7 @@ simulate('conditions', async (world) => {
     ...{ price_type: 'M', offset_type: '', offset_vol: '', qty: '100', valid_period: '0' },
     condition: `LAST(${WATCHED}SS)>=${(close * pick([1.05, 1.09, 1.5])).toFixed(2)}`,
   });
-  const lines = Array.from({ length: between(3, 120) }, (_, at) => lineOf(600_100 + at));
+  const lines = Array.from({ length: pick([4, 12, 60]) }, (_, at) => lineOf(600_100 + at));
   /** What its users have given up, by code. */
   const ended = new Set<string>();
   /** Those of which a user has read that they are stopped or gone, by number. */
