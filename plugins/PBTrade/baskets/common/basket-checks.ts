@@ -13,7 +13,7 @@ import { algoTypeOf } from '../../rules/common/algorithm-checks';
 import { createValidateResponse, type InputResult } from '../../rules/common/order-form';
 import { accountRemark } from '../../rules/common/order-remarks';
 import { ON_TARGET_SOON } from '../../rules/common/under-way';
-import type { BasketPreview } from './basket-preview';
+import type { AccountTotal, BasketPreview } from './basket-preview';
 
 // Whether a basket may be sent as its preview stands: the first that is wrong is told.
 
@@ -40,12 +40,18 @@ export function basketFault(preview: BasketPreview): InputResult {
     const isSale = preview.values.opType === opTypeConst.Sale && preview.rows.every((row) => !row[F.FN_INSTRQTY]);
     return refuse('stock', isSale ? '持仓中可卖股票数量为0' : '篮子内无符合下单条件的成分股信息');
   }
-  const short = preview.totals.filter((total) => total.lacking > 0);
-  const lacking = new Set(short.map(({ tab }) => tab.asset.projectid)).size;
-  const warning = [lacking && `${lacking}个账户可用资金不足，部分证券可能被拒绝`, keptBack(preview)]
-    .filter(Boolean)
-    .join('；');
-  return { ...createValidateResponse(!lacking, '', warning), shouldDoOrder: lacking > 0 };
+  const accountsWhere = (isMeant: (total: AccountTotal) => boolean) =>
+    new Set(preview.totals.filter(isMeant).map(({ tab }) => tab.asset.projectid)).size;
+  const lacking = accountsWhere((total) => total.lacking > 0);
+  const unknown = accountsWhere(({ isMoneyUnknown }) => isMoneyUnknown);
+  const warnings = [
+    lacking && `${lacking}个账户可用资金不足，部分证券可能被拒绝`,
+    unknown && `${unknown}个账户今日记录不全，可用资金未知`,
+    keptBack(preview),
+  ];
+  const isDoubtful = lacking + unknown > 0;
+  const warning = warnings.filter(Boolean).join('；');
+  return { ...createValidateResponse(!isDoubtful, '', warning), shouldDoOrder: isDoubtful };
 }
 
 /** Who presses Enter at once sees no preview, and must hear that a part of the basket stays behind. */

@@ -62,6 +62,8 @@ export interface AccountTotal extends ReturnType<BasketRules['calculateSummary']
   readonly tab: PreviewTab;
   /** More money than the account has. */
   readonly lacking: number;
+  /** It buys, and nobody knows yet whether the account has the money. */
+  readonly isMoneyUnknown: boolean;
 }
 
 /** How often moved prices and holdings are taken in, at most. */
@@ -366,9 +368,11 @@ export class BasketPreview {
     const total = rules.calculateSummary(rows, ticked);
     // of what goes out, also where it was typed; an ordinary rebalancing pays with what it sells
     const spent = isOnMargin(opType) ? total.totalPreMargin : opType === opTypeConst.Buy ? total.buyMoney : 0;
-    const lacking = Math.max(0, sub(spent, basketMoney(opType, type, num, tab.asset.detail).amtAvl));
+    const isMoneyUnknown = spent > 0 && this.host.cache.lacksRecords?.(projectid) === true;
+    const available = isMoneyUnknown ? spent : basketMoney(opType, type, num, tab.asset.detail).amtAvl;
+    const lacking = Math.max(0, sub(spent, available));
     if (lacking) for (const row of rows) row['lacking'] = lacking;
-    return { rows, total: { ...total, tab, lacking } };
+    return { rows, total: { ...total, tab, lacking, isMoneyUnknown } };
   }
 
   private worthOf(row: TradeRow): unknown {

@@ -9,6 +9,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { unknownLimit } from '../../rules/common/order-remarks';
 import { unknownHoldings } from '../../rules/common/order-rows';
 import type { HedgeHost, HedgeOrder } from './hedge-order';
 
@@ -23,7 +24,7 @@ const { money, rate, basket } = hedgeRulesStkUnit;
 
 /** The first of them: of the shares, then of the futures, then of what ties them together. */
 export function hedgeFault(hedge: HedgeOrder, host: HedgeHost): HedgeFault | undefined {
-  return stockFault(hedge) ?? futuresFault(hedge) ?? termsFault(hedge) ?? accountsFault(hedge, host);
+  return stockFault(hedge) ?? futuresFault(hedge, host) ?? termsFault(hedge) ?? accountsFault(hedge, host);
 }
 
 function stockFault({ stocks, isClosing }: HedgeOrder): HedgeFault | undefined {
@@ -34,7 +35,10 @@ function stockFault({ stocks, isClosing }: HedgeOrder): HedgeFault | undefined {
   return { field: 'stkNum', text: isClosing ? '持仓中可卖股票数量为0' : '篮子内可买股票数量为0' };
 }
 
-function futuresFault({ order, values, futuresRows, isClosing }: HedgeOrder): HedgeFault | undefined {
+function futuresFault(
+  { order, values, futuresRows, futuresAccount, isClosing }: HedgeOrder,
+  host: HedgeHost,
+): HedgeFault | undefined {
   const [row] = futuresRows;
   const { priceMode, price, numType } = values;
   const tick = numberOf(order.security?.priceunit) || 0;
@@ -49,6 +53,8 @@ function futuresFault({ order, values, futuresRows, isClosing }: HedgeOrder): He
   }
   if (!Number.isInteger(numberOf(row['calcQty']))) return { field: 'num', text: '请输入正确数量或金额' };
   if (row.qty > 0) return undefined;
+  const unknown = unknownLimit(host.order.cache, futuresAccount.projectid);
+  if (unknown) return { field: 'num', text: unknown };
   return { field: 'num', text: isClosing ? '组合内无可平合约' : '账户可用保证金不足，可开数量为0' };
 }
 

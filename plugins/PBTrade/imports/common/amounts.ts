@@ -24,7 +24,7 @@ const repos = new Set<unknown>([ZHG, NHG]);
 const FACE = 100;
 
 export interface AmountsHost {
-  readonly cache: Pick<RulesCache, 'asset' | 'quote' | 'getHKExchangeRate'>;
+  readonly cache: Pick<RulesCache, 'asset' | 'quote' | 'getHKExchangeRate' | 'lacksRecords'>;
   readonly rules: Pick<ImportRules, 'getPrice'>;
   algorithm(): AlgoSelection | undefined;
 }
@@ -78,10 +78,12 @@ export function summaryOf(host: AmountsHost, rows: readonly ImportRow[]): Accoun
     const detail = (field: string) => numberOf(asset?.detail?.[field]) || 0;
     const [money, quota] = [detail(F.FN_T1INSASSETAVL), detail(F.FN_FIN_ENABLE_QUOTA)];
     const [normalGap, marginGap] = [sub(normal, money), sub(margin, quota)];
+    const isUnknown = (normalGap > 0 || marginGap > 0) && host.cache.lacksRecords?.(projectid);
+    const short = () => shortage(normalGap > 0, marginGap > 0, asset?.isCreditAsset() ?? false);
     return {
       ...{ projectid, account: accountText(asset as TradeRow | undefined) },
       ...{ normal, money, normalGap, margin, quota, marginGap },
-      remark: remark || shortage(normalGap > 0, marginGap > 0, asset?.isCreditAsset() ?? false),
+      remark: remark || (isUnknown ? '今日记录不全，可用资金未知' : short()),
     };
   });
 }

@@ -25,6 +25,7 @@ import { type BasketMoney, basketMoney, isOnMargin } from './basket-money';
 import { getCreditMarginRate } from './credit-calc';
 import { heldQty } from './holdings';
 import type { RulesCache } from './order-form';
+import { unknownLimit } from './order-remarks';
 
 // How much of each of its securities a basket comes to. The rows are the lists' own, and are written to.
 
@@ -125,7 +126,8 @@ export class BasketQuantities {
   sellable(row: TradeRow, qty: number): number {
     if (sideOf(row) !== opTypeConst.Sale || isShort(row)) return qty;
     const available = amountOf(this.heldIn(row) ?? {}, F.FN_T0STKAVL);
-    if (qty > available) row[F.FN_REMARK] = `卖出数量已超过账户持仓可用数量，取最大可用数量${available}`;
+    const cut = `卖出数量已超过账户持仓可用数量，取最大可用数量${available}`;
+    if (qty > available) row[F.FN_REMARK] = unknownLimit(this.cache, row[F.FN_PROJECTID]) || cut;
     return qty >= available ? available : this.whole(row, qty);
   }
 

@@ -27,6 +27,7 @@ import type { BondHost } from './declarations';
 import type { InstrOrderRequest } from './instr-requests';
 import { type Availability, type InputResult, type OrderInput, type OrderRow, rowResultOf } from './order-form';
 import { numbersOf } from './order-quantities';
+import { unknownLimit } from './order-remarks';
 import type { OrderRulesBase } from './order-rules-base';
 
 // Bonds are pledged to count as standard bonds, on which money can be borrowed.
@@ -147,7 +148,8 @@ export class BondPledgeRules {
         bsflagctrl: isIn ? GSDT_DIRECTIONCTRL.RZ : GSDT_DIRECTIONCTRL.CZ,
         qty: isIn ? Math.min(whole, calcMinUtil(most, unit)) : whole,
       };
-      row.remark = this.remarkOf(security, isIn, { wanted: whole, most });
+      const unknown = whole > most ? unknownLimit(cache, asset.projectid) : '';
+      row.remark = unknown || this.remarkOf(security, isIn, { wanted: whole, most });
       return row;
     });
   }

@@ -23,7 +23,7 @@ import {
 } from '@ob/trade';
 import { FundRules, fundSides } from './fund-trade';
 import type { Availability, OrderForm, OrderInput, OrderRow } from './order-form';
-import { accountRemark, overQuantityRemark, unitOf } from './order-remarks';
+import { accountRemark, overQuantityRemark, unitOf, unknownLimit } from './order-remarks';
 import type { Business } from './order-rules-base';
 import { holdingIn, sellable } from './sides';
 import type { Check } from './stock-checks';
@@ -79,7 +79,8 @@ export class FundRedemptionRules extends FundRules {
     const typed = numberOf(num);
     const byAmount = isByAmount(input);
     return (input.funds ?? []).map(({ asset }) => {
-      const remark = accountRemark(asset) || this.faultOf(form, asset, typed, byAmount);
+      const fault = this.faultOf(form, asset, typed, byAmount);
+      const remark = accountRemark(asset) || (fault && (unknownLimit(form.cache, asset.projectid) || fault));
       return {
         projectid: asset.projectid,
         fundid: asset.fundid,

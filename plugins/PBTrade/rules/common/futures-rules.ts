@@ -31,7 +31,7 @@ import type { InstrOrderRequest } from './instr-requests';
 import { InstrRules } from './instr-rules';
 import type { Availability, OrderInput, OrderRow } from './order-form';
 import { numbersOf } from './order-quantities';
-import { accountRemark } from './order-remarks';
+import { accountRemark, unknownLimit } from './order-remarks';
 import { OrderRulesBase, type RulesHost } from './order-rules-base';
 import type { Check } from './stock-checks';
 
@@ -112,18 +112,21 @@ export class FuturesRules {
       ...{ pricemode: input.priceMode ?? PriceMode.LIMIT_PRICE, pricetype: input.priceType || PriceType.LAST_PRICE },
       ...{ schemeid: input.schemeid || 0, schemename: input.schemename ?? '', td_close: input.td_close },
       money: round(mul(contrVal, rate), 2),
-      remark: accountRemark(asset) || this.remarkOf({ ...input, hedgeFlag }, { opens, rate, qty, most }),
+      remark: accountRemark(asset) || this.remarkOf({ ...input, hedgeFlag }, asset, { opens, rate, qty, most }),
     };
   }
 
   private remarkOf(
     { market, priceMode, price, td_close }: FuturesOrderInput,
+    { projectid }: Account,
     { opens, rate, qty, most }: { opens: boolean; rate: number; qty: number; most: number },
   ): string {
     if (priceMode === PriceMode.MARKET_PRICE && market === marketFt.SHFE) return '上期所不支持市价委托';
     if (opens && qty > 0 && !rate) return '未设置保证金率信息，请检查合约保证金率设置';
     // without a price it can't be told how many can be opened
     if (qty <= most || (opens && !(numberOf(price as number) > 0))) return '';
+    const unknown = unknownLimit(this.host.cache, projectid);
+    if (unknown) return unknown;
     const lots = market !== marketFt.SHFE ? '' : td_close === futures_sub_type_val.YESTER ? '昨仓' : '今仓';
     return `指令数量超出账户最大可${opens ? '开' : `平${lots}`}数量${most}手，请确认核实`;
   }

@@ -34,6 +34,10 @@ export function overQuantityRemark(key: string, quantity: unknown, unit: string)
   return texts[key as RemarkKey] ?? '';
 }
 
+/** What is said of an account's limits while its records may be missing: these aren't 0. */
+export const unknownLimit = (cache: Pick<RulesCache, 'lacksRecords'>, projectid: unknown): string =>
+  cache.lacksRecords?.(projectid) ? '今日记录不全，可用数量未知' : '';
+
 /** The largest quantity that the exchange takes as one order. */
 export function getMaxQty(security: Security, pricemode: string): number {
   const isMarket = pricemode === PriceMode.MARKET_PRICE;

@@ -16,7 +16,7 @@ import { heldQty } from './holdings';
 import type { OrderForm, OrderInput, OrderRow, RulesCache } from './order-form';
 import { orderMoney } from './order-money';
 import { numbersOf, type Wanted, wantedOf } from './order-quantities';
-import { overQuantityRemark, unitOf } from './order-remarks';
+import { overQuantityRemark, unitOf, unknownLimit } from './order-remarks';
 import { isSelling, type Side } from './sides';
 import { isMarketPrice, keepsProtectionPrice } from './stock-checks';
 import {
@@ -139,6 +139,9 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
   const price = priceOf(form, opType);
   const isSale = isSelling(opType);
   const key = `${isSale ? 'overSaleNum' : 'overBuyNum'}${isCut ? 'Fix' : ''}`;
+  const overRemark = () =>
+    unknownLimit(form.cache, asset.projectid) ||
+    (side?.over?.(most, isCut, form, asset) ?? overQuantityRemark(key, most, unitOf(stktype)));
   const stktype = security?.stktype ?? '';
   // one literal: rows are made by the hundred with every key, and spreading parts together takes ten times as long
   return {
@@ -166,7 +169,7 @@ function rowOf(form: OrderForm, asset: Account, { side, opType, bsflag, wanted }
     minbuyqty: security?.minbuyqty,
     buyunit: security?.buyunit,
     secuid: form.secuid,
-    remark: isOver ? (side?.over?.(most, isCut, form, asset) ?? overQuantityRemark(key, most, unitOf(stktype))) : '',
+    remark: isOver ? overRemark() : '',
   };
 }
 

@@ -263,6 +263,9 @@ describe('rows', () => {
     const { common } = rulesWith({ lacksRecords: () => true });
     const told = ['Transfer', 'Buy'].map((opType) => common.validate(order({ opType, num: 2000 })).errMsg);
     expect(told).toEqual(['今日记录不全，持仓未知，暂不能调仓', '']);
+    // an unknown limit is not 0
+    const [row] = common.calcOrderData(order({ num: 2000, funds: [{ asset: poor }] }));
+    expect([row!.qty, row!.remark]).toEqual([2000, '今日记录不全，可用数量未知']);
     // who has ticked several reads which one it is
     const one = rulesWith({ lacksRecords: (projectid) => projectid === credit.projectid }).common;
     const funds = [{ asset: normal }, { asset: credit }];

@@ -32,7 +32,7 @@ import type {
   RulesCache,
   SelectedAccount,
 } from './order-form';
-import { accountRemark, sharedConditions } from './order-remarks';
+import { accountRemark, sharedConditions, unknownLimit } from './order-remarks';
 import { realPriceType } from './order-rows';
 import { type Business, OrderRulesBase, type RulesHost } from './order-rules-base';
 
@@ -162,18 +162,19 @@ export class StockOptionRules extends OrderRulesBase {
     const asset = this.host.cache.asset(row.projectid);
     const opens = bsflag === GGQQMK || bsflag === GGQQSK;
     const covered = mul(qty, optionOf(this.host.cache, row)?.multiplierunit ?? 0);
+    const unknown = unknownLimit(this.host.cache, row.projectid);
     return summarizeValidation([
       {
         isError: opens && this.costOf(row) > this.getAvailMoneyByBSflag(row),
-        ...{ errorField: 'money', errorMsg: '指令所需冻结权利金超过账户资金可用', shouldDoOrder: true },
+        ...{ errorField: 'money', errorMsg: unknown || '指令所需冻结权利金超过账户资金可用', shouldDoOrder: true },
       },
       {
         isError: bsflag === GGQQBK && covered > this.getCompareQtyForBK(row),
-        ...{ errorField: 'stkhold', errorMsg: '备兑开仓可用不足', shouldDoOrder: true },
+        ...{ errorField: 'stkhold', errorMsg: unknown || '备兑开仓可用不足', shouldDoOrder: true },
       },
       {
         isError: bsflag in closes && qty > this.getAvailQtyByBsflag(row),
-        ...{ errorField: 'stkhold', errorMsg: '期权持仓可用数量不足', shouldDoOrder: true },
+        ...{ errorField: 'stkhold', errorMsg: unknown || '期权持仓可用数量不足', shouldDoOrder: true },
       },
       ...sharedConditions({ funds: asset ? [{ asset }] : [] }),
     ]);
