@@ -169,6 +169,27 @@ describe('a key and Enter', () => {
     expect(sent()[1]).toEqual(['0B', 10.1, 9800]);
   });
 
+  test('order nothing after cancels that found nothing, at whatever price, however often that comes', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.cancelling([]);
+    trade.now.typePrice('10.05');
+    for (let time = 0; time < 3; time++) {
+      trade.enter();
+      expect(trade.now.form.errorMsg).toContain('未再次下单');
+      clock.advance(2000);
+      trade.cancelling([]);
+    }
+    expect(sent().length).toBe(1);
+    trade.prepare('Buy');
+    trade.enter();
+    await settle();
+    expect(sent().length).toBe(2);
+  });
+
   test('order the same once more at once, and say so where the first one still has no answer', async () => {
     const { trade } = open();
     await pick(trade);

@@ -69,6 +69,8 @@ export class FastTrade implements Disposable {
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Why none went out for which Enter had come, and when that was told. */
   private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
+  /** What is in the form is for what was to be taken back, until that is gone, or another order begins: whatever its price. */
+  private isInstead = false;
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
 
@@ -110,6 +112,7 @@ export class FastTrade implements Disposable {
         if (this.isOtherThan(old)) return;
         this.takeRest(old.kids);
         this.spend(false);
+        this.isInstead = false;
         // while they were open there was nothing to order
         this.now.fillNum();
       },
@@ -205,8 +208,11 @@ export class FastTrade implements Disposable {
     const meant = open.length ? open : by('filled');
     // a key that comes twice is for what the first one took back
     if (!meant.length && reorder.isWaiting) return;
+    if (!meant.length && this.isInstead) this.spend(true);
+    if (!meant.length && !this.isSpent) return;
     // also where the price was changed between the two
-    if (meant.length || this.isSpent) reorder.begin({ kids: meant, isAgain: this.isSpent || reorder.isAgain });
+    reorder.begin({ kids: meant, isAgain: this.isSpent || reorder.isAgain });
+    this.isInstead = true;
   }
 
   /** An order that waits for a cancel goes out when Enter comes again. True: there was one. */
@@ -230,7 +236,7 @@ export class FastTrade implements Disposable {
     this.stopReturning();
     this.chosenAt = Number.NEGATIVE_INFINITY;
     this.turnTo(side);
-    this.isSpent = false;
+    this.isSpent = this.isInstead = false;
     // a price that was set since the cancel is meant for this order
     this.now.renew(isAgain, isAgain && this.now.isRepriced);
     this.uncertain.delete(side);
@@ -384,7 +390,7 @@ export class FastTrade implements Disposable {
   private submit(order: FastOrder): void {
     // it may be like the last one, whose answer may have come since that key, and no key has bounced
     if (this.isForNext) order.forget();
-    this.isForNext = false;
+    this.isForNext = this.isInstead = false;
     void order.form.submit();
   }
 

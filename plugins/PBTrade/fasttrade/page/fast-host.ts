@@ -1,17 +1,5 @@
 import { host, systemDict, User } from '@ob/renderer';
-import {
-  type Account,
-  add,
-  bsFlagConst,
-  type DictRow,
-  type Disposable,
-  instructedAt,
-  numberOf,
-  PB_MENU,
-  PBDicts,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { type Account, bsFlagConst, type DictRow, type Disposable, PB_MENU, type TradeRow, textOf } from '@ob/trade';
 import { orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { orderHost } from '../../confirm-popups/page/send-order';
@@ -26,13 +14,13 @@ import { creditDesk } from '../../order-entry/page/credit-desk';
 import { createOrderHost, rulesOf } from '../../order-entry/page/order-host';
 import { counterQueries } from '../../rules/page/order-rules';
 import { askedCancels } from '../../workflow/page/cancel-instructions';
-import { restOf } from '../common/cancel-reorder';
+import { deskOrders } from '../common/desk-orders';
 import { admitsOf } from '../common/fast-business';
 import { FastSettings } from '../common/fast-settings';
 import { FastTrade } from '../common/fast-trade';
 import { OrderEnds } from '../common/order-ends';
 import { dayTraderGroups, fastGroups, fastKeys, type SettingOption } from '../common/settings-fields';
-import { canCancel, isOrderLike } from './open-orders';
+import { canCancel } from './open-orders';
 import { orderAllIn } from './order-all-in';
 
 // What the two fast trading screens stand on, and how they differ.
@@ -90,14 +78,6 @@ const sendAtOnce: SendOrder = (request, about) => orderConfirm(silent, request, 
 const { ZQMR, ZQMC } = bsFlagConst;
 const { recent } = tradeRequestService;
 export const orderEnds = new OrderEnds(tradeCacheStore, recent);
-const ordersFor = (kid: string) => orderEnds.ordersFor(kid);
-const endOf = (kid: string) => orderEnds.endOf(kid);
-
-/** The instructions of these orders, each once. */
-function instrsOf(kids: readonly string[]): readonly TradeRow[] {
-  const keys = new Set(kids.flatMap(ordersFor).map((order) => textOf(order[PBDicts.FN_INSTRKID])));
-  return [...keys].map((key) => tradeCacheStore.getInstr(key)).filter((instr) => instr !== undefined);
-}
 
 const ALL_IN = 'backstageAllInOrder';
 
@@ -138,34 +118,9 @@ export class FastDesk {
           orderData: [ZQMR, ZQMC].map((bsflag) => ({ market, stkcode, bsflag })),
           ...{ isPopupNotNeedSign: true, isSupportT0: true },
         }),
-      endOf,
-      cancelledOf(kid, order) {
-        const rows = ordersFor(kid);
-        const cancelled = add(0, ...rows.map((row) => numberOf(row[PBDicts.FN_CANCELQTY]) || 0));
-        return { cancelled, isSame: rows.some(isOrderLike(order)) };
-      },
-      restOf: (kids) => restOf(instrsOf(kids), (instr) => tradeCacheStore.ordersOf(instr[PBDicts.FN_KID])),
-      leaving: (order) => {
-        const ordersOf = (key: string) =>
-          [...tradeCacheStore.ordersOf(key), tradeCacheStore.getOrder(key) ?? []].flat();
-        const { asked, refused } = askedCancels.open(ordersOf, (row) => endOf(textOf(row[PBDicts.FN_KID])) === 'open');
-        const isLike = isOrderLike(order);
-        const keysOf = (rows: readonly TradeRow[]) => rows.filter(isLike).map((row) => textOf(row[PBDicts.FN_KID]));
-        const isAwaited = (line: string) => endOf(line) === 'open' && isLike(recent.rowOf(line) ?? {});
-        const awaited = [...this.late].filter(isAwaited);
-        return { kids: [...keysOf(asked), ...awaited], refused: keysOf(refused) };
-      },
-      isWithDealer(order, kids) {
-        const last = Math.max(...instrsOf(kids).map(instructedAt));
-        return [...tradeCacheStore.getInstr().values()]
-          .filter(isOrderLike(order))
-          .some(
-            (instr) =>
-              instructedAt(instr) >= last &&
-              canCancel(instr) &&
-              !tradeCacheStore.ordersOf(instr[PBDicts.FN_KID]).length,
-          );
-      },
+      ...deskOrders({
+        ...{ cache: tradeCacheStore, recent, ends: orderEnds, asked: askedCancels, late: this.late, canCancel },
+      }),
     });
     this.following = accounts.onChange(this.followAccount);
     this.followAccount();

@@ -20,8 +20,9 @@ import { doubtAbout, orderHost } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { signedForReits } from '../../disclosures/page/disclosures';
+import { isOrderLike } from '../common/desk-orders';
 import type { FastOrder } from '../common/fast-order';
-import { isOpen, isOrderLike } from './open-orders';
+import { isOpen } from './open-orders';
 
 /** The firm finds out the quantity, after it has cancelled what the trader has open on this side. */
 export async function orderAllIn(order: FastOrder, cancelsFirst: boolean, left?: () => void): Promise<RowOutcome> {

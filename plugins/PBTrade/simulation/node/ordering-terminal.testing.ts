@@ -4,6 +4,7 @@ import {
   type Clock,
   type Disposable,
   DisposableStore,
+  Emitter,
   filterCancelData,
   inTheEnd,
   isRecord,
@@ -21,12 +22,17 @@ import { serveAutoAddOrder } from '../../../../app/node/auto-add-order';
 import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
 import { GridSelected } from '../../../../base/ui/common/grid/selected';
 import { testBus } from '../../../../shared/common/bus.testing';
-import { sendRows } from '../../confirm-popups/common/send-order';
+import { createConfig } from '../../confirm-popups/common/popup-config';
+import { doubtOfOrders, orderConfirm, sendRows } from '../../confirm-popups/common/send-order';
 import { AlgoManager } from '../../data/common/algo-manager';
 import type { DayStore } from '../../data/common/kept-orders';
 import { publicCache } from '../../data/common/public-cache';
 import { DeskCancels } from '../../fasttrade/common/desk-cancels';
+import { deskOrders } from '../../fasttrade/common/desk-orders';
+import { FastSettings } from '../../fasttrade/common/fast-settings';
+import { FastTrade } from '../../fasttrade/common/fast-trade';
 import { OrderEnds } from '../../fasttrade/common/order-ends';
+import { fastGroups, fastKeys } from '../../fasttrade/common/settings-fields';
 import { SplitOrderRunner } from '../../options/common/split-orders';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import { AutoAddOrderService } from '../../services/common/auto-chase';
@@ -85,7 +91,7 @@ export async function openTerminal(world: World, user: TerminalUser) {
   const kept = { awaited: 0 };
   const store = userStore(world);
   const say = (text: string) => {
-    told.push({ at: world.clock.now(), text, orders: world.firm.practice.exchange.orders.size });
+    told.push({ at: world.clock.passed(), text, orders: world.firm.practice.exchange.orders.size });
     world.tell(`${user.account} reads: ${text}`);
   };
   const start = async () => {
@@ -108,7 +114,7 @@ export async function openTerminal(world: World, user: TerminalUser) {
   };
   let page = await start();
   return {
-    ...{ user, told, say, queue: served.queue },
+    ...{ user, told },
     get page() {
       return page;
     },
@@ -233,12 +239,51 @@ async function openPage(
     ...{ clock, cache, api: line.api, userId: () => uid, anyFlag: { bsflag: '@', market: '@' } },
     ...{ nextOperator: () => '', machine: () => ({ ip: '', mac: '' }), sendNotice() {} },
   });
+  const canCancel = (instr: TradeRow) => filterCancelData(instr, uid);
+  const chosen = new Emitter<void>();
+  const config = createConfig({ getVal: () => ({ noLongerRemind: true }), save() {} });
+  const trade = new FastTrade({
+    ...{ clock, cache: cache as never, rules, rulesOf: () => common, mayTrade: async () => true, search: () => [] },
+    ...{ isForDayTraders: false, queryMoney: async () => null, countMost: async () => undefined },
+    fast: new FastSettings({
+      ...{ groups: fastGroups([]), keys: fastKeys, stored: () => ({ isSaved: '1' }), store() {}, hasMenu: () => true },
+    }),
+    accounts: {
+      get accounts() {
+        return projectid ? [{ asset: cache.asset(projectid)! }] : [];
+      },
+      ...{ onChange: chosen.event, untick() {} },
+    },
+    watchQuote({ market, stkcode }, onQuote) {
+      const close = Number(world.firm.securities.get(`${market}:${stkcode}`)!['closeprice']);
+      const book = { buyprice1: close * 0.999, saleprice1: close * 1.001 };
+      const limits = { maxrisevalue: close * 1.1, maxdownvalue: close * 0.9 };
+      const quote = { market, stkcode, lastprice: close, closeprice: close, ...limits, ...book };
+      return clock.every(1000, () => onQuote(quote as never));
+    },
+    settings: { get: () => undefined, set() {} },
+    orderAllIn: async () => ({ row: {}, state: 'kept', reason: '' }),
+    send: (request, about) =>
+      orderConfirm(
+        {
+          ...{ entry: { ...config.pageConf.stockDoOrder, hasRemind: true }, trace() {}, sent() {} },
+          checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+          send: (one) => common.instrOrderMulti(one),
+          doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
+          // who doesn't know whether it is there already says no
+          confirm: async ({ doubt }) => void tell(`是否仍要下单？${doubt}`),
+        },
+        request,
+        about,
+      ),
+    ...deskOrders({ cache, recent, ends, asked, late, canCancel }),
+  });
   const cancels = new DeskCancels({
     ...{ clock, cache, recent, ends, late, ticks, keepAwaited },
-    trade: { cancelling() {}, isLeaving: false, reorder: { refused() {} } },
+    trade,
     projectid: () => projectid,
     isByBatch: () => false,
-    canCancel: (instr) => filterCancelData(instr, uid),
+    canCancel,
     isBeingCancelled: (kid) => underWay.has(textOf(kid)),
     cancelAtOnce: (instrs) => take(instrs),
     tipsOf: (instrs) => {
@@ -250,10 +295,19 @@ async function openPage(
     toast: ({ content }) => tell(content),
     tellOutcomes: (outcomes) => tellOutcomes('撤单', outcomes),
   });
+  const choose = (account: unknown) => {
+    if (projectid === account) return;
+    projectid = account;
+    chosen.fire();
+  };
+  owned.add(trade);
   owned.add(
     cache.on(
       storeEvent.CalcOrderChange,
-      inPage(() => cancels.look()),
+      inPage(() => {
+        trade.look();
+        cancels.look();
+      }),
     ),
   );
   owned.add(onInstrChange(() => cancels.takeLate()));
@@ -265,7 +319,7 @@ async function openPage(
   });
 
   return {
-    ...{ chases, cache, rules, requests, adapter, line },
+    ...{ trade, choose, cache, rules },
     /** What its user does. */
     do: <Result>(run: () => Result): Result => pages.run(name, run),
     /** 撤单 with ticked instructions, or 停止追单. */
@@ -299,7 +353,7 @@ async function openPage(
       ),
     /** The keys of fast trade, for one account. */
     press(mode: 'one' | 'all', account: unknown) {
-      projectid = account;
+      choose(account);
       return cancels.cancel(mode);
     },
     /** Without a word to anybody, as a page that crashes. */

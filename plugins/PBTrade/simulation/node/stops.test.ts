@@ -134,10 +134,10 @@ simulate('stops', async (world: World) => {
   };
   const sweep = (desk: Terminal, projectid: number) => {
     // the key has bounced
-    if (clock.now() - (swept.findLast((one) => one.desk === desk)?.at ?? 0) < BOUNCE) return;
+    if (clock.passed() - (swept.findLast((one) => one.desk === desk)?.at ?? 0) < BOUNCE) return;
     tell(`${desk.user.account} takes back all of ${projectid}`);
     const meant = placed.filter((one) => one.desk === desk && one.projectid === projectid);
-    swept.push({ desk, at: clock.now(), meant });
+    swept.push({ desk, at: clock.passed(), meant });
     void desk.page.press('all', projectid);
   };
   const carryOut = (desk: Terminal) => {
