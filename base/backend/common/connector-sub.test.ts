@@ -218,8 +218,12 @@ it('an account that is silent though it is asked for its last push is told of be
   // no push of the third one can be asked for
   for (const isThere of [false, true]) status.lineChanged(isThere);
   expect(await ask()).toEqual([true, '1003', 'current', 'whole']);
-  messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
-  expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
+  for (const _ of [1, 2]) {
+    messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
+    expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
+  }
+  // a firm may repeat nothing: it isn't asked for the same records all day
+  expect(await ask('1002')).toEqual([true, 'whole']);
 });
 
 it("takes the end of some accounts' records for no more than that, whatever is asked for meanwhile", async () => {

@@ -48,6 +48,8 @@ const PAUSE = 5000;
 const ARRIVAL = 5000;
 /** So long others wait for the records of some accounts. */
 const PART_LIMIT = 60_000;
+/** Nobody waits for them any longer: the word that they have come may be lost. */
+const SLOWEST_PART = 600_000;
 /**
  * That data of its own has changed the firm says once, and to those who hear its pushes. Who had no line just then, or was still
  * logging in, would go by the old: send orders to whom the workflow doesn't name any more, or for an account that is frozen.
@@ -296,7 +298,9 @@ export class CheckConnectorSubStatus implements Disposable {
     const { api, clock, isOwn } = this.host;
     for (;;) {
       const askedAt = clock.passed();
-      const isMeant = (projectid: string) => isOwn(projectid) && !this.part?.accounts.includes(projectid);
+      const isLoading = (projectid: string) =>
+        [this.part, ...this.slow].some((part) => part?.accounts.includes(projectid));
+      const isMeant = (projectid: string) => isOwn(projectid) && !isLoading(projectid);
       const question = this.heard.question(params, askedAt, isMeant);
       const { errcode, errmsg } = await api.callLBMAsync(PB_LBM.FIXED_MSG_LOAD, question, { isQuery: true });
       // a load brings it as well; before that another server has nothing to send, and says that all went well
@@ -305,7 +309,7 @@ export class CheckConnectorSubStatus implements Disposable {
         // nor does it send what belongs to the accounts that it is just loading
         this.tellTold(askedAt, !this.part);
         this.tellUnheard(this.heard.takeIdle());
-      } else if (!isLoaded) this.heard.takeSilent(askedAt);
+      } else if (!isLoaded) this.heard.giveUp(askedAt);
       // a later one asks for the same, and more
       if (this.missing !== params) return;
       if (!errcode || !isLoaded) break;
@@ -352,9 +356,10 @@ export class CheckConnectorSubStatus implements Disposable {
   }
 
   private tellUnheard(accounts: readonly string[]): void {
-    if (!accounts.length) return;
-    processLog.warn('[PBMSG_FIXED] the firm may not tell of these any more', accounts);
-    this.unheard.fire(accounts);
+    if (accounts.length) {
+      processLog.warn('[PBMSG_FIXED] the firm may not tell of these any more', accounts);
+      this.unheard.fire(accounts);
+    }
     this.caughtUp();
   }
 
@@ -402,12 +407,16 @@ export class CheckConnectorSubStatus implements Disposable {
     const { errcode } = await api.callLBMAsync(PB_LBM.LOAD_INFO_SUB, asked, { isQuery: true });
     if (errcode) part.end();
     part.isAnswered = true;
-    const limit = clock.after(PART_LIMIT, () => {
-      this.slow.add(part);
-      part.giveWay();
-    });
+    const limits = new DisposableStore();
+    limits.add(
+      clock.after(PART_LIMIT, () => {
+        this.slow.add(part);
+        part.giveWay();
+      }),
+    );
+    limits.add(clock.after(SLOWEST_PART, () => part.end()));
     const isWhole = await ended;
-    limit.dispose();
+    limits.dispose();
     return isWhole;
   }
 

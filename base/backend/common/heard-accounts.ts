@@ -15,6 +15,8 @@ export class HeardAccounts {
   private readonly silent = new Map<string, number>();
   /** Their pushes may have ended since they were subscribed. */
   private readonly doubted = new Set<string>();
+  /** Silent once, and since then neither heard nor doubted: of a firm that repeats nothing their silence says nothing. */
+  private readonly mute = new Set<string>();
   /** Doubted ones that were never told of: there is nothing to repeat. */
   private idle: readonly string[] = [];
 
@@ -24,19 +26,24 @@ export class HeardAccounts {
   }
 
   doubt(projectid: unknown = NOBODY_KNOWS): void {
-    this.doubted.add(textOf(projectid));
+    const account = textOf(projectid);
+    this.doubted.add(account);
+    if (account === NOBODY_KNOWS) this.mute.clear();
+    else this.mute.delete(account);
   }
 
   /** These are subscribed anew, or all. */
   renewed(projects?: readonly string[]): void {
     for (const projectid of projects ?? [...this.silent.keys()]) this.silent.delete(projectid);
     if (projects) return;
+    this.mute.clear();
     this.doubted.clear();
     this.idle = [];
   }
 
   heard(projectid: string): void {
     this.silent.delete(projectid);
+    this.mute.delete(projectid);
   }
 
   /** What the firm is to be asked, at this time, for what came after the numbers in `params`. */
@@ -63,8 +70,15 @@ export class HeardAccounts {
     return idle;
   }
 
-  /** What was asked for then would be here by now. */
+  /** What was asked for then would be here by now. Each account is told once. */
   takeSilent(askedAt: number): string[] {
+    const silent = this.giveUp(askedAt).filter((projectid) => !this.mute.has(projectid));
+    for (const projectid of silent) this.mute.add(projectid);
+    return silent;
+  }
+
+  /** Nobody waits any more for what was asked for then. */
+  giveUp(askedAt: number): string[] {
     const silent = [...this.silent].flatMap(([projectid, since]) => (since <= askedAt ? projectid : []));
     for (const projectid of silent) this.silent.delete(projectid);
     return silent;
