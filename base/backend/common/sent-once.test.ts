@@ -135,6 +135,26 @@ test('an account whose opening nobody has answered is the same with its password
   expect([questions, sent]).toEqual([1, [1, 2, 1]]);
 });
 
+test('a yes to what nobody knows of one change is none to what is known to be made of another one beside it', async () => {
+  const hear = new Map<number, (answer: { errcode: number }) => void>();
+  const questions: string[] = [];
+  const changes = new SentOnce(async (question) => questions.push(question) === 1);
+  const sent: number[] = [];
+  const open = (account: number) =>
+    changes.send(7, { account }, async (heard) => {
+      hear.set(account, heard);
+      sent.push(account);
+      return { errcode: TIMED_OUT };
+    });
+  await Promise.all([1, 2, 3].map(open));
+  hear.get(2)!({ errcode: 0 });
+  await Promise.all([1, 2, 3].map(open));
+  expect([questions, sent]).toEqual([
+    [UNHEARD, '上一次相同的提交已成功。请先核对，确定再次提交？'],
+    [1, 2, 3, 1, 3],
+  ]);
+});
+
 test('what nobody has answered is asked about by the next page of the window, too, until it was taken', async () => {
   const texts = new Map<string, string>();
   const kept = keptTexts(texts);

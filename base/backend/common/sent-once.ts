@@ -24,8 +24,8 @@ export class SentOnce {
   private readonly unanswered = new Map<string, Answer>();
   /** Those of them that the firm has made after all, as was heard late. */
   private readonly made = new Set<string>();
-  /** Changes that go out together are one question. */
-  private asking: Promise<boolean> | undefined;
+  /** Changes that go out together are one question, as far as the same is known of them. */
+  private asking: { readonly question: string; readonly answer: Promise<boolean> } | undefined;
 
   /** `kept` outlives the page. */
   constructor(
@@ -82,11 +82,15 @@ export class SentOnce {
     }
   }
 
-  private ask(question: string): Promise<boolean> {
-    this.asking ??= this.mayRepeat(question).finally(() => {
-      this.asking = undefined;
-    });
-    return this.asking;
+  private async ask(question: string): Promise<boolean> {
+    while (this.asking && this.asking.question !== question) await this.asking.answer;
+    this.asking ??= {
+      question,
+      answer: this.mayRepeat(question).finally(() => {
+        this.asking = undefined;
+      }),
+    };
+    return this.asking.answer;
   }
 }
 
