@@ -98,6 +98,24 @@ test('a change that is known to be made is asked about as that, and a no leaves 
   ]);
 });
 
+test('a change that turns out to be refused is in no doubt any more, unless it was tried again meanwhile', async () => {
+  const questions: string[] = [];
+  const texts = new Map<string, string>();
+  const changes = new SentOnce(async (question) => questions.push(question) > 0, keptTexts(texts));
+  const heard: ((answer: { errcode: number }) => void)[] = [];
+  const unknown = { errcode: TIMED_OUT };
+  const send = () => changes.send(7, { amount: 100 }, async (hear) => heard.push(hear) && unknown, unknown);
+  await send();
+  heard[0]!({ errcode: 5 });
+  expect(texts.size).toBe(0);
+  await send();
+  expect(questions).toEqual([]);
+  await send();
+  heard[1]!({ errcode: 5 });
+  await send();
+  expect(questions).toEqual([UNHEARD, UNHEARD]);
+});
+
 test('who presses again while the firm is slow gets the answer to the first press, unasked', async () => {
   let questions = 0;
   const sent: ((answer: { errcode: number }) => void)[] = [];

@@ -61,10 +61,15 @@ export class SentOnce {
     this.made.delete(change);
     // who leaves the page before the answer hears of none
     if (key) this.keep(key);
+    let own: T | undefined;
     const answer = await call(({ errcode }) => {
       if (!errcode && this.unanswered.has(change)) this.made.add(change);
+      // a refusal says nothing of other tries
+      if (!errcode || errcode === TIMED_OUT || silence || !own || this.unanswered.get(change) !== own) return;
+      this.unanswered.delete(change);
+      if (key && !this.underWay.has(change)) this.kept?.removeItem(key);
     });
-    if (answer.errcode === TIMED_OUT) this.unanswered.set(change, answer);
+    if (answer.errcode === TIMED_OUT) this.unanswered.set(change, (own = { ...answer }));
     else if (!answer.errcode) this.unanswered.delete(change);
     // a refused second try says nothing of the first
     if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
