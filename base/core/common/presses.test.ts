@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from './clock';
-import { askReader, watchWaking } from './presses';
+import { askReader, onPressLeft, watchWaking } from './presses';
 
-test('a yes that comes before anybody can have read the question is none', async () => {
+test('a yes that comes before anybody can have read the question is none, and its user is told', async () => {
   const clock = new ManualClock();
+  let told = 0;
+  onPressLeft(() => told++);
   const answers: [ms: number, yes: boolean][] = [
     [180, true],
     [2000, true],
@@ -14,7 +16,7 @@ test('a yes that comes before anybody can have read the question is none', async
     clock.advance(ms);
     return yes;
   };
-  expect([await askReader(ask, clock), answers.length]).toEqual([true, 1]);
+  expect([await askReader(ask, clock), answers.length, told]).toEqual([true, 1, 1]);
   expect(await askReader(ask, clock)).toBe(false);
 });
 

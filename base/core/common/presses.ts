@@ -1,4 +1,5 @@
 import { ASLEEP, type Clock } from './clock';
+import { Emitter } from './lifecycle';
 
 // How soon after something a press can't be meant for what is there now. In ms.
 
@@ -8,6 +9,11 @@ export const BOUNCE = 100;
 export const READING = 500;
 /** The same wish again so soon is a key that bounced, or a hand that trembled. */
 export const SAME_PRESS = 600;
+
+const left = new Emitter<undefined>();
+/** A press did nothing, as it was meant for something else: its user has to know. */
+export const onPressLeft = left.event;
+export const leavePress = (): void => left.fire(undefined);
 
 /** Who opens the lid presses what he finds, more than once, until he sees something. */
 const WAKING = 1000;
@@ -32,5 +38,8 @@ export function watchWaking(clock: Pick<Clock, 'passed' | 'every'>): () => boole
 export async function askReader<T>(ask: () => Promise<T>, clock: Pick<Clock, 'passed'>): Promise<T> {
   const at = clock.passed();
   const answer = await ask();
-  return !answer || clock.passed() - at >= READING ? answer : askReader(ask, clock);
+  if (!answer || clock.passed() - at >= READING) return answer;
+  // the same question stands there again, as if he hadn't pressed
+  leavePress();
+  return askReader(ask, clock);
 }

@@ -103,12 +103,13 @@ it('an Enter too many at the locked screen confirms nothing that stood behind it
   const lock = main.getByRole('dialog', { name: '交易已锁定' });
   await lock.getByRole('textbox').focus();
   await main.keyboard.type('practice');
-  for (let press = 0; press < 6; press++) {
+  // for as long as the firm takes over the password
+  await until('an Enter too many', async () => {
     await main.keyboard.press('Enter');
     await main.waitForTimeout(130);
-  }
+    return main.getByText('画面刚刚变化').isVisible();
+  });
   await lock.waitFor({ state: 'detached' });
-  await main.getByText('画面刚刚变化').waitFor();
   await settled();
   expect([placed().length, await dialog().count()]).toEqual([0, 1]);
   await main.keyboard.press('Escape');
@@ -131,6 +132,7 @@ it('waits for the risk rules, and sends what was typed over and left ticked', as
   await main.keyboard.press('Enter');
   await waiting;
   await main.keyboard.press('Enter');
+  await main.getByText('按回车时还不能确认').waitFor();
   await settled();
   expect(placed()).toEqual([]);
   await until('the trial', () => yes().isEnabled());

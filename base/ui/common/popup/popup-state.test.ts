@@ -6,9 +6,9 @@ import { named, type PopupRules, PopupState } from './popup-state';
 function popup(rules: PopupRules<string>) {
   const clock = new ManualClock();
   const remove = vi.fn();
-  const onFault = vi.fn();
-  const state = new PopupState<string>(rules, { clock, remove, onFault, content: () => 'content' });
-  return { state, clock, remove, onFault };
+  const [onFault, onEarly] = [vi.fn(), vi.fn()];
+  const state = new PopupState<string>(rules, { clock, remove, onFault, onEarly, content: () => 'content' });
+  return { state, clock, remove, onFault, onEarly };
 }
 
 test('a popup closes on true or a promise of it, and on nothing else', async () => {
@@ -31,7 +31,7 @@ test('a popup closes on true or a promise of it, and on nothing else', async () 
 
 test('Enter is the confirming button under another name: once a second, and not while any button is disabled', () => {
   const onBtnClick = vi.fn(() => false);
-  const { state, clock } = popup({ buttons: ['确认', '取消'], onBtnClick });
+  const { state, clock, onEarly } = popup({ buttons: ['确认', '取消'], onBtnClick });
   state.pressEnter();
   state.press(0);
   clock.advance(999);
@@ -55,10 +55,22 @@ test('Enter is the confirming button under another name: once a second, and not 
   state.change({ isOkDisabled: true });
   state.pressEnter();
   state.press(0);
-  expect(onBtnClick).not.toHaveBeenCalled();
+  expect([onBtnClick.mock.calls.length, onEarly.mock.calls.length]).toEqual([0, 0]);
   state.change({ isOkDisabled: false });
   state.press(0);
   expect(onBtnClick).toHaveBeenLastCalledWith(0, 'content');
+});
+
+test('an Enter that comes before it can be confirmed does nothing, and its user is told; one after the press is no other', () => {
+  const onBtnClick = vi.fn(() => false);
+  const { state, onEarly } = popup({ buttons: ['确认'], onBtnClick, isButtonDisabled: true });
+  state.pressEnter();
+  expect([onBtnClick.mock.calls.length, onEarly.mock.calls.length]).toEqual([0, 1]);
+  state.change({ isOkDisabled: false });
+  state.pressEnter();
+  state.change({ isOkDisabled: true });
+  state.pressEnter();
+  expect([onBtnClick.mock.calls.length, onEarly.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('what is being confirmed is not confirmed again, however long it takes, and a failure leaves the popup open', async () => {

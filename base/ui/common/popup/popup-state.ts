@@ -40,6 +40,8 @@ export interface PopupSurroundings<Content> {
   remove(): void;
   /** A handler failed: whether its work was done is unknown, and the popup stays. */
   onFault(error: unknown): void;
+  /** Enter came before it can be confirmed. A moment later it may, and nothing else tells that the key did nothing. */
+  onEarly(): void;
 }
 
 /** A second press within this time, in ms, is the same press. */
@@ -92,8 +94,10 @@ export class PopupState<Content = unknown> {
   pressEnter(): void {
     const { onBtnClick, disableEnter } = this.rules;
     const { buttons, isOkDisabled } = this.look;
-    const isBarred = disableEnter || isOkDisabled || buttons.some(({ disabled }) => disabled);
-    if (onBtnClick && !isBarred) this.run(0, 'enter');
+    if (!onBtnClick || disableEnter) return;
+    // after another press that one may be on its way
+    if (isOkDisabled && !this.pressedAt.size) this.around.onEarly();
+    if (!isOkDisabled && !buttons.some(({ disabled }) => disabled)) this.run(0, 'enter');
   }
 
   pressEscape(): void {

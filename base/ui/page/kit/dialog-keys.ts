@@ -1,6 +1,6 @@
 import { TempStore } from '../../../backend/common/temp-store';
-import { type Disposable, Emitter, toDisposable } from '../../../core/common/lifecycle';
-import { BOUNCE, READING } from '../../../core/common/presses';
+import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
+import { BOUNCE, leavePress, READING } from '../../../core/common/presses';
 import { PreferenceSetting } from '../../../core/common/vocabulary/preference-setting';
 import { isTextField, type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
 
@@ -19,9 +19,6 @@ let [enteredAt, closedAt, isSame] = [never, never, false];
 let [doneAt, isTyping] = [never, false];
 
 let change = { at: never, isOver: false, withClicks: false };
-const left = new Emitter<undefined>();
-/** A press did nothing, as it was meant for something else: its user has to know. */
-export const onPressLeft = left.event;
 
 /**
  * What the user sees has changed by itself: a question came while he typed, or one went when the firm had answered. An Enter that
@@ -36,7 +33,7 @@ export function changedByItself(isOver: boolean, withClicks = false): void {
 function isHurried({ timeStamp }: Event): boolean {
   if (timeStamp - change.at >= READING) return false;
   change.at = timeStamp;
-  left.fire(undefined);
+  leavePress();
   return true;
 }
 

@@ -1,10 +1,10 @@
 import { type CSSProperties, type PointerEvent, type ReactNode, useEffect, useReducer } from 'react';
 import { createRoot } from 'react-dom/client';
 import { systemClock } from '../../../core/common/clock';
+import { onPressLeft } from '../../../core/common/presses';
 import { type Message, type MessageKind, type MessageOptions, MessageStack } from '../../common/messages/message-stack';
 import { classes } from '../kit/classes';
 import { onTopDialogChange, topDialog } from '../kit/dialog-frame';
-import { onPressLeft } from '../kit/dialog-keys';
 import { Icon } from '../kit/icons';
 
 export interface MessageLook {

@@ -8,6 +8,7 @@ import { named, type PopupPress, type PopupRules, PopupState } from '../../commo
 import { takeKeys } from '../kit/dialog-keys';
 import { showLayer } from '../kit/layers';
 import { toast } from '../kit/toast';
+import { showMessage } from '../messages/messages';
 import { type PopupLooks, PopupView } from './popup-view';
 import { type StandardOptions, standardConfirm, standardNotice } from './standard';
 
@@ -22,6 +23,8 @@ export interface PopupOptions<Content = unknown> extends PopupRules<Content>, Po
 
 /** How long one that is `animated` fades, in ms. */
 const FADING = 200;
+
+const tooEarly = '按回车时还不能确认，未执行';
 
 /** A popup that is open, as who opened it has it in hand. */
 export class OpenPopup {
@@ -40,6 +43,7 @@ export class OpenPopup {
         processLog.error('[Popup][onBtnClick]', error);
         toast({ type: 'error', content: '处理出错，请核对结果后再操作' });
       },
+      onEarly: () => showMessage({ kind: 'warning', key: tooEarly, look: { content: tooEarly } }),
     });
     if (!options.force && TempStore.getInstance().getValue(occupied)) {
       this.state.isClosed = true;
