@@ -104,7 +104,11 @@ test('a change that turns out to be refused is in no doubt any more, unless it w
   const changes = new SentOnce(async (question) => questions.push(question) > 0, keptTexts(texts));
   const heard: ((answer: { errcode: number }) => void)[] = [];
   const unknown = { errcode: TIMED_OUT };
-  const send = () => changes.send(7, { amount: 100 }, async (hear) => heard.push(hear) && unknown, unknown);
+  const call = async (hear: (typeof heard)[number]) => {
+    heard.push(hear);
+    return unknown;
+  };
+  const send = () => changes.send(7, { amount: 100 }, call, unknown);
   await send();
   heard[0]!({ errcode: 5 });
   expect(texts.size).toBe(0);

@@ -69,8 +69,10 @@ export class SentOnce {
       this.unanswered.delete(change);
       if (key && !this.underWay.has(change)) this.kept?.removeItem(key);
     });
-    if (answer.errcode === TIMED_OUT) this.unanswered.set(change, (own = { ...answer }));
-    else if (!answer.errcode) this.unanswered.delete(change);
+    if (answer.errcode === TIMED_OUT) {
+      own = { ...answer };
+      this.unanswered.set(change, own);
+    } else if (!answer.errcode) this.unanswered.delete(change);
     // a refused second try says nothing of the first
     if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
     return answer;
