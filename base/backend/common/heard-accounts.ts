@@ -15,7 +15,7 @@ export class HeardAccounts {
   private readonly silent = new Map<string, number>();
   /** Their pushes may have ended since they were subscribed. */
   private readonly doubted = new Set<string>();
-  /** Silent once, and since then neither heard nor doubted: of a firm that repeats nothing their silence says nothing. */
+  /** Silent once, and since then neither heard nor doubted: of a firm that repeats nothing their silence says nothing, and nobody waits. */
   private readonly mute = new Set<string>();
   /** Doubted ones that were never told of: there is nothing to repeat. */
   private idle: readonly string[] = [];
@@ -54,7 +54,7 @@ export class HeardAccounts {
     );
     const meant = rows.filter(([projectid]) => isMeant(projectid));
     for (const [projectid, last] of meant) {
-      if (last && !this.silent.has(projectid)) this.silent.set(projectid, at);
+      if (last && !this.silent.has(projectid) && !this.mute.has(projectid)) this.silent.set(projectid, at);
     }
     const isDoubted = (projectid: string) => this.doubted.has(NOBODY_KNOWS) || this.doubted.has(projectid);
     this.idle = meant.flatMap(([projectid, last]) => (!last && isDoubted(projectid) ? projectid : []));
@@ -72,7 +72,7 @@ export class HeardAccounts {
 
   /** What was asked for then would be here by now. Each account is told once. */
   takeSilent(askedAt: number): string[] {
-    const silent = this.giveUp(askedAt).filter((projectid) => !this.mute.has(projectid));
+    const silent = this.giveUp(askedAt);
     for (const projectid of silent) this.mute.add(projectid);
     return silent;
   }

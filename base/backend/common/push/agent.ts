@@ -258,12 +258,15 @@ export class PBAgent {
     const projectid = textOf(message.recvid);
     const sno = Number(message.sno) || 0;
     // the last one of each account is sent again whenever the numbers are told
-    if (!sno || !this.sequences.has(projectid, sno)) this.gaps.heard();
+    const isAgain = sno > 0 && this.sequences.has(projectid, sno);
+    if (!isAgain) this.gaps.heard();
     // numbers of the login load count as well
     if (projectid && sno) {
       this.gaps.isReceiver = true;
       if (!this.sequences.receive(projectid, sno)) this.gaps.overtaken();
-      if (this.silent.delete(projectid)) this.host.handler.send({ topic: ACCOUNT_HEARD, data: [{ projectid }] });
+      // the window may have asked after a push that overtook the numbers, and waits for the one that it has asked for
+      if (this.silent.delete(projectid) || isAgain)
+        this.host.handler.send({ topic: ACCOUNT_HEARD, data: [{ projectid }] });
     }
     if (message.topic === LOADING_FINISHED) this.receiveProgress(message);
     else if (this.mustWait(message) && message.topic !== 'proto_base_info') this.held.add(message);

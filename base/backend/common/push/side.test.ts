@@ -91,6 +91,21 @@ it('asks again from the last number before a gap, and never moves past it', asyn
   expect(kids).toEqual(['o11', 'o13', 'o14', 'o16', 'o12', 'o15']);
 });
 
+it('says that an account is told of as often as the firm sends its last push again, also where one came just before the question', async () => {
+  const side = await running();
+  await side.tell('SYNC:MSG_SNO', [{ recvid: 7, lastsno: 10 }]);
+  side.push(order(11));
+  side.clock.advance(7000);
+  await settle();
+  const heard = () => side.items().filter(({ payload }) => payload.topic === 'account.heard').length;
+  const before = heard();
+  for (const sno of [12, 12]) {
+    side.push(order(sno));
+    side.clock.advance(500);
+  }
+  expect([before, heard()]).toEqual([0, 2]);
+});
+
 it('asks after seconds for a push that is missing, however long the period is, and then no more than once', async () => {
   const side = await running();
   await side.tell('READY', { ...ready, ASSETNUM: 300, CHECK_MSG_INTERVAL: 5000 });
