@@ -38,7 +38,7 @@ export interface HedgeNode {
   readonly match: Record<string, HedgeLeg>;
   /** How far the firm has been told that it has come. */
   told: number;
-  /** Its `status` is what users read: one that waits for its basis reads as executing once a part was ordered by hand. */
+  /** Its `status` reads as executing also while the hedge waits for its basis, once a row was ordered by hand. */
   hedgeParams: TradeRow;
   algoparam?: unknown;
   startTime?: string;

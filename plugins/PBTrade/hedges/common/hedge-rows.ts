@@ -28,12 +28,11 @@ export interface HedgeRowHost {
 
 /** A hedge as lists show it: one row for both legs. */
 export function hedgeRow({ accountName, quote }: HedgeRowHost, node: HedgeNode): TradeRow {
-  const { uuid, hedgeParams, match } = node;
+  const { uuid, hedgeParams, match, told: now } = node;
   const monitor = recordOf(hedgeParams['monitor']);
   const [stockTerms, futuresTerms] = [recordOf(monitor['stock']), recordOf(monitor['futures'])];
   const { stock, futures } = legsOf(match);
   const [share, contract] = [firstOf(stock), firstOf(futures)];
-  const now = Number(hedgeParams['status']);
   const [market, stkcode] = [textOf(contract?.[F.FN_MARKET]), textOf(contract?.[F.FN_STKCODE])];
   const mode = textOf(monitor[F.FN_EX_HEDGE_MONITOR_HEDGEMODE]);
   return {

@@ -27,9 +27,9 @@ function seriesOf({ market, stkcode }: Contract): BasisSeries {
 
 /** At which hedges that wait for this contract will start. */
 function limitsOf({ market, stkcode }: Contract): number[] {
-  return Object.values(hedgesOfToday()).flatMap(({ hedgeParams, match }) => {
+  return Object.values(hedgesOfToday()).flatMap(({ hedgeParams, told, match }) => {
     const isOf = (row: TradeRow) => row[F.FN_MARKET] === market && row[F.FN_STKCODE] === stkcode;
-    const isWaiting = hedgeParams['isBasis'] && Number(hedgeParams['status']) < status.start;
+    const isWaiting = hedgeParams['isBasis'] && told < status.start;
     const isMeant = Object.values(match).some((leg) => Object.values(leg.data).some(isOf));
     return isWaiting && isMeant ? [numberOf(hedgeParams['basis'])] : [];
   });

@@ -5,7 +5,6 @@ import {
   DisposableStore,
   PBDicts as F,
   formatDate,
-  isRecord,
   type ListAction,
   type ListPage,
   type LiveRecords,
@@ -77,9 +76,9 @@ export function latestHedge(): TradeRow | undefined {
 
 /** The futures of hedges that have not ended. */
 function contracts() {
-  return Object.values(hedgesOfToday()).flatMap(({ uuid, hedgeParams, match }) => {
+  return Object.values(hedgesOfToday()).flatMap(({ uuid, told, match }) => {
     const [contract] = Object.values(match).flatMap((leg) => (leg.isFtMarket ? Object.values(leg.data) : []));
-    if (!contract || Number(hedgeParams['status']) === status.end) return [];
+    if (!contract || told === status.end) return [];
     const [market, stkcode] = [textOf(contract[F.FN_MARKET]), textOf(contract[F.FN_STKCODE])];
     const isOf = (quote: TradeRow) => quote['market'] === market && quote['stkcode'] === stkcode;
     return [{ uuid, market, stkcode, isOf }];
@@ -121,7 +120,9 @@ function forceAction(
       const rows = ticked.filter(accepts);
       if (!rows.length) {
         const verb = wanted === status.end ? '终止' : '启动';
-        ShowMessageBox('提示', `请勾选需强制${verb}的期现对冲指令!`);
+        // those that wait are in the other list
+        const where = ticked.length ? '所选期现单已结束或尚未启动，尚未启动的请在基差监控中终止。' : '';
+        ShowMessageBox('提示', `请勾选需强制${verb}的期现对冲指令!${where}`);
         return undefined;
       }
       return forceStartStop(rows, wanted);
@@ -129,10 +130,7 @@ function forceAction(
   };
 }
 
-const isRunning = ({ hedgeparams }: TradeRow) => {
-  const now = isRecord(hedgeparams) ? Number(hedgeparams['status']) : Number.NaN;
-  return now === status.start || now === status.executing;
-};
+const isRunning = ({ [F.FN_ALGOSTATUS]: now }: TradeRow) => now === status.start || now === status.executing;
 const basisMonitor = { id: 'forceStart', caption: '启动', place: 'HedgeBasisMonitor' };
 
 const start = forceAction(basisMonitor, status.start, () => true);
