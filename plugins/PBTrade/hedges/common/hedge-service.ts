@@ -200,6 +200,11 @@ export class HedgeService implements Disposable {
     );
   }
 
+  /** Nothing of it goes out any more, whatever the firm says of it. */
+  isGivenUp(uuid: string): boolean {
+    return this.teller.wants(uuid, status.end);
+  }
+
   /** He has passed the futures alone, or neither leg: it is carried out where its shares pass, and he leaves it so. */
   private isOthers(uuid: string): boolean {
     const node = this.host.hedges()[uuid];
@@ -278,9 +283,18 @@ export class HedgeService implements Disposable {
       const node = hedges[uuid];
       if (!node) continue;
       this.teller.follow(node);
-      if (node.told === status.end) this.forget(uuid);
-      else this.handleAbnormalEnd(node);
+      if (node.told === status.end) {
+        this.tellEnded(node);
+        this.forget(uuid);
+      } else this.handleAbnormalEnd(node);
     }
+  }
+
+  /** Whoever has sent it waits for its other leg, and may have only a part of one. */
+  private tellEnded(node: HedgeNode): void {
+    const open = openText(node.match);
+    if (!open || !this.running.has(node.uuid) || this.host.strategies.hasEnded(node.uuid)) return;
+    this.host.warn(`${hedgeNameOf(node)}已被其他用户、其他终端或后台终止，不再下单。未成交：${open}`);
   }
 
   private tellProgress(uuids: readonly string[]): void {

@@ -40,12 +40,16 @@ export function createMonitorData(hedges: readonly TradeRow[]): TradeRow[] {
   });
 }
 
-/** Starts hedges before their basis is there, or ends them with what is not matched. Each gets its outcome. */
+/**
+ * Starts hedges before their basis is there, or ends them with what is not matched. Each gets its outcome. `isGivenUp`: it was to
+ * end here, which the firm hasn't taken, and nobody would order it.
+ */
 export async function saveHedgeStartStop(
   strategies: Pick<HedgeStrategies, 'setStatus'>,
   known: Readonly<Record<string, HedgeNode>>,
   hedges: readonly TradeRow[],
   wanted: ForcedStatus,
+  isGivenUp: (uuid: string) => boolean = () => false,
 ): Promise<RowOutcome[]> {
   const isEnd = wanted === status.end;
   const trace = isEnd
@@ -57,6 +61,7 @@ export async function saveHedgeStartStop(
     if (!node) return { row, state: 'refused', reason: '期现单不存在' };
     // the firm may have changed it since the user was asked
     if (!isEnd && now !== status.monitor) return { row, state: 'refused', reason: '期现单不在监控中' };
+    if (!isEnd && isGivenUp(node.uuid)) return { row, state: 'refused', reason: '期现单已停止执行，请终止后重新下单' };
     if (now === status.end) return { row, state: 'refused', reason: '期现单已结束' };
     return { row, ...(await strategies.setStatus(node, wanted, [trace], isEnd)) };
   });

@@ -54,7 +54,14 @@ export interface StatusOutcome {
  * told again whenever the answer did not come.
  */
 export class HedgeStrategies {
+  /** Those that this window wanted to end. */
+  private readonly ended = new Set<string>();
+
   constructor(private readonly host: HedgeStrategyHost) {}
+
+  hasEnded(uuid: string): boolean {
+    return this.ended.has(uuid);
+  }
 
   /** `traces` are written when the firm has taken it. A forced end also takes back what is not matched. */
   async setStatus(
@@ -65,6 +72,8 @@ export class HedgeStrategies {
   ): Promise<StatusOutcome> {
     const numbers = Object.values(hedge.match).map((leg) => [leg.FN_INSTRSNO, leg.FN_INSTRSNOMODI]);
     if (!numbers.length) return { state: 'refused', reason: '期现单没有指令' };
+    // before its push comes
+    if (status === hedgeStrategyStatus.end) this.ended.add(hedge.uuid);
     const request = {
       hedgeparams: JSON.stringify({ ...hedge.hedgeParams, status }),
       instr: toDataset(['instrsno', 'instrsno_modi'], numbers),

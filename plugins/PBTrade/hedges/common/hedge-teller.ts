@@ -97,7 +97,12 @@ export class HedgeTeller {
     wanted.refusals += Number(state === 'refused');
     wanted.isSettled = state === 'done' || wanted.refusals === MOST_REFUSALS;
     if (state === 'done') strategies.trace(node, wanted.traces);
-    else if (wanted.isSettled) warn(`${hedgeNameOf(node)}状态更新被后台拒绝：${reason}，请在对冲监控中核对`);
+    else if (wanted.isSettled) {
+      const next = wanted.isCancelled
+        ? '。该期现单不再下单，但尚未终止，委托可能仍在市场，请在基差监控或对冲监控中终止'
+        : '，请在对冲监控中核对';
+      warn(`${hedgeNameOf(node)}状态更新被后台拒绝：${reason}${next}`);
+    }
     return isKnown;
   }
 }

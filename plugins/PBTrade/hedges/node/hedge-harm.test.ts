@@ -90,6 +90,28 @@ test(
 );
 
 test(
+  'who has sent a hedge hears that somebody else has ended it, and what is open: not when he did that himself',
+  async () => {
+    const [window, elsewhere] = [await firm.open(), await firm.open('100015')];
+    const [followed, other] = [follow(window), follow(elsewhere, 100015)];
+    for (const by of [followed, other]) {
+      const id = await place(window, followed, {}, { prices: [109, 92] });
+      await until(() => expect(lots(id)).toBe(1));
+      followed.warn.mockClear();
+      const [ended] = await saveHedgeStartStop(by.strategies, by.hedges(), [{ kid: id }], 5);
+      expect(ended).toMatchObject({ state: 'done' });
+      await until(() => expect(followed.hedges()[id]!.told).toBe(5));
+      expect(told(followed.warn)).toMatch(
+        by === followed ? /^$/ : /已被其他用户.*终止.*现货600001剩余400股，期货\S+剩余2手/,
+      );
+    }
+    for (const one of [followed, other]) one.service.dispose();
+    for (const { line } of [window, elsewhere]) line.close();
+  },
+  LIMIT,
+);
+
+test(
   'a hedge that loses its account for futures just before its basis is there orders no shares',
   async () => {
     const window = await firm.open();
@@ -143,6 +165,29 @@ test(
     deaf.dispose();
     expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
     expect([statusOf(id), open(id)]).toEqual([5, []]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'a hedge that its user wanted to end, which the firm refuses, is not started by force: nobody would order it',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    await until(() => expect(statusOf(id)).toBe(2));
+    const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, times: 99 });
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([id]);
+    await until(() => expect(told(followed.warn)).toMatch(/被后台拒绝.*不再下单，但尚未终止.*请在基差监控/));
+    deaf.dispose();
+    const force = async (wanted: 3 | 5) => {
+      const isGivenUp = (uuid: string) => followed.service.isGivenUp(uuid);
+      return saveHedgeStartStop(followed.strategies, followed.hedges(), [{ kid: id }], wanted, isGivenUp);
+    };
+    expect(await force(3)).toMatchObject([{ state: 'refused', reason: expect.stringContaining('已停止执行') }]);
+    expect([await force(5), statusOf(id)]).toMatchObject([[{ state: 'done' }], 5]);
     followed.service.dispose();
     window.line.close();
   },

@@ -1,7 +1,7 @@
 import { Constants, PBDicts as F, LangUtil, type TradeRow } from '@ob/trade';
 import { extendConfig, type GridColumn, Popup, PopupRows, tellOutcomes } from '@ob/ui';
 import { createMonitorData, type ForcedStatus, saveHedgeStartStop } from '../common/hedge-start-stop';
-import { hedgeStrategies, hedgesOfToday } from './hedge-service';
+import { hedgeService, hedgeStrategies, hedgesOfToday } from './hedge-service';
 import './hedge-control.css';
 
 const { Lang } = LangUtil;
@@ -21,7 +21,8 @@ export async function forceStartStop(
     onBtnClick: () => true,
   });
   if (idx !== 0 && idx !== 'enter') return undefined;
-  const outcomes = await saveHedgeStartStop(hedgeStrategies, hedgesOfToday(), hedges, wanted);
+  const isGivenUp = (uuid: string) => hedgeService.isGivenUp(uuid);
+  const outcomes = await saveHedgeStartStop(hedgeStrategies, hedgesOfToday(), hedges, wanted, isGivenUp);
   return tellOutcomes(`强制${verb}`, outcomes);
 }
 

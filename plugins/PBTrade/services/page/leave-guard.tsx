@@ -15,7 +15,8 @@ import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { endFileOrders, foMonitor, scanControl } from '../../files/page/file-orders';
 import { endTaskFiles, taskMonitor, taskScan } from '../../files/page/task-files';
-import { hedgeService } from '../../hedges/page/hedge-service';
+import { hedgeNameOf } from '../../hedges/common/hedge-states';
+import { hedgeService, hedgesOfToday } from '../../hedges/page/hedge-service';
 import { splitRunner } from '../../options/page/option-desk';
 import { orderAdapter } from '../../rules/page/order-rules';
 import { runningInstances } from '../../strategies/page/desk';
@@ -95,22 +96,27 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
 export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQuestion['rows']> {
   const config_list = tradeCacheStore.savedClientSettings();
   if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
-  const waiting = () => ['终止未得到应答'];
+  const hedging = hedgeService.unfinished;
   const reason = leaving.closeSystem ? '用户关闭系统, 已强制终止' : '用户退出登录, 已强制终止';
   splitRunner.runnerEnd('用户已退出');
   const [chases, hedges, unwritten, untold] = await Promise.all([
     autoAddOrderService.stopAllChases(),
-    raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, waiting, systemClock),
+    raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, () => hedging, systemClock),
     endFileOrders(),
     endTaskFiles(),
   ]);
   processLog.info(leaving.closeSystem ? '[StopStrategy Close System]' : '[StopStrategy Reload Start]');
   return [
     ...chases.map(({ row, reason }) => ({ name: `自动追单 ${nameOf(row)}`, counts: [reason || '原因未知'] })),
-    ...hedges.map((hedge) => ({ name: `期现单 ${hedge}`, counts: ['未能终止'] })),
+    ...hedges.map((uuid) => ({ name: nameOfHedge(uuid), counts: ['未能终止，委托可能仍在市场'] })),
     ...(unwritten ? [{ name: '文件单', counts: [unwritten] }] : []),
     ...(untold ? [{ name: '策略单', counts: [untold] }] : []),
   ];
+}
+
+function nameOfHedge(uuid: string): string {
+  const hedge = hedgesOfToday()[uuid];
+  return hedge ? hedgeNameOf(hedge) : '期现单';
 }
 
 function nameOf(instr: TradeRow): string {

@@ -182,12 +182,13 @@ simulate('hedges', async (world) => {
       });
     }
   };
-  const force = ({ strategies, hedges }: Page) => {
+  const force = ({ service, strategies, hedges }: Page) => {
     const id = pick(ids);
     const wanted = pick([START, ENDED] as const);
     if (!hedges()[id]) return;
     tell(`${nameOf(id)} is forced to ${wanted}`);
-    void saveHedgeStartStop(strategies, hedges(), [{ kid: id }], wanted).then(([outcome]) => {
+    const isGivenUp = (uuid: string) => service.isGivenUp(uuid);
+    void saveHedgeStartStop(strategies, hedges(), [{ kid: id }], wanted, isGivenUp).then(([outcome]) => {
       tell(`${nameOf(id)} forced: ${outcome!.state} ${outcome!.reason}`);
       if (wanted === ENDED && outcome!.state !== 'refused') knows(id);
     });
