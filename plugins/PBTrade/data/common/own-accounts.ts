@@ -30,17 +30,26 @@ export class OwnAccounts implements Pick<AccountLoadsHost, 'addAccounts' | 'lose
 
   /** An account that the firm has stopped telling of is told of again. */
   start(): Disposable {
-    const { cache, loads } = this.host;
+    const { cache, loads, reloader } = this.host;
     return loads.onUnheard((projects) => {
       const own = projects.filter((projectid) => cache.asset(projectid));
-      if (own.length) void this.renew(own);
+      // when they don't come their user decides
+      if (own.length) void this.load(own, () => reloader.miss(own));
     });
   }
 
-  /** The records of these alone. */
-  load(projects: readonly string[]): Promise<void> {
+  /** The records of these alone. `missing` hears when they don't come. */
+  load(projects: readonly string[], missing = () => {}): Promise<void> {
     const { cache, loads } = this.host;
-    return cache.loadApart(projects, () => loads.loadProjects(projects));
+    return cache.loadApart(projects, async () => {
+      for (let tries = 0; tries < TRIES; tries++) {
+        if (await loads.loadProjects(projects)) return true;
+        // that brings them as well
+        if (cache.isLoading) return false;
+      }
+      missing();
+      return false;
+    });
   }
 
   readonly addAccounts = (accounts: readonly TradeRow[]): void => {
@@ -81,19 +90,6 @@ export class OwnAccounts implements Pick<AccountLoadsHost, 'addAccounts' | 'lose
     const { traded, setTraded } = this.host;
     const ended = new Set(accounts.map(({ projectid }) => textOf(projectid)));
     setTraded(traded().filter((projectid) => !ended.has(textOf(projectid))));
-  }
-
-  private async renew(projects: readonly string[]): Promise<void> {
-    const { cache, loads, reloader } = this.host;
-    await cache.loadApart(projects, async () => {
-      for (let tries = 0; tries < TRIES; tries++) {
-        if (await loads.loadProjects(projects)) return true;
-        if (cache.isLoading) return false;
-      }
-      // their user decides when
-      reloader.miss(projects);
-      return false;
-    });
   }
 }
 

@@ -12,6 +12,8 @@ import type { PushedRows } from '../common/trade-records';
 
 const quiet = () => {};
 const UNTOLD_CHECK = 5000;
+/** Who reads of this button presses it. */
+const LOAD_AGAIN = '重载数据';
 
 export type PageLine = Awaited<ReturnType<typeof openPageLine>>;
 
@@ -36,15 +38,22 @@ export async function openPageLine(
   const disposables: { dispose(): void }[] = [page];
   const ask = async (funcid: number, params: object = {}) =>
     toldOf(await api.callLBMAsync(funcid, params, { isQuery: true }));
+  // the login window offers him to load again what is missing
+  let assets = await ask(PB_LBM.CACHE_ASSET);
+  while (assets.errcode) assets = await ask(PB_LBM.CACHE_ASSET);
   /** What its user is told of his accounts. */
   const told: string[] = [];
   return {
     ...{ api, user, messages, told },
     load(cache: TradeCacheStore) {
+      Object.assign(cache.baseInfo.data, { asset: assets.data });
       const calcFlow = new CalcFlow({ clock, cache, instructionProjects: {}, mustRestart: quiet });
       cache.feed(calcFlow);
       const isOwn = (projectid: string) => cache.asset(projectid) !== undefined;
-      const showMessage = (_title: string, text: string) => void told.push(text);
+      const showMessage = (_title: string, text: string) => {
+        told.push(text);
+        if (text.includes(LOAD_AGAIN)) clock.after(5000, () => void loads.load());
+      };
       const session = watchSession(page.backend, { clock, isOwn, showMessage, ipc: page.ipc });
       const loads = session.subscription;
       loads.onRecordsChange((state) => cache.setRecordsState(state));
@@ -95,7 +104,7 @@ export async function openPageLine(
       calcFlow.runInstrCalcInterval();
       const checking = clock.every(UNTOLD_CHECK, () => untold.wantsCheck(clock.passed()) && line.checkNumbers());
       disposables.unshift(own.start(), changes, reloader, calcFlow, session, line, checking);
-      return { loads, accounts };
+      return { loads, accounts, reloader };
     },
     close() {
       for (const one of disposables.splice(0)) one.dispose();

@@ -1,9 +1,9 @@
-import { PriceMode } from '@ob/trade';
+import { PB_LBM, PriceMode } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { accountRight } from '../../../../practice/node/account-right.testing';
 import { differences } from '../../data/node/books.testing';
-import { openDesk, userStore } from './desk.testing';
-import { openWorld, type World } from './world.testing';
+import { type Desk, openDesk, userStore } from './desk.testing';
+import { openWorld, simulate, type World } from './world.testing';
 
 // Accounts that are taken from their user and given back, barred from trading, told of by a firm that doesn't say what it has stopped
 // telling: whatever a window shows of them is so, or it says that it may not be.
@@ -41,4 +41,85 @@ it.each([
   expect([differences(firm.practice, desk.cache, [ACCOUNT]), desk.cache.lacksRecords(ACCOUNT)]).toEqual([{}, false]);
   desk.close();
   await world.stop();
+});
+
+const calls = [PB_LBM.CACHE_ASSET, PB_LBM.LOAD_INFO_SUB, PB_LBM.FIXED_MSG_LOAD];
+const accounts = [1001, 1002, 1013, 1014];
+
+simulate('accounts', async (world) => {
+  const { firm, chance, pick, between, tell, pass } = world;
+  const { practice } = firm;
+  const user = practice.staff.user(USER)!;
+  const store = userStore(world);
+  const open = () => openDesk(world, store, String(USER));
+  let desk: Desk = await open();
+  /** Terminals that he has left open where he sat before. */
+  const others: Desk[] = [];
+  const own = () => accounts.filter((account) => (user.projects as readonly number[]).includes(account));
+  const changeRight = async () => {
+    // what is said in so short a silence nobody misses
+    while (practice.faults.list().some(({ kind, ms }) => kind === 'silent' && ms! < 10_000)) await pass(1000);
+    const account = pick(accounts);
+    const right = accountRight(practice, USER, account);
+    const change = pick(['take', 'take', 'bar', 'give'] as const);
+    tell(`${account}: ${change}`);
+    right[change]();
+    if (chance(60)) {
+      await pass(pick([0, 0, 50, 400, 3000]));
+      tell(`${account}: given back`);
+      right.give();
+    }
+  };
+  for (let step = between(8, 24); step > 0; step--) {
+    if (chance(45)) world.harm(calls, ['instr', 'order', 'match', 'stkhold', 'asset']);
+    if (chance(60)) await changeRight();
+    if (chance(60)) place(world, pick(accounts));
+    if (chance(4)) {
+      tell('the firm has forgotten who is logged in');
+      practice.faults.add({ kind: 'forget' });
+      for (let left = 60; left > 0 && desk.cache.recordsState !== 'ended'; left--) await pass(1000);
+      tell(`his terminal: ${desk.cache.recordsState}`);
+      desk.close();
+      desk = await open();
+    }
+    if (chance(6)) {
+      tell('he logs in at another terminal');
+      others.push(desk);
+      desk = await open();
+    } else if (chance(8)) {
+      tell('the page begins anew');
+      desk.close(true);
+      desk = await open();
+    }
+    await pass(pick([0, 50, 1000, 5000, 15_000, 40_000]));
+  }
+  await pass(40_000);
+  tell('all goes well again');
+  practice.faults.clear();
+  await pass(90_000);
+  // he is offered that
+  desk.records!.reloader.reloadMsgData();
+  await pass(60_000);
+  for (const account of accounts) place(world, account);
+  await pass(30_000);
+  const faults: string[] = [];
+  for (const [at, { cache, records }] of [desk, ...others].entries()) {
+    const name = at ? `the terminal that he left ${at}` : 'his terminal';
+    const state = cache.recordsState;
+    tell(`${name}: ${state}`);
+    if (state === 'ended') continue;
+    if (state !== 'complete') faults.push(`${name} still says ${state}`);
+    if (!records!.loads.isCurrent) faults.push(`${name} waits for ever`);
+    const has = new Set(cache.getAsset().map(({ projectid }) => Number(projectid)));
+    for (const account of accounts) {
+      const [isOwn, isShown] = [own().includes(account), has.has(account)];
+      if (isOwn !== isShown) faults.push(`${name} ${isShown ? 'shows' : 'lacks'} ${account}`);
+      if (!isOwn) continue;
+      if (cache.lacksRecords(account)) faults.push(`${name} still says that ${account} may be old`);
+      const different = differences(practice, cache, [account]);
+      if (Object.keys(different).length) faults.push(`${name} has of ${account} ${JSON.stringify(different)}`);
+    }
+  }
+  for (const one of [desk, ...others]) one.close(true);
+  return faults;
 });

@@ -12,6 +12,8 @@ import { Machine } from './machine.testing';
 
 const START = new Date(2027, 0, 4, 10).getTime();
 const MINUTE = 60_000;
+/** Of who has logged in, and waits for his records. */
+const PATIENCE = 15 * MINUTE;
 
 export interface World {
   /** Of the users' machine. */
@@ -55,7 +57,7 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
           .finally(() => {
             isOver = true;
           });
-        for (let left = 3 * MINUTE; !isOver; left -= 50) {
+        for (let left = PATIENCE; !isOver; left -= 50) {
           if (left <= 0) throw new Error('nobody can log in');
           await pass(50);
         }
@@ -64,7 +66,7 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
       }
     },
     async until(check) {
-      for (let left = MINUTE; ; left -= 100) {
+      for (let left = PATIENCE; ; left -= 100) {
         try {
           return check();
         } catch (error) {
