@@ -214,3 +214,25 @@ it('sends a group whole or not at all, also when a part of it was chosen', async
   await rows.send([]);
   expect(sent).toEqual([['3'], ['1', '2']]);
 });
+
+it('holds a part of a group that could go again while nobody knows yet whether the rest does', async () => {
+  let end = () => {};
+  sent.length = 0;
+  const { rows, results } = openRows({
+    ...{ ...spec, together: ({ remark }) => String(remark) },
+    send(open, heard) {
+      const kept = open.map((row) => ({ row, state: 'kept', reason: '' }));
+      sent.push(kept);
+      heard?.(kept.slice(0, 1));
+      return new Promise((resolve) => {
+        end = () => resolve(kept);
+      });
+    },
+  });
+  rows.read([sheet(['证券代码', '数量', '备注'], ['1', '7', '甲'], ['2', '8', '甲'])]);
+  const first = rows.send([]);
+  await rows.send([]);
+  expect([sent.length, results()]).toEqual([1, ['待导入：同组的第 2 行未选中或不能下达，整组不下达', '导入中']]);
+  end();
+  await first;
+});

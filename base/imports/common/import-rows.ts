@@ -266,7 +266,8 @@ export class ImportRows {
     const { together = () => '' } = this.spec;
     const going = new Set(rows);
     const staying = new Map(
-      this.rows.filter((row) => isOpen(row) && !going.has(row)).map((row) => [together(row), row]),
+      // one that is on its way may come back
+      this.rows.filter((row) => (isOpen(row) || isUnderWay(row)) && !going.has(row)).map((row) => [together(row), row]),
     );
     return rows.filter((row) => {
       const other = together(row) && staying.get(together(row));

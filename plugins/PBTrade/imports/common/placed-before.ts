@@ -1,4 +1,13 @@
-import { type Doubt, PBDicts as F, isInstrFinalState, numberOf, type TradeRow, textOf } from '@ob/trade';
+import {
+  askAgain,
+  type Clock,
+  type Doubt,
+  PBDicts as F,
+  isInstrFinalState,
+  numberOf,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 
 const keyOf = (...parts: readonly unknown[]) => parts.map(textOf).join(':');
 
@@ -39,4 +48,26 @@ export function doubtAbout(
     text: doubts.length ? `${doubts.join('')}是否仍要继续？` : '',
     cameSince: (agreed) => (doubts.length ? placedBefore(instrs(), agreed).filter((row) => !before.has(row)) : []),
   };
+}
+
+export interface PlacedHost {
+  readonly clock: Pick<Clock, 'passed'>;
+  instrs(): Iterable<TradeRow>;
+  /** Why some of these accounts' may be missing, or ''. */
+  note(accounts: readonly unknown[]): string;
+  confirm(message: string): Promise<boolean>;
+}
+
+const PLACED = '今日已有相同的指令';
+
+/**
+ * Why rows don't go out that the day has already, or may have: who comes back at once knows no records yet. '' when they go,
+ * which the user is asked about.
+ */
+export async function heldAsPlaced(host: PlacedHost, rows: readonly TradeRow[]): Promise<string> {
+  const note = host.note(rows.map(({ projectid }) => projectid));
+  const { known, ...doubt } = doubtAbout(host.instrs, rows, note);
+  const cameSince = await askAgain(doubt, host.confirm, host.clock);
+  if (!cameSince) return known ? PLACED : '已取消';
+  return cameSince(rows).length ? PLACED : '';
 }

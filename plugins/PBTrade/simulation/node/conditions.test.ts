@@ -53,8 +53,11 @@ async function openPage(world: World, user: User) {
   let isOver = false;
   let isAsked = false;
   const say = (text: string) => isOver || tell(`${user.name} reads: ${text}`);
+  /** Since when each order stands in his list. */
+  const seen = new Map<unknown, number>();
   cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
     for (const row of rows) requests.conditionArrived(row);
+    for (const { kid } of rows) if (!seen.has(kid)) seen.set(kid, clock.passed());
   });
   const loads = new ConditionLoads({
     ...{ clock, cache },
@@ -108,7 +111,10 @@ async function openPage(world: World, user: User) {
     manageConditionOrder(order: TradeRow) {
       const info = order['strategy_info'] as TradeRow;
       if (order['cmd'] === conditionCommands.create) {
-        const isShown = [...orders().values()].some((row) => codeOf(row) === codeOf(info) && mayFire(row));
+        const isOld = ({ kid }: TradeRow) => clock.passed() - (seen.get(kid) ?? Infinity) > 5000;
+        const isShown = [...orders().values()].some(
+          (row) => codeOf(row) === codeOf(info) && mayFire(row) && isOld(row),
+        );
         user.sent.push({ code: codeOf(info), isShown });
       }
       const answering = requests.manageConditionOrder(order);

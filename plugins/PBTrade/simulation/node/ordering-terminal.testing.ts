@@ -319,7 +319,7 @@ async function openPage(
   });
 
   return {
-    ...{ trade, choose, cache, rules },
+    ...{ trade, choose, cache, rules, kept: desk.kept },
     /** What its user does. */
     do: <Result>(run: () => Result): Result => pages.run(name, run),
     /** 撤单 with ticked instructions, or 停止追单. */
