@@ -205,6 +205,9 @@ it('who hears in the form that the first declaration has arrived is asked there 
     await question.getByRole('button', { name: /确定|确认/ }).click();
   };
   await stop(1);
+  // contracts of several accounts stand below each other
+  const account = await form().locator('dl > div', { hasText: '产品/账户' }).locator('dd').innerText();
+  expect(await rows().nth(1).innerText()).toContain(account);
   practice.faults.add({ kind: 'stall' });
   await send();
   await form().getByText('申报结果未知').first().waitFor({ timeout: 15_000 });

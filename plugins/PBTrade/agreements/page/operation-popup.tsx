@@ -1,5 +1,6 @@
 import { CacheStore, firmToday, host, vaildNextFlow } from '@ob/renderer';
 import {
+  accountNameOf,
   askBeforeForm,
   type Doubt,
   formatQty,
@@ -138,6 +139,9 @@ async function loadPledge(model: OperationForm, contract: TradeRow): Promise<voi
   });
 }
 
+/** Contracts of several accounts stand below each other: who takes one reads whose it is. */
+const ACCOUNT: Fact = ['own', '产品/账户'];
+
 interface OperationProps {
   model: OperationForm;
 }
@@ -146,6 +150,10 @@ const Operation = observer(function Operation({ model }: OperationProps) {
   const { operation, form, terms, warning, verdict, business } = model;
   const market = textOf(model.desk.contract['market']);
   const [controls] = useState(() => controlsOf(model, market));
+  const own = accountNameOf(tradeCacheStore.asset(model.desk.contract['projectid']));
+  // declarations tell it themselves
+  const isTold = operation.facts.some(([field]) => field === ACCOUNT[0]);
+  const facts = isTold ? operation.facts : [ACCOUNT, ...operation.facts];
   useEffect(() => {
     // the hands begin at what has to be said; a choice that is made already can wait
     const first = form.fields.find(({ hidden, kind, value }) => !hidden && (kind !== 'radio' || value === ''));
@@ -154,7 +162,7 @@ const Operation = observer(function Operation({ model }: OperationProps) {
   const rows = form.fields.map(({ name, kind }) => (kind === 'pledge' ? { fields: [name], span: 2 } : name));
   return (
     <div className="contract-operation">
-      <Facts {...{ terms, market, facts: operation.facts }} />
+      <Facts {...{ terms: { own, ...terms }, market, facts }} />
       {operation.bonds?.length ? <PledgedTable bonds={operation.bonds} /> : null}
       <FormView
         form={form}
