@@ -103,7 +103,7 @@ export function underWayNote(instrs: Iterable<TradeRow>, order: EtfBasketOrder):
  * besides that come later.
  */
 export function replacedNote(
-  cache: Pick<RulesCache, 'holding'>,
+  cache: Pick<RulesCache, 'holding' | 'lacksRecords'>,
   { side, count, projectid }: EtfBasketOrder,
   constituents: readonly TradeRow[],
 ): string {
@@ -112,6 +112,8 @@ export function replacedNote(
     const held = deliverable(cache.holding(projectid, textOf(market), textOf(stkcode)));
     return textOf(replaceflag) === replaceflagConst.AllowCashRepl && mul(numberOf(amount) || 0, count) > held;
   });
+  if (lacking.length && cache.lacksRecords?.(projectid))
+    return '今日记录不全，成分券库存未知，不足部分将以现金替代（可能含溢价）';
   return lacking.length
     ? `${lacking.length}只成分券库存不足，不足部分将以现金替代（可能含溢价）；篮子尚未全部成交时请稍后再申购`
     : '';
