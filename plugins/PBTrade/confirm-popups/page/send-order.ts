@@ -66,8 +66,8 @@ export const orderHost: SendOrderHost = {
   },
 };
 
-export function doubtAbout(rows: readonly TradeRow[]): Doubt<TradeRow> {
-  return doubtOfOrders(tradeCacheStore.untold, rows);
+export function doubtAbout(rows: readonly TradeRow[], isReckoned = false): Doubt<TradeRow> {
+  return doubtOfOrders(tradeCacheStore.untold, rows, isReckoned);
 }
 
 /** Of contracts that are given back their number is told too. */

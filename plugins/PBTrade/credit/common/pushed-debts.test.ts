@@ -45,19 +45,22 @@ test('what is owed is offered once an account, security and kind of position, bu
   ]);
 });
 
-test('what was paid back without an answer is known in the next offer, before anybody has typed how much', () => {
+test('what was paid back without an answer is known in the next offer, at once and before anybody has typed how much', () => {
   const untold = new UntoldInstrs();
+  const told = (isReckoned?: boolean) => untold.doubtfulIn(offers(), isReckoned).map(({ kid }) => kid);
   const offers = () => [...loansOf(host), ...borrowedOf(host)];
   const [loan, , borrowed] = offers() as [TradeRow, TradeRow, TradeRow];
-  for (const row of [loan, borrowed]) {
+  // a security's other kind of position may be the same debt
+  const doubtful = [loan['kid'], borrowed['kid'], borrowedOf(host)[1]!['kid']];
+  const ids = [loan, borrowed].map((row) => {
     const [sent] = repayRequest({ ...row, qty: 100 })!.datas as [TradeRow];
     const id = String(row['kid']);
     untold.sending(id, { instrstk: toDataset(Object.keys(sent), [Object.values(sent)]) }, 0, () => 1);
-    untold.answered(id, { errcode: TIMED_OUT }, 10_000);
-  }
-  // a security's other kind of position may be the same debt
-  const told = untold.doubtfulIn(offers()).map(({ kid }) => kid);
-  expect(told).toEqual([loan['kid'], borrowed['kid'], borrowedOf(host)[1]!['kid']]);
+    return id;
+  });
+  expect([told(true), told()]).toEqual([doubtful, []]);
+  for (const id of ids) untold.answered(id, { errcode: TIMED_OUT }, 10_000);
+  expect(told()).toEqual(doubtful);
 });
 
 test('an account that can repay nothing is not offered all its cash', () => {

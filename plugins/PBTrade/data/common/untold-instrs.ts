@@ -169,9 +169,12 @@ export class UntoldInstrs {
     return this.ordersWhere(({ doubt, closedAt }) => doubt !== undefined || closedAt > now);
   }
 
-  /** Rows of an order that are for the same account, security and side as one of which nobody knows, or knew, whether it is there. */
-  doubtfulIn(rows: readonly TradeRow[]): TradeRow[] {
-    const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt ? rows.map(sideOf) : []));
+  /**
+   * Rows of an order that are for the same account, security and side as one of which nobody knows, or knew, whether it is there.
+   * `isReckoned`: they were reckoned from records that show none of what is still on its way, so that counts too.
+   */
+  doubtfulIn(rows: readonly TradeRow[], isReckoned = false): TradeRow[] {
+    const unknown = [...this.sent.values()].flatMap(({ doubt, rows }) => (doubt || isReckoned ? rows.map(sideOf) : []));
     const sides = new Set([...unknown, ...this.found]);
     return sides.size ? rows.flatMap(singlesOf).filter((row) => sides.has(sideOf(row))) : [];
   }
@@ -180,8 +183,10 @@ export class UntoldInstrs {
    * For who is asked whether he means such rows once more: it answers, when he has said yes, which of them repeat what has turned out
    * to be there while he read. These stay in doubt.
    */
-  watchDoubts(): CameSince<TradeRow> {
-    const asked = [...this.sent.values()].flatMap(({ doubt, came }) => (doubt ? { came, before: came.length } : []));
+  watchDoubts(isReckoned = false): CameSince<TradeRow> {
+    const asked = [...this.sent.values()].flatMap(({ doubt, came }) =>
+      doubt || isReckoned ? { came, before: came.length } : [],
+    );
     return (rows) => {
       const since = new Set(asked.flatMap(({ came, before }) => came.slice(before)));
       const came = (row: TradeRow) => singlesOf(row).flatMap((one) => (since.has(sideOf(one)) ? sideOf(one) : []));

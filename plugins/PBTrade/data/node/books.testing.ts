@@ -12,9 +12,10 @@ const fields: Partial<Record<Topic, string[]>> = {
   stkhold: held,
   asset: money,
   'credit.cash.private': ['enable_qty', 'marginrate'],
+  'credit.contract': ['unrepaid_contract_qty', 'total_unrepaid_contract_amt', 'contract_status', 'end_date'],
 };
 /** Where the cache keeps those that it calls otherwise. */
-const kinds: Readonly<Record<string, string>> = { 'credit.cash.private': 'privateStk' };
+const kinds: Readonly<Record<string, string>> = { 'credit.cash.private': 'privateStk', 'credit.contract': 'contract' };
 
 /** What differs between a window's records and the firm's of these accounts, by kind: nothing when all is right. */
 export function differences(

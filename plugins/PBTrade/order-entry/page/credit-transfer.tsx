@@ -35,7 +35,7 @@ export function openCreditTransfer(): void {
     async onBtnClick(press) {
       if (press === 1) return true;
       const ask = (doubt: string) => confirm({ message: `${doubt}。确定继续划转？` });
-      const cameSince = await askAgain(doubtAbout(transfer.wanted), ask, systemClock);
+      const cameSince = await askAgain(doubtAbout(transfer.wanted, true), ask, systemClock);
       if (!cameSince) return false;
       doubts?.dispose();
       if (cameSince(transfer.wanted).length) {
