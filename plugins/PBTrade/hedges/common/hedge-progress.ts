@@ -4,7 +4,7 @@ import { attainablePart, isOver, type LegName, legNames, legsOf, openText, rowsO
 import { ALL, type Due } from './hedge-pieces';
 import type { HedgeParams } from './hedge-types';
 
-const { hedgeRulesPriority: priorities, hedgeRulesStkUnit: units } = Constants;
+const { hedgeRulesPriority: priorities, hedgeRulesStkUnit: units, hedgeStrategyStatus: status } = Constants;
 
 /** A hedge as the window hands it to the workers that watch over it. */
 export interface WatchedHedge {
@@ -86,13 +86,17 @@ export function piecesDue(params: HedgeParams, progress: Pick<HedgeProgress, Leg
   return { stock: follow(futures, div(futures.qty, numberOf(params.ftQty)), part), futures: covering };
 }
 
-/** What stands still of a leg that waits for no other one, in words. */
-export function standingText({ priority }: HedgeParams, { match }: HedgeNode, progress: HedgeProgress): string {
+/** What stands still of a leg that waits for no other one, or has nothing left to follow it, in words. */
+export function standingText({ priority }: HedgeParams, { match, told }: HedgeNode, progress: HedgeProgress): string {
   const followers: Readonly<Record<string, LegName>> = { [priorities.Stock]: 'futures', [priorities.Futures]: 'stock' };
   const follower = followers[priority];
   const standing = (['stock', 'futures'] as const).filter(
     (leg) => leg !== follower && progress[leg].isResting && progress[leg].part < 1,
   );
   const open = openText(match, standing);
-  return open && `${open}，已无挂单${follower ? `，${legNames[follower]}按已成交部分下单` : ''}`;
+  const isAlone = follower !== undefined && progress[follower].isOver;
+  if (open) return `${open}，已无挂单${follower && !isAlone ? `，${legNames[follower]}按已成交部分下单` : ''}`;
+  const leader = follower === 'futures' ? 'stock' : 'futures';
+  if (!isAlone || progress[follower].part >= 1 || progress[leader].isOver || told === status.end) return '';
+  return `${openText(match, [follower])}，已撤销或被拒绝，不再下单。${legNames[leader]}仍在执行，如需停止请在对冲监控中终止`;
 }

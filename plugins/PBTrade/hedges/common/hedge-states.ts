@@ -1,4 +1,12 @@
-import { Constants, createHedgeLogScheme, PBDicts as F, flowType_const, type TradeRow, textOf } from '@ob/trade';
+import {
+  Constants,
+  createHedgeLogScheme,
+  PBDicts as F,
+  flowType_const,
+  isRecord,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import { checkFtAndStockIntegrity, type HedgeNode } from '../../data/common/hedge-index';
 import { isAwaited, isGone, type LegName, legNames, legsOf, rowsOf } from './hedge-legs';
 import { hedgeParamsOf } from './hedge-types';
@@ -107,6 +115,9 @@ export function knownLegs(node: HedgeNode, userId: unknown, isToOrder: boolean):
   };
 }
 
-/** What users know a hedge by. */
-export const hedgeNameOf = ({ hedgeParams }: Pick<HedgeNode, 'hedgeParams'>): string =>
-  createHedgeLogScheme(hedgeParams) || '期现单';
+/** What users know a hedge by. Several may be in the same schemes: the time is that of the lists. */
+export function hedgeNameOf({ hedgeParams }: Pick<HedgeNode, 'hedgeParams'>): string {
+  const { monitor } = hedgeParams;
+  const time = isRecord(monitor) ? textOf(monitor[F.FN_EX_HEDGE_MONITOR_TIME]) : '';
+  return (createHedgeLogScheme(hedgeParams) || '期现单') + (time && `（${time}）`);
+}

@@ -446,6 +446,25 @@ test(
 );
 
 test(
+  'who takes back what follows, while the first leg is in the market, hears that this goes on alone',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const id = await place(window, followed, {}, { prices: [92, 92] });
+    await until(() => expect(open(id)).toHaveLength(2));
+    cancel(id, contract().stkcode);
+    await until(() => expect(told(followed.warn)).toMatch(/期货\S+剩余3手，已撤销或被拒绝.*现货仍在执行/));
+    // then nothing follows what was matched of it
+    for (const code of ['600000', '600001']) cancel(id, code);
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).not.toContain('期货按已成交部分下单');
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'a hedge is ordered though a share was taken back before its approval, and though one leg passed alone at first',
   async () => {
     const { id, passed, waiting, yes, close } = await placeForApproval();
