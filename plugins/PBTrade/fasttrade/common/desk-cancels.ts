@@ -191,10 +191,12 @@ export class DeskCancels {
     else if (mode === 'all' && trade.isLeaving) this.warn('刚下的委托仍在检查，尚未发出，不在本次撤单之内，请稍后核对');
     const sending = mode === 'all' ? host.sending() : [];
     if (sending.length) this.warn(`${sending.join('、')}仍在发送，其后发出的委托不在本次撤单之内，请稍后核对`);
-    if (mode === 'all') this.tellHedges();
+    const hedges = mode === 'all' ? this.tellHedges() : [];
     const others = mode === 'all' ? this.instrsBut(awaited) : [];
     const between = others.filter((instr) => this.isBetween(instr));
-    const idle = others.filter((instr) => !cache.ordersOf(instr[F.FN_KID]).length).length;
+    const isIdle = (instr: TradeRow) =>
+      !cache.ordersOf(instr[F.FN_KID]).length && !hedges.includes(textOf(instr[F.FN_HEDGEUUID]));
+    const idle = others.filter(isIdle).length;
     if (idle)
       this.warn(
         `${idle}条指令尚未委托（待审批、待执行或算法未开始），未随全撤撤销，之后仍可能委托。如需撤销请在今日指令中撤单`,
@@ -217,13 +219,15 @@ export class DeskCancels {
     if (!(await this.takeBack(wanted))) trade.reorder.refused(gone);
   }
 
-  private tellHedges(): void {
+  /** Gives those that go on. */
+  private tellHedges(): readonly string[] {
     const { ordering, sending } = this.host.hedgesOf(this.host.projectid());
     if (ordering.length)
       this.warn(
         `期现单${ordering.length}条未随全撤终止，仍会自动下单。如需停止，请在期现对冲的基差监控或对冲监控中终止`,
       );
     if (sending.length) this.warn(`期现单${sending.length}条的委托尚无应答，不在本次撤单之内，请稍后核对`);
+    return ordering;
   }
 
   private warn(content: string): void {

@@ -294,7 +294,7 @@ export class HedgeService implements Disposable {
   private tellEnded(node: HedgeNode): void {
     const open = openText(node.match);
     if (!open || !this.running.has(node.uuid) || this.host.strategies.hasEnded(node.uuid)) return;
-    this.host.warn(`${hedgeNameOf(node)}已被其他用户、其他终端或后台终止，不再下单。未成交：${open}`);
+    this.host.warn(`${hedgeNameOf(node)}已在其他终端或后台终止，不再下单。未成交：${open}`);
   }
 
   private tellProgress(uuids: readonly string[]): void {

@@ -57,12 +57,13 @@ export async function saveHedgeStartStop(
     : { info: '【已强制启动】', diy2: 'monitor', diy3: 'force_start' };
   const asked = hedges.map(async (row): Promise<RowOutcome> => {
     const node = known[textOf(row[F.FN_KID])];
-    const now = node?.told;
-    if (!node) return { row, state: 'refused', reason: '期现单不存在' };
+    const refused = (reason: string): RowOutcome => ({ row, state: 'refused', reason });
+    if (!node) return refused('期现单不存在');
     // the firm may have changed it since the user was asked
-    if (!isEnd && now !== status.monitor) return { row, state: 'refused', reason: '期现单不在监控中' };
-    if (!isEnd && isGivenUp(node.uuid)) return { row, state: 'refused', reason: '期现单已停止执行，请终止后重新下单' };
-    if (now === status.end) return { row, state: 'refused', reason: '期现单已结束' };
+    if (node.told === status.end) return refused('期现单已结束');
+    if (!isEnd && node.told !== status.monitor)
+      return refused(node.told > status.monitor ? '期现单已启动' : '期现单尚未生效');
+    if (!isEnd && isGivenUp(node.uuid)) return refused('期现单已停止执行，请终止后重新下单');
     return { row, ...(await strategies.setStatus(node, wanted, [trace], isEnd)) };
   });
   return Promise.all(asked);

@@ -102,7 +102,7 @@ test(
       expect(ended).toMatchObject({ state: 'done' });
       await until(() => expect(followed.hedges()[id]!.told).toBe(5));
       expect(told(followed.warn)).toMatch(
-        by === followed ? /^$/ : /已被其他用户.*终止.*现货600001剩余400股，期货\S+剩余2手/,
+        by === followed ? /^$/ : /已在其他终端.*终止.*现货600001剩余400股，期货\S+剩余2手/,
       );
     }
     for (const one of [followed, other]) one.service.dispose();
