@@ -5,7 +5,7 @@ import type { Disposable } from '../../core/common/lifecycle';
 export const recordsNotes: Readonly<Record<RecordsState, string>> = {
   loading: '今日记录加载中，列表尚不完整',
   complete: '',
-  behind: '与交易站点的连接中断，列表可能不是最新',
+  behind: '与交易站点的连接中断或延迟，列表可能不是最新',
   ended: '登录已失效，列表不再更新，请重新登录',
   failed: '今日记录未能全部加载，列表可能不完整',
 };

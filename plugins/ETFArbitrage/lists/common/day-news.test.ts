@@ -19,7 +19,7 @@ it('says why the records may be old or a part, from the beginning, and what was 
   await news.ask();
   tell('complete');
   tell('behind');
-  expect(notes.splice(0)).toEqual(['今日记录加载中，列表尚不完整', '', '与交易站点的连接中断，列表可能不是最新']);
+  expect(notes.splice(0)).toEqual(['今日记录加载中，列表尚不完整', '', '与交易站点的连接中断或延迟，列表可能不是最新']);
   tell('complete');
   for (const isRefused of [true, false]) disk.fire(isRefused);
   expect(notes).toEqual(['', expect.stringContaining('磁盘'), '']);
