@@ -158,6 +158,20 @@ test('an answer that comes late takes no share out of the next basket', async ()
   expect([preview.sent, preview.chosen.length]).toEqual([1, 0]);
 });
 
+test('a basket that is drawn anew after it went out is not sent once more with what the firm had refused', async () => {
+  const { preview, fill } = open({ accounts: 1 });
+  await fill({ stock: basket(), num: '1' });
+  const [refused, ...gone] = preview.chosen.map(
+    (row, at) => ({ row, state: at ? 'done' : 'refused', reason: '' }) as const,
+  );
+  preview.settle([refused!, ...gone]);
+  preview.templateChanged('1001', { indexid: '1001', indexname: '双雄二', righttype: '1' });
+  await fill({});
+  expect([preview.sent, preview.chosen.map(({ kid }) => kid)]).toEqual([2, [refused!.row['kid']]]);
+  await fill({ stock: basket() });
+  expect(preview.chosen).toHaveLength(3);
+});
+
 test('a limit price stays as it was shown until another one is chosen; a followed one moves', async () => {
   const { preview, fill } = open({ shares: 2, accounts: 1 });
   await fill({ stock: basket(), num: '1' });

@@ -275,8 +275,12 @@ export class BasketPreview {
       name: textOf(template['indexname']),
       data: template,
     };
+    const fates = [...this.fates];
     order.form.set({ stock: changed });
-    if (template) void this.template.load();
+    if (!template) return;
+    // who draws it anew hasn't chosen it anew: what has gone out isn't sent once more
+    for (const [kid, fate] of fates) this.fates.set(kid, fate);
+    void this.template.load();
   }
 
   setFilter(change: Partial<PreviewFilter>): void {
