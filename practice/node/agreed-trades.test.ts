@@ -231,6 +231,8 @@ test('a trade in Shenzhen is taken back when the other side agrees, and only onc
   expect(await seller.order({ ...release, bsflag: 'CE' })).toBe('业务类别与原成交方向不符');
   expect(await seller.order({ ...release, instrqty: 50 })).toBe('数量与原成交不符：成交为100张');
   expect(await seller.order(release)).toBe('');
+  // a colleague at the same moment
+  expect(await seller.order(release)).toBe(`该成交已解除或正在解除：${orig_business_id}`);
   firm.clock.advance(500);
   expect(firm.rowsOf('match', BUYER).at(-1)).toMatchObject({ matchtype: 'H' });
 

@@ -50,7 +50,9 @@ export class Releases {
     if (!id) return '请输入原成交编号';
     const side = this.sides.get(id);
     if (side?.order.projectid !== Number(terms.projectid)) return `原成交编号不存在：${id}`;
-    if (side.match['matchtype'] !== matchType.match) return `该成交已解除或正在解除：${id}`;
+    // one that has just come isn't marked yet
+    const isAsked = this.waiting().some((order) => bothOf(side).includes(this.sideOf(order)));
+    if (isAsked || side.match['matchtype'] !== matchType.match) return `该成交已解除或正在解除：${id}`;
     if (side.order.stkcode !== terms.stkcode) return '证券代码与原成交不符';
     if (dealOf(side.order.bsflag)!.side !== wanted) return '业务类别与原成交方向不符';
     const { matchqty } = side.match;

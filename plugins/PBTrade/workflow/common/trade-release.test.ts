@@ -1,5 +1,7 @@
+import type { TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { isSZFixedIncomeTradeCancel, releaseOrderOf } from './trade-release';
+import { UntoldInstrs } from '../../data/common/untold-instrs';
+import { isSZFixedIncomeTradeCancel, releaseDoubt, releaseOrderOf } from './trade-release';
 
 test('a release goes the way of the trade that it ends, under the number of its match', () => {
   const instr = { kid: 'a', instrprice: '101.5', instrqty: '300' };
@@ -7,4 +9,25 @@ test('a release goes the way of the trade that it ends, under the number of its 
   expect(bought).toMatchObject({ bsFlag: 'CE', business_id: 'm7', price: 101.5, num: 300 });
   expect(sold!['bsFlag']).toBe('CJ');
   expect(['CE', 'CJ', '0B'].map((bsflag) => isSZFixedIncomeTradeCancel({ bsflag }))).toEqual([true, true, false]);
+});
+
+const trade = { kid: 'a', projectid: 1001, market: '0', stkcode: '148002', bsflag: 'BO', instrqty: 300 };
+const release = { ...trade, kid: 'r', bsflag: 'CJ', matchqty: 0 };
+const match = (matchtype: string) => ({ business_id: 'm7', matchtype });
+
+test.each<readonly [what: string, instrs: TradeRow[], matches: TradeRow[], isAsked: boolean]>([
+  ['nobody has asked for it', [trade], [match('0')], false],
+  ['a colleague’s wish waits for its approver', [trade, release], [match('0')], true],
+  ['another trade is being released', [trade, { ...release, instrqty: 200 }], [match('0')], false],
+  ['the other side has been asked', [trade], [match('H')], true],
+  ['it is done', [trade, { ...release, matchqty: 300 }], [match('J')], true],
+  ['the other side has refused, and nothing is under way', [trade, { ...release, matchqty: 300 }], [match('0')], false],
+])('who releases a trade is asked first where it may be a repetition: %s', (_what, instrs, matches, isAsked) => {
+  const records = new Map<unknown, TradeRow>();
+  const cache = { getInstr: () => records, getMatchByInstrkid: () => matches, untold: new UntoldInstrs() } as never;
+  const before = releaseDoubt(cache, [trade]);
+  for (const instr of instrs) records.set(instr['kid'], instr);
+  expect(releaseDoubt(cache, [trade]).text !== '').toBe(isAsked);
+  // what comes while he reads holds it back, too
+  if (matches[0]!['matchtype'] === '0') expect(before.cameSince([trade])).toEqual(isAsked ? [trade] : []);
 });

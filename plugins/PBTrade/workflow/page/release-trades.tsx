@@ -1,27 +1,18 @@
-import {
-  ANSWER_LIMIT,
-  type ListAction,
-  outcomesIn,
-  type RowOutcome,
-  raceTimeout,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { ANSWER_LIMIT, type ListAction, raceTimeout, systemClock } from '@ob/trade';
 import { FormRow, followOutcomes, ShowMessageBox, TextField, tellOutcomes, tellWhile, toast } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
+import { exceptCome } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { openConfirmation } from '../../confirm-popups/page/open-confirmation';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { isSZFixedIncomeTradeCancel, ReleaseTerms, releaseOrderOf } from '../common/trade-release';
+import { isSZFixedIncomeTradeCancel, LATE, ReleaseTerms, releaseAll, releaseDoubt } from '../common/trade-release';
 import './release-trades.css';
 
 /** So long after a click the next ones are its echo. */
 const QUIET = 3000;
 let pressed = Number.NEGATIVE_INFINITY;
 let isChecking = false;
-const LATE = '证券交易信息查询超时';
 
 /** For the lists of Shenzhen's platform for fixed income. */
 export const releaseTrades: ListAction = {
@@ -44,39 +35,26 @@ export const releaseTrades: ListAction = {
       return void toast({ type: 'warning', content: `交易解除：${LATE}，请重试`, duration: 8000 });
     }
     const terms = new ReleaseTerms();
+    const { text: doubt, cameSince } = releaseDoubt(tradeCacheStore, rows);
     const outcomes = await openConfirmation({
       ...{
         config: Config.pageConf.bondTradeCancel,
         title: '交易解除确认',
         rows,
         terms,
+        doubt,
         placed: { label: '确定', isOfTrades: true },
       },
       panel: <ReleaseFields terms={terms} />,
-      confirmed(chosen) {
-        const sent = releaseAll(chosen);
+      confirmed: exceptCome(cameSince, (chosen) => {
+        const sent = releaseAll({ clock: systemClock, cache: tradeCacheStore, rules: szFixedIncome }, chosen);
         followOutcomes('交易解除', chosen.length, sent);
         return sent;
-      },
+      }),
     });
     return outcomes && tellOutcomes('交易解除', outcomes);
   },
 };
-
-/** What has to be asked first may not come in time: then nothing goes out, later neither. */
-async function releaseAll(chosen: readonly TradeRow[]): Promise<readonly RowOutcome[]> {
-  const checking = orderRulesRegistry.bond.szFixedIncome.validateTradeCancel([...chosen], true);
-  const checked = await raceTimeout(checking, ANSWER_LIMIT);
-  if (checked) return Promise.all(checked.map(release));
-  return chosen.map((row) => ({ row, state: 'refused', reason: LATE, isUnsent: true }));
-}
-
-async function release(row: TradeRow): Promise<RowOutcome> {
-  if (row['shouldDoOrder'] === false) return { row, state: 'kept', reason: textOf(row['remark']) };
-  const order = releaseOrderOf(row, tradeCacheStore.getMatchByInstrkid(row['kid']));
-  const [answer] = await orderRulesRegistry.bond.szFixedIncome.instrOrder(order, true);
-  return outcomesIn([row], answer!)[0]!;
-}
 
 const ReleaseFields = observer(({ terms }: { terms: ReleaseTerms }) => (
   <div className="release-terms">
