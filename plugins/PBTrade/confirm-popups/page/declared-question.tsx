@@ -6,10 +6,7 @@ import {
   isBondStkType,
   numberOf,
   OriParamValue,
-  outcomesIn,
-  processLog,
   type RowOutcome,
-  risk_precalc,
   riskLevel,
   systemClock,
   type TradeRow,
@@ -25,9 +22,9 @@ import type { DeclaredBusiness, DeclaredQuestion, Detail } from '../../order-ent
 import { bothWays, faceOf } from '../../rules/common/bond-face';
 import { unitOf } from '../../rules/common/order-remarks';
 import { withCompliance } from '../common/compliance';
-import { Confirmation, type RowTerms } from '../common/confirmation';
+import type { Confirmation, RowTerms } from '../common/confirmation';
+import { type Checked, DeclarationQuestion, declaredRow } from '../common/declaration-question';
 import type { RiskVerdict } from '../common/risk-trial';
-import { cameBefore } from '../common/send-order';
 import { ConfirmTools } from './confirm-content';
 import { RiskDetail } from './confirm-grid';
 import { canTryRisk } from './risk-setting';
@@ -37,23 +34,7 @@ import './declared-question.css';
 // The question before a declaration goes out: what it says line by line, and what the risk rules say to it. It stays open
 // until the firm has answered, so that a refusal is read where it can still be mended.
 
-interface Progress {
-  isSending: boolean;
-  /** What the firm refused it with. */
-  refusal: string;
-  /** Who gets it next, where somebody does. */
-  nextProcessor: string;
-  /** What its business says against it. Orders may speak against each account. */
-  doubt: string;
-}
-
 const { TradePanel } = OriParamValue.Module;
-
-/** What has passed the compliance rules: as the firm gets it, and as its trace is kept. */
-export interface Checked {
-  readonly sent: TradeRow;
-  readonly row: TradeRow;
-}
 
 /** A question in which something may still be filled in. */
 export interface LiveQuestion extends Pick<DeclaredQuestion, 'tips' | 'send'> {
@@ -87,12 +68,8 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   return openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });
 }
 
-const rowOf = ({ projectid, market, stkcode, bsFlag, opType, price, num }: TradeRow): TradeRow => ({
-  ...{ projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) },
-});
-
 export async function checkCompliance(input: TradeRow): Promise<Checked | undefined> {
-  const row = rowOf(input);
+  const row = declaredRow(input);
   const { isCancelOrder, riskData } = await orderHost.checkCompliance([row]);
   if (isCancelOrder) return undefined;
   const checked: TradeRow = withCompliance([row], riskData)[0] ?? row;
@@ -104,85 +81,42 @@ export async function checkCompliance(input: TradeRow): Promise<Checked | undefi
 
 export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undefined> {
   const { name, label = '确定', input, open, isUntried, ready, send } = question;
-  const progress = observable<Progress>({ isSending: false, refusal: '', nextProcessor: '', doubt: '' });
+  const asked = new DeclarationQuestion(
+    { ...{ input, ready, send, terms: open?.terms }, ...(question.doubtAbout && { doubtAbout: question.doubtAbout }) },
+    {
+      ...{ clock: systemClock, cache: tradeCacheStore, doubtAbout, trace: orderHost.trace },
+      isTried: !isUntried && canTryRisk([input()['projectid']]),
+    },
+  );
+  const { confirmation } = asked;
+  const next = observable({ processor: '' });
   const findNext = async () => {
     const { projectid, bsFlag, market } = input();
     const asset = tradeCacheStore.asset(projectid) as unknown as TradeRow | undefined;
     const step = { bsflag: textOf(bsFlag), market: textOf(market) };
-    const next = asset ? await WorkflowStore.getNextProcessor({ asset, ...step }) : '';
+    const found = asset ? await WorkflowStore.getNextProcessor({ asset, ...step }) : '';
     const now = input();
-    if (now['projectid'] === projectid && now['bsFlag'] === bsFlag) runInAction(() => (progress.nextProcessor = next));
+    if (now['projectid'] === projectid && now['bsFlag'] === bsFlag) runInAction(() => (next.processor = found));
   };
   const choosing = WorkflowStore.onSelectChange(() => void findNext());
-  const trial = async () => (await send({ ...input(), risk_precalc }))[0];
-  const lookUp = () => {
-    const [own, order] = [question.doubtAbout?.(), doubtAbout([rowOf(input())])];
-    runInAction(() => (progress.doubt = own?.text ?? ''));
-    return own ? [own, order] : [order];
-  };
-  let doubts = lookUp();
-  const confirmation = new Confirmation([rowOf(input())], {
-    ...{ clock: systemClock, cache: tradeCacheStore, isPlaced: true, terms: open?.terms, reckon: (row) => row },
-    doubt: doubts.map(({ text }) => text).join(''),
-    tryRow: !isUntried && canTryRisk([input()['projectid']]) ? trial : undefined,
-  });
-  let [isLeft, isGoingOut] = [false, false];
-  const keeps = () => progress.isSending || confirmation.refusal !== '';
-  const declare = async (): Promise<RowOutcome> => {
-    // what the user has read goes out, whatever is filled in meanwhile
-    const agreed = input();
-    const row = rowOf(agreed);
-    const unknown: RowOutcome = { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
-    let checked: Checked | undefined;
-    try {
-      checked = await ready(agreed);
-    } catch (fault) {
-      processLog.error('[openQuestion] not sent: a check has failed', agreed, fault);
-      return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
-    }
-    if (!checked || isLeft) return { row, state: 'kept', reason: '' };
-    if (doubts.flatMap(({ cameSince }) => cameSince([row])).length) {
-      // the question is still there: his next press is the answer to it
-      doubts = lookUp();
-      confirmation.askAnew();
-      return cameBefore(row);
-    }
-    isGoingOut = true;
-    try {
-      const answering = send({ ...checked.sent, investstrategy: confirmation.remark });
-      orderHost.trace([checked.row]);
-      const [answer] = await answering;
-      return (answer && outcomesIn([row], answer)[0]) ?? unknown;
-    } catch (fault) {
-      // what the rules find while it is sent never leaves
-      const { errorMsg, msg } = Object(fault) as TradeRow;
-      if (errorMsg || msg) return { row, state: 'refused', reason: textOf(errorMsg || msg) };
-      processLog.error('[openQuestion] it is unknown whether this went out', agreed, fault);
-      return unknown;
-    } finally {
-      isGoingOut = false;
-    }
-  };
   const buttons = (): PopupOptions['buttons'] => [
     { label, kind: sideOf(question).theme === 'sell' ? 'sell' : 'buy' },
     '取消',
   ];
 
   return new Promise((resolve) => {
-    let sending: Promise<RowOutcome> | undefined;
+    let sending: Promise<RowOutcome | undefined> | undefined;
     const popup: OpenPopup = Popup.show({
       ...{ title: name, modal: true, className: 'confirm-popup declared-question', buttons: buttons() },
-      isButtonDisabled: keeps(),
-      content: <Question {...{ question, confirmation, progress }} />,
+      isButtonDisabled: asked.isHeld,
+      content: <Question {...{ question, asked, next }} />,
       footer: <ConfirmTools confirmation={confirmation} hasTransfer hasRemark={!question.hasNoRemark} />,
       async onBtnClick(press) {
         if (press === 1) return true;
-        if (keeps()) return false;
-        runInAction(() => Object.assign(progress, { isSending: true, refusal: '' }));
-        sending = declare();
+        if (asked.isHeld) return false;
+        sending = asked.press();
         const outcome = await sending;
-        runInAction(() => Object.assign(progress, { isSending: false, refusal: outcome.reason }));
-        if (outcome.state === 'refused' || outcome.state === 'kept') {
+        if (outcome?.state === 'refused' || outcome?.state === 'kept') {
           sending = undefined;
           return false;
         }
@@ -190,9 +124,9 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
         return true;
       },
       // who leaves it while it is on its way would take it for given up
-      popupClosing: () => isGoingOut,
+      popupClosing: () => asked.isGoingOut,
       popupWillClose() {
-        isLeft = true;
+        asked.leave();
         for (const end of ends) end();
         resolve(sending);
       },
@@ -204,18 +138,14 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
         () => void findNext(),
         { fireImmediately: true },
       ),
-      autorun(() => popup.setOkBtnDisabled(keeps())),
+      autorun(() => popup.setOkBtnDisabled(asked.isHeld)),
       reaction(
         () => sideOf(question),
         () => popup.setButton(buttons()),
       ),
       reaction(
         () => open?.terms.choice,
-        () => {
-          // what was refused is another answer now
-          runInAction(() => (progress.refusal = ''));
-          confirmation.termsChanged();
-        },
+        () => asked.termsChanged(),
       ),
     ];
     if (popup.isClosed) {
@@ -253,20 +183,21 @@ const tradedOf = ({ unit, isFace, titles = usual }: LiveQuestion['business']): r
 
 interface QuestionProps {
   question: LiveQuestion;
-  confirmation: Confirmation;
-  progress: Progress;
+  asked: DeclarationQuestion;
+  /** Who gets it next, where somebody does. */
+  next: { readonly processor: string };
 }
 
-const Question = observer(function Question({ question, confirmation, progress }: QuestionProps) {
+const Question = observer(function Question({ question, asked, next }: QuestionProps) {
   const { business, open } = question;
   const input = question.input();
   // whose it is may still be chosen
-  const tips = [doubtAbout([rowOf(input)]).text, progress.doubt, ...question.tips].filter(Boolean);
+  const tips = [doubtAbout([declaredRow(input)]).text, asked.doubt, ...question.tips].filter(Boolean);
   const { sides, subject } = business;
   const side = sideOf(question);
   const isTold = (field: string) => !open?.fields.includes(field);
   const sideDetail: Detail = { title: '买卖方向', value: () => side.label };
-  const next: Detail = { title: '下一处理员', value: () => progress.nextProcessor };
+  const nextDetail: Detail = { title: '下一处理员', value: () => next.processor };
   const hasSide = (subject !== undefined || sides.length > 1) && isTold('opType');
   const details = [
     ...(isTold('projectid') ? [accountDetail] : []),
@@ -274,7 +205,7 @@ const Question = observer(function Question({ question, confirmation, progress }
     // the quantity stands last
     ...(subject ?? tradedOf(business).slice(0, isTold('num') ? undefined : -1)),
   ];
-  const lines = [...details, ...question.details, next].map((detail) => ({ detail, value: detail.value(input) }));
+  const lines = [...details, ...question.details, nextDetail].map((detail) => ({ detail, value: detail.value(input) }));
   return (
     <div className="confirm-content">
       <dl>
@@ -291,7 +222,7 @@ const Question = observer(function Question({ question, confirmation, progress }
           ))}
       </dl>
       {open && (
-        <fieldset className="filled-in" disabled={progress.isSending}>
+        <fieldset className="filled-in" disabled={asked.isSending}>
           {open.form}
         </fieldset>
       )}
@@ -301,8 +232,10 @@ const Question = observer(function Question({ question, confirmation, progress }
         </p>
       ))}
       <div className="say" role="status">
-        {progress.isSending ? '正在下达，等待应答…' : open?.terms.refusal || <RiskLine confirmation={confirmation} />}
-        {progress.refusal && !progress.isSending && <span className="refusal">未下达：{progress.refusal}</span>}
+        {asked.isSending
+          ? '正在下达，等待应答…'
+          : open?.terms.refusal || <RiskLine confirmation={asked.confirmation} />}
+        {asked.refusal && !asked.isSending && <span className="refusal">未下达：{asked.refusal}</span>}
       </div>
     </div>
   );

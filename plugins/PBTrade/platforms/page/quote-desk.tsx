@@ -1,15 +1,5 @@
 import { User } from '@ob/renderer';
-import {
-  askBeforeForm,
-  type BusinessType,
-  inTheEnd,
-  type ListPage,
-  NOT_SENT,
-  numberOf,
-  opTypeConst,
-  systemClock,
-  textOf,
-} from '@ob/trade';
+import { type BusinessType, inTheEnd, type ListPage, numberOf, opTypeConst, systemClock, textOf } from '@ob/trade';
 import {
   type ControlProps,
   confirm,
@@ -37,6 +27,7 @@ import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { accruedInterest } from '../common/platform-orders';
 import { type AnswerHost, type Quote, QuoteAnswer } from '../common/quote-answer';
 import type { QuoteAccount, QuoteHost, QuoteTab } from '../common/quote-lists';
+import { beginAnswer } from '../common/repeated-answers';
 import { shanghaiQuotes } from '../common/shanghai-quotes';
 import { shenzhenQuotes } from '../common/shenzhen-quotes';
 import { declare } from './declare';
@@ -69,16 +60,9 @@ const sent = new SentAnswers();
 
 /** Gives what became of it, or nothing when the user has changed his mind. */
 async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
-  const key = JSON.stringify([quote.stkcode, quote.terms, quote.sides.map(({ terms }) => terms)]);
-  const tell = (before: string) => before && `已提交过对该报价的应答（${before}），请先核对指令。确定再次应答？`;
-  const doubtAbout = () => {
-    const doubt = sent.doubtAbout([key], String, ([before = '']) => tell(before));
-    // of a part there may be more; a whole one is answered once, though the list may show it until that is ordered
-    return quote.isWhole ? { ...doubt, text: tell(sent.about(key)) } : doubt;
-  };
   const ask = (message: string) => confirm({ title: '提示', message });
-  const whyNot = await askBeforeForm(doubtAbout, ask, systemClock);
-  if (!whyNot) return undefined;
+  const begun = await beginAnswer({ sent, ask, clock: systemClock }, quote);
+  if (!begun) return undefined;
   const answer = new QuoteAnswer(quote, answerHost);
   const { platform, name, label, isRefused = false } = quote;
   const details = [accruedInterest(tradeCacheStore), ...quote.details];
@@ -102,13 +86,9 @@ async function answerQuote(quote: Quote): Promise<RowOutcome | undefined> {
       const declared = await declare(input, { business: platform });
       return declared && checkCompliance({ ...input, ...declared });
     },
-    // the answer to the first one may come while this one is filled in
-    async send(input) {
-      const errmsg = input['risk_precalc'] ? '' : await whyNot(key);
-      return errmsg ? [{ errcode: NOT_SENT, errmsg, isUnsent: true }] : answer.send(input);
-    },
+    send: (input) => begun.send(answer, input),
   });
-  if (outcome) sent.note(key, name, outcome);
+  if (outcome) begun.note(outcome);
   if (outcome?.state === 'unknown') tellOutcomes(name, [outcome]);
   return outcome;
 }

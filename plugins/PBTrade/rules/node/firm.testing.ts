@@ -154,7 +154,8 @@ export async function startFirm(clock: Clock, projects = 24, road = bareLine(clo
         today: () => formatDate('yyyyMMdd', new Date(clock.now())),
         isFreeAccountUser: () => false,
       },
-      ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => true, matchesOf: () => [] },
+      ...{ limits: declarationLimits(undefined), hasMinimumDeals: () => true },
+      matchesOf: (instrkid: unknown) => cache.getMatchByInstrkid(instrkid),
       ...{
         exchangeRate: (market: string, code: string) => {
           const one = all.get(market, code);

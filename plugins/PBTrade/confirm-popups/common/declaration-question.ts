@@ -1,0 +1,149 @@
+import {
+  type Clock,
+  type Doubt,
+  type LbmAnswer,
+  numberOf,
+  outcomesIn,
+  processLog,
+  type RowOutcome,
+  risk_precalc,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { RulesCache } from '../../rules/common/order-form';
+import { Confirmation, type RowTerms } from './confirmation';
+import { cameBefore } from './send-order';
+
+// The question before a declaration goes out, from its opening to what became of it.
+
+/** What has passed the compliance rules: as the firm gets it, and as its trace is kept. */
+export interface Checked {
+  readonly sent: TradeRow;
+  readonly row: TradeRow;
+}
+
+export interface Declaring {
+  /** What would go out as things stand. */
+  input(): TradeRow;
+  /** That the same may have been said already. Orders are looked at anyway. */
+  doubtAbout?(): Doubt<TradeRow>;
+  /** What is filled in. */
+  readonly terms?: RowTerms | undefined;
+  /** The last checks before it goes out. Nothing comes back when the user would rather change it. */
+  ready(input: TradeRow): Promise<Checked | undefined>;
+  send(input: TradeRow): Promise<readonly LbmAnswer[]>;
+}
+
+export interface DeclaringHost {
+  readonly clock: Clock;
+  readonly cache: RulesCache;
+  /** That the firm may have such orders already. */
+  doubtAbout(rows: readonly TradeRow[]): Doubt<TradeRow>;
+  /** Whether risk rules have a say in it. */
+  readonly isTried: boolean;
+  /** Tells the compliance service what goes out. */
+  trace(rows: readonly TradeRow[]): void;
+}
+
+export const declaredRow = ({ projectid, market, stkcode, bsFlag, opType, price, num }: TradeRow): TradeRow => ({
+  ...{ projectid, market, stkcode, bsflag: bsFlag, opType, price, qty: numberOf(num) },
+});
+
+export class DeclarationQuestion {
+  readonly confirmation: Confirmation;
+  isSending = false;
+  /** What the firm refused it with. */
+  refusal = '';
+  /** What its business says against it. Orders may speak against each account. */
+  doubt = '';
+  /** What its user waits for: nobody leaves it then. */
+  isGoingOut = false;
+  private isLeft = false;
+  private doubts: readonly Doubt<TradeRow>[];
+
+  constructor(
+    private readonly declaring: Declaring,
+    private readonly host: DeclaringHost,
+  ) {
+    const { clock, cache, isTried } = host;
+    const { input, terms } = declaring;
+    this.doubts = this.lookUp();
+    this.confirmation = new Confirmation([declaredRow(input())], {
+      ...{ clock, cache, isPlaced: true, terms, reckon: (row) => row },
+      doubt: this.doubts.map(({ text }) => text).join(''),
+      tryRow: isTried ? async () => (await declaring.send({ ...input(), risk_precalc }))[0] : undefined,
+    });
+    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts'>(this, {
+      ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isLeft: false, doubts: false },
+    });
+  }
+
+  get isHeld(): boolean {
+    return this.isSending || this.confirmation.refusal !== '';
+  }
+
+  /** Its terms are others now, and what was refused is another answer. */
+  termsChanged(): void {
+    this.refusal = '';
+    this.confirmation.termsChanged();
+  }
+
+  /** Nothing that hasn't gone out yet will. */
+  leave(): void {
+    this.isLeft = true;
+  }
+
+  /** Its user agrees. Nothing comes back when it can't go out now; of what is refused or kept the question stays. */
+  async press(): Promise<RowOutcome | undefined> {
+    if (this.isHeld) return undefined;
+    runInAction(() => Object.assign(this, { isSending: true, refusal: '' }));
+    const outcome = await this.declare();
+    runInAction(() => Object.assign(this, { isSending: false, refusal: outcome.reason }));
+    return outcome;
+  }
+
+  private lookUp(): Doubt<TradeRow>[] {
+    const { declaring, host } = this;
+    const [own, order] = [declaring.doubtAbout?.(), host.doubtAbout([declaredRow(declaring.input())])];
+    runInAction(() => (this.doubt = own?.text ?? ''));
+    return own ? [own, order] : [order];
+  }
+
+  private async declare(): Promise<RowOutcome> {
+    const { ready, send, input } = this.declaring;
+    // what the user has read goes out, whatever is filled in meanwhile
+    const agreed = input();
+    const row = declaredRow(agreed);
+    const unknown: RowOutcome = { row, state: 'unknown', reason: '没有应答，请以最新指令为准' };
+    let checked: Checked | undefined;
+    try {
+      checked = await ready(agreed);
+    } catch (fault) {
+      processLog.error('[openQuestion] not sent: a check has failed', agreed, fault);
+      return { row, state: 'refused', reason: '下达前的检查未完成，请重试' };
+    }
+    if (!checked || this.isLeft) return { row, state: 'kept', reason: '' };
+    if (this.doubts.flatMap(({ cameSince }) => cameSince([row])).length) {
+      // the question is still there: his next press is the answer to it
+      this.doubts = this.lookUp();
+      this.confirmation.askAnew();
+      return cameBefore(row);
+    }
+    this.isGoingOut = true;
+    try {
+      const answering = send({ ...checked.sent, investstrategy: this.confirmation.remark });
+      this.host.trace([checked.row]);
+      const [answer] = await answering;
+      return (answer && outcomesIn([row], answer)[0]) ?? unknown;
+    } catch (fault) {
+      // what the rules find while it is sent never leaves
+      const { errorMsg, msg } = Object(fault) as TradeRow;
+      if (errorMsg || msg) return { row, state: 'refused', reason: textOf(errorMsg || msg) };
+      processLog.error('[openQuestion] it is unknown whether this went out', agreed, fault);
+      return unknown;
+    } finally {
+      this.isGoingOut = false;
+    }
+  }
+}

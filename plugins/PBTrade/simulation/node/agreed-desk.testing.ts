@@ -1,0 +1,102 @@
+import { sleep, type TradeRow, textOf, toDisposable } from '@ob/trade';
+import { DeclarationQuestion, type Declaring } from '../../confirm-popups/common/declaration-question';
+import { doubtOfOrders } from '../../confirm-popups/common/send-order';
+import type { RowOutcome } from '../../order-entry/common/contracts';
+import { type DeclaredBusiness, type DeclaredHost, DeclaredOrder } from '../../order-entry/common/declared-order';
+import { keptDoubts } from '../../rules/common/kept-doubts';
+import { SentAnswers } from '../../rules/common/sent-answers';
+import { type Desk, openDesk, userStore } from './desk.testing';
+import type { World } from './world.testing';
+
+// Somebody who agrees on trades with others, page after page. He reads what he is asked, and says no to whatever may be there already.
+
+export type Person = Awaited<ReturnType<typeof openPerson>>;
+
+export async function openPerson(world: World, account: string) {
+  const { clock, tell, between, chance } = world;
+  const store = userStore(world);
+  /** The settings that outlive a page. */
+  const settings = new Map<string, unknown>();
+  let desk: Desk = await openDesk(world, store, account);
+  let answered = new SentAnswers();
+  const say = (text: string) => tell(`${account}: ${text}`);
+
+  /** A question is there until its user has decided on it, or his page is gone. */
+  const askIn = async (own: Desk, declaring: Declaring, isTried = chance(50)): Promise<RowOutcome | undefined> => {
+    const { cache } = own;
+    const doubtAbout = (rows: readonly TradeRow[]) => doubtOfOrders(cache.untold, rows);
+    const question = new DeclarationQuestion(declaring, { ...{ clock, cache, doubtAbout, isTried }, trace() {} });
+    const { confirmation } = question;
+    const read = () => [question.doubt, doubtAbout(confirmation.lines.map(({ row }) => row)).text].join('');
+    let doubt = read();
+    confirmation.startTrial();
+    for (let time = 0; time < 3; time++) {
+      await sleep(clock, between(600, 15_000));
+      if (desk !== own) return undefined;
+      if (doubt) {
+        say(`leaves it: ${doubt}`);
+        break;
+      }
+      const sending = question.press();
+      // an Enter that bounces
+      if (chance(30)) void question.press();
+      const outcome = await sending;
+      if (outcome && outcome.state !== 'refused' && outcome.state !== 'kept') return outcome;
+      say(`reads ${outcome?.reason || confirmation.refusal}`);
+      doubt = read();
+      if (outcome && chance(60)) break;
+    }
+    question.leave();
+    return undefined;
+  };
+
+  return {
+    ...{ account, say, askIn },
+    get desk() {
+      return desk;
+    },
+    /** What this page of his has answered. */
+    get answered() {
+      return answered;
+    },
+    doubts: (business: string) =>
+      keptDoubts(
+        {
+          keys: () => [...settings.keys()],
+          getItem: (key) => settings.get(key),
+          setItem: (key, value) => void settings.set(key, value),
+          removeItem: (key) => void settings.delete(key),
+        },
+        () => world.firm.practice.day.today,
+        business,
+      ),
+    /** A form that is filled in and sent. Gives what its user reads of it. */
+    async declare(business: DeclaredBusiness, fill: (order: DeclaredOrder) => void) {
+      const own = desk;
+      let outcome: RowOutcome | undefined;
+      const host: DeclaredHost = {
+        ...{ clock, search: () => [], isTrader: () => true, vaildNextFlow: async () => true },
+        cache: own.cache as never,
+        rules: { bond: own.bond },
+        watchQuote: () => toDisposable(() => {}),
+        async ask({ input, send }) {
+          outcome = await askIn(own, { input: () => input, send, ready: async (sent) => ({ sent, row: sent }) });
+          return outcome;
+        },
+      };
+      const order = new DeclaredOrder(business, host);
+      fill(order);
+      await order.form.submit();
+      const told = order.form.errorMsg;
+      return { outcome, told: textOf(told), isGone: desk !== own };
+    },
+    async comeBack() {
+      const isSudden = chance(50);
+      say(isSudden ? 'the page dies' : 'leaves, and comes back');
+      desk.close(isSudden);
+      desk = await openDesk(world, store, account);
+      answered = new SentAnswers();
+    },
+    close: () => desk.close(),
+  };
+}
