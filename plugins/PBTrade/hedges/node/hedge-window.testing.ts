@@ -98,7 +98,7 @@ interface Place extends Pick<HedgeWorld, 'clock'> {
 
 /** `see` changes what the window hears of instructions. */
 export function follow(
-  { cache, requests }: Window,
+  { cache, requests, records }: Window,
   uid = 100001,
   see = (row: TradeRow) => row,
   { clock, now = () => new Date(), chaseQueue, watch = () => toDisposable(() => {}), tellUser }: Place = own,
@@ -112,7 +112,7 @@ export function follow(
   const tell = tellUser ?? ((text: string) => warn(text));
   /** Accounts that were taken from the user. */
   const barred = new Set<unknown>();
-  const isBarred = (projectid: unknown) => barred.has(projectid);
+  const isBarred = (projectid: unknown) => barred.has(projectid) || records?.accounts.isBarred(projectid) === true;
   const queued: TradeRow[] = [];
   const onInstrChange = (listener: (records: readonly TradeRow[]) => void) =>
     cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) =>
@@ -153,7 +153,12 @@ export function follow(
       userId: () => uid,
       workers: testWorkers(now),
     },
-    ...{ strategies, chases, isCurrent: () => true, serverTime: () => new Date(clock.now()) },
+    ...{
+      strategies,
+      chases,
+      isCurrent: () => records?.loads.isCurrent !== false,
+      serverTime: () => new Date(clock.now()),
+    },
     onInstrChange: (listener) =>
       onInstrChange((rows) => {
         index.instrFilterData(rows);

@@ -2,7 +2,7 @@ import { PB_LBM, PriceMode } from '@ob/trade';
 import { expect, it } from 'vitest';
 import { accountRight } from '../../../../practice/node/account-right.testing';
 import { differences } from '../../data/node/books.testing';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
 import { openWorld, simulate, type World } from './world.testing';
 
 // Accounts that are taken from their user and given back, barred from trading, told of by a firm that doesn't say what it has stopped
@@ -49,13 +49,11 @@ const accounts = [1001, 1002, 1013, 1014];
 simulate('accounts', async (world) => {
   const { firm, chance, pick, between, tell, pass } = world;
   const { practice } = firm;
-  const user = practice.staff.user(USER)!;
   const store = userStore(world);
   const open = () => openDesk(world, store, String(USER));
   let desk: Desk = await open();
   /** Terminals that he has left open where he sat before. */
   const others: Desk[] = [];
-  const own = () => accounts.filter((account) => (user.projects as readonly number[]).includes(account));
   const changeRight = async () => {
     // what is said in so short a silence nobody misses
     while (practice.faults.list().some(({ kind, ms }) => kind === 'silent' && ms! < 10_000)) await pass(1000);
@@ -103,22 +101,13 @@ simulate('accounts', async (world) => {
   for (const account of accounts) place(world, account);
   await pass(30_000);
   const faults: string[] = [];
-  for (const [at, { cache, records }] of [desk, ...others].entries()) {
+  for (const [at, one] of [desk, ...others].entries()) {
     const name = at ? `the terminal that he left ${at}` : 'his terminal';
-    const state = cache.recordsState;
-    tell(`${name}: ${state}`);
-    if (state === 'ended') continue;
-    if (state !== 'complete') faults.push(`${name} still says ${state}`);
-    if (!records!.loads.isCurrent) faults.push(`${name} waits for ever`);
-    const has = new Set(cache.getAsset().map(({ projectid }) => Number(projectid)));
-    for (const account of accounts) {
-      const [isOwn, isShown] = [own().includes(account), has.has(account)];
-      if (isOwn !== isShown) faults.push(`${name} ${isShown ? 'shows' : 'lacks'} ${account}`);
-      if (!isOwn) continue;
-      if (cache.lacksRecords(account)) faults.push(`${name} still says that ${account} may be old`);
-      const different = differences(practice, cache, [account]);
-      if (Object.keys(different).length) faults.push(`${name} has of ${account} ${JSON.stringify(different)}`);
-    }
+    const { recordsState } = one.cache;
+    tell(`${name}: ${recordsState}`);
+    // it says so
+    if (recordsState === 'ended') continue;
+    for (const fault of staleRecords(world, one, USER, accounts)) faults.push(`${name}: ${fault}`);
   }
   for (const one of [desk, ...others]) one.close(true);
   return faults;

@@ -19,7 +19,7 @@ import { answerRules } from '../../workflow/common/answer-rules';
 import { type Answer, type ApproveHost, approveInstructions } from '../../workflow/common/approve';
 import { lockedOf } from '../../workflow/common/locked-instructions';
 import type { ExchangeHost } from '../../workflow/common/thrown-out';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // A manager whose instructions two approvers have to pass, either of them, and two dealers carry out. Each is passed and ordered once,
@@ -137,7 +137,8 @@ simulate('approvals', async (world) => {
   const press = async (person: Person, opType: Answer) => {
     const { desk, host, uid } = person;
     if (person.isAsked) return;
-    const rows = [...desk.cache.getInstr().values()].filter(({ projectid }) => Number(projectid) === PROJECT);
+    const own = [...desk.cache.ownRecords(desk.cache.getInstr().values())];
+    const rows = own.filter(({ projectid }) => Number(projectid) === PROJECT);
     const waiting = desk.rules.stock.calcApproveData({ datas: rows }).filterData as readonly TradeRow[];
     const chosen = waiting.filter(() => chance(70));
     if (!chosen.length) return;
@@ -183,8 +184,8 @@ simulate('approvals', async (world) => {
   await pass(1000);
 
   for (let step = between(8, 24); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'order']);
     const person = pick(people);
+    if (chance(50)) world.harm(calls, ['instr', 'order'], { uid: person.uid, accounts: [PROJECT] });
     if (chance(15)) void place();
     else if (chance(90)) void press(person, chance(85) ? ApproveResult.PASS : ApproveResult.REJECT);
     else {
@@ -217,7 +218,10 @@ simulate('approvals', async (world) => {
       faults.push(`${name} was told as refused (${outcome.reason}), and is there`);
   }
   keeping.dispose();
-  for (const { desk } of people) desk.close();
+  for (const { uid, desk } of people) {
+    for (const fault of staleRecords(world, desk, uid, [PROJECT])) faults.push(`${uid}: ${fault}`);
+    desk.close();
+  }
   manager.close();
   return faults;
 });

@@ -1,6 +1,8 @@
 import { formatDate, isRecord, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { projectIds } from '../../../../practice/common/seed-projects';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
 import { TraceStage } from '../../data/common/trace-marks';
+import { differences } from '../../data/node/books.testing';
 import type { World } from './world.testing';
 
 /** What the firm calls the day. */
@@ -56,4 +58,29 @@ export async function openDesk(
       window.line.close();
     },
   };
+}
+
+/**
+ * What a window shows of these accounts, and isn't so. All has gone well for minutes, and its user is logged in: what it has is the
+ * firm's, and it says so.
+ */
+export function staleRecords(
+  { firm }: World,
+  { cache, records }: Pick<Desk, 'cache' | 'records'>,
+  uid: number,
+  accounts: readonly number[],
+): string[] {
+  const faults: string[] = [];
+  if (cache.recordsState !== 'complete') faults.push(`the lists still say ${cache.recordsState}`);
+  else if (!records!.loads.isCurrent) faults.push('what goes on by itself waits for ever');
+  const own = new Set(projectIds(firm.practice.staff.user(uid)!.projects));
+  for (const account of accounts) {
+    const [isOwn, isShown] = [own.has(account), cache.asset(account) !== undefined];
+    if (isOwn !== isShown) faults.push(`${account} is ${isShown ? 'shown' : 'missing'}`);
+    if (!isOwn) continue;
+    if (cache.lacksRecords(account)) faults.push(`the lists still say that ${account} isn't whole`);
+    const different = differences(firm.practice, cache, [account]);
+    if (Object.keys(different).length) faults.push(`of ${account} is old: ${JSON.stringify(different)}`);
+  }
+  return faults;
 }

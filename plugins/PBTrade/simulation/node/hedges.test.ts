@@ -15,6 +15,7 @@ import { sentHedges } from '../../hedges/common/hedge-types';
 import { contract, FUTURES, follow, hedgeBooks, hedgeOrder, SHARES } from '../../hedges/node/hedge-window.testing';
 import { HedgeInstrApproveExec } from '../../workflow/common/hedge-orders';
 import { openChaseQueue } from './chase-queue.testing';
+import { staleRecords } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Hedges, whatever happens to them: no leg is ordered beyond what it is for, none is left alone without a word, and what
@@ -93,7 +94,7 @@ const timeOf = ({ firm }: World) => {
 
 simulate('hedges', async (world) => {
   const { firm, clock, chance, pick, between, tell, pass } = world;
-  const { exchange, staff, workflows, changeWorkflow } = firm.practice;
+  const { exchange, workflows, changeWorkflow } = firm.practice;
   const books = hedgeBooks(world);
   const people = new Map<number, { post: string; page?: Page }>([[SENDER, { post: 'im' }]]);
   const approvers = pick([0, 0, 0, 1, 1, 2]);
@@ -202,17 +203,6 @@ simulate('hedges', async (world) => {
     const { errmsg } = exchange.order(row, qty, Number(row.instrprice), { uid: SENDER, name: '' });
     tell(`by hand ${qty} of ${row.stkcode} of ${nameOf(String(row.hedgeuuid))} ${errmsg}`);
   };
-  const changeRight = (page: Page) => {
-    const user = staff.user(SENDER)!;
-    const projectid = pick([SHARES, FUTURES]);
-    const isTaken = !user.lookedAt.has(projectid);
-    tell(`${projectid} is ${isTaken ? 'taken' : 'given back'}`);
-    user.lookedAt = new Set(isTaken ? [projectid] : []);
-    clock.after(pick([50, 2000]), () => {
-      page.barred.clear();
-      if (isTaken) page.barred.add(projectid);
-    });
-  };
   const leave = async (page: Page) => {
     const { unfinished } = page.service;
     tell(`leaves, asked about ${unfinished.map(nameOf)}`);
@@ -238,7 +228,7 @@ simulate('hedges', async (world) => {
   };
 
   for (let step = between(5, 16); step > 0; step--) {
-    if (chance(45)) world.harm(calls, ['instr', 'order', 'match']);
+    if (chance(45)) world.harm(calls, ['instr', 'order', 'match'], { uid: SENDER, accounts: [SHARES, FUTURES] });
     const { page } = people.get(SENDER)!;
     const what = between(0, 99);
     if (!page) await open(SENDER);
@@ -247,7 +237,6 @@ simulate('hedges', async (world) => {
     } else if (what < 50) cancel();
     else if (what < 55) force(page);
     else if (what < 62) orderByHand();
-    else if (what < 67) changeRight(page);
     else if (what < 71) await leave(page);
     else if (what < 76) {
       const uid = pick([...people.keys()]);
@@ -260,18 +249,19 @@ simulate('hedges', async (world) => {
   }
   tell('all goes well again');
   firm.practice.faults.clear();
-  staff.user(SENDER)!.lookedAt = new Set();
-  people.get(SENDER)!.page?.barred.clear();
   for (let time = 0; time < 10; time++) {
     basis();
     answer();
     await pass(30_000);
   }
+  const old = [...people].flatMap(([uid, { page }]) =>
+    page ? staleRecords(world, page.window, uid, [SHARES, FUTURES]).map((fault) => `${uid}: ${fault}`) : [],
+  );
   const isLooked = (id: string) => [...people.values()].some(({ page }) => page?.looksAfter(id));
   const looked = new Set(ids.filter(isLooked));
   for (const uid of people.keys()) close(uid);
   queue.dispose();
-  return ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n')));
+  return [...old, ...ids.flatMap((id) => faultsOf(id, told.filter((text) => text.includes(nameOf(id))).join('\n')))];
 
   function faultsOf(id: string, texts: string): string[] {
     const name = nameOf(id);

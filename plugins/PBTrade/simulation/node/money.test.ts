@@ -11,11 +11,12 @@ import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { BankTransfer } from '../../money/common/bank-transfer';
 import { type MoneyNotice, Running } from '../../money/common/secret-request';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Money from a bank, of an amount at a time that is known by it. None moves twice without its user's word, and what he is told is so.
 
+const USER = 100001;
 const PROJECT = 1001;
 const BANK = '123456';
 const LABEL = `衡江银行/${PROJECT}`;
@@ -115,7 +116,7 @@ simulate('money', async (world) => {
     if (chance(30)) transfer.clickTransfer();
   };
   for (let step = between(6, 16); step > 0; step--) {
-    if (chance(60)) world.harm([PB_LBM.FUND_TRANSFER_ACCOUNTS], ['asset']);
+    if (chance(60)) world.harm([PB_LBM.FUND_TRANSFER_ACCOUNTS], ['asset'], { uid: USER, accounts: [PROJECT] });
     if (chance(85)) void press();
     else {
       const isSudden = chance(50);
@@ -136,6 +137,7 @@ simulate('money', async (world) => {
     if (moved > done + left)
       faults.push(`${amount} moved ${moved} times, and only ${done} were told, with ${left} in doubt`);
   }
+  faults.push(...staleRecords(world, page.desk, USER, [PROJECT]));
   page.desk.close();
   return faults;
 });

@@ -4,12 +4,13 @@ import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-p
 import { requestIdOf } from '../../data/common/trace-marks';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // A user who wants shares for several accounts, and presses again when nothing seems to come of it. He has each order once, is never
 // told what isn't so, and nothing that nobody has heard of holds back its quantity without a word.
 
+const USER = 100001;
 const accounts = [1001, 1013];
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
 
@@ -59,8 +60,10 @@ simulate('orders', async (world) => {
     const own = desk;
     const { cache, rules } = own;
     const { common } = rules.instr;
+    const asset = cache.asset(projectid);
+    if (!asset) return;
     const input = { market: '1', stkcode, opType: 'Buy', bsflag: '0B', num, price: Math.floor(close * 92) / 100 };
-    const funds = [{ asset: cache.asset(projectid)! }];
+    const funds = [{ asset }];
     const datas = common
       .calcOrderData({ ...input, funds, priceMode: PriceMode.LIMIT_PRICE })
       .map((row) => instrRowOf(row));
@@ -106,6 +109,8 @@ simulate('orders', async (world) => {
     const { cache, rules, kept } = own;
     const { common } = rules.instr;
     const { projectid, stkcode, more } = TARGET;
+    const asset = cache.asset(projectid);
+    if (!asset) return;
     // what nobody has heard of he asks the firm about
     for (const order of cache.untold.lost) {
       const ids = new Set([...firm.practice.exchange.instrs.values()].map((instr) => requestIdOf(instr)));
@@ -118,7 +123,7 @@ simulate('orders', async (world) => {
     const datas = common
       .calcOrderData({
         ...{ ...input, price: Math.floor(close * 109) / 100, priceMode: PriceMode.LIMIT_PRICE },
-        funds: [{ asset: cache.asset(projectid)! }],
+        funds: [{ asset }],
       })
       .map((row) => instrRowOf(row));
     const missing = Number(datas[0]?.['qty'] ?? 0);
@@ -136,7 +141,7 @@ simulate('orders', async (world) => {
   };
 
   for (let step = between(8, 24); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr']);
+    if (chance(50)) world.harm(calls, ['instr'], { uid: USER, accounts });
     if (chance(60)) isAsked || void order();
     else if (chance(70)) isAsked || void reach();
     else {
@@ -175,6 +180,7 @@ simulate('orders', async (world) => {
     else if (!lost.has(id))
       faults.push(`${like?.name} holds back its quantity, and its user can't say that it never arrived`);
   }
+  faults.push(...staleRecords(world, desk, USER, accounts));
   desk.close();
   return faults;
 });

@@ -3,6 +3,7 @@ import { errorText, installProcessLog, ManualClock } from '@ob/trade';
 import { expect, test } from 'vitest';
 import type { Fault } from '../../../../practice/common/faults';
 import { type Random, randomOf } from '../../../../practice/common/random';
+import { accountRight } from '../../../../practice/node/account-right.testing';
 import { openPageLine } from '../../data/node/page-line.testing';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { Machine } from './machine.testing';
@@ -27,8 +28,15 @@ export interface World {
   chance(percent: number): boolean;
   pick<T>(list: readonly T[]): T;
   between(least: number, most: number): number;
-  /** Something that goes wrong with one of these calls and pushes, or with the line: mostly once, sometimes for a while. */
-  harm(funcids: readonly number[], topics?: readonly string[]): void;
+  /**
+   * Something that goes wrong with one of these calls and pushes, or with the line: mostly once, sometimes for a while. Or the back
+   * office takes away one of the accounts, or the right to trade it, and gives it back.
+   */
+  harm(
+    funcids: readonly number[],
+    topics?: readonly string[],
+    owner?: { uid: number; accounts: readonly number[] },
+  ): void;
   stop(): Promise<void>;
 }
 
@@ -81,7 +89,19 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
   const chance = (percent: number) => random() * 100 < percent;
   return {
     ...{ clock, firm, random, pass, between, pick, chance, tell },
-    harm(funcids, topics = []) {
+    harm(funcids, topics = [], owner) {
+      if (owner && chance(12)) {
+        const [account, change] = [pick(owner.accounts), pick(['take', 'bar'] as const)];
+        const right = accountRight(firm.practice, owner.uid, account);
+        const ms = pick([0, 50, 2000, 20_000]);
+        tell(`${account}: ${change} for ${ms}`);
+        right[change]();
+        time.after(ms, () => {
+          right.give();
+          tell(`${account}: given back`);
+        });
+        return;
+      }
       const ofCall = (): Fault => {
         const kind = pick(['lose', 'late', 'twice', 'refuse', 'drop'] as const);
         return {
