@@ -55,6 +55,16 @@ export function attainablePart(rows: readonly TradeRow[]): number {
   return whole ? div(most, whole) : 0;
 }
 
+/** Nothing will come of one leg, and the other one waits in the market. */
+export function isAlone(match: Readonly<Record<string, HedgeLeg>>): boolean {
+  const legs = legsOf(match);
+  const [stock, futures] = [rowsOf(legs.stock), rowsOf(legs.futures)];
+  // one whose records still come isn't lost
+  const isLost = (rows: readonly TradeRow[]) => rows.length > 0 && !attainablePart(rows);
+  const waits = (rows: readonly TradeRow[]) => rows.some((row) => isInMarket(row, false));
+  return (isLost(stock) && waits(futures)) || (isLost(futures) && waits(stock));
+}
+
 /** So many are named. */
 const NAMED = 3;
 

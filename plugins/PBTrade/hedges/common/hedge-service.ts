@@ -21,6 +21,7 @@ import type { TradeRequestService } from '../../data/common/request-service';
 import { BasisClock } from './basis-clock';
 import {
   attainablePart,
+  isAlone,
   isInMarket,
   isOver,
   type LegName,
@@ -162,9 +163,13 @@ export class HedgeService implements Disposable {
     this.teller.clear();
   }
 
-  /** Of a user who leaves: hedges that would still order something, and those whose end the firm hasn't taken yet. */
+  /**
+   * Of a user who leaves: hedges that would still order something, those of which one leg waits in the market alone, and those
+   * whose end the firm hasn't taken yet.
+   */
   get unfinished(): string[] {
-    return [...new Set([...this.ordering, ...this.teller.ending])];
+    const alone = [...this.running.keys()].filter((uuid) => isAlone(this.host.hedges()[uuid]?.match ?? {}));
+    return [...new Set([...this.ordering, ...alone, ...this.teller.ending])];
   }
 
   private get ordering(): string[] {

@@ -1,6 +1,6 @@
 import { type Clock, Constants } from '@ob/trade';
 import type { HedgeNode } from '../../data/common/hedge-index';
-import { isOver, legsOf, orderedOf, quantityOf, rowsOf } from './hedge-legs';
+import { isAlone, isOver, legsOf, orderedOf, quantityOf, rowsOf } from './hedge-legs';
 import { MOST_REFUSALS } from './hedge-order-monitor';
 import { hedgeNameOf } from './hedge-states';
 import type { HedgeStrategies, HedgeTrace } from './hedge-strategy';
@@ -107,8 +107,9 @@ export class HedgeTeller {
   }
 }
 
-/** Nothing of either leg is left to be ordered. */
+/** Nothing of either leg is left to be ordered, and neither waits for the other in vain. */
 export function isOrdered({ match }: Pick<HedgeNode, 'match'>): boolean {
   const { stock, futures } = legsOf(match);
+  if (isAlone(match)) return false;
   return [...rowsOf(stock), ...rowsOf(futures)].every((row) => isOver(row) || orderedOf(row) >= quantityOf(row));
 }

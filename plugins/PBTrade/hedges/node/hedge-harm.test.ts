@@ -446,6 +446,36 @@ test(
 );
 
 test(
+  'who leaves is asked about a leg that waits in the market alone, and it is taken back, as where its window is gone',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const alone = async () => {
+      const id = await place(window, followed, {}, { prices: [92, 92] });
+      await until(() => expect(open(id)).toHaveLength(2));
+      cancel(id, contract().stkcode);
+      await until(() => expect(followed.service.unfinished).toEqual([id]));
+      return id;
+    };
+    const left = await alone();
+    expect(await followed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    expect([statusOf(left), open(left)]).toEqual([5, []]);
+
+    const reloaded = await alone();
+    followed.service.dispose();
+    window.line.close();
+    const next = await firm.open();
+    const after = follow(next);
+    after.seeAll();
+    await until(() => expect([statusOf(reloaded), open(reloaded)]).toEqual([5, []]));
+    expect(told(after.warn)).toContain('重新加载后不再执行');
+    after.service.dispose();
+    next.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'who takes back what follows, while the first leg is in the market, hears that this goes on alone',
   async () => {
     const window = await firm.open();
