@@ -122,13 +122,17 @@ export class HedgeOrderMonitor {
     this.host.strategies.trace(node, [{ info: '【已生效】', diy2: 'valid' }]);
   }
 
-  private handOver({ uuid: hedgeuuid, match, hedgeParams }: HedgeNode): void {
+  private handOver(node: HedgeNode): void {
+    const { uuid: hedgeuuid, match, hedgeParams } = node;
     processLog.info(TAG, 'Match Success!', hedgeuuid);
-    const { cache, publicCache } = this.host;
+    const { cache, publicCache, userId, warn } = this.host;
     const [{ stock, futures }, params] = [legsOf(match), hedgeParamsOf({ ...hedgeParams })];
     const [contract] = rowsOf(futures);
     if (!stock || !futures || !contract || !params || this.handedOver.has(hedgeuuid)) return;
     this.handedOver.add(hedgeuuid);
+    // who has only said yes to it doesn't expect that
+    if (params.isBasis && textOf(contract[F.FN_DIRECTOPERID]) !== textOf(userId()))
+      warn(`${hedgeNameOf(node)}：期现差达到条件后由本终端下单，退出登录即终止`);
     // a chase orders all that is left, so it waits until the last of the shares are out
     const isHeld = params.priority === hedgeRulesPriority.Futures;
     const shares = Object.entries(stock.data).map(([kid, row]) => [kid, withAlgoparamUuid(row, isHeld)]);

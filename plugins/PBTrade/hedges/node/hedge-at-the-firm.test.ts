@@ -214,3 +214,17 @@ test(
   },
   LIMIT,
 );
+
+test(
+  'who passes a hedge that waits for its basis hears that his terminal will order it',
+  async () => {
+    const { id, passed, waiting, yes, close } = await placeForApproval({
+      change: { isBasis: true, basis: 90, symbol: '0' },
+    });
+    await yes(waiting());
+    await vi.waitFor(() => expect(statusOf(id)).toBe(2), WAIT);
+    expect(passed.warn.mock.calls).toEqual([[expect.stringContaining('由本终端下单')]]);
+    close();
+  },
+  LIMIT,
+);

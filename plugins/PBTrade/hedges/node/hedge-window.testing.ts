@@ -306,7 +306,7 @@ async function openApprover(uid: number, id: () => string) {
 }
 
 /** The same for accounts whose hedges approvers have to pass: in the window of whoever passes the shares it is then. */
-export async function placeForApproval({ byTwo = false } = {}) {
+export async function placeForApproval({ byTwo = false, change = {} as TradeRow } = {}) {
   for (const projectid of [SHARES, FUTURES]) {
     const [standard] = firm.practice.workflows.of(projectid);
     const approver = byTwo && projectid === FUTURES ? OTHER : APPROVER;
@@ -317,7 +317,7 @@ export async function placeForApproval({ byTwo = false } = {}) {
   const approver = await openApprover(APPROVER, () => id);
   const other = byTwo ? await openApprover(OTHER, () => id) : undefined;
   const sent = follow(sender);
-  id = await place(sender, sent, {}, { isAwaited: true });
+  id = await place(sender, sent, change, { isAwaited: true });
   await vi.waitFor(() => expect((other ?? approver).waiting()).toHaveLength(3), WAIT);
   return {
     ...{ ...approver, id, other },
