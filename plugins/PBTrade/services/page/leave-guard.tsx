@@ -30,10 +30,12 @@ const STOP_LIMIT = 2500;
 const buttons = () => [LangUtil.Lang('Save'), LangUtil.Lang('Abort')];
 
 function QuestionBody({ text, rows }: Pick<LeaveQuestion, 'text' | 'rows'>) {
-  if (!rows.length) return text;
+  // what goes on without him, and then what he is asked
+  const lines = text.split(/(?<=。)/).map((line) => <p key={line}>{line}</p>);
+  if (!rows.length) return lines;
   return (
     <>
-      <p>{text}</p>
+      {lines}
       <table className="leave-work">
         <thead>
           <tr>
