@@ -1,4 +1,4 @@
-import { type Clock, PB_LBM, PUSH_CHANNELS, sleep, type TradeRow, toldOf } from '@ob/trade';
+import { type Clock, Emitter, PB_LBM, PUSH_CHANNELS, sleep, type TradeRow, toldOf } from '@ob/trade';
 import { watchSession } from '../../../../base/renderer/common/session-watch';
 import type { Practice } from '../../../../practice/node/practice';
 import { openTestWindow, type TestWindowParts } from '../../../../practice/node/test-window';
@@ -41,17 +41,16 @@ export async function openPageLine(
   // the login window offers him to load again what is missing
   let assets = await ask(PB_LBM.CACHE_ASSET);
   while (assets.errcode) assets = await ask(PB_LBM.CACHE_ASSET);
-  /** What its user is told of his accounts. */
-  const told: string[] = [];
+  const told = new Emitter<string>();
   return {
-    ...{ api, user, messages, told },
+    ...{ api, user, messages },
     load(cache: TradeCacheStore) {
       Object.assign(cache.baseInfo.data, { asset: assets.data });
       const calcFlow = new CalcFlow({ clock, cache, instructionProjects: {}, mustRestart: quiet });
       cache.feed(calcFlow);
       const isOwn = (projectid: string) => cache.asset(projectid) !== undefined;
       const showMessage = (_title: string, text: string) => {
-        told.push(text);
+        told.fire(text);
         if (text.includes(LOAD_AGAIN)) clock.after(5000, () => void loads.load());
       };
       const session = watchSession(page.backend, { clock, isOwn, showMessage, ipc: page.ipc });
@@ -77,7 +76,7 @@ export async function openPageLine(
       });
       let traded: readonly unknown[] = cache.getAsset().map(({ projectid }) => projectid);
       const own = new OwnAccounts({
-        ...{ cache, loads, reloader, tellViews: quiet, tellTrouble: (text) => void told.push(text) },
+        ...{ cache, loads, reloader, tellViews: quiet, tellTrouble: (text) => told.fire(text) },
         traded: () => traded,
         setTraded(projects) {
           traded = projects;
@@ -104,7 +103,7 @@ export async function openPageLine(
       calcFlow.runInstrCalcInterval();
       const checking = clock.every(UNTOLD_CHECK, () => untold.wantsCheck(clock.passed()) && line.checkNumbers());
       disposables.unshift(own.start(), changes, reloader, calcFlow, session, line, checking);
-      return { loads, accounts, reloader };
+      return { loads, accounts, reloader, onTold: told.event };
     },
     close() {
       for (const one of disposables.splice(0)) one.dispose();

@@ -73,7 +73,10 @@ interface Stopping extends StopFlags {
 
 export interface ChaseHost {
   readonly clock: Clock;
-  readonly cache: Pick<TradeCache, 'stock' | 'quote'> & { getInstr(): ReadonlyMap<string, TradeRow> };
+  readonly cache: Pick<TradeCache, 'stock' | 'quote'> & {
+    getInstr(): ReadonlyMap<string, TradeRow>;
+    lacksRecords(projectid: unknown): boolean;
+  };
   readonly requests: Pick<
     TradeRequestService,
     'additionalOrder' | 'isStopAsked' | 'stopAgain' | 'stopAutoAddOrder' | 'stopAutoAddOrderSimple'
@@ -108,6 +111,8 @@ export class AutoAddOrderService implements Disposable {
   private owned: DisposableStore | undefined;
   private isPaused = false;
   private readonly quotes = new Map<string, Disposable>();
+  /** Their accounts were taken from the user, and they may still count as running at the firm. */
+  private readonly givenUp = new Set<string>();
 
   constructor(private readonly host: ChaseHost) {}
 
@@ -123,6 +128,7 @@ export class AutoAddOrderService implements Disposable {
     this.owned.add(
       clock.every(1000, () => {
         this.giveUpBarred();
+        this.endGivenUp();
         this.stopAgain();
       }),
     );
@@ -386,11 +392,24 @@ export class AutoAddOrderService implements Disposable {
     const barred = known.filter((instr) => this.host.isBarred(instr[F.FN_PROJECTID]));
     if (!barred.length) return;
     processLog.warn(TAG, 'their accounts are not the user’s any more:', barred.map(kidOf));
-    for (const instr of barred) this.forget(kidOf(instr));
+    for (const instr of barred) {
+      this.forget(kidOf(instr));
+      this.givenUp.add(kidOf(instr));
+    }
     this.host.queue.tell({ method: 'stop', datas: barred.map(entryOf), isSendStopAddOrder: false });
     this.host.tellTrouble(
       `账户权限已收回，${barred.length}条自动追单不再追单。已委托未成交的部分仍在市场，请联系有权限的人员处理。`,
     );
+  }
+
+  /** Their user may trade the accounts again. No record has changed by that. */
+  private endGivenUp(): void {
+    const { cache, isBarred } = this.host;
+    const back = this.recordsOf([...this.givenUp]).filter(
+      ({ projectid }) => !isBarred(projectid) && !cache.lacksRecords(projectid),
+    );
+    for (const instr of back) this.givenUp.delete(kidOf(instr));
+    if (back.length) this.handleAutoAddException(back);
   }
 
   private stopAgain(): void {

@@ -209,8 +209,9 @@ test('a chase ends with the right to its account: nothing more is asked of the f
   expect(tellTrouble).toHaveBeenCalledOnce();
   expect(await service.stopAllChases()).toEqual([]);
 
+  // no record tells of that
   barred.clear();
-  push();
+  await clock.advanceAsync(1000);
   await vi.waitFor(() => expect(instr.algostatus).toBe('3'), 3000);
   expect(tellLeft).toHaveBeenCalledOnce();
   for (const { instrsno } of [instr, stopping]) firm.practice.exchange.cancelInstr(instrsno, '600000SS');

@@ -43,6 +43,7 @@ export async function openDesk(
     for (const row of rows) requests.trace.mark(TraceStage.pushed, row);
   });
   for (const row of cache.getInstr().values()) requests.trace.mark(TraceStage.pushed, row);
+  window.records?.onTold(tellTrouble);
   const kept = new KeptOrders({ clock: world.clock, cache, store, recent: requests.recent, tellTrouble });
   const keeping = kept.start();
   kept.takeOver();

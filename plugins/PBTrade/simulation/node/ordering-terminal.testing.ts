@@ -157,7 +157,10 @@ async function openPage(
   };
   const desk = await openDesk(world, store, account, posts, next ? { person: next } : {});
   const { cache, requests, rules, adapter, line } = desk;
+  const records = desk.records!;
   const tell = (text: string) => void (isOver || say(text));
+  records.onTold(inPage(tell));
+  const isBarred = (projectid: unknown) => records.accounts.isBarred(projectid);
   const uid = Number(account);
   const { ipc } = place;
   const onInstrChange = (listener: (changed: ReadonlyMap<string, TradeRow>) => void) =>
@@ -176,7 +179,7 @@ async function openPage(
           }),
         ),
     },
-    ...{ watch: () => toDisposable(() => {}), isCloseMarket: () => false, isBarred: () => false, nextId: () => '' },
+    ...{ watch: () => toDisposable(() => {}), isCloseMarket: () => false, isBarred, nextId: () => '' },
     ...{ userId: () => uid, mayChase: () => true },
     tellLeft: (count) => tell(`${count}条自动追单已不再追单，正在通知后台停止。未成交部分请在今日指令中处理。`),
   });
@@ -185,18 +188,8 @@ async function openPage(
     needsSomebody: () => new Set(),
     checkFundAutoApproveAuth: () => true,
     isReady: async () => true,
-    isCurrent: () => cache.recordsState === 'complete',
-    onCurrent: (listener) => {
-      let before = cache.recordsState;
-      return cache.on(
-        storeEvent.LoadingProgress,
-        inPage(() => {
-          const is = cache.recordsState === 'complete' && before !== 'complete';
-          before = cache.recordsState;
-          if (is) listener();
-        }),
-      );
-    },
+    isCurrent: () => records.loads.isCurrent,
+    onCurrent: (listener) => records.loads.onCurrent(inPage(listener)),
     ...{ userId: () => uid, posts: () => userPostsOf(posts) },
     tellRefused: (rows) => tell(`自动处理指令未成功：${rows.map(({ row }) => row['instrsno']).join()}`),
     tellDoubtful: (count) => tell(`${count}条指令已自动发送，尚未见结果`),
@@ -250,7 +243,8 @@ async function openPage(
     }),
     accounts: {
       get accounts() {
-        return projectid ? [{ asset: cache.asset(projectid)! }] : [];
+        const asset = cache.asset(projectid);
+        return asset ? [{ asset }] : [];
       },
       ...{ onChange: chosen.event, untick() {} },
     },
@@ -319,7 +313,7 @@ async function openPage(
   });
 
   return {
-    ...{ trade, choose, cache, rules, kept: desk.kept },
+    ...{ trade, choose, cache, records, rules, kept: desk.kept },
     /** What its user does. */
     do: <Result>(run: () => Result): Result => pages.run(name, run),
     /** 撤单 with ticked instructions, or 停止追单. */

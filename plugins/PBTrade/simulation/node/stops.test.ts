@@ -13,6 +13,7 @@ import {
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import { instrRowOf } from '../../rules/common/instr-requests';
 import { planCancel, planStop } from '../../workflow/common/cancel';
+import { staleRecords } from './desk.testing';
 import { openTerminal, type Terminal, type TerminalUser } from './ordering-terminal.testing';
 import { simulate, type World } from './world.testing';
 
@@ -61,10 +62,12 @@ simulate('stops', async (world: World) => {
   const place = (desk: Terminal, projectid: number) => {
     const kind = pick(['plain', 'plain', 'chase', 'chase', 'algorithm'] as const);
     const { cache, rules } = desk.page;
+    const asset = cache.asset(projectid);
+    if (!asset) return;
     const one = { name: `${kind} ${placed.length + 1}`, desk, projectid, kind, qty: (placed.length + 2) * 100 };
     const percent = pick([92, 92, 95, 100, 109]);
     const form = { opType: 'Buy', bsflag: '0B', num: one.qty, priceMode: PriceMode.LIMIT_PRICE };
-    const funds = [{ asset: cache.asset(projectid)! }];
+    const funds = [{ asset }];
     const rows = CODES.slice(0, pick([1, 1, 2])).flatMap((stkcode) => {
       const price = Math.round(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * percent) / 100;
       return rules.instr.common.calcOrderData({ ...form, market: '1', stkcode, price, funds });
@@ -107,9 +110,8 @@ simulate('stops', async (world: World) => {
       market: '1',
       stkcode,
     };
-    const rows = PIECES.flatMap((projectid) =>
-      rules.instr.common.calcOrderData({ ...form, funds: [{ asset: cache.asset(projectid)! }] }),
-    );
+    const funds = PIECES.flatMap((projectid) => cache.asset(projectid) ?? []).map((asset) => ({ asset }));
+    const rows = funds.flatMap((one) => rules.instr.common.calcOrderData({ ...form, funds: [one] }));
     const [unit, interval] = [between(1, 10) * 100, pick([0, 250, 3000])];
     tell(`${qty} of ${stkcode} go out for ${rows.length} accounts, ${unit} every ${interval} ms`);
     const one: (typeof splits)[number] = { stkcode, qty, desk };
@@ -156,9 +158,10 @@ simulate('stops', async (world: World) => {
   };
 
   for (let step = between(8, 32); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'order', 'match']);
     const desk = pick(desks);
     const own = accounts[desk.user.account];
+    const owner = { uid: Number(desk.user.account), accounts: own ?? [DEALT] };
+    if (chance(50)) world.harm(calls, ['instr', 'order', 'match'], owner);
     const what = between(0, 19);
     desk.page.do(() => {
       if (!own) return carryOut(desk);
@@ -252,6 +255,11 @@ simulate('stops', async (world: World) => {
       faults.push(`${one.name}: ${booked.length} times at the firm`);
     for (const instr of booked) judge(one, instr);
   }
-  for (const desk of desks) desk.close();
+  for (const desk of desks) {
+    const { account } = desk.user;
+    const own = accounts[account] ?? [DEALT];
+    for (const fault of staleRecords(world, desk.page, Number(account), own)) faults.push(`${account}: ${fault}`);
+    desk.close();
+  }
   return faults;
 });
