@@ -8,6 +8,8 @@ import { root } from '../setup.mjs';
 const modules = [
   'practice/node/practice',
   'practice/common/random',
+  'base/core/common/vocabulary/business-props',
+  'practice/node/handlers/index',
   'practice/common/base-info/accounts',
   'practice/common/funds',
   'practice/common/seed-users',

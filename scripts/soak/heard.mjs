@@ -1,0 +1,64 @@
+// What a user's terminal has the firm do, as the orders that he should have read before.
+
+/** Instructions, orders, cancels, chases, approvals, orders that wait for a price, money. */
+const changing = [
+  ...[30001, 30002, 30003, 30004, 30005, 30006, 30007, 30008, 30011, 30013, 30018, 30024, 30039, 30043],
+  ...[60003, 60314, 60316, 807453, 807455],
+];
+const CANCEL = 30005;
+/** Letters come as their codes. */
+const [LIMIT, VOTE] = ['2'.charCodeAt(0), '00'];
+/** Money has no code. */
+const NONE = '000000';
+/** What is taken back and ordered anew with two keys goes out at the market's price. */
+const ANEW = 1500;
+
+/** Gives what has come since it was asked last, call by call. */
+export function listen({ handlers, businessProps }, { exchange }, uid) {
+  const heard = [];
+  let cancelledAt = 0;
+  const orderOf = (row, params) => {
+    const order = exchange.orders.get(Number(row.ordersno));
+    const number = Number(row.instrsno ?? order?.instrsno);
+    const all = [...exchange.instrs.values()].filter(({ instrsno }) => instrsno === number);
+    const instr = all.find(({ stkid }) => !row.stkid || stkid === row.stkid);
+    const { projectid, bsflag, stkcode, market } = { ...instr, ...row };
+    const { project } = exchange.accounts.get(Number(projectid)) ?? {};
+    const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
+    const side = businessProps[bsflag]?.text;
+    // others follow the market, and their question says so
+    const hasPrice = bsflag !== VOTE && [undefined, 0, LIMIT].includes(row.pricemode ?? params.pricemode);
+    return {
+      ...(project && { account: [project.fundname, project.projectname] }),
+      ...(stkcode !== NONE && { code: stkcode, name: exchange.security({ market: letter, stkcode })?.name }),
+      // forms have shorter words for it
+      ...(side && { sides: [side, side.slice(-2), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side] }),
+      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? 0),
+      price: hasPrice && Date.now() - cancelledAt > ANEW ? Number(row.orderprice ?? row.price ?? 0) : 0,
+    };
+  };
+  for (const id of changing) {
+    const answer = handlers[id];
+    handlers[id] = (call, firm) => {
+      const { params, session } = call;
+      if (session.user.uid === uid) {
+        const orders = [...recordsIn(params)].map((row) => orderOf(row, params));
+        const [{ account } = {}] = orders;
+        // of a basket its sum is asked
+        const isBasket =
+          (orders.length > 1 || params.queryparam) && orders.every((one) => `${one.account}` === `${account}`);
+        heard.push({ at: Date.now(), id, orders: isBasket ? [{ account }] : orders });
+        if (id === CANCEL) cancelledAt = Date.now();
+      }
+      return answer(call, firm);
+    };
+  }
+  return () => heard.splice(0);
+}
+
+function* recordsIn(value) {
+  if (!value || typeof value !== 'object') return;
+  const isRecord = ['stkcode', 'stkid', 'instrsno', 'ordersno', 'occur_balance'].some((field) => value[field]);
+  if (isRecord) yield value;
+  else for (const one of Object.values(value)) yield* recordsIn(one);
+}
