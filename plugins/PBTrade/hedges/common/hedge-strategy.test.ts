@@ -1,6 +1,6 @@
-import type { LbmAnswer } from '@ob/trade';
+import { createOBLogSno, type LbmAnswer } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { HedgeStrategies } from './hedge-strategy';
+import { byStory, HedgeStrategies } from './hedge-strategy';
 
 test.each<[string, LbmAnswer, object]>([
   ['taken, whatever is said of it', { errcode: 0, errmsg: '操作成功' }, { state: 'done', reason: '' }],
@@ -10,4 +10,10 @@ test.each<[string, LbmAnswer, object]>([
   const strategies = new HedgeStrategies({ requests } as never);
   const hedge = { uuid: 'h1', hedgeParams: {}, match: { spot: { FN_INSTRSNO: 1, FN_INSTRSNOMODI: 1 } } };
   expect(await strategies.setStatus(hedge as never, 3, [])).toEqual(outcome);
+});
+
+test('what a hedge came to within a moment is read in its order', () => {
+  const at = new Date();
+  const story = Array.from({ length: 12 }, () => ({ sno: createOBLogSno(at) }));
+  expect(story.toReversed().sort(byStory)).toEqual(story);
 });

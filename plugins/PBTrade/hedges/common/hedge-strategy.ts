@@ -12,6 +12,7 @@ import {
   processLog,
   type RequestOutcome,
   type TradeRow,
+  textOf,
   toDataset,
 } from '@ob/trade';
 import type { HedgeLeg } from '../../data/common/hedge-index';
@@ -28,6 +29,10 @@ export interface HedgeTrace {
   readonly diy2: string;
   readonly diy3?: string;
 }
+
+/** The order of a story's lines, as it was told. Those of one moment are told apart by a counter. */
+export const byStory = (one: TradeRow, other: TradeRow): number =>
+  textOf(one['sno']).localeCompare(textOf(other['sno']), 'en', { numeric: true });
 
 /** What is known of a hedge wherever its state is changed. */
 export interface KnownHedge {

@@ -3,6 +3,7 @@ import { answerFault, PB_LBM, storeEvent, systemClock, type TradeRow, textOf, th
 import { Empty } from '@ob/ui';
 import { useEffect, useState } from 'react';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
+import { byStory } from '../common/hedge-strategy';
 import './hedge-control.css';
 
 const MOST = 200;
@@ -33,7 +34,7 @@ export function HedgeStory({ uuid, projectid }: { uuid: string; projectid: unkno
       changes.dispose();
     };
   }, [uuid, projectid]);
-  const rows = [...(told?.rows ?? [])].sort((one, other) => textOf(one['sno']).localeCompare(textOf(other['sno'])));
+  const rows = [...(told?.rows ?? [])].sort(byStory);
   const [name] = textOf(rows[0]?.['info']).split('【');
   return (
     <div className="hedge-story">
