@@ -99,3 +99,11 @@ it('is not set back by an answer that a busy page hears late, and asks once more
   await clock.advanceAsync(10_000);
   expect(waits).toHaveLength(0);
 });
+
+it('takes a day for the firm’s that its computer’s calendar is one away from, until the firm has told which it has', () => {
+  const server = new ServerClock(new ManualClock(new Date(2027, 0, 5, 1, 30).getTime()));
+  const days = () => ['20270103', '20270104', '20270105', '20270106'].filter((day) => server.mayBeToday(day));
+  expect(days()).toEqual(['20270104', '20270105', '20270106']);
+  server.tell(morning);
+  expect(days()).toEqual(['20270104']);
+});

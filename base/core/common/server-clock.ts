@@ -1,4 +1,5 @@
 import type { Clock } from './clock';
+import { formatDate } from './date';
 import { Emitter } from './lifecycle';
 
 /** The firm tells whole seconds, and its answer was on its way for a while. */
@@ -7,6 +8,7 @@ const UNSURE = 1000;
 export const LEAP = 3000;
 /** Until then the firm has told what time it is, if it can be reached. */
 const ASKED = 15_000;
+const DAY = 86_400_000;
 
 /**
  * The firm's time: what it has told last, and since then a stopwatch, so that it stays right whatever users do to this
@@ -26,6 +28,12 @@ export class ServerClock {
   now(): Date {
     const { begin, clock } = this;
     return new Date(begin === undefined ? clock.now() : begin + clock.passed() - this.doubtful());
+  }
+
+  /** Whether the firm's day may be this one. Until it has told the time its calendar may be a day away from this computer's. */
+  mayBeToday(day: unknown): boolean {
+    const days = this.begin === undefined ? [-DAY, 0, DAY] : [0];
+    return days.some((away) => formatDate('yyyyMMdd', new Date(this.now().getTime() + away)) === day);
   }
 
   /** How far the firm is ahead of this computer's clock, in milliseconds; 0 when nothing shows that they differ. */

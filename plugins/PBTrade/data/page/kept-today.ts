@@ -1,4 +1,4 @@
-import { firmToday, host } from '@ob/renderer';
+import { firmToday, host, serverClock } from '@ob/renderer';
 import { isRecord, type TradeRow } from '@ob/trade';
 import type { DayStore } from '../common/kept-orders';
 
@@ -7,10 +7,10 @@ import type { DayStore } from '../common/kept-orders';
 export const keepToday = (key: string, what: object): void =>
   host.privateStorage.setItem(key, { day: firmToday(), ...what });
 
-/** Nothing of another day. */
+/** Nothing of another day. What is forgotten before the firm has told which one it has would be ordered once more. */
 export function keptToday(key: string): TradeRow | undefined {
   const kept = host.privateStorage.getItem(key);
-  return isRecord(kept) && kept['day'] === firmToday() ? kept : undefined;
+  return isRecord(kept) && serverClock.mayBeToday(kept['day']) ? kept : undefined;
 }
 
 export const dayStore: DayStore = {
