@@ -1,4 +1,4 @@
-import { CacheStore, firmToday, host, vaildNextFlow } from '@ob/renderer';
+import { CacheStore, vaildNextFlow } from '@ob/renderer';
 import {
   accountNameOf,
   askBeforeForm,
@@ -31,8 +31,8 @@ import { VerdictLine } from '../../confirm-popups/page/declared-question';
 import { canTryRisk } from '../../confirm-popups/page/risk-setting';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { PartnerInput } from '../../platforms/page/address-book';
-import { keptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { type AgreementBusiness, inquiryRules } from '../common/businesses';
 import type { ContractOperation, Desk, Fact } from '../common/operation';
@@ -59,7 +59,7 @@ export function inquiryDesk(contract: TradeRow): Desk {
   return { contract, calendar: CacheStore.data.tradeCalendar, unit, calc: repoCalc, today: today() };
 }
 
-const sent = new SentAnswers(keptDoubts(host.privateStorage, firmToday, 'Operation'));
+const sent = new SentAnswers(doubtsOfToday('Operation'));
 
 /** Of what may have been done already: whether the user means it once more. */
 export const mayRepeat = (doubtAbout: () => Doubt<string>) =>

@@ -1,4 +1,3 @@
-import { firmToday, host } from '@ob/renderer';
 import {
   accountBusiFlag,
   accountNameOf,
@@ -18,8 +17,8 @@ import { rowHost, tradePage } from '../../lists/page/list-host';
 import { AccountsPanel } from '../../order-entry/page/accounts/accounts-panel';
 import { TradeAccounts } from '../../order-entry/page/accounts/trade-accounts';
 import { canAnswer } from '../../order-entry/page/declared-host';
-import { keptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
   answerAmong,
@@ -51,7 +50,7 @@ const desk: AnswerDesk = {
 
 const SETTLED = 3000;
 
-const answered = new SentAnswers(keptDoubts(host.privateStorage, firmToday, 'Answer'));
+const answered = new SentAnswers(doubtsOfToday('Answer'));
 /** What the user has looked at isn't new any more. */
 const opened = new Set<string>();
 

@@ -1,4 +1,4 @@
-import { CacheStore, CodeList, firmToday, host, User, WorkflowStore } from '@ob/renderer';
+import { CacheStore, CodeList, User, WorkflowStore } from '@ob/renderer';
 import {
   BusinessType,
   buildStkid,
@@ -17,7 +17,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import type { TradeAccount } from '../../order-entry/common/account-ticks';
 import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import { searchSecurities } from '../../order-entry/page/order-host';
-import { keptDoubts } from '../../rules/common/kept-doubts';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { type ConditionImportHost, conditionImport, conditionLooks } from '../common/condition-import';
 import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
@@ -51,7 +51,7 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
   return beyondLimits(tradeCacheStore, priced);
 }
 
-const unheard = new UnheardConditions(keptDoubts(host.privateStorage, firmToday, 'Condition'));
+const unheard = new UnheardConditions(doubtsOfToday('Condition'));
 
 export const conditionQuestions = new ConditionQuestions({
   ...{ cache: tradeCacheStore, clock: systemClock, loads: conditionLoads, unheard, priceDoubt, confirm },

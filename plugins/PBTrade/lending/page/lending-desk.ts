@@ -1,9 +1,9 @@
-import { api, CacheStore, firmClock, firmToday, host, MsgManager, sensorsStat } from '@ob/renderer';
+import { api, CacheStore, firmClock, firmToday, MsgManager, sensorsStat } from '@ob/renderer';
 import { askReader, findNextTradeDay, isTradeDay, processLog, SensorsCustomEvent, textOf } from '@ob/trade';
 import { confirm, ShowMessageBox } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { searchSecurities } from '../../order-entry/page/order-host';
-import { keptDoubts } from '../../rules/common/kept-doubts';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { LendingHub, type LendingSecurity } from '../common/lending-hub';
 import { type LendingDays, lendingValidators } from '../common/lending-rules';
 import { LendingService } from '../common/lending-service';
@@ -23,7 +23,7 @@ export const service = new LendingService({
   writeLogBatch: (rows) => api.writeOBLog(rows),
   accountOf,
   newId: () => crypto.randomUUID(),
-  kept: keptDoubts(host.privateStorage, firmToday, 'Lending'),
+  kept: doubtsOfToday('Lending'),
 });
 
 export const hub = new LendingHub(service, creditAccounts);

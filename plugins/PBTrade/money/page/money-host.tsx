@@ -1,4 +1,4 @@
-import { CacheStore, firmToday, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
+import { CacheStore, host, PB_MENU, protectSecrets, tradeCentre, User } from '@ob/renderer';
 import {
   type Asset,
   accountBusiFlag,
@@ -18,7 +18,7 @@ import { createAtom } from 'mobx';
 import type { ReactNode } from 'react';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
-import { keptDoubts } from '../../rules/common/kept-doubts';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { BankTransfer } from '../common/bank-transfer';
 import { FundAllocation, type FundAllocationHost, type TransferType } from '../common/fund-allocation';
 import { PasswordChange } from '../common/password-change';
@@ -54,7 +54,7 @@ const moneyHost: FundAllocationHost = {
     const message = `${about}：${repeatQuestion(isDone)}`;
     return askReader(() => confirm({ message, confirmText: '再次提交' }), systemClock);
   },
-  kept: keptDoubts(host.privateStorage, firmToday, 'Money'),
+  kept: doubtsOfToday('Money'),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
   accounts() {
     changes.reportObserved();

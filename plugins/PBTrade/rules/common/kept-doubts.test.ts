@@ -24,6 +24,24 @@ test('money is in doubt on its own day, and leaves nothing behind in the setting
   expect([...settings.keys()]).toEqual(['Trade::Other']);
 });
 
+test('what is in doubt isn’t forgotten while nobody knows which day the firm has', () => {
+  const settings = new Map<string, unknown>([['Trade::MoneyInDoubt::转入1元', '20240305']]);
+  const store = {
+    keys: () => [...settings.keys()],
+    getItem: (key: string) => settings.get(key),
+    setItem: (key: string, value: unknown) => void settings.set(key, value),
+    removeItem: (key: string) => void settings.delete(key),
+  };
+  const kept = keptDoubts(
+    store,
+    () => '20240306',
+    'Money',
+    (day) => day === '20240305' || day === '20240306',
+  );
+  kept.set('转入2元', true);
+  expect(['转入1元', '转入2元', '转入3元'].map(kept.has)).toEqual([true, true, false]);
+});
+
 test('a sheet of thousands that nobody answers doesn’t look through all of them for each', () => {
   const settings = new Map<string, unknown>();
   let reads = 0;

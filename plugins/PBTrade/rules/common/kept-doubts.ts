@@ -11,18 +11,23 @@ export interface KeptDoubts {
   set(about: string, isDoubtful: boolean): void;
 }
 
-/** In its user's settings. `business`: those of others are theirs. */
-export function keptDoubts(settings: Settings, today: () => unknown, business: string): KeptDoubts {
+/** In its user's settings. `business`: those of others are theirs. `mayBeToday`: which day it is may not be known yet. */
+export function keptDoubts(
+  settings: Settings,
+  today: () => unknown,
+  business: string,
+  mayBeToday = (day: unknown) => day === today(),
+): KeptDoubts {
   const prefix = `Trade::${business}InDoubt::`;
   let cleared: unknown;
   return {
-    has: (about) => settings.getItem(prefix + about) === today(),
+    has: (about) => mayBeToday(settings.getItem(prefix + about)),
     set(about, isDoubtful) {
       const day = today();
       // nobody asks for those of other days again; of a sheet that has no answer thousands are told at once
       if (cleared !== day)
         for (const key of settings.keys())
-          if (key.startsWith(prefix) && settings.getItem(key) !== day) settings.removeItem(key);
+          if (key.startsWith(prefix) && !mayBeToday(settings.getItem(key))) settings.removeItem(key);
       cleared = day;
       if (isDoubtful) settings.setItem(prefix + about, day);
       else settings.removeItem(prefix + about);
