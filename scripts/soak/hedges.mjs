@@ -71,12 +71,11 @@ export function hedged({ holdings, project }, { exchange }) {
   return [...new Set(schemes[0])].filter((scheme) => schemes[1].includes(scheme)).map(String);
 }
 
-/** Both legs of a hedge, or none. */
+/** Both legs of a hedge, or none. What ends one sells as much of the same shares. */
 export function legsOf({ exchange }, uid, { projectid, units }) {
   const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
-  const own = new Set(
-    legs.flatMap((one) => (one.projectid === projectid && one.instrqty === units * 100 ? [one.hedgeuuid] : [])),
-  );
+  const isBought = (one) => one.projectid === projectid && one.bsflag === '0B' && one.instrqty === units * 100;
+  const own = new Set(legs.flatMap((one) => (isBought(one) ? [one.hedgeuuid] : [])));
   return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
 }
 
