@@ -113,6 +113,8 @@ const newLeg = (): Leg => ({
 export class HedgeService implements Disposable {
   private readonly monitor: HedgeOrderMonitor;
   private readonly running = new Map<string, Running>();
+  /** Those that its user has sent, whoever carries them out, while they haven't ended. */
+  private readonly sent = new Set<string>();
   private readonly teller: HedgeTeller;
   private readonly basisClock: BasisClock;
   private readonly owned = new DisposableStore();
@@ -160,6 +162,7 @@ export class HedgeService implements Disposable {
     this.owned.dispose();
     this.host.workers.dispose();
     for (const uuid of [...this.running.keys()]) this.forget(uuid);
+    this.sent.clear();
     this.teller.clear();
   }
 
@@ -291,14 +294,19 @@ export class HedgeService implements Disposable {
       if (node.told === status.end) {
         this.tellEnded(node);
         this.forget(uuid);
-      } else this.handleAbnormalEnd(node);
+        continue;
+      }
+      if (this.rowsOf(uuid).some((row) => textOf(row[F.FN_DIRECTOPERID]) === textOf(this.host.userId())))
+        this.sent.add(uuid);
+      this.handleAbnormalEnd(node);
     }
   }
 
-  /** Whoever has sent it waits for its other leg, and may have only a part of one. */
+  /** Whoever has sent it, or carries it out, waits for its other leg, and may have only a part of one. */
   private tellEnded(node: HedgeNode): void {
     const open = openText(node.match);
-    if (!open || !this.running.has(node.uuid) || this.host.strategies.hasEnded(node.uuid)) return;
+    const isAwaited = this.sent.delete(node.uuid) || this.running.has(node.uuid);
+    if (!open || !isAwaited || this.host.strategies.hasEnded(node.uuid)) return;
     this.host.warn(`${hedgeNameOf(node)}已在其他终端或后台终止，不再下单。未成交：${open}`);
   }
 

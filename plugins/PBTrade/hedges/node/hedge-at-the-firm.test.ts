@@ -216,14 +216,18 @@ test(
 );
 
 test(
-  'who passes a hedge that waits for its basis hears that his terminal will order it',
+  'who passes a hedge that waits for its basis hears that his terminal will order it, and its sender when that has left',
   async () => {
-    const { id, passed, waiting, yes, close } = await placeForApproval({
+    const { id, passed, sent, waiting, yes, close } = await placeForApproval({
       change: { isBasis: true, basis: 90, symbol: '0' },
     });
     await yes(waiting());
     await vi.waitFor(() => expect(statusOf(id)).toBe(2), WAIT);
     expect(passed.warn.mock.calls).toEqual([[expect.stringContaining('由本终端下单')]]);
+    expect(await passed.service.endAll('用户退出登录, 已强制终止')).toEqual([]);
+    const ended = [expect.stringMatching(/已在其他终端或后台终止.*未成交：现货/)];
+    await vi.waitFor(() => expect(sent.warn.mock.calls).toContainEqual(ended), WAIT);
+    expect(passed.warn).toHaveBeenCalledTimes(1);
     close();
   },
   LIMIT,

@@ -320,7 +320,7 @@ export async function placeForApproval({ byTwo = false, change = {} as TradeRow 
   id = await place(sender, sent, change, { isAwaited: true });
   await vi.waitFor(() => expect((other ?? approver).waiting()).toHaveLength(3), WAIT);
   return {
-    ...{ ...approver, id, other },
+    ...{ ...approver, id, other, sent },
     close() {
       sent.service.dispose();
       sender.line.close();
