@@ -37,7 +37,7 @@ function lender() {
     queryBorrowerWhiteList: async () => result([]),
     queryOpenDemands: async () => ({ rows: [], fault: '' }),
     submitLendingDemand: async () => result([]),
-    doubtAbout: () => '',
+    doubtAbout: () => () => '',
   };
   const hub = new LendingHub(service, () => []);
   const desk = { service, hub, rules: lendingValidators(days), days, agrees: async () => true, told() {} };
@@ -60,7 +60,15 @@ it('leaves a rate that was typed while the lender was still asked', async () => 
 it('asks once more where the lender turns out to have it while its user reads that nobody knows', async () => {
   const { desk } = lender();
   const [questions, rows]: [string[], TradeRow[]] = [[], []];
-  Object.assign(desk.service, { doubtAbout: () => '结果未知', queryOpenDemands: async () => ({ rows, fault: '' }) });
+  let doubt = '';
+  Object.assign(desk.service, {
+    doubtAbout: () => () => doubt,
+    async queryOpenDemands() {
+      // it goes out another way while the lender says what he has
+      doubt = '结果未知';
+      return { rows, fault: '' };
+    },
+  });
   const taken = {
     ...{ id: '5', clientId: '1', orderStatus: openStatuses[0], demandCode: '600020' },
     ...{ demandNum: 100, durations: '7', rates: '0.09' },

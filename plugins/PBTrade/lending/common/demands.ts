@@ -123,8 +123,8 @@ export interface Repetition {
   readonly clients: readonly string[];
   /** Of one security. */
   readonly code?: string;
-  /** That the same was sent, and nobody knows what became of it; or ''. */
-  readonly doubt: string;
+  /** That the same was sent, and nobody knows what became of it; or ''. Asked when the lender has said what he has. */
+  doubt(): string;
   /** The same stands there twice by itself. */
   readonly isTwice?: boolean;
   /** An open application asks for the same. */
@@ -145,9 +145,10 @@ export async function mayBorrowAgain(
     return fault ? undefined : rows.some((row) => isSame({ ...row, orderStatus: WAITING }));
   };
   const isKnown = isTwice || (await isThere());
+  const told = doubt();
   if (isKnown) return agrees(REPEATED);
-  if (isKnown === false && !doubt) return true;
-  if (!(await agrees(doubt || UNCHECKED))) return false;
+  if (isKnown === false && !told) return true;
+  if (!(await agrees(told || UNCHECKED))) return false;
   return !(await isThere(days.today())) || agrees(REPEATED);
 }
 

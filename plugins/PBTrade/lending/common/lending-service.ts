@@ -11,7 +11,7 @@ import {
   type LendingRows,
   outcomeOf,
 } from './connector';
-import { openStatuses, UNHEARD } from './demands';
+import { openStatuses, REPEATED, UNHEARD } from './demands';
 
 // What the lender can be asked and told. Every change leaves a row in the firm's log, whatever came of it.
 
@@ -113,9 +113,17 @@ export class LendingService extends LendingConnector {
     this.sent = new SentAnswers(host.kept);
   }
 
-  /** That the lender may have the same already, as nobody knows what became of it; or ''. He may have granted it since. */
-  doubtAbout(demands: readonly LendingDemand[]): string {
-    return this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
+  /**
+   * That the lender may have the same already, as nobody knows what became of it, or as it went out another way since this was asked;
+   * or ''. He may have granted it since.
+   */
+  doubtAbout(demands: readonly LendingDemand[]): () => string {
+    const keys = demands.map(keyOf);
+    const before = keys.map((key) => this.sent.count(key));
+    return () =>
+      keys.some((key, at) => this.sent.count(key) > before[at]!)
+        ? REPEATED
+        : this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
   }
 
   /** From when it leaves nobody knows what becomes of it, also on a page that comes next. */

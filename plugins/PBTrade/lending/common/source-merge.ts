@@ -226,7 +226,7 @@ export class SecurityMerge {
   async mayRepeat(agrees: (question: string) => Promise<boolean>): Promise<boolean> {
     const { borrowed, clientId } = this;
     const doubt = this.desk.service.doubtAbout(borrowed.map(mergedDemand));
-    if (!doubt) return true;
+    if (!doubt()) return true;
     const isSame = (row: TradeRow) => borrowed.some((one) => isRepeatedTerm(row, one));
     if (!(await mayBorrowAgain(this.desk, { clients: [clientId], doubt, isSame }, agrees))) return false;
     // what was typed while the lender was asked is something else

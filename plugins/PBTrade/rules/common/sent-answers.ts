@@ -27,6 +27,11 @@ export class SentAnswers {
     return state === 'unknown' ? [word, '结果未知'].filter(Boolean).join('，') : word;
   }
 
+  /** How many were sent for it, as far as anybody knows here. */
+  count(key: string): number {
+    return this.sentFor(key).length;
+  }
+
   /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */
   doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
     const keys = rows.map(keyOf);
