@@ -298,9 +298,9 @@ simulate('hedges', async (world) => {
       'ended with one leg, and nobody was told':
         status === ENDED && isUneven && !open.length && !/未成交|剩余/.test(texts),
       'ended before all was ordered, with orders in the market':
-        status === ENDED && open.length > 0 && !isWhole && !isByHand,
+        status === ENDED && open.length > 0 && !isWhole && !isByHand && !/已下达的委托不撤单/.test(texts),
       'goes on with one leg, nothing in the market, and nobody was told':
-        status < ENDED && isUneven && !open.length && !/剩余|尚未/.test(texts),
+        status < ENDED && isUneven && !open.length && !/剩余|尚未|结果未知/.test(texts),
       'goes on, and nobody looks after it':
         status < ENDED && !isAwaited && !isOver && !isWhole && !looked.has(id) && !/剩余|被后台拒绝/.test(texts),
       'goes on after its end was told':

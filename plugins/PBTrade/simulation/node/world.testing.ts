@@ -45,9 +45,11 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
   const clock = new Machine(time);
   const random = randomOf(seed);
   const pass = async (ms: number) => {
-    await time.advanceAsync(ms, settle);
-    // users do nothing with a machine that sleeps
-    while (clock.isAsleep) await time.advanceAsync(1000, settle);
+    await time.advanceAsync(0, settle);
+    // users do nothing with a machine that sleeps, and nothing recovers on it
+    for (const end = clock.counted() + ms; clock.counted() < end || clock.isAsleep; ) {
+      await time.advanceAsync(clock.isAsleep ? 1000 : end - clock.counted(), settle);
+    }
   };
   const tell = (text: string) => void story.push(`${(time.passed() / 1000).toFixed(1)} ${text}`);
   const firm = await startFirm(clock, 24, {
