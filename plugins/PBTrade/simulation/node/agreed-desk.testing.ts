@@ -22,7 +22,12 @@ export async function openPerson(world: World, account: string) {
   const say = (text: string) => tell(`${account}: ${text}`);
 
   /** A question is there until its user has decided on it, or his page is gone. */
-  const askIn = async (own: Desk, declaring: Declaring, isTried = chance(50)): Promise<RowOutcome | undefined> => {
+  const askIn = async (
+    own: Desk,
+    declaring: Declaring,
+    heard?: (outcome: RowOutcome) => void,
+  ): Promise<RowOutcome | undefined> => {
+    const isTried = chance(50);
     const { cache } = own;
     const doubtAbout = (rows: readonly TradeRow[]) => doubtOfOrders(cache.untold, rows);
     const question = new DeclarationQuestion(declaring, { ...{ clock, cache, doubtAbout, isTried }, trace() {} });
@@ -41,6 +46,9 @@ export async function openPerson(world: World, account: string) {
       // an Enter that bounces
       if (chance(30)) void question.press();
       const outcome = await sending;
+      // nobody reads that any more
+      if (desk !== own) return { row: {}, state: 'unknown', reason: '页面已关闭' };
+      if (outcome) heard?.(outcome);
       if (outcome && outcome.state !== 'refused' && outcome.state !== 'kept') return outcome;
       say(`reads ${outcome?.reason || confirmation.refusal}`);
       doubt = read();
@@ -74,13 +82,15 @@ export async function openPerson(world: World, account: string) {
     async declare(business: DeclaredBusiness, fill: (order: DeclaredOrder) => void) {
       const own = desk;
       let outcome: RowOutcome | undefined;
+      const refusals: RowOutcome[] = [];
       const host: DeclaredHost = {
         ...{ clock, search: () => [], isTrader: () => true, vaildNextFlow: async () => true },
         cache: own.cache as never,
         rules: { bond: own.bond },
         watchQuote: () => toDisposable(() => {}),
         async ask({ input, send }) {
-          outcome = await askIn(own, { input: () => input, send, ready: async (sent) => ({ sent, row: sent }) });
+          const checks = { input: () => input, ready: async (sent: TradeRow) => ({ sent, row: sent }) };
+          outcome = await askIn(own, { ...checks, send }, (one) => one.state === 'refused' && refusals.push(one));
           return outcome;
         },
       };
@@ -88,7 +98,7 @@ export async function openPerson(world: World, account: string) {
       fill(order);
       await order.form.submit();
       const told = order.form.errorMsg;
-      return { outcome, told: textOf(told), isGone: desk !== own };
+      return { outcome, refusals, told: textOf(told) };
     },
     async comeBack() {
       const isSudden = chance(50);

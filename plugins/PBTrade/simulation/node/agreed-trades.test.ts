@@ -1,5 +1,6 @@
 import { businessProps, inTheEnd, opTypeConst, PB_LBM, sleep, type TradeRow, textOf } from '@ob/trade';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
+import { differences } from '../../data/node/books.testing';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { negotiated } from '../../platforms/common/block-trade';
 import { type PlatformDesk, platformForms } from '../../platforms/common/platform-orders';
@@ -40,6 +41,7 @@ simulate('agreed trades', async (world) => {
       }),
     );
   const before = held();
+  exchange.agreedTrades.offers.count = 50;
   const people: Person[] = [await openPerson(world, '100001'), await openPerson(world, '100015')];
   const faults: string[] = [];
   const wishes: Wish[] = [];
@@ -68,10 +70,10 @@ simulate('agreed trades', async (world) => {
     };
   };
   const declare = async (person: Person, way: keyof typeof ways, wish: Wish, values: TradeRow) => {
-    const { outcome, told, isGone } = await person.declare(ways[way](person), (order) =>
+    const { outcome, refusals, told } = await person.declare(ways[way](person), (order) =>
       order.choose(Object.fromEntries(Object.entries(values).filter(([name]) => order.form.has(name)))),
     );
-    if (isGone && !outcome) return;
+    wish.outcomes.push(...refusals);
     person.say(`${wish.name}: ${outcome?.state ?? 'not sent'} ${outcome?.reason ?? ''} ${told}`);
     if (!outcome) return;
     const at = wish.outcomes.push(outcome) - 1;
@@ -135,10 +137,11 @@ simulate('agreed trades', async (world) => {
   };
   for (let step = between(8, 20); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['instr', 'order', 'match']);
-    const lot = between(1, 10);
+    const lot = between(1, 14);
     if (lot <= 5) agree();
     else if (lot <= 7) takeBack();
     else if (lot <= 9) void ends.answer(people[1]!, pick([SELLER, BUYER]), 'JYJC');
+    else if (lot <= 12) void ends.click(people[1]!, pick([SELLER, BUYER]));
     else await pick(people).comeBack();
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
@@ -159,6 +162,9 @@ simulate('agreed trades', async (world) => {
     const there = instrsOf(wish);
     const count = (state: string) => wish.outcomes.filter((one) => one.state === state).length;
     if (there.length > 1) faults.push(`${wish.name} is there ${there.length} times`);
+    const isRefused = wish.outcomes.length > 0 && count('refused') === wish.outcomes.length;
+    if (there.length && isRefused) faults.push(`${wish.name} is there, and was told as refused`);
+    if (there.length && !wish.outcomes.length) faults.push(`${wish.name} is there, and its user has heard nothing`);
     if (there.length < count('done')) faults.push(`${wish.name} was told as done, and isn't there`);
   }
   for (const [at, { name, projectid, stkcode, qty }] of held().entries()) {
@@ -170,6 +176,11 @@ simulate('agreed trades', async (world) => {
       faults.push(`${name}: ${qty} are held, and ${before[at]!.qty + moved} should be`);
   }
   faults.push(...ends.faults());
+  for (const { account, desk } of people) {
+    const own = account === '100001' ? [SELLER] : [SELLER, BUYER];
+    const wrong = differences(firm.practice, desk.cache, own);
+    if (Object.keys(wrong).length) faults.push(`${account} sees what isn't so: ${JSON.stringify(wrong)}`);
+  }
   for (const person of people) person.close();
   return faults;
 });

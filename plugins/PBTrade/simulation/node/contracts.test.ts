@@ -26,6 +26,7 @@ import { type ContractOperation, refusalOf } from '../../agreements/common/opera
 import { OperationForm } from '../../agreements/common/operation-form';
 import type { AnswerDesk, Declared } from '../../agreements/common/partners-terms';
 import { fillIn, formOfContract } from '../../agreements/common/taken-terms';
+import { differences } from '../../data/node/books.testing';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { openPerson, type Person } from './agreed-desk.testing';
 import type { Desk } from './desk.testing';
@@ -96,7 +97,8 @@ simulate('contracts', async (world) => {
       const sending = model.form.submit();
       if (chance(30)) void model.form.submit();
       await sending;
-      if (person.desk !== own) return;
+      // nobody reads that any more
+      if (person.desk !== own) return void wish.outcomes.push({ row: {}, state: 'unknown', reason: '页面已关闭' });
       if (model.outcome?.state === 'done' || model.outcome?.state === 'unknown') break;
       person.say(`${wish.name}: reads ${model.form.errorMsg}`);
     }
@@ -238,8 +240,7 @@ simulate('contracts', async (world) => {
     const there = [...exchange.instrs.values()].filter(isOf);
     const done = outcomes.filter(({ state }) => state === 'done').length;
     const unknown = outcomes.filter(({ state }) => state === 'unknown').length;
-    if (there.length > Math.max(1, done + unknown))
-      faults.push(`${name} is there ${there.length} times, and ${done} were told`);
+    if (there.length > done + unknown) faults.push(`${name} is there ${there.length} times, and ${done} were told`);
     if (there.length < done) faults.push(`${name} was told as done ${done} times, and is there ${there.length} times`);
   }
   for (const { account, desk } of people) {
@@ -250,6 +251,10 @@ simulate('contracts', async (world) => {
       );
       if (wrong.length) faults.push(`${account} has contract ${row['kid']} otherwise: ${wrong}`);
     }
+  }
+  for (const { account, desk } of people) {
+    const wrong = differences(firm.practice, desk.cache, ACCOUNTS);
+    if (Object.keys(wrong).length) faults.push(`${account} sees what isn't so: ${JSON.stringify(wrong)}`);
   }
   for (const person of people) person.close();
   return faults;
