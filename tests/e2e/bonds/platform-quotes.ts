@@ -132,4 +132,13 @@ it('a trade there is taken back once the other side wants that too', async () =>
   const { stkcode, instrprice } = traded;
   expect(placed().at(-1)).toMatchObject({ bsflag: 'CE', instrqty: 1000, stkcode, instrprice, cbpconfer_id: '8899' });
   await until('that both agree', () => placed().at(-1)!.matchqty === 1000);
+  // who wants it once more reads that first, and no Enter is quick enough to agree to it
+  for (const box of await row.locator('.check_box').all()) await box.click();
+  const before = placed().length;
+  await main.getByRole('button', { name: '交易解除' }).click();
+  await question('交易解除确认').waitFor();
+  await main.keyboard.press('Enter');
+  await question('交易解除确认').getByText('1笔成交已申报解除，可能重复，请先核对').waitFor();
+  await main.keyboard.press('Escape');
+  expect(placed().length).toBe(before);
 });

@@ -60,6 +60,8 @@ export class DeclarationQuestion {
   /** What its user waits for: nobody leaves it then. */
   isGoingOut = false;
   private isLeft = false;
+  /** What its user has had time to read. */
+  private warned: string;
   private doubts: readonly Doubt<TradeRow>[];
 
   constructor(
@@ -74,8 +76,10 @@ export class DeclarationQuestion {
       doubt: this.doubts.map(({ text }) => text).join(''),
       tryRow: isTried ? async () => (await declaring.send({ ...input(), risk_precalc }))[0] : undefined,
     });
-    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts'>(this, {
+    this.warned = this.warningNow;
+    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts' | 'warned' | 'warningNow'>(this, {
       ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isLeft: false, doubts: false },
+      ...{ warned: false, warningNow: false },
     });
   }
 
@@ -87,6 +91,14 @@ export class DeclarationQuestion {
   termsChanged(): void {
     this.refusal = '';
     this.confirmation.termsChanged();
+    const before = this.warned;
+    this.warned = this.warningNow;
+    if (this.warned && this.warned !== before) this.confirmation.askAnew();
+  }
+
+  /** Whose it is may be chosen here: what speaks against that account stands there from then on. */
+  private get warningNow(): string {
+    return this.host.doubtAbout([declaredRow(this.declaring.input())]).text;
   }
 
   /** Nothing that hasn't gone out yet will. */

@@ -1,8 +1,9 @@
-import { businessProps, inTheEnd, opTypeConst, PB_LBM, sleep, type TradeRow, textOf } from '@ob/trade';
+import { businessProps, inTheEnd, opTypeConst, PB_LBM, sleep, sub, type TradeRow, textOf } from '@ob/trade';
+import { awaits } from '../../../../practice/common/exchange/instr-notes';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import { differences } from '../../data/node/books.testing';
 import type { RowOutcome } from '../../order-entry/common/contracts';
-import { negotiated } from '../../platforms/common/block-trade';
+import { negotiated, priced } from '../../platforms/common/block-trade';
 import { type PlatformDesk, platformForms } from '../../platforms/common/platform-orders';
 import { openPerson, type Person } from './agreed-desk.testing';
 import { TradeEnds } from './trade-ends.testing';
@@ -11,6 +12,7 @@ import { simulate } from './world.testing';
 // What two sides agree on: each declares it once, or is told why not, whoever the other side is.
 
 const [SELLER, BUYER] = [1001, 1013];
+const APPROVER = { uid: 100_010, name: '许观澜' };
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
 
 interface Wish {
@@ -42,6 +44,18 @@ simulate('agreed trades', async (world) => {
     );
   const before = held();
   exchange.agreedTrades.offers.count = 50;
+  // what is declared for one of them may have to be approved first
+  if (chance(40)) {
+    const [standard] = firm.practice.workflows.of(SELLER);
+    firm.practice.changeWorkflow({ ...standard!, flowtype: '1', nodes: [standard!.nodes[0]!, [APPROVER.uid]] });
+    tell('an approver is asked');
+    world.clock.every(7000, () => {
+      for (const instr of exchange.instrs.values()) {
+        if (awaits(instr, APPROVER) && chance(30))
+          exchange.order(instr, sub(instr.instrqty, instr.orderqty), 0, APPROVER);
+      }
+    });
+  }
   const people: Person[] = [await openPerson(world, '100001'), await openPerson(world, '100015')];
   const faults: string[] = [];
   const wishes: Wish[] = [];
@@ -52,6 +66,9 @@ simulate('agreed trades', async (world) => {
     ...{ declare: async () => ({}), counterparty: async () => ({}) },
   });
   const ways = {
+    priced: () => priced,
+    shOffer: (person: Person) => platformForms('sh_fixedincome', platform(person))[1]!,
+    szOffer: (person: Person) => platformForms('sz_fixedincome', platform(person))[1]!,
     block: () => negotiated(async () => ({})),
     sh: (person: Person) => platformForms('sh_fixedincome', platform(person))[0]!,
     sz: (person: Person) => platformForms('sz_fixedincome', platform(person))[0]!,
@@ -84,8 +101,8 @@ simulate('agreed trades', async (world) => {
   };
   /** Two sides of one trade, or one whose other side is outside. */
   const agree = () => {
-    const way = pick(['block', 'sh', 'sz'] as const);
-    const [market, stkcode] = way === 'sz' ? bonds[0] : way === 'sh' ? bonds[1] : pick(bonds);
+    const way = pick(['block', 'block', 'sh', 'sh', 'sz', 'sz', 'sz', 'priced', 'shOffer', 'szOffer'] as const);
+    const [market, stkcode] = way.startsWith('sz') ? bonds[0] : way.startsWith('sh') ? bonds[1] : pick(bonds);
     const num = 100 * (wishes.length + 1);
     const others = ['W001', 'W002', 'W003'] as const;
     const [own, other] = pick([

@@ -20,8 +20,9 @@ import {
   declarationKey,
 } from '../../agreements/common/answers';
 import { agreementBusinesses, inquiryRules } from '../../agreements/common/businesses';
-import { type AgreementType, isContractOf } from '../../agreements/common/contracts';
+import { type AgreementType, hasBorrowed, isContractOf } from '../../agreements/common/contracts';
 import { type AgreementDesk, repoForms } from '../../agreements/common/first-declarations';
+import { firstLoan } from '../../agreements/common/first-loan';
 import { type ContractOperation, refusalOf } from '../../agreements/common/operation';
 import { OperationForm } from '../../agreements/common/operation-form';
 import type { AnswerDesk, Declared } from '../../agreements/common/partners-terms';
@@ -91,6 +92,7 @@ simulate('contracts', async (world) => {
   };
   /** Fills it in and sends it, now and then with a key that bounces. */
   const submit = async (person: Person, own: Desk, model: OperationForm, wish: Wish) => {
+    if (model.operation.isTried && chance(60)) void model.tryRisk();
     for (let time = 0; time < 2; time++) {
       await sleep(clock, between(600, 10_000));
       if (person.desk !== own) return;
@@ -201,17 +203,21 @@ simulate('contracts', async (world) => {
   /** Another one like a contract that runs. */
   const begin = async (person: Person) => {
     const own = person.desk;
-    const type = pick(['sh_repurchase', 'sz_repurchase'] as const);
+    const type = pick(types);
     const known = contractsOf(own).filter(
-      (row) => isContractOf(type, row) && row['stkcode'] !== '888888' && row['bsflag'] === '0b',
+      (row) => isContractOf(type, row) && row['stkcode'] !== '888888' && hasBorrowed(row),
     );
     if (!known.length) return;
-    const values = await formOfContract(type, pick(known), formDesk(own), { ofContract: async () => [] } as never);
+    const ofContract = ({ trddate: clear_date, hs_contract_id: sno, projectid }: TradeRow) =>
+      ask(own, PB_LBM.QUERY_CONTRACT_PLEDGE_BOND_INFO, { clear_date, sno, projectid });
+    const source = { ofContract, ofInstruction: async () => [] };
+    const values = await formOfContract(type, pick(known), formDesk(own), source);
+    const form = type === 'sz_bond_lending' ? firstLoan(formDesk(own)) : repoForms(type, formDesk(own))[0]!;
     const remark = `第${++begun}笔`;
     const name = `${type} ${remark}`;
     const wish = wishFor(name, (instr) => isFirst(instr) && JSON.stringify(instr).includes(remark));
     for (let time = between(1, 3); time > 0 && person.desk === own; time--) {
-      const { outcome, told } = await person.declare(repoForms(type, formDesk(own))[0]!, (order) =>
+      const { outcome, told } = await person.declare(form, (order) =>
         fillIn(order, { ...values, buybackRemark: remark }),
       );
       if (outcome) heard(person, wish, outcome);
@@ -265,7 +271,7 @@ const isAbout = (instr: TradeRow, contract: TradeRow) =>
   JSON.stringify(instr['contractterms'] ?? {}).includes(textOf(contract['hs_contract_id']));
 /** Who takes it says the same of it. */
 const isFirst = ({ entrust_prop }: TradeRow) =>
-  [entrustProp.XYHGCJSB, entrustProp.XYHGCSJY].includes(entrust_prop as never);
+  [entrustProp.XYHGCJSB, entrustProp.XYHGCSJY, entrustProp.ZQJDCSJY].includes(entrust_prop as never);
 /** Answers to loans have flags of their own, and the same kind. */
 const isKind = ({ entrust_prop, bsflag }: TradeRow, { kind }: ContractOperation) =>
   entrust_prop === kind && !/^D[H-U]$/.test(textOf(bsflag));

@@ -1,4 +1,14 @@
-import { entrustProp, inTheEnd, PB_LBM, type RowOutcome, sleep, type TradeRow, textOf, toldOf } from '@ob/trade';
+import {
+  entrustProp,
+  inTheEnd,
+  last_order_flag_const,
+  PB_LBM,
+  type RowOutcome,
+  sleep,
+  type TradeRow,
+  textOf,
+  toldOf,
+} from '@ob/trade';
 import { exceptCome } from '../../confirm-popups/common/send-order';
 import { type Quote, QuoteAnswer } from '../../platforms/common/quote-answer';
 import { beginAnswer } from '../../platforms/common/repeated-answers';
@@ -118,19 +128,23 @@ export class TradeEnds {
     const { exchange } = this.world.firm.practice;
     const taken = new Map<unknown, number>();
     for (const instr of exchange.instrs.values()) {
-      if (!['CE', 'CJ'].includes(instr.bsflag) || !(instr.orderqty > 0)) continue;
-      const id = `${instr.projectid} ${textOf(instr['orig_business_id'])}`;
+      // what the other side has refused may be wanted again
+      if (!['CE', 'CJ'].includes(instr.bsflag) || instr.lastorderflag === last_order_flag_const.wasteOrder) continue;
+      const id = `${instr.projectid} ${textOf(instr['orig_business_id'])} by ${instr.directoperid}`;
       taken.set(id, (taken.get(id) ?? 0) + 1);
     }
     const answered = this.parts.flatMap(({ name, id, projectid, num, outcomes }) => {
-      const there = [...exchange.instrs.values()].filter(
+      const all = [...exchange.instrs.values()].filter(
         (instr) =>
           instr.projectid === projectid &&
           [instr['contractno'], instr['exec_id']].some((one) => textOf(one) === id) &&
           (instr['exec_id'] || instr.instrqty === Number(num)),
-      ).length;
+      );
+      const there = all.length;
       const count = (state: string) => outcomes.filter((one) => one.state === state).length;
-      if (there > 1) return [`${name} is there ${there} times`];
+      // two colleagues may want it while it waits for an approver: the exchange takes one
+      const traded = all.filter(({ orderqty }) => orderqty > 0).length;
+      if (traded > 1) return [`${name} was traded ${traded} times`];
       if (there < count('done')) return [`${name} was told as done, and isn't there`];
       return there && count('refused') === outcomes.length && outcomes.length
         ? [`${name} is there, and was told as refused`]

@@ -1,0 +1,24 @@
+import { ManualClock, type TradeRow } from '@ob/trade';
+import { expect, test, vi } from 'vitest';
+import { DeclarationQuestion } from './declaration-question';
+
+test('who chooses an account of which nobody knows whether it has answered already reads that before a key agrees', async () => {
+  const clock = new ManualClock(0);
+  const input: TradeRow = { projectid: '', market: '1', stkcode: '175302', bsFlag: 'FB', price: 100, num: 10 };
+  const send = vi.fn(async () => [{ errcode: 0, errmsg: '' }]);
+  const question = new DeclarationQuestion(
+    { input: () => input, ready: async (sent) => ({ sent, row: sent }), send },
+    {
+      ...{ clock, cache: {} as never, isTried: false, trace() {} },
+      doubtAbout: ([row]) => ({ text: row?.['projectid'] === 1001 ? '可能重复' : '', cameSince: () => [] }),
+    },
+  );
+  input['projectid'] = 1001;
+  question.termsChanged();
+  expect([await question.press(), send.mock.calls.length]).toEqual([undefined, 0]);
+  clock.advance(500);
+  // another quantity says nothing new
+  input['num'] = 20;
+  question.termsChanged();
+  expect((await question.press())?.state).toBe('done');
+});
