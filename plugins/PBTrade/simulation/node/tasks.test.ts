@@ -1,0 +1,173 @@
+import { CoProgressStatus, PB_LBM, storeEvent, type TradeRow, textOf, toldOf } from '@ob/trade';
+import { ConditionLoads } from '../../data/common/condition-loads';
+import { taskDesk } from '../../files/common/file-desks';
+import { UNKNOWN_RESULT } from '../../files/common/row-results';
+import { AutoFoConditionOrderMonitor } from '../../files/common/task-monitor';
+import { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
+import { ACCOUNT, OrderFolder } from '../../files/node/order-folder.testing';
+import { threadWorkers } from '../../files/node/thread-workers.testing';
+import { openDesk, userStore } from './desk.testing';
+import { simulate, type World } from './world.testing';
+
+// Another program has tasks created, changed and stopped by files, whatever happens to the terminal that takes them. Of each one at most is
+// there that can fire, and none fires that was told as stopped.
+
+/** All wait for this one. */
+const WATCHED = '600010';
+const calls = [PB_LBM.MANAGE_CONDITION_ORDER, PB_LBM.MANAGE_CONDITION_ORDER, PB_LBM.QUERY_CONDITION_ORDER_DATA];
+const { created, starting, started, running, stoping, unconfirm, done } = CoProgressStatus;
+const alive = new Set<string>([created, starting, started, running, stoping, unconfirm]);
+const INDEXED = 1000;
+
+async function openTerminal(world: World, store: ReturnType<typeof userStore>, folder: OrderFolder) {
+  const { clock, tell } = world;
+  const desk = await openDesk(world, store);
+  const { cache, requests, line } = desk;
+  cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
+    for (const row of rows) requests.conditionArrived(row);
+  });
+  const loads = new ConditionLoads({
+    ...{ clock, cache },
+    ask: async (funcid, params = {}) => toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true })),
+  });
+  loads.start();
+  const now = () => new Date(clock.now());
+  const { workers, close } = threadWorkers({ clock, now }, taskDesk);
+  const bridge = new WorkerTaskBridge({ clock, workers, init: () => folder.init() }, taskDesk);
+  const whenCurrent = () =>
+    new Promise<void>((resolve) => {
+      const look = () => {
+        if (cache.recordsState !== 'complete') return;
+        listening.dispose();
+        clock.after(INDEXED, resolve);
+      };
+      const listening = cache.on(storeEvent.LoadingProgress, look);
+      look();
+    });
+  const monitor = new AutoFoConditionOrderMonitor({
+    ...{ clock, requests, bridge, isAutomatic: () => true, nextOperator: () => '', errorName: () => '' },
+    desk: { cache, isAllowed: () => true, isFreeUser: () => false },
+    ...{ serverTime: now, pace: () => ({ count: 10, ms: 100 }), log() {} },
+    warn: (text) => tell(`warned: ${text}`),
+    tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
+    async whenCurrent() {
+      await whenCurrent();
+      await loads.complete();
+    },
+  });
+  monitor.addListenerEvent();
+  const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
+  const begin = async () => {
+    const { errmsg } = await bridge.sendWKFileOrderInitData();
+    if (errmsg) throw new Error(errmsg);
+    await bridge.readFileOrderStart(folder.scan());
+  };
+  const beginning = begin().catch((error) => tell(`no scan: ${error}`));
+  return {
+    async close(isSudden = false) {
+      monitor.dispose();
+      inited.dispose();
+      loads.dispose();
+      // a real thread ends whatever it does
+      await beginning;
+      await close();
+      desk.close(isSudden);
+    },
+  };
+}
+
+simulate('tasks', async (world) => {
+  const { firm, chance, pick, between, tell, pass } = world;
+  const { conditions, exchange } = firm.practice;
+  const { close } = exchange.security({ market: '1', stkcode: WATCHED });
+  const folder = new OrderFolder();
+  const store = userStore(world);
+  let terminal = await openTerminal(world, store, folder);
+
+  /** What each row asked for, in the order of their files. */
+  const asked: {
+    readonly kind: 'new' | 'modify' | 'cancel';
+    readonly no: string;
+    readonly task: string;
+    readonly qty: number;
+  }[] = [];
+  const tasks: string[] = [];
+  const price = (close * 1.05).toFixed(2);
+  let files = 0;
+  const drop = (kind: 'new' | 'modify' | 'cancel') => {
+    const fresh = Array.from({ length: pick([1, 4, 20]) }, (_, at) => `T${tasks.length + at + 1}`);
+    const meant = kind === 'new' ? fresh : tasks.filter(() => chance(25));
+    if (!meant.length) return;
+    if (kind === 'new') tasks.push(...fresh);
+    const lines = meant.map((task) => {
+      const one = { kind, task, no: kind === 'new' ? task : `M${asked.length + 1}`, qty: (asked.length + 1) * 100 };
+      asked.push(one);
+      const words = `600000SS,0B,3,A,${one.qty},0,LAST(${WATCHED}SS)>=${price}`;
+      return `${ACCOUNT},${task}${kind === 'new' ? '' : `,${one.no}`},${words}`;
+    });
+    const number = kind === 'new' ? '' : `,local_${kind}_no`;
+    const heading = `projectid,local_task_no${number},stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition`;
+    const name = `task_${kind}.${String(++files).padStart(6, '0')}.csv`;
+    tell(`${name}: ${meant.join()}`);
+    folder.move(name, [heading, ...lines, ''].join('\n'));
+  };
+
+  for (let step = between(8, 24); step > 0; step--) {
+    if (chance(50)) world.harm(calls, ['strategy.info']);
+    const what = between(0, 19);
+    if (what < 4) {
+      const isSudden = chance(50);
+      tell(isSudden ? 'the terminal dies' : 'its user leaves, and comes back');
+      await terminal.close(isSudden);
+      terminal = await openTerminal(world, store, folder);
+    } else if (what < 5) {
+      tell('the price jumps');
+      firm.practice.faults.add({ kind: 'rise', code: WATCHED, ms: 1000 });
+    } else drop(what < 10 || !tasks.length ? 'new' : what < 15 ? 'modify' : 'cancel');
+    await pass(pick([100, 1000, 5000, 15_000, 40_000]));
+  }
+  tell('all goes well again');
+  firm.practice.faults.clear();
+  await pass(8 * 60_000);
+
+  const faults: string[] = [];
+  const results = new Map<string, string>();
+  for (const [kind, column] of [
+    ['new', 'local_task_no'],
+    ['modify', 'local_modify_no'],
+    ['cancel', 'local_cancel_no'],
+  ] as const) {
+    const name = folder.names().find((one) => one.startsWith(`result_task_${kind}`));
+    const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split(/\r?\n/) : [];
+    const at = heading.split(',').indexOf(column);
+    for (const line of lines) {
+      const cells = line.split(',');
+      if (results.has(cells[at]!)) faults.push(`${cells[at]} has two results`);
+      results.set(cells[at]!, cells.slice(-2).join());
+    }
+  }
+  tell(`${results.size} results of ${asked.length} rows`);
+  const kept = conditions.of(new Set([Number(ACCOUNT)]));
+  for (const task of tasks) {
+    const own = kept.filter(({ local_task_no }) => local_task_no === task);
+    const living = own.filter(({ strategy_status }) => alive.has(strategy_status));
+    const fired = own.filter(({ strategy_status }) => strategy_status === done);
+    const said = asked.filter((one) => one.task === task).map((one) => ({ ...one, told: results.get(one.no) ?? '' }));
+    const story = said.map(({ kind, qty, told }) => `${kind} ${qty} ${told}`).join('; ');
+    const state = `${task} (${own.map((one) => `${one['qty']} ${one.strategy_status}`)}): ${story}`;
+    if (living.length + fired.length > 1) faults.push(`there are several of ${state}`);
+    if (said.some(({ kind, told }) => kind === 'cancel' && told.startsWith('0')) && living.length + fired.length)
+      faults.push(`not stopped: ${state}`);
+    // who can't know what has become of a row says so
+    if (said.some(({ told }) => told.includes(UNKNOWN_RESULT) || told.includes('请在条件单列表中确认') || !told))
+      continue;
+    const last = said.findLast(({ kind, told }) => kind !== 'cancel' && told.startsWith('0'));
+    const isEnded = said.some(({ kind, told }) => kind === 'cancel' && told.startsWith('0'));
+    const [now] = [...living, ...fired];
+    if (last && !isEnded && textOf(now?.['qty']) !== String(last.qty)) faults.push(`not as told: ${state}`);
+    if (!last && now) faults.push(`told as failed, and there: ${state}`);
+  }
+  await terminal.close();
+  folder.remove();
+  return faults;
+});
