@@ -35,6 +35,8 @@ const { Buy, Transfer } = opTypeConst;
 interface Reader {
   isAsked: boolean;
   isCertain: boolean;
+  /** What he has read that it is done, by account and number. */
+  readonly done: Set<string>;
   /** What he has agreed to, as `keyOf` names it. */
   readonly agreed: Set<string>;
 }
@@ -90,6 +92,8 @@ function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
       { datas: lines, params: {} },
       { ...about, reckon: undefined },
     );
+    for (const { row, state } of isOver ? [] : outcomes)
+      if (state === 'done') reader.done.add(`${row['projectid']}:${values.num}`);
     preview.settle(outcomes, subject);
     untilKnown(clock, outcomes, (known) => preview.settle(known, subject));
     const states = outcomes.map(({ state, reason }) => `${state} ${reason}`);
@@ -134,7 +138,7 @@ simulate('baskets', async (world) => {
   const { exchange } = firm.practice;
   const store = userStore(world);
   let desk = await openDesk(world, store);
-  const reader: Reader = { isAsked: false, isCertain: false, agreed: new Set() };
+  const reader: Reader = { isAsked: false, isCertain: false, done: new Set(), agreed: new Set() };
   const faults: string[] = [];
   const opType = chance(50) ? Buy : Transfer;
   let codes = Array.from({ length: between(2, 12) }, (_, at) => `${600_014 + at}`);
@@ -163,6 +167,9 @@ simulate('baskets', async (world) => {
       (row) => row['projectid'] === id && row['bastketid'] === indexid && row['instrqty'] === num * 100,
     );
   const press = () => {
+    // what he has typed while he was asked is what he wants by now
+    const num = Number(form.order.form.values.num);
+    if (num && !wanted.includes(num)) wanted.push(num);
     form.order.sendClicked();
     // what a form refuses at once is told there
     if (form.order.form.errorMsg) tell(`form: ${form.order.form.errorMsg}`);
@@ -178,7 +185,8 @@ simulate('baskets', async (world) => {
   const goOn = () => {
     const num = opType === Transfer ? wanted.at(-1) : pick(wanted);
     if (num === undefined) return;
-    const missing = opType === Transfer ? ACCOUNTS : ACCOUNTS.filter((id) => !instrsOf(id, num).length);
+    const isMissing = (id: number) => !instrsOf(id, num).length && !reader.done.has(`${id}:${num}`);
+    const missing = opType === Transfer ? ACCOUNTS : ACCOUNTS.filter(isMissing);
     if (missing.length && desk.cache.recordsState === 'complete') void begin(num, missing);
   };
 

@@ -17,6 +17,7 @@ import { ConditionQuestions } from '../../conditions/common/condition-questions'
 import { type ConditionCommand, conditionCommands } from '../../conditions/common/condition-requests';
 import { UnheardConditions } from '../../conditions/common/unheard';
 import { ConditionLoads } from '../../data/common/condition-loads';
+import { LimitUpTradeStore } from '../../limit-up/common/limit-up-form';
 import { keptDoubts } from '../../rules/common/kept-doubts';
 import { openDesk, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
@@ -122,7 +123,29 @@ async function openPage(world: World, user: User) {
       return answering;
     },
   };
+  /** Strategies that buy at the upper limit: what became of the last one. */
+  let told = '';
+  const strategies = new LimitUpTradeStore({
+    ...host,
+    search: () => [],
+    async order(one) {
+      const { projectid, stock, bsflag } = one.formData.values;
+      const order = { projectid: textOf(projectid), fx_stkid: stock ? `${stock.stkcode}SS` : '', bsflag };
+      if (await questions.mayRepeat([order])) await one.doOrder();
+    },
+    done() {
+      told = 'done';
+    },
+  });
   return {
+    async buyAtLimit(amt: string) {
+      told = '';
+      const stock = { market: '1', stkcode: '600014', name: '' };
+      strategies.formData.set({ projectid: `${ACCOUNT}`, stock, amt });
+      await strategies.formData.submit();
+      say(`strategy of ${amt}: ${told || strategies.formData.errorMsg}`);
+      return told;
+    },
     ...{ cache, loads, say, host, questions, orders },
     sheet: new ImportRows(conditionImport(host)),
     changes: new ConditionChanges({ ...host, orders }),
@@ -234,6 +257,20 @@ simulate('conditions', async (world) => {
     draft.dispose();
   };
 
+  /** Each is known by its amount. */
+  const amounts: string[] = [];
+  const strategiesOf = (amt: string) =>
+    conditions.of(new Set([ACCOUNT])).filter((order) => textOf(order['amt']) === amt && mayFire(order));
+  const buyAtLimit = async (page: Page) => {
+    const known = new Set([...page.orders().values()].map((order) => textOf(order['amt'])));
+    const missing = amounts.find((one) => !known.has(one));
+    const amt = missing ?? `${(amounts.length + 1) * 10_000}`;
+    if (!missing) amounts.push(amt);
+    const before = strategiesOf(amt).length;
+    const told = await page.buyAtLimit(amt);
+    if (told === 'done' && strategiesOf(amt).length <= before) faults.push(`the strategy of ${amt} isn't there`);
+  };
+
   for (let step = between(8, 24); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['strategy.info']);
     const user = pick(users);
@@ -249,7 +286,8 @@ simulate('conditions', async (world) => {
       page.close(isSudden);
       pages.set(user, await openPage(world, user));
     } else if (!page.isAsked) {
-      if (what < 11) void importSheet(page);
+      if (what < 8) void buyAtLimit(page);
+      else if (what < 11) void importSheet(page);
       else if (what < 13) void page.sheet.send([]);
       else if (what < 18) void change(page);
       else void edit(page);
@@ -268,7 +306,13 @@ simulate('conditions', async (world) => {
     for (let time = 0; time < 3; time++) {
       void importSheet(pages.get(user)!);
       await pass(60_000);
+      if (amounts.some((amt) => !strategiesOf(amt).length)) void buyAtLimit(pages.get(user)!);
+      await pass(60_000);
     }
+  }
+  for (const amt of amounts) {
+    const { length } = strategiesOf(amt);
+    if (length > 1 && users.length === 1) faults.push(`the strategy of ${amt} is there ${length} times`);
   }
 
   for (const { stk_id } of lines) {
