@@ -121,7 +121,7 @@ describe('who is asked', () => {
   it('who double clicks again while the firm is slow to say what is pledged gets one popup', async () => {
     await openDeclarations('债券借贷');
     await find(waiting('loan').id);
-    practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, ms: 1000, times: 2 });
+    practice.faults.add({ kind: 'late', funcid: PB_LBM.QUERY_ENTRUST_PLEDGE_BOND_INFO, ms: 3000, times: 2 });
     await doubleClick(rows());
     await doubleClick(rows());
     await popup().first().waitFor();

@@ -175,6 +175,34 @@ it('all that there is goes out once more only for who means it, while nobody kno
   await takeAllIn();
 });
 
+it('who trades on by quick keys, as the firm is slow, doesn’t agree to a second order by them', async () => {
+  const tryRisk = (enable: boolean) =>
+    main.evaluate(`import('@ob/renderer').then(({ host }) =>
+      host.prefs.setPref('pbtradepopup.RiskSetting' + host.loginInfo.getTradeLoginId(), { enable: ${enable} }))`);
+  await tryRisk(false);
+  practice.faults.add({ kind: 'stall' });
+  await askTooMuch();
+  await main.keyboard.press('Enter');
+  await side('卖出').getByText('结果未知').waitFor();
+  for (let times = 0; times < 5; times++) {
+    for (const [key, ms] of [
+      ['F2', 120],
+      ['Enter', 400],
+    ] as const) {
+      await main.keyboard.press(key);
+      await main.waitForTimeout(ms);
+    }
+  }
+  await dialog().getByText('可能重复，请先核对').waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  practice.faults.clear();
+  await until('the sale', () => placed().length);
+  await cancelAll();
+  expect(placed()).toHaveLength(1);
+  await tryRisk(true);
+});
+
 it('sells, cancels and sells again by five keys', async () => {
   const market = stopMarket();
   const holdings = [...practice.exchange.accounts.get(1001)!.holdings.values()];

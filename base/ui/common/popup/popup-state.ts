@@ -22,6 +22,8 @@ export interface PopupRules<Content> {
   closable?: boolean;
   escKeyDown?(): void;
   disableEnter?: boolean;
+  /** Enter came while it can't be confirmed. */
+  onEarly?(): void;
   /** The confirming button begins disabled. */
   isButtonDisabled?: boolean;
   /** It can be pressed even while it is disabled. */
@@ -95,9 +97,11 @@ export class PopupState<Content = unknown> {
     const { onBtnClick, disableEnter } = this.rules;
     const { buttons, isOkDisabled } = this.look;
     if (!onBtnClick || disableEnter) return;
-    // after another press that one may be on its way
-    if (isOkDisabled && !this.pressedAt.size) this.around.onEarly();
-    if (!isOkDisabled && !buttons.some(({ disabled }) => disabled)) this.run(0, 'enter');
+    if (isOkDisabled) {
+      this.rules.onEarly?.();
+      // after another press that one may be on its way
+      if (!this.pressedAt.size) this.around.onEarly();
+    } else if (!buttons.some(({ disabled }) => disabled)) this.run(0, 'enter');
   }
 
   pressEscape(): void {

@@ -57,9 +57,15 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
 
 test('what may be there already isn’t ordered by an Enter too many', () => {
   const { clock, confirmation } = open([row], { tryRow: undefined, doubt: '可能重复' });
-  clock.advance(180);
-  expect(confirmation.refusal).toBe('请先核对是否重复');
+  // who presses on in a hurry, as the firm is slow, has read nothing
+  for (let press = 0; press < 6; press++) {
+    clock.advance(240);
+    expect(confirmation.refusal).toBe('请先核对是否重复');
+    confirmation.pressedEarly();
+  }
   clock.advance(500);
+  expect(confirmation.refusal).toBe('');
+  confirmation.pressedEarly();
   expect(confirmation.refusal).toBe('');
 });
 

@@ -237,6 +237,7 @@ export class Confirmation {
   private choosing: Disposable | undefined;
   /** An Enter that comes sooner was one too many, and would order twice. */
   private isUnread = false;
+  private reading: Disposable | undefined;
 
   constructor(
     rows: readonly TradeRow[],
@@ -263,7 +264,13 @@ export class Confirmation {
   /** What its user has to read stands there from now on. */
   askAnew(): void {
     this.isUnread = true;
-    this.host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
+    this.reading?.dispose();
+    this.reading = this.host.clock.after(READING, () => runInAction(() => (this.isUnread = false)));
+  }
+
+  /** Who presses on in a hurry hasn't read it any better. */
+  pressedEarly(): void {
+    if (this.isUnread) this.askAnew();
   }
 
   get isPlaced(): boolean {

@@ -109,6 +109,7 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
     const popup: OpenPopup = Popup.show({
       ...{ title: name, modal: true, className: 'confirm-popup declared-question', buttons: buttons() },
       isButtonDisabled: asked.isHeld,
+      onEarly: () => asked.confirmation.pressedEarly(),
       content: <Question {...{ question, asked, next }} />,
       footer: <ConfirmTools confirmation={confirmation} hasTransfer hasRemark={!question.hasNoRemark} />,
       async onBtnClick(press) {

@@ -95,6 +95,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       buttons: [{ label: placed?.label ?? label, kind: placed ? placed.kind : sideOf(rows) }, Lang('Abort')],
       isButtonDisabled: confirmation.refusal !== '',
       disableEnter: request.disableEnter ?? request.comesByItself ?? false,
+      onEarly: () => confirmation.pressedEarly(),
       content: <ConfirmContent {...{ config, confirmation, tips, doubt, topInfo, children }} />,
       header: header?.(confirmation),
       footer: (
@@ -138,7 +139,11 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       },
     });
     close = () => popup.close();
+    // who goes on trading by quick keys, as the firm is slow, means that by his next Enter
+    const workOn = ({ key }: KeyboardEvent) => void (doubt && /^F\d+$/.test(key) && confirmation.askAnew());
+    addEventListener('keydown', workOn, true);
     const ends = [
+      () => removeEventListener('keydown', workOn, true),
       autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== '')),
       reaction(
         () => terms?.choice,
