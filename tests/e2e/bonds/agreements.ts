@@ -228,6 +228,16 @@ it('who hears in the form that the first declaration has arrived is asked there 
   await main.keyboard.press('Escape');
 });
 
+it('who has closed the form before the firm refuses it hears of that all the same', async () => {
+  await stop(2);
+  practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 14_000 });
+  practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI, text: '账户已冻结' });
+  await main.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await main.getByRole('dialog').getByText('申报结果未知').first().waitFor({ timeout: 15_000 });
+  await main.keyboard.press('Escape');
+  await main.getByText('提前终止：被拒 1 条（账户已冻结）').waitFor({ timeout: 15_000 });
+});
+
 it('who logs in anew while nobody has answered is asked before he ends a contract once more', async () => {
   await stop();
   practice.faults.add({ kind: 'stall' });

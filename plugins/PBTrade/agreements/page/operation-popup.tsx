@@ -20,6 +20,7 @@ import {
   type OpenPopup,
   Popup,
   type PopupOptions,
+  tellOutcomes,
   toast,
 } from '@ob/ui';
 import { autorun, reaction, runInAction } from 'mobx';
@@ -83,7 +84,13 @@ export async function operate(
   if (model.form.has('impawn_list')) void loadPledge(model, contract);
   const isOut = await openInquiry(model);
   if (isOut) toast({ type: 'success', content: `${operation.caption}申报已提交，等待对手方处理` });
+  tellLeft(operation.caption, model);
   return model.outcome;
+}
+
+/** Who has closed it while nobody had answered hears the rest all the same. */
+export function tellLeft(caption: string, { outcome }: OperationForm): void {
+  if (outcome?.state === 'unknown') tellOutcomes(caption, [outcome]);
 }
 
 interface Asked {

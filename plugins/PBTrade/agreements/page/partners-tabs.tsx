@@ -35,7 +35,7 @@ import { OperationForm } from '../common/operation-form';
 import { type PartnersHost, type PartnersTab, partnersTabs } from '../common/partners-quotes';
 import type { AnswerDesk, Declared } from '../common/partners-terms';
 import { agreementDesk } from './agreement-desk';
-import { inquiryDesk, inquiryHost, mayRepeat, openInquiry } from './operation-popup';
+import { inquiryDesk, inquiryHost, mayRepeat, openInquiry, tellLeft } from './operation-popup';
 import { repoCalc, today } from './repo-calc';
 
 // Beside the contracts: what others have declared to the user, and his answers.
@@ -112,6 +112,7 @@ async function answer(clicked: Declared): Promise<boolean> {
   const { outcome } = model;
   if (!outcome) return false;
   if (isOut) toast({ type: 'success', content: `${answerText(outcome.row)}已提交，请以最新指令为准` });
+  tellLeft(operation.caption, model);
   return isOut;
 }
 
