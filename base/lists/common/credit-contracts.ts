@@ -43,6 +43,9 @@ export const contractColumns = columnTable([
 
 const total = (row: TradeRow) => row[F.FN_TOTAL_UNREPAID_CONTRACT_AMT];
 
+/** What was lent, without its interest where the counter tells that apart. Only counters that are asked do. */
+export const principalOf = (row: TradeRow) => row[F.FN_UNREPAID_CONTRACT_AMT] ?? total(row);
+
 export function contractValues(host: RowHost) {
   const account = (row: TradeRow) => host.account(row[F.FN_PROJECTID]);
   return {

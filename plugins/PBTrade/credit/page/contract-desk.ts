@@ -5,9 +5,11 @@ import {
   contractOrders,
   contractType,
   contractValues,
+  PBDicts as F,
   type ListDescription,
   type ListPage,
   numberOf,
+  principalOf,
   queriedSource,
   systemClock,
   type TradeRow,
@@ -90,16 +92,18 @@ export function contractPage(): ListPage {
   return tradePage(id, () => creditContracts(load));
 }
 
+const unpaidOf = (row: TradeRow) => numberOf(principalOf(row)) || 0;
+
 function creditContracts(load: () => Promise<readonly TradeRow[]>): ListDescription<SearchFilterKey> {
   return {
     name: 'CreditContractQry',
     source: queriedSource(load, systemClock),
     columns: contractColumns,
-    values: contractValues(rowHost),
-    orders: contractOrders(rowHost),
+    values: { ...contractValues(rowHost), [F.FN_UNREPAID_CONTRACT_AMT]: principalOf },
+    orders: { ...contractOrders(rowHost), [F.FN_UNREPAID_CONTRACT_AMT]: unpaidOf },
     cellClass: contractCellClass,
     ...{ filters: [], sort: { sortKey: 'orderdate', asc: false }, empty: '该账户没有合约' },
-    sums: { debt: (row) => numberOf(row['total_unrepaid_contract_amt']) || 0 },
+    sums: { debt: unpaidOf },
     totals: [{ label: '未归还金额', sum: 'debt', decimals: 2 }],
     actions: [
       repayAction('reFund', '现金还款', ofAccount(repayCash)),

@@ -16,6 +16,7 @@ import {
   htsContract,
   type KeptAccount,
   type ListDescription,
+  principalOf,
   type SharedFilterKey,
   type TradeRow,
   textOf,
@@ -81,7 +82,6 @@ const byPlace =
 
 export function outsideContracts(host: OutsideHost, counter: OutsideCounter): ListDescription<SharedFilterKey> {
   const title = `${counter}两融合约`;
-  const { [F.FN_UNREPAID_CONTRACT_AMT]: unrepaid, ...values } = contractValues(host);
   return {
     name: `query.outside.${counter}.contracts`,
     ...askedQuery<Place>(host, {
@@ -115,9 +115,8 @@ export function outsideContracts(host: OutsideHost, counter: OutsideCounter): Li
     // counters don't say what a contract has earned
     columns: contractColumns.filter(({ title: field }) => field !== F.FN_FLOATPROFIT),
     values: {
-      ...values,
-      // what was lent, without its interest
-      [F.FN_UNREPAID_CONTRACT_AMT]: (row) => row[F.FN_UNREPAID_CONTRACT_AMT] ?? unrepaid(row),
+      ...contractValues(host),
+      [F.FN_UNREPAID_CONTRACT_AMT]: principalOf,
       [F.FN_STKNAME]: (row) =>
         host.stockName(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE])) || textOf(row[F.FN_STKNAME]),
     },
