@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ManualClock } from './clock';
-import { askReader, onPressLeft, watchWaking } from './presses';
+import { askReader, onPressLeft, pressQuickKey, watchWaking } from './presses';
 
 test('a yes that comes before anybody can have read the question is none, and its user is told', async () => {
   const clock = new ManualClock();
@@ -18,6 +18,18 @@ test('a yes that comes before anybody can have read the question is none, and it
   };
   expect([await askReader(ask, clock), answers.length, told]).toEqual([true, 1, 1]);
   expect(await askReader(ask, clock)).toBe(false);
+});
+
+test('a yes right after a quick key is none: that was for what lies below the question', async () => {
+  const clock = new ManualClock();
+  let questions = 0;
+  const ask = async () => {
+    clock.advance(2000);
+    if (questions++ < 2) pressQuickKey();
+    clock.advance(150);
+    return questions < 4;
+  };
+  expect([await askReader(ask, clock), questions]).toEqual([true, 3]);
 });
 
 test('a press that wakes the machine means nothing that stood there before, also when no timer has run since', () => {

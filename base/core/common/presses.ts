@@ -15,6 +15,11 @@ const left = new Emitter<undefined>();
 export const onPressLeft = left.event;
 export const leavePress = (): void => left.fire(undefined);
 
+const quickKeys = new Emitter<undefined>();
+/** One goes to the panels below a question. Who works on there hasn't read that, and means them by his next Enter, too. */
+export const onQuickKey = quickKeys.event;
+export const pressQuickKey = (): void => quickKeys.fire(undefined);
+
 /** Who opens the lid presses what he finds, more than once, until he sees something. */
 const WAKING = 1000;
 
@@ -36,8 +41,9 @@ export function watchWaking(clock: Pick<Clock, 'passed' | 'every'>): () => boole
 
 /** For questions whose yes may move money twice: one that comes before it can have been read is an Enter too many, and it is asked again. */
 export async function askReader<T>(ask: () => Promise<T>, clock: Pick<Clock, 'passed'>): Promise<T> {
-  const at = clock.passed();
-  const answer = await ask();
+  let at = clock.passed();
+  const working = onQuickKey(() => (at = clock.passed()));
+  const answer = await ask().finally(() => working.dispose());
   if (!answer || clock.passed() - at >= READING) return answer;
   // the same question stands there again, as if he hadn't pressed
   leavePress();

@@ -1,6 +1,6 @@
 import { TempStore } from '../../../backend/common/temp-store';
 import { type Disposable, toDisposable } from '../../../core/common/lifecycle';
-import { BOUNCE, leavePress, READING } from '../../../core/common/presses';
+import { BOUNCE, leavePress, pressQuickKey, READING } from '../../../core/common/presses';
 import { PreferenceSetting } from '../../../core/common/vocabulary/preference-setting';
 import { isTextField, type KeyPress, type LayerId, shortcutUtil } from '../../../core/page/shortcuts';
 
@@ -59,6 +59,7 @@ function hearKey(event: KeyboardEvent): void {
     // it presses the button that has the focus
     if (key === ' ' && !isTyping && isHurried(event)) return drop(event);
     if (change.isOver) change.at = never;
+    if (/^F\d+$/.test(key)) pressQuickKey();
     return;
   }
   isSame = timeStamp - enteredAt < BOUNCE;

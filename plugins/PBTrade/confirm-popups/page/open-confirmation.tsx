@@ -1,4 +1,4 @@
-import { isHKMarket, LangUtil, sleep, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import { isHKMarket, LangUtil, onQuickKey, sleep, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { isTickUnseen, type OpenPopup, Popup, ShowMessageBox, toast } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
@@ -139,11 +139,9 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       },
     });
     close = () => popup.close();
-    // who goes on trading by quick keys, as the firm is slow, means that by his next Enter
-    const workOn = ({ key }: KeyboardEvent) => void (doubt && /^F\d+$/.test(key) && confirmation.askAnew());
-    addEventListener('keydown', workOn, true);
+    const working = onQuickKey(() => doubt && confirmation.askAnew());
     const ends = [
-      () => removeEventListener('keydown', workOn, true),
+      () => working.dispose(),
       autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== '')),
       reaction(
         () => terms?.choice,
