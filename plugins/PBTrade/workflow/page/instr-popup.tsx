@@ -104,7 +104,8 @@ function Answers({ list, kids }: { list: ListDescription; kids: readonly string[
   const operation = algoOperationOf(members);
   const mayCancel = User.posts().isFirstPoint;
   return (
-    <span className="answers">
+    // Enter closes, as it says there, also after the mouse has pressed one of these
+    <span className="answers" onMouseDown={(event) => event.preventDefault()}>
       {isWaiting && (
         <>
           <Button size="s" kind="main" onClick={() => answer(ApproveResult.PASS)}>
