@@ -83,7 +83,7 @@ export function whoSent({ shots, presses }, { at, since = 0, ...order }) {
   const sending = presses.filter((one) => one.at <= at && one.at > Math.max(since, at - SENDING) && isSending(one));
   let unread = ['press'];
   for (const press of sending.reverse()) {
-    const last = shots.findLastIndex((one) => one.at < press.at);
+    const last = shots.findLastIndex((one) => one.at <= press.at);
     const wanted = { ...order, ...setBefore(press) };
     const missing = last < 0 ? unread : missingIn(shots[last].text, wanted);
     if (missing.length) {

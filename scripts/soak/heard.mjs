@@ -7,7 +7,8 @@ const changing = [
 ];
 const CANCEL = 30005;
 /** Letters come as their codes. */
-const [LIMIT, VOTE] = ['2'.charCodeAt(0), '00'];
+const [LIMIT, FOLLOW] = ['2', '3'].map((mode) => mode.charCodeAt(0));
+const VOTE = '00';
 /** Money has no code. */
 const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price. */
@@ -26,13 +27,16 @@ export function listen({ handlers, businessProps }, { exchange }, uid) {
     const { project } = exchange.accounts.get(Number(projectid)) ?? {};
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
     const side = businessProps[bsflag]?.text;
-    // others follow the market, and their question says so
-    const hasPrice = bsflag !== VOTE && [undefined, 0, LIMIT].includes(row.pricemode ?? params.pricemode);
+    // others follow the market, and their question says so; bonds have a mode of their own
+    const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
+    const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
     return {
       ...(project && { account: [project.fundname, project.projectname] }),
       ...(stkcode !== NONE && { code: stkcode, name: exchange.security({ market: letter, stkcode })?.name }),
-      // forms have shorter words for it
-      ...(side && { sides: [side, side.slice(-2), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side] }),
+      // forms and lists have shorter words for it
+      ...(side && {
+        sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
+      }),
       qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? 0),
       price: hasPrice && Date.now() - cancelledAt > ANEW ? Number(row.orderprice ?? row.price ?? 0) : 0,
     };
