@@ -226,6 +226,32 @@ it('an account that is silent though it is asked for its last push is told of be
   expect(await ask('1002')).toEqual([true, 'whole']);
 });
 
+it('a push that comes before anybody has asked for what was missed makes no records current', async () => {
+  const { clock, messages, status, confirm } = open();
+  status.login(modes);
+  await confirm();
+  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  const changes = [
+    () => [false, true].forEach((isThere) => status.lineChanged(isThere)),
+    () => messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]),
+  ];
+  const hear = () =>
+    messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid: '1001' }] } });
+  for (const change of changes) {
+    const ask = () => status.loadMissing({ reportsno: { keys: ['recvid', 'lastsno'], rows: [['1001', 7]] } });
+    await ask();
+    hear();
+    change();
+    hear();
+    // nor does what was asked before
+    await clock.advanceAsync(4999);
+    const before = status.isCurrent;
+    await ask();
+    hear();
+    expect([before, status.isCurrent]).toEqual([false, true]);
+  }
+});
+
 it("takes the end of some accounts' records for no more than that, whatever is asked for meanwhile", async () => {
   const { clock, heard, messages, status, confirm } = open();
   const told: number[] = [];

@@ -108,6 +108,8 @@ export class CheckConnectorSubStatus implements Disposable {
   readonly onRecordsChange = this.changed.event;
   /** The line was gone, however shortly, and nobody knows yet whether something was missed. */
   private isCatchingUp = false;
+  /** Nobody has asked the firm since then: what it says meanwhile tells nothing of that. */
+  private isUnasked = false;
   private lostAt = Number.NEGATIVE_INFINITY;
   /** When loads were asked for whose records have not all come. */
   private readonly asked: number[] = [];
@@ -129,7 +131,7 @@ export class CheckConnectorSubStatus implements Disposable {
         const changed = rows === UNTOLD ? [] : rows.filter(({ funcid }) => funcid === PB_LBM.CACHE_ASSET);
         for (const { projectid } of changed) this.heard.doubt(projectid);
         if (!changed.length || !this.hasLine) return;
-        this.isCatchingUp = true;
+        this.mayMiss();
         this.awaitMissed();
       }),
     );
@@ -272,7 +274,7 @@ export class CheckConnectorSubStatus implements Disposable {
     const isBack = isThere && !this.hasLine;
     this.hasLine = isThere;
     if (!isThere) {
-      this.isCatchingUp = true;
+      this.mayMiss();
       this.lostAt = this.host.clock.passed();
       this.losePart();
       this.heard.renewed();
@@ -297,6 +299,7 @@ export class CheckConnectorSubStatus implements Disposable {
     this.missing = params;
     const { api, clock, isOwn } = this.host;
     for (;;) {
+      this.isUnasked = false;
       const askedAt = clock.passed();
       const isLoading = (projectid: string) =>
         [this.part, ...this.slow].some((part) => part?.accounts.includes(projectid));
@@ -321,10 +324,16 @@ export class CheckConnectorSubStatus implements Disposable {
     this.caughtUp();
   }
 
+  private mayMiss(): void {
+    this.isCatchingUp = true;
+    this.isUnasked = true;
+  }
+
   /** It is asked for what was missed, or there is nothing to ask by. */
   private awaitMissed(): void {
     this.lineTimer?.dispose();
     this.lineTimer = this.host.clock.after(CATCH_UP, () => {
+      this.isUnasked = false;
       this.caughtUp();
       this.fellBehind();
     });
@@ -338,7 +347,7 @@ export class CheckConnectorSubStatus implements Disposable {
   /** The firm has sent what was missed while there was no line. */
   private caughtUp(): void {
     // it is also asked now and then while the line is there
-    if (!this.hasLine || !this.isCatchingUp || this.missing || !this.heard.hasAll) return;
+    if (!this.hasLine || !this.isCatchingUp || this.isUnasked || this.missing || !this.heard.hasAll) return;
     this.isCatchingUp = false;
     if (this.current === 'behind') this.setRecords('complete');
     this.tellCurrent();
