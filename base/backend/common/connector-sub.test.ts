@@ -222,8 +222,11 @@ it('an account that is silent though it is asked for its last push is told of be
     messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
     expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
   }
-  // a firm may repeat nothing: it isn't asked for the same records all day
-  expect(await ask('1002')).toEqual([true, 'whole']);
+  // a firm may repeat nothing: it isn't asked for the same records all day, also when new ones come
+  for (const _ of [1, 2]) {
+    messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid: '1002' }] } });
+    expect(await ask('1002')).toEqual([true, 'whole']);
+  }
 });
 
 it('a push that comes before anybody has asked for what was missed makes no records current', async () => {

@@ -15,7 +15,7 @@ export class HeardAccounts {
   private readonly silent = new Map<string, number>();
   /** Their pushes may have ended since they were subscribed. */
   private readonly doubted = new Set<string>();
-  /** Silent once, and since then neither heard nor doubted: of a firm that repeats nothing their silence says nothing, and nobody waits. */
+  /** Silent once, and not doubted since then: of a firm that repeats nothing their silence says nothing, and nobody waits. */
   private readonly mute = new Set<string>();
   /** Doubted ones that were never told of: there is nothing to repeat. */
   private idle: readonly string[] = [];
@@ -43,7 +43,6 @@ export class HeardAccounts {
 
   heard(projectid: string): void {
     this.silent.delete(projectid);
-    this.mute.delete(projectid);
   }
 
   /** What the firm is to be asked, at this time, for what came after the numbers in `params`. */
