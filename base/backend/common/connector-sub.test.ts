@@ -218,6 +218,11 @@ it('an account that is silent though it is asked for its last push is told of be
   // no push of the third one can be asked for
   for (const isThere of [false, true]) status.lineChanged(isThere);
   expect(await ask()).toEqual([true, '1003', 'current', 'whole']);
+  // also when that one changes hands while the firm is being asked
+  const asked = ask();
+  messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1003 }]);
+  await asked;
+  expect(await ask()).toContain('1003');
   for (const _ of [1, 2]) {
     messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]);
     expect(await ask('1002')).toEqual([false, '1002', 'current', 'whole']);
@@ -235,11 +240,12 @@ it('a push that comes before anybody has asked for what was missed makes no reco
   await confirm();
   messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
   const changes = [
-    () => [false, true].forEach((isThere) => status.lineChanged(isThere)),
+    () => {
+      for (const isThere of [false, true]) status.lineChanged(isThere);
+    },
     () => messages.emit(MSG_EVENTS.dataChange, [{ funcid: PB_LBM.CACHE_ASSET, projectid: 1002 }]),
   ];
-  const hear = () =>
-    messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid: '1001' }] } });
+  const hear = () => messages.emit(PB_TOPIC.FINAL, { topic: 'account.heard', data: { data: [{ projectid: '1001' }] } });
   for (const change of changes) {
     const ask = () => status.loadMissing({ reportsno: { keys: ['recvid', 'lastsno'], rows: [['1001', 7]] } });
     await ask();

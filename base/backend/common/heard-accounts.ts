@@ -13,12 +13,12 @@ const NOBODY_KNOWS = '0';
 export class HeardAccounts {
   /** Since when they have been asked in vain. */
   private readonly silent = new Map<string, number>();
-  /** Their pushes may have ended since they were subscribed. */
+  /** Their pushes may have ended since they were subscribed, and nobody has asked since then. */
   private readonly doubted = new Set<string>();
   /** Silent once, and not doubted since then: of a firm that repeats nothing their silence says nothing, and nobody waits. */
   private readonly mute = new Set<string>();
   /** Doubted ones that were never told of: there is nothing to repeat. */
-  private idle: readonly string[] = [];
+  private readonly idle = new Set<string>();
 
   /** None is waited for. */
   get hasAll(): boolean {
@@ -38,7 +38,7 @@ export class HeardAccounts {
     if (projects) return;
     this.mute.clear();
     this.doubted.clear();
-    this.idle = [];
+    this.idle.clear();
   }
 
   heard(projectid: string): void {
@@ -56,16 +56,16 @@ export class HeardAccounts {
       if (last && !this.silent.has(projectid) && !this.mute.has(projectid)) this.silent.set(projectid, at);
     }
     const isDoubted = (projectid: string) => this.doubted.has(NOBODY_KNOWS) || this.doubted.has(projectid);
-    this.idle = meant.flatMap(([projectid, last]) => (!last && isDoubted(projectid) ? projectid : []));
+    for (const [projectid, last] of meant) if (!last && isDoubted(projectid)) this.idle.add(projectid);
+    this.doubted.clear();
     const asked = rows.map(([projectid, last]) => [projectid, Math.max(0, last - 1)]);
     return { ...params, reportsno: toDataset(['recvid', 'lastsno'], asked) };
   }
 
   /** The firm has answered. Nobody can tell of these whether it still tells of them. */
   takeIdle(): readonly string[] {
-    const { idle } = this;
-    this.idle = [];
-    this.doubted.clear();
+    const idle = [...this.idle];
+    this.idle.clear();
     return idle;
   }
 
