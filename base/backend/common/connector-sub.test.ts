@@ -369,6 +369,28 @@ it('records of many accounts that take a slow firm minutes are whole when they h
   }
 });
 
+it('records are not whole because those of others, which took a slow firm minutes, have come meanwhile', async () => {
+  const { clock, messages, status, confirm } = open();
+  const ended = async (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    await clock.advanceAsync(1);
+  };
+  status.login(modes);
+  await confirm();
+  await ended(1001, 1002, 1003);
+  const come: string[] = [];
+  for (const accounts of [['1001'], ['1002', '1003']]) {
+    void status.loadProjects(accounts).then((isWhole) => isWhole && come.push(...accounts));
+  }
+  await clock.advanceAsync(61_000);
+  // accounts report one by one
+  await ended(1001, 1002);
+  expect(come).toEqual(['1001']);
+  await ended(1003);
+  expect(come).toEqual(['1001', '1002', '1003']);
+});
+
 it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
   const { clock, messages, status, confirm } = open();
   const ended = async (...accounts: number[]) => {

@@ -149,17 +149,17 @@ export class CheckConnectorSubStatus implements Disposable {
           for (const one of accounts) this.heard.heard(one);
           return this.caughtUp();
         }
-        for (const one of this.slow) {
-          // accounts report one by one, and the end of another load may name some
-          for (const account of accounts) one.awaited.delete(account);
-          if (!one.awaited.size) one.end(true);
-        }
-        if (this.part || this.isPart(accounts)) {
+        const { part } = this;
+        const slow = [...this.slow];
+        // accounts report one by one, and the end of another load may name some
+        for (const one of [part, ...slow]) for (const account of accounts) one?.awaited.delete(account);
+        for (const one of slow) if (!one.awaited.size) one.end(true);
+        if (part || this.isPart(accounts)) {
           // who has only these left is told of a load of all by the same names
           for (const one of accounts) this.apart.delete(one);
-          // one that was given up may be served while the next is under way
-          const isOther = accounts.length > 0 && !accounts.some((one) => this.part?.accounts.includes(one));
-          return isOther ? undefined : this.part?.end(true);
+          // one that was given up may be served while the next is under way, and the end of a slow one names what has come of that
+          const isOwn = slow.length ? !part?.awaited.size : accounts.some((one) => part?.accounts.includes(one));
+          return isOwn || !accounts.length ? part?.end(true) : undefined;
         }
         this.all = accounts.length;
         this.setRecords(this.hasLine ? 'complete' : 'behind');
