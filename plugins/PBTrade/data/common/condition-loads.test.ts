@@ -52,6 +52,16 @@ test('a push that was lost is found by the next one, however busy the day is', a
   expect([stateOf('7'), cache.getConditionOrderLastSno()]).toEqual(['8', 7]);
 });
 
+test('a list that has none yet says so until all are told', async () => {
+  loads.dispose();
+  expect(loads.note).toBe('');
+  loads.start();
+  const notes: string[] = [loads.note];
+  loads.onNote(() => notes.push(loads.note));
+  await loads.load();
+  expect(notes).toEqual(['条件单尚未加载完成，显示的可能不全', '']);
+});
+
 test('the first push after a load whose number nobody told is not taken for the next one', async () => {
   failing = PB_LBM.VERIFY_CONDITION_ORDER_DATA;
   await loads.load();

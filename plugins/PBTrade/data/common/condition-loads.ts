@@ -41,7 +41,8 @@ export class ConditionLoads implements Disposable {
 
   /** What lists say while the orders may not be all, or not as they are now. */
   get note(): string {
-    return this.isMissing ? '条件单未能更新，显示的可能不是最新状态，系统将自动重试' : '';
+    if (this.isMissing) return '条件单未能更新，显示的可能不是最新状态，系统将自动重试';
+    return this.running && !this.isKnown ? '条件单尚未加载完成，显示的可能不全' : '';
   }
 
   /** For as long as a user is logged in. */
@@ -139,7 +140,9 @@ export class ConditionLoads implements Disposable {
     if (!verified.errcode) cache.resetConditionOrderSno(numberOf(verified.data[0]?.['lastsno']) || 0);
     if (rows.length) cache.receive({ topic: 'strategy.info', data: rows });
     else cache.emit(storeEvent.CalcConditionOrderChange, []);
+    const wasKnown = this.isKnown;
     this.isKnown = this.running !== undefined;
+    if (!wasKnown) this.noting.fire(false);
   }
 
   private setMissing(isMissing: boolean): void {

@@ -86,7 +86,8 @@ async function openPage(world: World, user: User) {
     isAsked = false;
   };
   /** Who can't know whether something is there leaves it for later. */
-  const agrees = (message: string) => !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新/.test(message));
+  const agrees = (message: string) =>
+    !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新|尚未加载/.test(message));
   const questions = new ConditionQuestions({
     ...{ clock, cache, loads, unheard, priceDoubt: async () => '', warn: say },
     async confirm({ message }) {
@@ -261,13 +262,18 @@ simulate('conditions', async (world) => {
   const amounts: string[] = [];
   const strategiesOf = (amt: string) =>
     conditions.of(new Set([ACCOUNT])).filter((order) => textOf(order['amt']) === amt && mayFire(order));
+  /** Those that he has read to be there. */
+  const placed = new Set<string>();
   const buyAtLimit = async (page: Page) => {
-    const known = new Set([...page.orders().values()].map((order) => textOf(order['amt'])));
+    // the list says that it may lack some
+    if (page.loads.note) return;
+    const known = new Set([...placed, ...[...page.orders().values()].map((order) => textOf(order['amt']))]);
     const missing = amounts.find((one) => !known.has(one));
     const amt = missing ?? `${(amounts.length + 1) * 10_000}`;
     if (!missing) amounts.push(amt);
     const before = strategiesOf(amt).length;
     const told = await page.buyAtLimit(amt);
+    if (told === 'done') placed.add(amt);
     if (told === 'done' && strategiesOf(amt).length <= before) faults.push(`the strategy of ${amt} isn't there`);
   };
 

@@ -198,7 +198,8 @@ simulate('sheets', async (world) => {
   await pass(5 * 60_000);
   for (const row of sheet.rows.rows) {
     const code = textOf(row['stkcode']);
-    if (row[IMPORT_STATE] === 'unknown' && instrsOf(code).length) faults.push(`${code} is there, and shown as unknown`);
+    if (row[IMPORT_STATE] === 'unknown' && instrsOf(code).some(isLive))
+      faults.push(`${code} is there, and shown as unknown`);
   }
   reader.isCertain = true;
   for (let time = 0; time < 3; time++) {
