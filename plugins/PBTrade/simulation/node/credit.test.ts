@@ -1,4 +1,5 @@
 import {
+  askAgain,
   bsFlagConst,
   type CachedQuote,
   ContractWay,
@@ -21,7 +22,7 @@ import { GridData } from '../../../../base/ui/common/grid/row-store';
 import { Confirmation, type ConfirmLine } from '../../confirm-popups/common/confirmation';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { repaymentFault, repaymentRemark, returnRemark } from '../../confirm-popups/common/repayments';
-import { doubtOfOrders, orderConfirm } from '../../confirm-popups/common/send-order';
+import { doubtOfOrders, orderConfirm, sendRows } from '../../confirm-popups/common/send-order';
 import { borrowedOf, type DebtHost, loansOf, moneyToRepay } from '../../credit/common/pushed-debts';
 import { repayRequest } from '../../credit/common/repay';
 import { creditCounterOf, getReFundData, getReStockData } from '../../data/common/credit-counters';
@@ -32,6 +33,7 @@ import { contractOrders } from '../../order-entry/common/contract-orders';
 import { CreditContractSelectStore } from '../../order-entry/common/contract-selection';
 import type { AccountSelection } from '../../order-entry/common/contracts';
 import { CounterReturns } from '../../order-entry/common/counter-returns';
+import { availableOf, CreditTransfer, keyOf, transferRequest } from '../../order-entry/common/credit-transfer';
 import { OrderModel } from '../../order-entry/common/order-model';
 import { TransmissionQuery } from '../../rules/common/counter-queries';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
@@ -44,8 +46,10 @@ import { simulate, type World } from './world.testing';
 
 const [ATP, PUSHED, HTS] = [1003, 1010, 1022];
 const accounts = [ATP, PUSHED, HTS];
+/** Of the same client as the second one. */
+const GENERAL = 1009;
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
-const { XJHK, XQHQ, MQHQ, ZXMQHQ, MQHK, RQMC } = bsFlagConst;
+const { DBPHC, XJHK, XQHQ, MQHQ, ZXMQHQ, MQHK, RQMC } = bsFlagConst;
 const { ContractBuy, ContractSale } = opTypeConst;
 
 /** Something that goes back by itself, of an amount by which it is known. */
@@ -53,10 +57,10 @@ interface Payment {
   readonly name: string;
   readonly projectid: number;
   readonly isReturn: boolean;
+  /** Collateral leaves the account on credit. */
+  readonly isMoved: boolean;
   readonly qty: number;
   readonly outcomes: RowOutcome[];
-  /** He has said that he means it once more. */
-  meant: number;
 }
 
 /** What he wants to be rid of, however often he has to order for it. */
@@ -159,10 +163,30 @@ simulate('credit', async (world) => {
   };
 
   const payments: Payment[] = [];
-  const isOf = ({ projectid, isReturn, qty }: Payment, instr: TradeRow) =>
+  const isOf = ({ projectid, isReturn, isMoved, qty }: Payment, instr: TradeRow) =>
     instr['projectid'] === projectid &&
-    instr['bsflag'] === (isReturn ? XQHQ : XJHK) &&
+    instr['bsflag'] === (isMoved ? DBPHC : isReturn ? XQHQ : XJHK) &&
     Number(instr['instrqty']) === qty;
+  /** Each press of the popup's button. */
+  const move = async (payment: Payment) => {
+    const own = page;
+    if (own.lists(payment)) return;
+    const { cache, rules } = own.desk;
+    const transfer = new CreditTransfer({ cache, accounts: () => [cache.asset(GENERAL)!] as never });
+    transfer.turn();
+    const offered = transfer.offered.find((row) => availableOf(row) >= payment.qty);
+    if (!offered) return tell(`${payment.name}: nothing to be moved`);
+    transfer.typed.set(keyOf(offered), String(payment.qty));
+    const refuse = async (text: string) => {
+      await think();
+      return void tell(`${payment.name}: ${text}`);
+    };
+    const cameSince = await askAgain(doubtOfOrders(cache.untold, transfer.wanted, true), refuse, clock);
+    if (!cameSince || page !== own || transfer.refusal || cameSince(transfer.wanted).length) return;
+    tell(`${payment.name} goes out`);
+    const send = (request: InstrOrderRequest) => rules.crdt.instrOrderMulti(request);
+    hear(own, payment, await sendRows({ clock, send }, transfer.wanted, transferRequest));
+  };
   const pay = async (payment: Payment) => {
     const own = page;
     if (own.lists(payment)) return;
@@ -177,7 +201,10 @@ simulate('credit', async (world) => {
       ...{ payment, send: (request) => desk.rules.crdt.instrOrderMulti(request) },
     };
     tell(`presses for ${name}`);
-    const outcomes = await orderRows(host, orders);
+    hear(own, payment, await orderRows(host, orders));
+  };
+  const hear = (own: typeof page, payment: Payment, outcomes: readonly RowOutcome[]) => {
+    const { name } = payment;
     for (const outcome of outcomes) {
       if (page !== own) continue;
       const at = payment.outcomes.push(outcome) - 1;
@@ -341,13 +368,20 @@ simulate('credit', async (world) => {
     } else if (!isAsked && !isOrdering && chance(85)) {
       const again = chance(50) ? open.at(-1) : undefined;
       const isReturn = chance(40);
+      const isMoved = chance(30);
       const number = payments.length + 1;
       const made: Payment = again ?? {
-        ...{ name: `payment ${number}`, projectid: pick(accounts), isReturn, qty: isReturn ? number : 100 + number },
-        ...{ outcomes: [], meant: 0 },
+        ...{
+          name: `payment ${number}`,
+          projectid: isMoved ? PUSHED : pick(accounts),
+          isReturn,
+          isMoved,
+          qty: isReturn ? number : 100 + number,
+        },
+        outcomes: [],
       };
       if (!again) payments.push(made);
-      void pay(made);
+      void (made.isMoved ? move(made) : pay(made));
     } else {
       const isSudden = chance(50);
       tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
