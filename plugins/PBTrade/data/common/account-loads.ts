@@ -2,6 +2,7 @@ import {
   type Ask,
   accountBusiFlag,
   CashType,
+  type Clock,
   type Disposable,
   Emitter,
   PBDicts as F,
@@ -13,6 +14,7 @@ import {
   PB_LBM,
   PublicCreditCash,
   processLog,
+  sleep,
   storeEvent,
   Throttler,
   type TradeRow,
@@ -22,6 +24,7 @@ import type { Asset } from './account';
 import type { TradeCacheStore } from './trade-cache-store';
 
 export interface AccountLoadsHost {
+  readonly clock: Clock;
   readonly cache: TradeCacheStore;
   readonly ask: Ask;
   /** Hears of a topic that the firm only pushes to those who ask for it. */
@@ -43,6 +46,9 @@ export interface AccountLoadsHost {
 
 /** A user may have hundreds of accounts. */
 const AT_ONCE = 4;
+/** Of reading the accounts. A firm that is busy for longer has other troubles. */
+const TRIES = 20;
+const PAUSE = 30_000;
 const exchanges = [marketType.sh, marketType.sz];
 /** Stands for an account: some may have changed while there was no line. */
 const NOBODY_KNOWS = '0';
@@ -197,13 +203,16 @@ export class AccountLoads {
 
   /** False when they didn't come. */
   private async readAccounts(): Promise<boolean> {
-    const { cache, refreshAccounts, addAccounts, loseAccounts, barAccounts } = this.host;
+    const { clock, cache, refreshAccounts, addAccounts, loseAccounts, barAccounts } = this.host;
     const had = cache.getAsset();
     const open = new Set(had.filter(isOpen).map(idOf));
     const before = new Map(had.map((account) => [account.projectid, account.algoright]));
     let answer = await refreshAccounts();
     // the firm says only once that they have changed
-    if (answer.errcode) answer = await refreshAccounts();
+    for (let tries = 1; answer.errcode && tries < TRIES; tries++) {
+      if (tries > 1) await sleep(clock, PAUSE);
+      answer = await refreshAccounts();
+    }
     if (answer.errcode) {
       processLog.error('[qryCacheAsset]', answer.errcode, answer.errmsg);
       return false;

@@ -146,7 +146,7 @@ it('loads what belongs to an account by its kind, and keeps the old list when th
   });
   refreshAccounts.mockResolvedValueOnce(told([], 7));
   const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
-  const changes = { addAccounts, loseAccounts, barAccounts, checkPushes() {} };
+  const changes = { clock: new ManualClock(), addAccounts, loseAccounts, barAccounts, checkPushes() {} };
   const loads = new AccountLoads({ cache, ask, subscribeTopic, refreshAccounts, ...changes });
   await loads.setUp();
   const credit = cache.asset(1)!;
@@ -184,14 +184,17 @@ it('tells once of accounts that were given and taken together, though the firm s
   }));
   const data = { asset: [kept, taken, barred], fund: [] };
   const cache = new TradeCacheStore({ data } as unknown as BaseInfo);
+  let failures = 0;
   const refreshAccounts = async () => {
+    if (failures-- > 0) return told([], -109999);
     await new Promise(setImmediate);
     data.asset = next;
     return told();
   };
   let next = [kept, given, { ...barred!, operflag: '0' }];
   const [addAccounts, loseAccounts, barAccounts] = [vi.fn(), vi.fn(), vi.fn()];
-  const host = { cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }), checkPushes() {} };
+  const clock = new ManualClock();
+  const host = { clock, cache, ask: async () => told(), subscribeTopic: () => ({ dispose() {} }), checkPushes() {} };
   const loads = new AccountLoads({ ...host, refreshAccounts, addAccounts, loseAccounts, barAccounts });
   await Promise.all([2, 3].map((projectid) => loads.changed(PB_LBM.CACHE_ASSET, projectid)));
   expect(addAccounts.mock.calls.flat(2)).toMatchObject([{ projectid: 3 }]);
@@ -200,7 +203,11 @@ it('tells once of accounts that were given and taken together, though the firm s
   const isBarred = () => [1, 2, 3, 4].map((projectid) => loads.isBarred(projectid));
   expect(isBarred()).toEqual([false, true, false, true]);
   next = [kept, taken, given, barred];
-  await loads.changed(PB_LBM.CACHE_ASSET, 0);
+  // the firm is busy for minutes, and doesn't say it once more
+  failures = 5;
+  void loads.changed(PB_LBM.CACHE_ASSET, 0);
+  await clock.advanceAsync(5 * 60_000);
+  await new Promise(setImmediate);
   expect(isBarred()).toEqual([false, false, false, false]);
 });
 

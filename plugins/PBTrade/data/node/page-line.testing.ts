@@ -83,7 +83,7 @@ export async function openPageLine(
         },
       });
       const accounts = new AccountLoads({
-        ...{ cache, ask, subscribeTopic: () => ({ dispose: quiet }) },
+        ...{ clock, cache, ask, subscribeTopic: () => ({ dispose: quiet }) },
         async refreshAccounts() {
           const answer = await ask(PB_LBM.CACHE_ASSET);
           if (!answer.errcode) Object.assign(cache.baseInfo.data, { asset: answer.data });

@@ -119,7 +119,7 @@ export const priceUnits = new PriceUnits(ask);
 export const hkPriceSteps = new HKPriceSteps(ask, tradeCacheStore);
 
 export const accountLoads = new AccountLoads({
-  ...{ cache: tradeCacheStore, ask, subscribeTopic },
+  ...{ clock, cache: tradeCacheStore, ask, subscribeTopic },
   async refreshAccounts() {
     const answer = await CacheStore.queryAsset();
     const products = new Set(CacheStore.data.fund.map(({ fundid }) => textOf(fundid)));

@@ -28,7 +28,7 @@ beforeAll(async () => {
   const ask = async (funcid: number, params: object = {}) =>
     toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true }));
   const loads = new AccountLoads({
-    ...{ cache, ask, subscribeTopic: () => ({ dispose() {} }) },
+    ...{ clock, cache, ask, subscribeTopic: () => ({ dispose() {} }) },
     refreshAccounts: async () => ({ errcode: 0, errmsg: '' }),
     checkPushes() {},
     addAccounts() {},

@@ -35,6 +35,7 @@ beforeAll(async () => {
   window = await firm.open();
   const { cache, line } = window;
   const loads = new AccountLoads({
+    clock,
     cache,
     ask: async (funcid, params = {}) => toldOf(await line.api.callLBMAsync(funcid, params, { isQuery: true })),
     subscribeTopic: () => ({ dispose() {} }),
