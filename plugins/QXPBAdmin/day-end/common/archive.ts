@@ -1,4 +1,13 @@
-import { ADMIN_PAGE_LBM, FINISH_FLAG, processLog, SYSTEM_STATE, type TradeRow, textOf, WORK_STATE } from '@ob/trade';
+import {
+  ADMIN_PAGE_LBM,
+  FINISH_FLAG,
+  processLog,
+  SYSTEM_STATE,
+  TIMED_OUT,
+  type TradeRow,
+  textOf,
+  WORK_STATE,
+} from '@ob/trade';
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import { type DayEndHost, isStepDone, keyOf, rowsFrom, type StepInfo, stepCalls } from './steps';
 import { WorkStep } from './work-step';
@@ -13,8 +22,8 @@ const markOf = ({ clsstatus, lastdate, lastrowcnt }: TradeRow) => [clsstatus, la
 /** What the next page of a terminal that was started anew has to know of this run: the tables' own marks don't tell it. */
 interface Kept {
   readonly batchno: number;
+  /** Of tables that haven't gone out: what those say that have is of this run, if it has the day's date. */
   readonly before: readonly (readonly [string, string])[];
-  readonly sent: readonly string[];
 }
 const KEPT = 'Admin::Archiving';
 
@@ -33,6 +42,7 @@ export class archiveRunner extends WorkStep {
   private readonly archived = new Set<string>();
   /** What tables said when nothing of this day's end had gone there yet. One that ran past midnight leaves them today's date. */
   private readonly before = new Map<string, string>();
+  /** The firm goes on with these, whatever becomes of this page. */
   private readonly sent = new Set<string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
@@ -41,13 +51,12 @@ export class archiveRunner extends WorkStep {
     const kept = host.kept.getItem(KEPT) as Kept | null;
     if (!kept || kept.batchno !== stepInfo.batchno) return;
     for (const [key, mark] of kept.before) this.before.set(key, mark);
-    // the firm goes on with what it has begun: if it is done by now, that was this run
-    for (const key of kept.sent) for (const keys of [this.sent, this.archived]) keys.add(key);
   }
 
   private keep(): void {
     const { batchno } = this.stepInfo;
-    this.host.kept.setItem(KEPT, { batchno, before: [...this.before], sent: [...this.sent] } satisfies Kept);
+    const before = [...this.before].filter(([key]) => !this.sent.has(key));
+    this.host.kept.setItem(KEPT, { batchno, before } satisfies Kept);
   }
 
   setTaskNum(text: string): void {
@@ -74,8 +83,10 @@ export class archiveRunner extends WorkStep {
       titleOf: ({ tablename }) => textOf(tablename),
       taskNum: Math.min(MOST_TASKS, Math.max(1, Math.floor(Number(this.taskNum)) || 1)),
       workOf: (row) => this.archive(row),
-      answered({ tablename }, { errcode, data }, isDone) {
+      answered: (row, { errcode, data }, isDone) => {
         if (!isDone) return;
+        if (errcode && errcode !== TIMED_OUT && !this.host.isOver()) this.takeBack(row);
+        const { tablename } = row;
         const [info] = data.flat();
         const said = [`[tablename: ${textOf(tablename)}]`, `[info: ${JSON.stringify(info)}]`, `[isDone: ${isDone}]`];
         processLog.info('QXPBAdmin', ...said, `[errcode: ${errcode}]`);
@@ -96,6 +107,11 @@ export class archiveRunner extends WorkStep {
       retries: 1,
       ask: (hasBegun: boolean) => this.standing(row, hasBegun),
     };
+  }
+
+  /** The firm has refused it: what it says is still that of before. */
+  private takeBack(row: TradeRow): void {
+    if (this.sent.delete(keyOf(row))) this.keep();
   }
 
   private async close(): Promise<boolean> {

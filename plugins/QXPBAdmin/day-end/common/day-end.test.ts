@@ -295,6 +295,32 @@ test('a terminal that is started again in the middle brings the rest to the hist
 });
 
 test.each([
+  ['20260611', 'that has the marks of an earlier day'],
+  ['20260612', 'that the day before has marked past midnight'],
+])('a table (%s) %s goes to the history after a restart, when the firm had refused it', async (lastdate) => {
+  const tables = [1, 2].map((sno) => ({ sno, clsstatus: FINISH_FLAG.done, lastdate, lastrowcnt: 7 }));
+  const info = { stepno: 60, stepname: '归档', batchno: 1, businessdate: 20260612, begintime: 0, statusActive: '01' };
+  let refused = 2;
+  firm.answers = (funcid, { sno }) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[{ batchno: 1 }], [info]] as unknown as LbmResult['data'] };
+    if (funcid === F.QUERY_ARCHIVE_DATA) return { data: tables };
+    if (sno === refused) return { errcode: -1, errmsg: '后台忙' };
+    if (funcid === F.ACTION_ARCHIVE_DATA) tables[Number(sno) - 1]!.lastdate = '20260612';
+    return { data: [row(100)] };
+  };
+  const begin = async () => {
+    const step = new archiveRunner(firm.host, info as unknown as StepInfo);
+    await step.refresh();
+    return step.doStep();
+  };
+  expect(await begin()).toBe(false);
+  [refused, info.begintime] = [0, 203000];
+  expect(await begin()).toBe(true);
+  const calls = firm.sent.filter(({ funcid }) => funcid === F.ACTION_ARCHIVE_DATA);
+  expect(calls.map(({ params }) => params['sno'])).toEqual([1, 2, 2]);
+});
+
+test.each([
   ['has archived', { clsstatus: FINISH_FLAG.done, lastdate: '20260612' }, '已由他人归档'],
   ['is archiving', { state: WORK_STATE.running }, '正在归档'],
 ])('a table that a colleague %s by the time of its turn is left to him', async (_name, now, told) => {
