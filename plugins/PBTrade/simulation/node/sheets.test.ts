@@ -74,7 +74,7 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
           doubtAbout: (some) => doubtOfOrders(cache.untold, some),
           async confirm({ rows: shown, doubt, confirmed }) {
             await think();
-            const chosen = chance(80) ? shown : shown.filter(() => chance(70));
+            const chosen = reader.isCertain || chance(80) ? shown : shown.filter(() => chance(70));
             const isMeant = !isOver() && (!doubt || reader.isCertain) && chosen.length > 0;
             say(`${shown.length} rows, ${doubt} ${isMeant && chosen.length}`);
             return isMeant
