@@ -11,7 +11,7 @@ const FOLLOWING = 400;
 export function openEye() {
   const [shots, presses, errors] = [[], [], []];
   window.eye = { take: () => [shots, presses, errors].map((all) => all.splice(0)) };
-  const forms = `.order-form, .fast-side.active, .fast-desk :is(.account, :has(> [aria-label=交易账户])), .open-orders,
+  const forms = `.order-form, .fast-side, .fast-desk :is(.account, :has(> [aria-label=交易账户])), .open-orders,
     .simple-top, .intention-panel, .money-panel, .exec-form, .instr-detail, .quick-trade-page header,
     .accounts-panel .GridRow.checked`;
   const textOf = (one) => {
