@@ -190,6 +190,25 @@ describe('a key and Enter', () => {
     expect(sent().length).toBe(2);
   });
 
+  test('order in another security after a cancel that found nothing there, whatever became of the last one', async () => {
+    const { trade } = open();
+    await pick(trade);
+    quotes.fire(quoteOf());
+    trade.enter();
+    await settle();
+    trade.cancelling(['1']);
+    ends.set('1', 'filled');
+    clock.advance(20_000);
+    await trade.choose(other);
+    clock.advance(800);
+    quotes.fire(quoteOf({ stkcode: other.stkcode }));
+    trade.now.typePrice('10.05');
+    trade.cancelling([]);
+    trade.enter();
+    await settle();
+    expect([trade.now.form.errorMsg, sent().length]).toEqual(['', 2]);
+  });
+
   test('order the same once more at once, and say so where the first one still has no answer', async () => {
     const { trade } = open();
     await pick(trade);

@@ -69,8 +69,11 @@ export class FastTrade implements Disposable {
   private chosenAt = Number.NEGATIVE_INFINITY;
   /** Why none went out for which Enter had come, and when that was told. */
   private unsent = { reason: '', at: Number.NEGATIVE_INFINITY };
-  /** What is in the form is for what was to be taken back, until that is gone, or another order begins: whatever its price. */
-  private isInstead = false;
+  /**
+   * Where what is in the form is for what was to be taken back, until that is gone, or another order begins: whatever its price, but
+   * not for another account or security.
+   */
+  private insteadAt = '';
   /** Sides whose last order may have gone out, or not. */
   private readonly uncertain = new Set<Side>();
 
@@ -112,7 +115,7 @@ export class FastTrade implements Disposable {
         if (this.isOtherThan(old)) return;
         this.takeRest(old.kids);
         this.spend(false);
-        this.isInstead = false;
+        this.insteadAt = '';
         // while they were open there was nothing to order
         this.now.fillNum();
       },
@@ -144,6 +147,10 @@ export class FastTrade implements Disposable {
 
   get account() {
     return this.now.account;
+  }
+
+  private get place(): string {
+    return [this.account?.projectid, this.now.stockKey].join();
   }
 
   /** What can be spent is what the counter says, not what the firm reckons. */
@@ -208,11 +215,11 @@ export class FastTrade implements Disposable {
     const meant = open.length ? open : by('filled');
     // a key that comes twice is for what the first one took back
     if (!meant.length && reorder.isWaiting) return;
-    if (!meant.length && this.isInstead) this.spend(true);
+    if (!meant.length && this.insteadAt === this.place) this.spend(true);
     if (!meant.length && !this.isSpent) return;
     // also where the price was changed between the two
     reorder.begin({ kids: meant, isAgain: this.isSpent || reorder.isAgain });
-    this.isInstead = true;
+    this.insteadAt = this.place;
   }
 
   /** An order that waits for a cancel goes out when Enter comes again. True: there was one. */
@@ -236,7 +243,8 @@ export class FastTrade implements Disposable {
     this.stopReturning();
     this.chosenAt = Number.NEGATIVE_INFINITY;
     this.turnTo(side);
-    this.isSpent = this.isInstead = false;
+    this.isSpent = false;
+    this.insteadAt = '';
     // a price that was set since the cancel is meant for this order
     this.now.renew(isAgain, isAgain && this.now.isRepriced);
     this.uncertain.delete(side);
@@ -390,7 +398,8 @@ export class FastTrade implements Disposable {
   private submit(order: FastOrder): void {
     // it may be like the last one, whose answer may have come since that key, and no key has bounced
     if (this.isForNext) order.forget();
-    this.isForNext = this.isInstead = false;
+    this.isForNext = false;
+    this.insteadAt = '';
     void order.form.submit();
   }
 
