@@ -18,6 +18,8 @@ export async function mayRunAnother(
   if (!last?.isUnheard) return true;
   const { strategySno: strategy_sno, form } = last.options;
   const look = async (): Promise<TradeRow> => {
+    // without a number the platform tells of all
+    if (!last.instanceSno) return {};
     const asking = ask(PB_LBM.STRATEGY_INSTANCE_QUERY, { strategy_sno, instance_sno: last.instanceSno });
     return (await raceTimeout(asking, LOOK, undefined, clock))?.data[0] ?? {};
   };

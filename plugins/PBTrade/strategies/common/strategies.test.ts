@@ -179,6 +179,20 @@ test('who starts another instance while the last one is unheard of doesn’t whe
   expect([await start(), questions.length]).toEqual([true, 2]);
 });
 
+test('what others of a strategy do says nothing of one that never got its number', async () => {
+  const { clock, run, host, be, answers } = open();
+  answers['manage:1'] = told(TIMED_OUT);
+  const last = run([]);
+  await last.begin();
+  be({ instance_status: strategyInstanceStatus.stop });
+  const isMeant = vi.fn(async (_question: string) => {
+    clock.advance(1000);
+    return true;
+  });
+  expect(await mayRunAnother(host, last, isMeant)).toBe(true);
+  expect(isMeant.mock.calls).toEqual([[expect.stringContaining('是否已在运行未知')]]);
+});
+
 test('who stops a change before its files are on their way stops it, and a late answer is true', async () => {
   const { clock, run, jobs, whats, host } = open();
   const stopped = run([fileOf('a')], true);
