@@ -94,6 +94,11 @@ test('who sends a new record again after a silence is asked by the way out, and 
     '上一次提交已成功。请先在列表中核对，确定再次提交？',
     [],
   ]);
+  // of the one that goes out next nobody knows again
+  host.ask = async () => ({ ...answer, errcode: TIMED_OUT, isUnknown: true });
+  await edit.form.submit();
+  edit.form.set({ remark: '不急' });
+  expect(edit.doubt.text).toContain('没有收到答复');
 });
 
 test('a task adds up exactly, sorts its lists, and keeps what was typed when it is refused', async () => {

@@ -100,7 +100,11 @@ export class RecordEdit<V extends object> {
         void later?.then((told) => {
           this.isMade ||= !raw && !told.errcode;
         });
-        if (isUnknown) this.unanswered = JSON.stringify(values);
+        if (isUnknown) {
+          this.unanswered = JSON.stringify(values);
+          // the last one is asked about, whatever became of those before it
+          this.isMade = false;
+        }
         if (errcode) form.invalidate(errmsg);
       },
     });

@@ -22,9 +22,9 @@ import { type OpAnswer, RiskBaseStore } from '../common/risk-base-store';
 const CHANGE_LIMIT = 30_000;
 const UNKNOWN = '未收到答复，是否已生效未知，请刷新核对后再操作';
 
-/** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
 const whole = { tryUpOneDataset: false, keepDatasetWithEmpty: true };
 
+/** A change goes once, and when nobody answers its caller learns that its fate is unknown. */
 async function ask(funcid: number, params: TradeRow, isQuery = true): Promise<OpAnswer> {
   if (isQuery) return answerIn(await api.callLBMAsync(funcid, params, { ...whole, isQuery }));
   let hear = (_: LbmResult) => {};
