@@ -11,7 +11,7 @@ import {
 import type { RecentRequests } from './recent-requests';
 import { requestIdOf } from './trace-marks';
 import type { TradeCacheStore } from './trade-cache-store';
-import type { UnknownOrder } from './untold-instrs';
+import { isOfHedge, type UnknownOrder } from './untold-instrs';
 
 /** What outlives a page, for its user and this day. */
 export interface DayStore {
@@ -138,9 +138,9 @@ export class KeptOrders {
     untold.restore(unsure, clock.passed());
     // their records may have come before
     for (const row of cache.getInstr().values()) untold.arrived(row);
-    // a cancel of all is for those that are still to come, too
-    for (const { id, rows } of untold.unanswered(clock.passed())) {
-      if (!known.has(id)) recent.sending(id, rows);
+    // a cancel of all is for those that are still to come, too; of a hedge it would leave the futures
+    for (const order of untold.unanswered(clock.passed())) {
+      if (!known.has(order.id)) recent.sending(order.id, isOfHedge(order) ? [] : order.rows);
     }
     this.tellOfComers([...cache.getInstr().values()]);
   }

@@ -38,6 +38,9 @@ export interface UnknownOrder extends Pick<Sent, 'kind'> {
   readonly rows: readonly TradeRow[];
 }
 
+/** It was placed for a hedge, which is the last thing that its `kind` says. */
+export const isOfHedge = ({ kind }: Pick<UnknownOrder, 'kind'>): boolean => kind.split(',').at(-1) === '1';
+
 /** `isSure`: records of its kind come, and would show it. */
 type Missing = (isSure: boolean) => void;
 
