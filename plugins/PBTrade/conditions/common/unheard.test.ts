@@ -24,6 +24,19 @@ test('of condition orders that may stand those that are heard of while their use
   expect(unheard.doubtAbout(orders).text).toContain('1条');
 });
 
+test('of several for the same security one that nobody answers stays in doubt, though those after it have arrived', async () => {
+  const unheard = new UnheardConditions();
+  const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
+  const request = { cmd: conditionCommands.create, strategy_info: order };
+  let giveUp = (_: LbmAnswer) => {};
+  unheard.note(request, new Promise((resolve) => (giveUp = resolve)));
+  unheard.note(request, Promise.resolve({ errcode: 0 }));
+  await new Promise(setImmediate);
+  giveUp({ errcode: TIMED_OUT });
+  await new Promise(setImmediate);
+  expect(unheard.doubtAbout([{ ...order, fx_stkid: order.stkid }]).text).toContain('1条');
+});
+
 test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {
   expect([toldSince(1), toldSince(1, 4)]).toEqual([
     '1条此前结果未知的条件单已提交成功，本次未再提交，请核对',

@@ -55,6 +55,8 @@ export class SentAnswers {
     this.all.set(key, [...this.sentFor(key), sent]);
     const hear = ({ state, later }: RowOutcome) => {
       sent.state = state;
+      // others that left after it, and have gone well, were no repetition of it
+      if (state === 'unknown') this.all.set(key, [...this.sentFor(key).filter((one) => one !== sent), sent]);
       this.keep(key);
       void later?.then(hear);
     };
