@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { BufferQueue } from './buffer-queue';
 import { validateCancelRow } from './cancel-file';
 import { endOf, parseOrderCsv } from './order-csv';
-import { findOrderFiles, kindOf, nameWithMoment, takenFileOf, takenName } from './order-kinds';
+import { findOrderFiles, kindOf, nameWithMoment, takenFileOf, takenName, taskKinds } from './order-kinds';
 import { readRawOrders } from './order-reading';
 import { resultLines } from './result-lines';
 import type { RowContext } from './row-context';
@@ -25,6 +25,12 @@ describe('names', () => {
       })),
       { name: 'cancel_99.csv', kind: kindOf('cancel') },
     ]);
+  });
+
+  it('finds changes of tasks in their order, so that of two that wait the later one holds', () => {
+    const names = ['task_modify.2.csv', 'task_new.1.csv', 'task_modify.1.csv', 'task_new.2.csv'];
+    const found = findOrderFiles(names, taskKinds).map(({ name }) => name);
+    expect(found).toEqual(['task_new.2.csv', 'task_new.1.csv', 'task_modify.1.csv', 'task_modify.2.csv']);
   });
 
   it('gives a taken file its own name back', () => {

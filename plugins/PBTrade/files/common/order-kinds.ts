@@ -80,7 +80,10 @@ export interface FoundFile {
 const ORDER_FILE = /^([^_]+)_(\d+).*\.csv$/i;
 const TASK_FILE = /^(task_[^.]+)(?:\.(.+))?\.csv$/i;
 
-/** The order files among the names of a folder: kind after kind, of each the greatest number first. */
+/**
+ * The order files among the names of a folder: kind after kind, of each the greatest number first. Changes of tasks go in their order:
+ * of two that wait for the terminal the later one has to hold.
+ */
 export function findOrderFiles(names: readonly string[], kinds = orderKinds): FoundFile[] {
   const found = names.flatMap((name) => {
     const task = TASK_FILE.exec(name);
@@ -90,7 +93,8 @@ export function findOrderFiles(names: readonly string[], kinds = orderKinds): Fo
     // those of tasks are times, and compared as they stand
     return kind ? [{ name, kind, at, number: task ? stamp : BigInt(stamp) }] : [];
   });
-  found.sort((a, b) => a.at - b.at || compare(b.number, a.number) || compare(a.name, b.name));
+  const turn = ({ kind }: FoundFile) => (kind.kind === 'task_modify' ? -1 : 1);
+  found.sort((a, b) => a.at - b.at || turn(a) * compare(b.number, a.number) || compare(a.name, b.name));
   return found.map(({ name, kind }) => ({ name, kind }));
 }
 
