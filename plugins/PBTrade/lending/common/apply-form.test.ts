@@ -2,7 +2,7 @@ import { type Day, findNextTradeDay, isTradeDay, type TradeRow } from '@ob/trade
 import { expect, it, vi } from 'vitest';
 import { type ApplyDesk, LendingApplyForm } from './apply-form';
 import type { LendingResult } from './connector';
-import { openStatuses } from './demands';
+import { mayBorrowAgain, openStatuses, REPEATED } from './demands';
 import { LendingHub } from './lending-hub';
 import { type LendingDays, lendingValidators } from './lending-rules';
 import { SecurityMerge } from './source-merge';
@@ -55,6 +55,20 @@ it('leaves a rate that was typed while the lender was still asked', async () => 
     { rate: '9', lastRate: '7' },
     { rate: '7', lastRate: '7' },
   ]);
+});
+
+it('asks once about what has gone out another way while the lender was asked', async () => {
+  let isOut = false;
+  const row = { clientId: '1', demandCode: '600020' };
+  const queryOpenDemands = async () => {
+    const rows = isOut ? [row] : [];
+    isOut = true;
+    return { rows, fault: '', parts: [] };
+  };
+  const desk = { service: { queryOpenDemands }, days };
+  const agrees = vi.fn(async (_question: string) => true);
+  const repetition = { clients: ['1'], doubt: () => REPEATED, isSame: () => true };
+  expect([await mayBorrowAgain(desk, repetition, agrees), agrees.mock.calls]).toEqual([true, [[REPEATED]]]);
 });
 
 it('asks once more where the lender turns out to have it while its user reads that nobody knows', async () => {

@@ -123,7 +123,7 @@ export interface Repetition {
   readonly clients: readonly string[];
   /** Of one security. */
   readonly code?: string;
-  /** That the same was sent, and nobody knows what became of it; or ''. Asked when the lender has said what he has. */
+  /** That the same was sent meanwhile, or that nobody knows what became of it; or ''. Asked when the lender has said what he has. */
   doubt(): string;
   /** The same stands there twice by itself. */
   readonly isTwice?: boolean;
@@ -145,8 +145,8 @@ export async function mayBorrowAgain(
     return fault ? undefined : rows.some((row) => isSame({ ...row, orderStatus: WAITING }));
   };
   const isKnown = isTwice || (await isThere());
-  const told = doubt();
-  if (isKnown) return agrees(REPEATED);
+  const told = isKnown ? REPEATED : doubt();
+  if (told === REPEATED) return agrees(told);
   if (isKnown === false && !told) return true;
   if (!(await agrees(told || UNCHECKED))) return false;
   return !(await isThere(days.today())) || agrees(REPEATED);
