@@ -74,7 +74,8 @@ export function cancelTips(instrs: readonly TradeRow[]): string {
 
 /** Cancels them without a question: whoever calls has asked. */
 export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {
-  tellWhatGoesOn(instrs);
+  // the firm answers one call after the other: the cancel leaves first
+  systemClock.after(0, () => tellWhatGoesOn(instrs));
   return cancelInstructions(
     {
       ...{ ...records, rules: orderRulesRegistry.instr.common },
