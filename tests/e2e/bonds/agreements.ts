@@ -15,6 +15,8 @@ async function prepare(): Promise<void> {
   await main.getByText('固收指令', { exact: true }).first().click();
   await until('the page', () => main.locator('.order-tabs').isVisible());
 }
+/** What was refused stays until it is read, and several cover what is below them. */
+const closeMessage = () => main.locator('.tm-messages').getByLabel('关闭').first().click();
 const login = logInFirst(100001, { projects: 60, quotesEvery: 200, prepare });
 
 /** Contracts fill in the form that declares first, and a day with thousands of contracts is one like others. */
@@ -84,6 +86,24 @@ describe('who declares', () => {
     await doubleClick(instrs.first());
     await question.getByRole('button', { name: '确认' }).click();
     await until('the rate', async () => Number(await rate.inputValue()) === Number(declared));
+  });
+
+  it('who goes on with the next one hears that the firm has refused the last one late', async () => {
+    await doubleClick(rows().filter({ hasText: '888888' }).first());
+    await until('the bonds', async () => (await form().innerText()).includes('总成交金额：270,000.00'));
+    // the same as a moment ago would be a key that bounced
+    await form().getByLabel('回购利率').fill('2.4');
+    await form().getByRole('button', { name: /申报/ }).last().click();
+    const question = main.getByRole('dialog');
+    await question.waitFor();
+    await until('the trial', () => question.getByRole('button', { name: '确定' }).isEnabled());
+    practice.faults.add({ kind: 'late', funcid: PB_LBM.INSTR_ORDER_MULTI, ms: 14_000 });
+    practice.faults.add({ kind: 'refuse', funcid: PB_LBM.INSTR_ORDER_MULTI, text: '账户已冻结' });
+    await main.keyboard.press('Enter');
+    await form().getByText('申报结果未知').waitFor({ timeout: 20_000 });
+    await form().getByLabel('回购利率').fill('2.5');
+    await main.getByText('被拒 1 条（账户已冻结）').waitFor({ timeout: 15_000 });
+    await closeMessage();
   });
 });
 
@@ -236,6 +256,7 @@ it('who has closed the form before the firm refuses it hears of that all the sam
   await main.getByRole('dialog').getByText('申报结果未知').first().waitFor({ timeout: 15_000 });
   await main.keyboard.press('Escape');
   await main.getByText('提前终止：被拒 1 条（账户已冻结）').waitFor({ timeout: 15_000 });
+  await closeMessage();
 });
 
 it('who logs in anew while nobody has answered is asked before he ends a contract once more', async () => {

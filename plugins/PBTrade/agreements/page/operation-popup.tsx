@@ -90,7 +90,7 @@ export async function operate(
 
 /** Who has closed it while nobody had answered hears the rest all the same. */
 export function tellLeft(caption: string, { outcome }: OperationForm): void {
-  if (outcome?.state === 'unknown') tellOutcomes(caption, [outcome]);
+  if (outcome?.state === 'unknown') void outcome.later?.then((known) => tellOutcomes(caption, [known]));
 }
 
 interface Asked {

@@ -13,7 +13,7 @@ import {
   textOf,
   tradingRiskOperation,
 } from '@ob/trade';
-import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip } from '@ob/ui';
+import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip, tellOutcomes } from '@ob/ui';
 import { autorun, observable, reaction, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
@@ -65,7 +65,10 @@ export async function askToDeclare(question: DeclaredQuestion): Promise<RowOutco
   const { business, tips, send } = question;
   const { question: name = business.name, details, hasNoRemark = false } = business;
   const checks = { input: () => checked.sent, ready: async () => checked };
-  return openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });
+  const outcome = await openQuestion({ name, business, details, tips, send, hasNoRemark, ...checks });
+  // the form says that it is unknown until its user goes on with the next one
+  void outcome?.later?.then((known) => tellOutcomes(name, [known]));
+  return outcome;
 }
 
 export async function checkCompliance(input: TradeRow): Promise<Checked | undefined> {

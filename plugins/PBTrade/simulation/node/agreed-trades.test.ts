@@ -132,6 +132,9 @@ simulate('agreed trades', async (world) => {
         // nothing seems to have come of it
         for (let time = between(0, 3); time > 0; time--) {
           if (wish.outcomes.some(({ state }) => state === 'done')) return;
+          // a page that has just come shows it
+          const shown = [...person.desk.cache.getInstr().values()];
+          if (shown.some((row) => row['projectid'] === projectid && Number(row['instrqty']) === num)) return;
           await declare(person, way, wish, values);
         }
       })();
