@@ -1,7 +1,6 @@
 import {
   add,
   Constants,
-  calcInstrHedgeStatus,
   div,
   PBDicts as F,
   filterHedgeFunc,
@@ -16,9 +15,6 @@ import {
 import { InstrIndex } from './instr-index';
 
 const { hedgeStrategyStatus: status } = Constants;
-/** The status of a hedge is the furthest that any of its instructions has come to. */
-const order = [status.end, status.executing, status.start, status.monitor, status.valid, status.invalid];
-const started = new Set<number>([status.start, status.executing, status.end]);
 
 /** One side of a hedge: the records of one instruction. */
 export interface HedgeLeg {
@@ -36,10 +32,10 @@ export interface HedgeLeg {
 export interface HedgeNode {
   readonly uuid: string;
   readonly match: Record<string, HedgeLeg>;
-  /** How far the firm has been told that it has come. */
+  /** How far the firm has been told that it has come: the furthest that any of its instructions says. */
   told: number;
-  /** Its `status` reads as executing also while the hedge waits for its basis, once a row was ordered by hand. */
-  hedgeParams: TradeRow;
+  /** Its terms, as it was sent. */
+  readonly hedgeParams: TradeRow;
   algoparam?: unknown;
   startTime?: string;
   isAsking?: boolean;
@@ -91,13 +87,12 @@ export class HedgeIndex extends InstrIndex {
     noteAccount(node, instr, isFutures);
     if (!isFutures) node.algoparam = instr[F.FN_ALGOPARAM];
     if (!checkFtAndStockIntegrity(node.match)) return;
-    node.hedgeParams['status'] = statusOf(node.match);
     for (const leg of Object.values(node.match)) addUp(leg);
     void this.askStart(node);
   }
 
   private async askStart(node: HedgeNode): Promise<void> {
-    if (node.startTime || node.isAsking || !started.has(Number(node.hedgeParams['status']))) return;
+    if (node.startTime || node.isAsking || node.told < status.start) return;
     node.isAsking = true;
     try {
       const time = await this.findStart(node);
@@ -126,11 +121,6 @@ function noteAccount({ hedgeParams }: HedgeNode, instr: TradeRow, isFutures: boo
     [F.FN_FUNDID]: instr[F.FN_FUNDID],
     [F.FN_PROJECTID]: instr[F.FN_PROJECTID],
   };
-}
-
-function statusOf(match: HedgeNode['match']): number {
-  const found = new Set(Object.values(match).flatMap(({ data }) => Object.values(data).map(calcInstrHedgeStatus)));
-  return order.find((one) => found.has(one)) ?? status.invalid;
 }
 
 function addUp(leg: HedgeLeg): void {
