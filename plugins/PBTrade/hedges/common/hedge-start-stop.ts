@@ -62,7 +62,7 @@ export async function saveHedgeStartStop(
     // the firm may have changed it since the user was asked
     if (node.told === status.end) return refused('期现单已结束');
     if (!isEnd && node.told !== status.monitor)
-      return refused(node.told > status.monitor ? '期现单已启动' : '期现单尚未生效');
+      return refused(node.told > status.monitor ? '期现单已启动' : '期现单尚未进入监控');
     if (!isEnd && isGivenUp(node.uuid)) return refused('期现单已停止执行，请终止后重新下单');
     return { row, ...(await strategies.setStatus(node, wanted, [trace], isEnd)) };
   });
