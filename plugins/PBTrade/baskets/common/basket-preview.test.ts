@@ -303,6 +303,18 @@ test('what a rebalancing has sent counts as sent when it is matched, and then th
   expect(basketFault(preview).errMsg).toBe('持仓已符合调仓目标，没有可下达的指令');
 });
 
+test('who rebalances to a basket that was drawn anew since the last time sends what is missing of every share', async () => {
+  const held = { projectid: 1, market: '1', stkcode: '600000', schemeid: 0, stkholdqty: 0, t0stkavl: 0 };
+  const { preview, fill } = open({ shares: 1, accounts: 1, holdings: [held] });
+  await fill({ opType: 'Transfer', stock: basket(), num: '5' });
+  preview.settle(preview.chosen.map((row) => ({ row, state: 'done', reason: '' })));
+  // the new basket wants more than the old one did
+  Object.assign(held, { stkholdqty: 300, t0stkavl: 300 });
+  preview.templateChanged('1001', { indexid: '1001', indexname: '双雄', righttype: '1' });
+  await fill({});
+  expect(preview.chosen).toMatchObject([{ stkcode: '600000', instrqty: 200 }]);
+});
+
 test('who confirms a basket at once hears that a share without a price stays behind', async () => {
   const { preview, order, fill } = open({ shares: 3, accounts: 1 });
   quotes.delete('600002');

@@ -275,10 +275,10 @@ export class BasketPreview {
       name: textOf(template['indexname']),
       data: template,
     };
-    const fates = [...this.fates];
+    // who draws it anew hasn't chosen it anew: what has gone out isn't sent once more. A rebalancing reckons with that by itself
+    const fates = isTransfer(this.values) ? [] : [...this.fates];
     order.form.set({ stock: changed });
     if (!template) return;
-    // who draws it anew hasn't chosen it anew: what has gone out isn't sent once more
     for (const [kid, fate] of fates) this.fates.set(kid, fate);
     void this.template.load();
   }
