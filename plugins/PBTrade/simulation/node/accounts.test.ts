@@ -92,9 +92,7 @@ simulate('accounts', async (world) => {
     await pass(pick([0, 50, 1000, 5000, 15_000, 40_000]));
   }
   await pass(40_000);
-  tell('all goes well again');
-  practice.faults.clear();
-  await pass(90_000);
+  await world.recover(90_000);
   // he is offered that
   desk.records!.reloader.reloadMsgData();
   await pass(60_000);

@@ -101,8 +101,7 @@ export async function openPerson(world: World, account: string) {
       return { outcome, refusals, told: textOf(told) };
     },
     async comeBack() {
-      const isSudden = chance(50);
-      say(isSudden ? 'the page dies' : 'leaves, and comes back');
+      const isSudden = world.isSudden(account);
       desk.close(isSudden);
       desk = await openDesk(world, store, account);
       answered = new SentAnswers();

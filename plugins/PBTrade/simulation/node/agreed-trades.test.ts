@@ -165,9 +165,7 @@ simulate('agreed trades', async (world) => {
     else await pick(people).comeBack();
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
 
   const instrsOf = ({ row: { projectid, stkcode, num } }: Wish): InstrRow[] =>
     [...exchange.instrs.values()].filter(

@@ -189,17 +189,14 @@ simulate('approvals', async (world) => {
     if (chance(15)) void place();
     else if (chance(90)) void press(person, chance(85) ? ApproveResult.PASS : ApproveResult.REJECT);
     else {
-      const isSudden = chance(50);
-      tell(`${person.uid} ${isSudden ? 'loses his page' : 'leaves'}, and comes back`);
+      const isSudden = world.isSudden(`${person.uid}`);
       if (!isSudden) keep(person);
       person.desk.close(isSudden);
       Object.assign(person, { isAsked: false }, await come(person, () => person));
     }
     await pass(pick([50, 500, 3000, 12_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(3 * 60_000);
+  await world.recover(3 * 60_000);
 
   const faults: string[] = [];
   for (const instr of exchange.instrs.values()) {

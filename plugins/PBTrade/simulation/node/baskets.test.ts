@@ -194,8 +194,7 @@ simulate('baskets', async (world) => {
     if (chance(50)) world.harm(calls, ['instr', 'order', 'match']);
     const what = between(0, 19);
     if (what < 3) {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       form.close();
       desk.close(isSudden);
       desk = await openDesk(world, store);
@@ -219,9 +218,7 @@ simulate('baskets', async (world) => {
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
   reader.isCertain = true;
   if (!wanted.length) wanted.push(1);
   for (let time = 0; time < 4; time++) {

@@ -287,8 +287,7 @@ simulate('conditions', async (world) => {
       tell(`the price jumps for ${ms}`);
       firm.practice.faults.add({ kind: 'rise', code: WATCHED, ms });
     } else if (what < 5) {
-      const isSudden = chance(50);
-      tell(`${user.name}: ${isSudden ? 'the page dies' : 'leaves, and comes back'}`);
+      const isSudden = world.isSudden(user.name);
       page.close(isSudden);
       pages.set(user, await openPage(world, user));
     } else if (!page.isAsked) {
@@ -300,9 +299,7 @@ simulate('conditions', async (world) => {
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
   for (const [{ name }, { sheet }] of pages)
     for (const row of sheet.rows)
       if (row[IMPORT_STATE] === 'unknown' && users.length === 1 && booked(codeOf(row)).some(mayFire))

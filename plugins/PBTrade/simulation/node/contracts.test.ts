@@ -238,9 +238,7 @@ simulate('contracts', async (world) => {
     else await person.comeBack();
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
 
   for (const { name, isOf, outcomes } of wishes.values()) {
     const there = [...exchange.instrs.values()].filter(isOf);

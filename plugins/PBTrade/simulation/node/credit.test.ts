@@ -383,17 +383,14 @@ simulate('credit', async (world) => {
       if (!again) payments.push(made);
       void (made.isMoved ? move(made) : pay(made));
     } else {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       page.close(isSudden);
       isAsked = false;
       page = await openPage(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
   for (const goal of isOrdering ? goals : []) {
     for (let time = 0; time < 2; time++) {
       void giveBack(goal);

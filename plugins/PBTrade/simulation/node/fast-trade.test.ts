@@ -101,9 +101,7 @@ simulate('fast trade', async (world) => {
     if (taken() > wanted) faults.add(`${taken()} ordered by ${clock.now()}, ${wanted} wanted`);
     if (faults.size) break;
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(3 * 60_000);
+  await world.recover(3 * 60_000);
   if (taken() > wanted) faults.add(`${taken()} ordered, ${wanted} wanted`);
   const said = terminal.page.trade.now.form.errorMsg;
   if (said.startsWith('撤单完成后自动下单')) faults.add(`the form still says ${said}`);

@@ -124,17 +124,14 @@ simulate('files', async (world) => {
     if (chance(50)) world.harm(calls, ['instr']);
     const what = between(0, 9);
     if (what < 2) {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the terminal dies' : 'its user leaves, and comes back');
+      const isSudden = world.isSudden();
       await terminal.close(isSudden);
       terminal = await openTerminal(world, store, folder, mode);
     } else if (what < 7) drop();
     else if (what < 9) takeBack();
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(8 * 60_000);
+  await world.recover(8 * 60_000);
 
   const faults: string[] = [];
   const resultsIn = (kind: string, column: string) => {

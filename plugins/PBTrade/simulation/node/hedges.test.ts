@@ -247,8 +247,7 @@ simulate('hedges', async (world) => {
     if (ids.length) answer();
     await pass(pick([50, 500, 3000, 12_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
+  await world.recover(0);
   for (let time = 0; time < 10; time++) {
     basis();
     answer();

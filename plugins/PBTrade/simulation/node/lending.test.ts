@@ -165,8 +165,7 @@ simulate('lending', async (world) => {
       if (chance(30)) wish.isMerged = !wish.isMerged;
       void borrow(wish);
     } else {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       page.desk.close(isSudden);
       isAsked = false;
       pages++;
@@ -174,9 +173,7 @@ simulate('lending', async (world) => {
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000, 130_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(3 * 60_000);
+  await world.recover(3 * 60_000);
 
   const faults: string[] = [];
   for (const { name, qty, told } of wishes) {

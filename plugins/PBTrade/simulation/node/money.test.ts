@@ -119,16 +119,13 @@ simulate('money', async (world) => {
     if (chance(60)) world.harm([PB_LBM.FUND_TRANSFER_ACCOUNTS], ['asset'], { uid: USER, accounts: [PROJECT] });
     if (chance(85)) void press();
     else {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       page.desk.close(isSudden);
       page = await come();
     }
     await pass(pick([50, 1000, 6000, 20_000, 70_000]));
   }
-  tell('all goes well again');
-  practice.faults.clear();
-  await pass(3 * 60_000);
+  await world.recover(3 * 60_000);
   for (const amount of amounts) {
     const moved = practice.money.moves.filter((one) => one.projectid === PROJECT && one.amount === amount).length;
     const done = told.filter(({ kind, about }) => kind === 'done' && amountIn(about) === amount).length;

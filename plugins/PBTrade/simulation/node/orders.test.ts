@@ -145,16 +145,13 @@ simulate('orders', async (world) => {
     if (chance(60)) isAsked || void order();
     else if (chance(70)) isAsked || void reach();
     else {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       desk.close(isSudden);
       desk = await openDesk(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
   for (let time = 0; time < 3; time++) {
     void reach();
     await pass(2 * 60_000);

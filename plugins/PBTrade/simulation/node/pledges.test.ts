@@ -98,16 +98,13 @@ simulate('pledges', async (world) => {
     if (chance(50)) world.harm(calls, ['instr', 'stkhold', 'asset']);
     if (chance(90)) void press();
     else {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the page dies' : 'the user leaves, and comes back');
+      const isSudden = world.isSudden();
       desk.close(isSudden);
       desk = await openDesk(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
 
   for (const { name, bsflag, num, outcomes } of wishes) {
     const there = [...exchange.instrs.values()].filter(

@@ -193,9 +193,7 @@ simulate('sheets', async (world) => {
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(5 * 60_000);
+  await world.recover(5 * 60_000);
   for (const row of sheet.rows.rows) {
     const code = textOf(row['stkcode']);
     if (row[IMPORT_STATE] === 'unknown' && instrsOf(code).some(isLive))

@@ -173,9 +173,7 @@ simulate('stops', async (world: World) => {
     if (what === 18 && chance(40)) await desk.reload();
     await pass(pick([10, 50, 500, 3000, 12_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(8 * 60_000);
+  await world.recover(8 * 60_000);
 
   const faults: string[] = [];
   const judge = (one: Placed, instr: InstrRow) => {

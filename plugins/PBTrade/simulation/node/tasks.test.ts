@@ -116,8 +116,7 @@ simulate('tasks', async (world) => {
     if (chance(50)) world.harm(calls, ['strategy.info']);
     const what = between(0, 19);
     if (what < 4) {
-      const isSudden = chance(50);
-      tell(isSudden ? 'the terminal dies' : 'its user leaves, and comes back');
+      const isSudden = world.isSudden();
       await terminal.close(isSudden);
       terminal = await openTerminal(world, store, folder);
     } else if (what < 5) {
@@ -126,9 +125,7 @@ simulate('tasks', async (world) => {
     } else drop(what < 10 || !tasks.length ? 'new' : what < 15 ? 'modify' : 'cancel');
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
-  tell('all goes well again');
-  firm.practice.faults.clear();
-  await pass(8 * 60_000);
+  await world.recover(8 * 60_000);
 
   const faults: string[] = [];
   const results = new Map<string, string>();

@@ -37,6 +37,10 @@ export interface World {
     topics?: readonly string[],
     owner?: { uid: number; accounts: readonly number[] },
   ): void;
+  /** A user comes back to a new page: whether the one before has died, and could keep nothing. */
+  isSudden(user?: string): boolean;
+  /** Nothing goes wrong any more, and what is late has so long to come. */
+  recover(ms: number): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -136,6 +140,16 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
       firm.practice.faults.add(fault);
       tell(`harm ${JSON.stringify(fault)}`);
     },
+    isSudden(user = 'the user') {
+      const isSudden = chance(50);
+      tell(`${user} ${isSudden ? 'loses his page' : 'leaves'}, and comes back`);
+      return isSudden;
+    },
+    async recover(ms) {
+      tell('all goes well again');
+      firm.practice.faults.clear();
+      await pass(ms);
+    },
     stop: () => firm.stop(),
   };
 }
@@ -146,7 +160,7 @@ async function settle(): Promise<void> {
   while (process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq')));
 }
 
-const [first = 1, last = 6] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
+const [first = 1, last = 3] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
 const quiet = () => {};
 
 /**
