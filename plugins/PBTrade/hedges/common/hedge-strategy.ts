@@ -59,8 +59,8 @@ export interface StatusOutcome {
  * told again whenever the answer did not come.
  */
 export class HedgeStrategies {
-  /** Those that this window wanted to end. */
-  private readonly ended = new Set<string>();
+  /** Those that this window has ended, or is ending: whether the firm has taken it. */
+  private readonly ended = new Map<string, boolean>();
 
   constructor(private readonly host: HedgeStrategyHost) {}
 
@@ -78,7 +78,8 @@ export class HedgeStrategies {
     const numbers = Object.values(hedge.match).map((leg) => [leg.FN_INSTRSNO, leg.FN_INSTRSNOMODI]);
     if (!numbers.length) return { state: 'refused', reason: '期现单没有指令' };
     // before its push comes
-    if (status === hedgeStrategyStatus.end) this.ended.add(hedge.uuid);
+    const isEnd = status === hedgeStrategyStatus.end;
+    if (isEnd && !this.ended.has(hedge.uuid)) this.ended.set(hedge.uuid, false);
     const request = {
       hedgeparams: JSON.stringify({ ...hedge.hedgeParams, status }),
       instr: toDataset(['instrsno', 'instrsno_modi'], numbers),
@@ -86,6 +87,9 @@ export class HedgeStrategies {
     };
     const answer: LbmAnswer = await answerTo((callback) => this.host.requests.strategyModify(request, callback));
     const state = outcomeOf(answer);
+    if (isEnd && state === 'done') this.ended.set(hedge.uuid, true);
+    // asked twice it refuses the second time
+    if (isEnd && state === 'refused' && !this.ended.get(hedge.uuid)) this.ended.delete(hedge.uuid);
     if (state === 'done') this.trace(hedge, traces);
     else processLog.error('[HedgeOrder][strategyModify] found err:', hedge.uuid, steps[status], answer);
     return { state, reason: errorOf(answer)?.errmsg ?? '' };

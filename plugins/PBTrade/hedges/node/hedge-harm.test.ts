@@ -98,6 +98,11 @@ test(
       const id = await place(window, followed, {}, { prices: [109, 92] });
       await until(() => expect(lots(id)).toBe(1));
       followed.warn.mockClear();
+      // what he has tried in vain is no end of his own
+      const deaf = firm.practice.faults.add({ kind: 'refuse', funcid: PB_LBM.OB_STRATEGY_MODIFY, times: 99 });
+      const [refused] = await saveHedgeStartStop(followed.strategies, followed.hedges(), [{ kid: id }], 5);
+      expect(refused).toMatchObject({ state: 'refused' });
+      deaf.dispose();
       const [ended] = await saveHedgeStartStop(by.strategies, by.hedges(), [{ kid: id }], 5);
       expect(ended).toMatchObject({ state: 'done' });
       await until(() => expect(followed.hedges()[id]!.told).toBe(5));
