@@ -1,4 +1,4 @@
-import type { TradeRow } from '@ob/trade';
+import { type TradeRow, toDataset } from '@ob/trade';
 import { expect, test } from 'vitest';
 import { UntoldInstrs } from '../../data/common/untold-instrs';
 import { isSZFixedIncomeTradeCancel, releaseDoubt, releaseOrderOf } from './trade-release';
@@ -30,4 +30,12 @@ test.each<readonly [what: string, instrs: TradeRow[], matches: TradeRow[], isAsk
   expect(releaseDoubt(cache, [trade]).text !== '').toBe(isAsked);
   // what comes while he reads holds it back, too
   if (matches[0]!['matchtype'] === '0') expect(before.cameSince([trade])).toEqual(isAsked ? [trade] : []);
+});
+
+test('who releases a trade once more before the first release is answered is asked, though no record shows it yet', () => {
+  const untold = new UntoldInstrs();
+  const cache = { getInstr: () => new Map(), getMatchByInstrkid: () => [match('0')], untold } as never;
+  const sent: TradeRow = { ...release, ori_paramvalue: '{}' };
+  untold.sending('1', { instrstk: toDataset(Object.keys(sent), [Object.values(sent)]) }, 0, () => 1);
+  expect(releaseDoubt(cache, [trade]).text).not.toBe('');
 });

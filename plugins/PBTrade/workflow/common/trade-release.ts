@@ -99,7 +99,8 @@ export function releaseDoubt(cache: Records, rows: readonly TradeRow[]): Doubt<T
   };
   const before = releasedIn(rows);
   const known = new Set(before.map((row) => row[F.FN_KID]));
-  const unknown = doubtOfOrders(cache.untold, rows.map(orderOf));
+  // trades don't show yet what has just gone out
+  const unknown = doubtOfOrders(cache.untold, rows.map(orderOf), true);
   const told = before.length ? `${before.length}笔成交已申报解除，可能重复，请先核对` : '';
   return {
     text: [told, unknown.text].filter(Boolean).join('；'),
