@@ -10,11 +10,18 @@ test('who chooses an account of which nobody knows whether it has answered alrea
     { input: () => input, ready: async (sent) => ({ sent, row: sent }), send },
     {
       ...{ clock, cache: {} as never, isTried: false, trace() {} },
-      doubtAbout: ([row]) => ({ text: row?.['projectid'] === 1001 ? '可能重复' : '', cameSince: () => [] }),
+      doubtAbout: ([row]) => ({ text: row?.['projectid'] ? '可能重复' : '', cameSince: () => [] }),
     },
   );
-  input['projectid'] = 1001;
-  question.termsChanged();
+  // the same words about another account are new, too
+  for (const projectid of [1001, 1002]) {
+    input['projectid'] = projectid;
+    question.termsChanged();
+    expect([await question.press(), send.mock.calls.length]).toEqual([undefined, 0]);
+    clock.advance(500);
+  }
+  // who works on below it by quick keys hasn't read it
+  question.workedOn();
   expect([await question.press(), send.mock.calls.length]).toEqual([undefined, 0]);
   clock.advance(500);
   // another quantity says nothing new

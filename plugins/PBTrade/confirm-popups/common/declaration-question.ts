@@ -96,9 +96,16 @@ export class DeclarationQuestion {
     if (this.warned && this.warned !== before) this.confirmation.askAnew();
   }
 
+  /** A quick key was meant for what lies below, and so may be the next Enter. */
+  workedOn(): void {
+    if (this.warned || this.doubt) this.confirmation.askAnew();
+  }
+
   /** Whose it is may be chosen here: what speaks against that account stands there from then on. */
   private get warningNow(): string {
-    return this.host.doubtAbout([declaredRow(this.declaring.input())]).text;
+    const row = declaredRow(this.declaring.input());
+    const { text } = this.host.doubtAbout([row]);
+    return text && [text, row['projectid'], row['bsflag']].join();
   }
 
   /** Nothing that hasn't gone out yet will. */

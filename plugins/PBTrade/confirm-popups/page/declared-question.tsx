@@ -6,6 +6,7 @@ import {
   isBondStkType,
   numberOf,
   OriParamValue,
+  onQuickKey,
   type RowOutcome,
   riskLevel,
   systemClock,
@@ -135,8 +136,10 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
         resolve(sending);
       },
     });
+    const working = onQuickKey(() => asked.workedOn());
     const ends = [
       () => choosing.dispose(),
+      () => working.dispose(),
       reaction(
         () => [input()['projectid'], input()['bsFlag']].join(),
         () => void findNext(),
