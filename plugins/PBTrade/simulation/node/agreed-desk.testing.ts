@@ -3,9 +3,8 @@ import { DeclarationQuestion, type Declaring } from '../../confirm-popups/common
 import { doubtOfOrders } from '../../confirm-popups/common/send-order';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { type DeclaredBusiness, type DeclaredHost, DeclaredOrder } from '../../order-entry/common/declared-order';
-import { keptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, doubtsOf, openDesk, userStore } from './desk.testing';
 import type { World } from './world.testing';
 
 // Somebody who agrees on trades with others, page after page. He reads what he is asked, and says no to whatever may be there already.
@@ -67,17 +66,7 @@ export async function openPerson(world: World, account: string) {
     get answered() {
       return answered;
     },
-    doubts: (business: string) =>
-      keptDoubts(
-        {
-          keys: () => [...settings.keys()],
-          getItem: (key) => settings.get(key),
-          setItem: (key, value) => void settings.set(key, value),
-          removeItem: (key) => void settings.delete(key),
-        },
-        () => world.firm.practice.day.today,
-        business,
-      ),
+    doubts: (business: string) => doubtsOf(world, business, settings),
     /** A form that is filled in and sent. Gives what its user reads of it. */
     async declare(business: DeclaredBusiness, fill: (order: DeclaredOrder) => void) {
       const own = desk;

@@ -1,4 +1,4 @@
-import { businessProps, inTheEnd, opTypeConst, PB_LBM, sleep, sub, type TradeRow, textOf } from '@ob/trade';
+import { businessProps, opTypeConst, PB_LBM, sleep, sub, type TradeRow, textOf } from '@ob/trade';
 import { awaits } from '../../../../practice/common/exchange/instr-notes';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
 import { differences } from '../../data/node/books.testing';
@@ -6,6 +6,7 @@ import type { RowOutcome } from '../../order-entry/common/contracts';
 import { negotiated, priced } from '../../platforms/common/block-trade';
 import { type PlatformDesk, platformForms } from '../../platforms/common/platform-orders';
 import { openPerson, type Person } from './agreed-desk.testing';
+import { hear } from './desk.testing';
 import { TradeEnds } from './trade-ends.testing';
 import { simulate } from './world.testing';
 
@@ -91,13 +92,8 @@ simulate('agreed trades', async (world) => {
       order.choose(Object.fromEntries(Object.entries(values).filter(([name]) => order.form.has(name)))),
     );
     wish.outcomes.push(...refusals);
-    person.say(`${wish.name}: ${outcome?.state ?? 'not sent'} ${outcome?.reason ?? ''} ${told}`);
-    if (!outcome) return;
-    const at = wish.outcomes.push(outcome) - 1;
-    void inTheEnd(outcome).then((last) => {
-      wish.outcomes[at] = last;
-      if (last !== outcome) person.say(`${wish.name} in the end: ${last.state} ${last.reason}`);
-    });
+    if (!outcome) return person.say(`${wish.name}: not sent ${told}`);
+    hear(wish.outcomes, outcome, (text) => person.say(`${wish.name}: ${text}`));
   };
   /** Two sides of one trade, or one whose other side is outside. */
   const agree = () => {

@@ -5,7 +5,6 @@ import {
   PB_LBM,
   PriceMode,
   type RowOutcome,
-  sleep,
   storeEvent,
   type TradeRow,
   textOf,
@@ -19,7 +18,7 @@ import { answerRules } from '../../workflow/common/answer-rules';
 import { type Answer, type ApproveHost, approveInstructions } from '../../workflow/common/approve';
 import { lockedOf } from '../../workflow/common/locked-instructions';
 import type { ExchangeHost } from '../../workflow/common/thrown-out';
-import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // A manager whose instructions two approvers have to pass, either of them, and two dealers carry out. Each is passed and ordered once,
@@ -106,9 +105,7 @@ simulate('approvals', async (world) => {
     (person: () => Person): ApproveHost['ask'] =>
     async ({ doubtful, wanted }) => {
       const { desk } = person();
-      person().isAsked = true;
-      await sleep(clock, between(600, 10_000));
-      person().isAsked = false;
+      await think(world, person(), 10_000);
       if (desk !== person().desk) return undefined;
       if (doubtful) tell(`${person().uid} reads that ${doubtful} may have gone out, and leaves them`);
       return doubtful ? undefined : { opType: wanted, remark: '' };

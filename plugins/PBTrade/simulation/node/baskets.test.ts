@@ -21,7 +21,7 @@ import { requestIdOf } from '../../data/common/trace-marks';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Baskets for several accounts at once, bought or rebalanced to. Whoever presses again, or comes back, has each share once, nobody holds
@@ -44,7 +44,7 @@ const keyOf = (row: TradeRow) =>
   [row['projectid'], row['stkcode'], row['bsflag'], numberOf(row['instrqty']), numberOf(row['instrprice'])].join();
 
 function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
-  const { clock, between, tell } = world;
+  const { clock, tell } = world;
   const { cache, requests, rules, line } = desk;
   const { minstr } = rules;
   let isOver = false;
@@ -79,9 +79,7 @@ function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
         doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
         async confirm({ rows, doubt, confirmed }) {
           const shown = shares.map(keyOf);
-          reader.isAsked = true;
-          await sleep(clock, between(600, 20_000));
-          reader.isAsked = false;
+          await think(world, reader);
           const isMeant = !isOver && (!doubt || reader.isCertain);
           tell(`${rows.length} baskets of ${shares.length}, ${doubt} ${isMeant}`);
           if (!isMeant) return undefined;

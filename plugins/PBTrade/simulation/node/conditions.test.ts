@@ -3,7 +3,6 @@ import {
   IMPORT_STATE,
   ImportRows,
   PB_LBM,
-  sleep,
   storeEvent,
   type TradeRow,
   textOf,
@@ -19,7 +18,7 @@ import { UnheardConditions } from '../../conditions/common/unheard';
 import { ConditionLoads } from '../../data/common/condition-loads';
 import { LimitUpTradeStore } from '../../limit-up/common/limit-up-form';
 import { keptDoubts } from '../../rules/common/kept-doubts';
-import { openDesk, userStore } from './desk.testing';
+import { openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Orders that wait for a price, from a sheet that its users choose again and again. Each is there once, and none fires that was stopped.
@@ -48,11 +47,11 @@ interface User {
 }
 
 async function openPage(world: World, user: User) {
-  const { clock, between, tell, firm } = world;
+  const { clock, tell, firm } = world;
   const desk = await openDesk(world, user.store, user.name);
   const { cache, requests, line } = desk;
   let isOver = false;
-  let isAsked = false;
+  const reader = { isAsked: false };
   const say = (text: string) => isOver || tell(`${user.name} reads: ${text}`);
   /** Since when each order stands in his list. */
   const seen = new Map<unknown, number>();
@@ -80,23 +79,18 @@ async function openPage(world: World, user: User) {
     'Condition',
   );
   const unheard = new UnheardConditions(kept);
-  const think = async () => {
-    isAsked = true;
-    await sleep(clock, between(600, 20_000));
-    isAsked = false;
-  };
   /** Who can't know whether something is there leaves it for later. */
   const agrees = (message: string) =>
     !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新|尚未加载/.test(message));
   const questions = new ConditionQuestions({
     ...{ clock, cache, loads, unheard, priceDoubt: async () => '', warn: say },
     async confirm({ message }) {
-      await think();
+      await think(world, reader);
       say(`${message} ${agrees(message)}`);
       return agrees(message);
     },
     async choose(message, choices) {
-      await think();
+      await think(world, reader);
       const first = choices[0]!;
       const isRest =
         first.label.startsWith('只下达其余') && agrees(message.replace(/其中\d+条与已有的条件单相同.*/, ''));
@@ -151,12 +145,12 @@ async function openPage(world: World, user: User) {
     sheet: new ImportRows(conditionImport(host)),
     changes: new ConditionChanges({ ...host, orders }),
     get isAsked() {
-      return isAsked;
+      return reader.isAsked;
     },
     get isOver() {
       return isOver;
     },
-    think,
+    think: () => think(world, reader),
     close(isSudden: boolean) {
       isOver = true;
       loads.dispose();

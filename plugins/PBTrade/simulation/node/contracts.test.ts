@@ -3,7 +3,6 @@ import {
   createRepoCalc,
   entrustProp,
   formatDate,
-  inTheEnd,
   PB_LBM,
   type RowOutcome,
   sleep,
@@ -30,7 +29,7 @@ import { fillIn, formOfContract } from '../../agreements/common/taken-terms';
 import { differences } from '../../data/node/books.testing';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { openPerson, type Person } from './agreed-desk.testing';
-import type { Desk } from './desk.testing';
+import { type Desk, hear } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Agreed repos and bond loans: what is declared of them, or answered, is so once, and its user is told what is so.
@@ -76,14 +75,8 @@ simulate('contracts', async (world) => {
     wishes.set(name, wish);
     return wish;
   };
-  const heard = (person: Person, wish: Wish, outcome: RowOutcome) => {
-    const at = wish.outcomes.push(outcome) - 1;
-    person.say(`${wish.name}: ${outcome.state} ${outcome.reason}`);
-    void inTheEnd(outcome).then((last) => {
-      wish.outcomes[at] = last;
-      if (last !== outcome) person.say(`${wish.name} in the end: ${last.state} ${last.reason}`);
-    });
-  };
+  const heard = (person: Person, wish: Wish, outcome: RowOutcome) =>
+    hear(wish.outcomes, outcome, (text) => person.say(`${wish.name}: ${text}`));
   /** He is careful: what may have been done already isn't done again. */
   const decide = (person: Person, name: string) => async (text: string) => {
     await sleep(clock, between(600, 5000));

@@ -38,7 +38,7 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import { TransmissionQuery } from '../../rules/common/counter-queries';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Accounts on credit, at three counters: their user borrows money and securities and pays both back, in all the ways there are. He
@@ -81,13 +81,8 @@ simulate('credit', async (world) => {
   const config = createConfig({ getVal: () => undefined, save() {} });
   const faults: string[] = [];
   let page = await openPage(world, store);
-  let isAsked = false;
+  const reader = { isAsked: false };
   let asked = 0;
-  const think = async () => {
-    isAsked = true;
-    await sleep(clock, between(600, 20_000));
-    isAsked = false;
-  };
 
   const priceOf = (stkcode: string, percent: number) =>
     Math.floor(Number(firm.securities.get(`1:${stkcode}`)!['closeprice']) * percent) / 100;
@@ -153,7 +148,7 @@ simulate('credit', async (world) => {
     await sleep(clock, between(500, 4000));
     if (chosen) own.tick(opType, chosen);
     await sleep(clock, between(500, 4000));
-    if (page !== own || isAsked || form.form.isSubmitting) return;
+    if (page !== own || reader.isAsked || form.form.isSubmitting) return;
     const { numAvail } = form.preValidData;
     tell(`${name}: ${numAvail} are left`);
     if (!(numAvail > 0)) return;
@@ -178,7 +173,7 @@ simulate('credit', async (world) => {
     if (!offered) return tell(`${payment.name}: nothing to be moved`);
     transfer.typed.set(keyOf(offered), String(payment.qty));
     const refuse = async (text: string) => {
-      await think();
+      await think(world, reader);
       return void tell(`${payment.name}: ${text}`);
     };
     const cameSince = await askAgain(doubtOfOrders(cache.untold, transfer.wanted, true), refuse, clock);
@@ -195,7 +190,7 @@ simulate('credit', async (world) => {
     const question = ++asked;
     const rows = await own.debts(projectid, isReturn).catch(() => []);
     // who presses again while a counter is asked gets one question
-    if (page !== own || question !== asked || isAsked || !rows.length) return;
+    if (page !== own || question !== asked || reader.isAsked || !rows.length) return;
     const orders: PayOrders = {
       ...{ caption: isReturn ? '现券还券' : '现金还款', rows, isOptional: true, requestOf: repayRequest },
       ...{ payment, send: (request) => desk.rules.crdt.instrOrderMulti(request) },
@@ -247,7 +242,7 @@ simulate('credit', async (world) => {
           ...{ clock, cache, doubt, isOptional: true, isUnpriced: false },
           remarkOf: isReturn ? returnRemark : repaymentRemark,
         });
-        await think();
+        await think(world, reader);
         const isHeard = payment.outcomes.some(({ state }) => state === 'done') || lists(payment);
         if (page.desk !== desk || isHeard) return undefined;
         if (doubt) {
@@ -305,7 +300,7 @@ simulate('credit', async (world) => {
             send: (order: InstrOrderRequest) => rules.instr.common.instrOrderMulti(order),
             doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
             async confirm({ rows, doubt, confirmed }) {
-              await think();
+              await think(world, reader);
               if (doubt) tell(doubt);
               return page.desk === desk && !doubt ? confirmed(rows, '') : undefined;
             },
@@ -360,12 +355,12 @@ simulate('credit', async (world) => {
     const open = payments.filter(
       ({ outcomes }) => !outcomes.some(({ state }) => state === 'done' || state === 'refused'),
     );
-    if (isAsked && chance(80)) {
+    if (reader.isAsked && chance(80)) {
       // he reads
-    } else if (!isAsked && isOrdering && chance(85)) {
+    } else if (!reader.isAsked && isOrdering && chance(85)) {
       if (chance(40)) goal = pick(goals);
       void giveBack(goal);
-    } else if (!isAsked && !isOrdering && chance(85)) {
+    } else if (!reader.isAsked && !isOrdering && chance(85)) {
       const again = chance(50) ? open.at(-1) : undefined;
       const isReturn = chance(40);
       const isMoved = chance(30);
@@ -385,7 +380,7 @@ simulate('credit', async (world) => {
     } else {
       const isSudden = world.isSudden();
       page.close(isSudden);
-      isAsked = false;
+      reader.isAsked = false;
       page = await openPage(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));

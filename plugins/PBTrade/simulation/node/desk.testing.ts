@@ -1,8 +1,9 @@
-import { formatDate, isRecord, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { projectIds } from '../../../../practice/common/seed-projects';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
 import { TraceStage } from '../../data/common/trace-marks';
 import { differences } from '../../data/node/books.testing';
+import { type KeptDoubts, keptDoubts } from '../../rules/common/kept-doubts';
 import type { World } from './world.testing';
 
 /** What the firm calls the day. */
@@ -20,6 +21,37 @@ export function userStore(world: World): DayStore {
     },
     remove: (key) => void kept.delete(key),
   };
+}
+
+/** What he hasn't heard the end of, in settings that outlive his pages. */
+export function doubtsOf({ firm }: World, business: string, settings = new Map<string, unknown>()): KeptDoubts {
+  return keptDoubts(
+    {
+      keys: () => [...settings.keys()],
+      getItem: (key) => settings.get(key),
+      setItem: (key, value) => void settings.set(key, value),
+      removeItem: (key) => void settings.delete(key),
+    },
+    () => firm.practice.day.today,
+    business,
+  );
+}
+
+/** He reads a question, and presses nothing else meanwhile. */
+export async function think({ clock, between }: World, reader: { isAsked: boolean }, most = 20_000): Promise<void> {
+  reader.isAsked = true;
+  await sleep(clock, between(600, most));
+  reader.isAsked = false;
+}
+
+/** He reads what became of something, and what becomes of it in the end. */
+export function hear(outcomes: RowOutcome[], outcome: RowOutcome, say: (text: string) => void): void {
+  const at = outcomes.push(outcome) - 1;
+  say(`${outcome.state} ${outcome.reason}`);
+  void inTheEnd(outcome).then((last) => {
+    outcomes[at] = last;
+    if (last !== outcome) say(`in the end ${last.state} ${last.reason}`);
+  });
 }
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>;

@@ -9,8 +9,7 @@ import { LendingHub } from '../../lending/common/lending-hub';
 import { type LendingDays, lendingValidators } from '../../lending/common/lending-rules';
 import { LendingService } from '../../lending/common/lending-service';
 import { SecurityMerge } from '../../lending/common/source-merge';
-import { keptDoubts } from '../../rules/common/kept-doubts';
-import { openDesk, userStore } from './desk.testing';
+import { doubtsOf, openDesk, think, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // What is asked of the lender of securities, in the form and from his sources, and loans that shall end later. Each is asked for once,
@@ -37,17 +36,7 @@ simulate('lending', async (world) => {
   const { exchange, day } = firm.practice;
   const { lender, credit } = exchange;
   const store = userStore(world);
-  const settings = new Map<string, unknown>();
-  const kept = keptDoubts(
-    {
-      keys: () => [...settings.keys()],
-      getItem: (key) => settings.get(key),
-      setItem: (key, value) => void settings.set(key, value),
-      removeItem: (key) => void settings.delete(key),
-    },
-    () => day.today,
-    'Lending',
-  );
+  const kept = doubtsOf(world, 'Lending');
   const days: LendingDays = {
     today: () => textOf(day.today),
     businessDay: () => textOf(day.today),
@@ -55,7 +44,7 @@ simulate('lending', async (world) => {
     nextTradeDay: (one) => findNextTradeDay(calendar, one),
   };
   const rules = lendingValidators(days);
-  let isAsked = false;
+  const reader = { isAsked: false };
   const come = async () => {
     const desk = await openDesk(world, store);
     const { cache } = desk;
@@ -84,9 +73,7 @@ simulate('lending', async (world) => {
   const agrees =
     ({ name }: Wish) =>
     async (question: string) => {
-      isAsked = true;
-      await sleep(clock, between(600, 15_000));
-      isAsked = false;
+      await think(world, reader, 15_000);
       tell(`${name}: ${question} no`);
       return false;
     };
@@ -127,7 +114,7 @@ simulate('lending', async (world) => {
     );
     // the lender's rates take the place of what stands there
     await sleep(clock, between(1000, 3000));
-    if (page !== own || isAsked) return;
+    if (page !== own || reader.isAsked) return;
     form.type('7', { rate: '9' });
     if (!(await form.form.submit())) tell(`${wish.name}: ${form.form.errorMsg}`);
   };
@@ -153,7 +140,7 @@ simulate('lending', async (world) => {
   for (let step = between(6, 14); step > 0; step--) {
     if (chance(50)) world.harm(calls);
     const open = wishes.filter(({ told }) => !told.includes('done') && !told.includes('refused')).at(-1);
-    if (isAsked) {
+    if (reader.isAsked) {
       // he reads
     } else if (chance(35)) void extend(pick(loans));
     else if (chance(80)) {
@@ -167,7 +154,7 @@ simulate('lending', async (world) => {
     } else {
       const isSudden = world.isSudden();
       page.desk.close(isSudden);
-      isAsked = false;
+      reader.isAsked = false;
       pages++;
       page = await come();
     }

@@ -10,8 +10,7 @@ import {
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { BankTransfer } from '../../money/common/bank-transfer';
 import { type MoneyNotice, Running } from '../../money/common/secret-request';
-import { keptDoubts } from '../../rules/common/kept-doubts';
-import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
+import { type Desk, doubtsOf, openDesk, staleRecords, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Money from a bank, of an amount at a time that is known by it. None moves twice without its user's word, and what he is told is so.
@@ -25,18 +24,7 @@ simulate('money', async (world) => {
   const { firm, chance, pick, between, tell, pass, clock } = world;
   const { practice } = firm;
   const store = userStore(world);
-  /** The settings that outlive a page. */
-  const settings = new Map<string, unknown>();
-  const kept = keptDoubts(
-    {
-      keys: () => [...settings.keys()],
-      getItem: (key) => settings.get(key),
-      setItem: (key, value) => void settings.set(key, value),
-      removeItem: (key) => void settings.delete(key),
-    },
-    () => practice.day.today,
-    'Money',
-  );
+  const kept = doubtsOf(world, 'Money');
   const told: MoneyNotice[] = [];
   const faults: string[] = [];
   /** By amount: how many went out of which he hasn't heard the end, and whether he has just said that he means another one. */

@@ -1,10 +1,10 @@
-import { inTheEnd, PB_LBM, PriceMode, sleep, type TradeRow } from '@ob/trade';
+import { inTheEnd, PB_LBM, PriceMode, type TradeRow } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { requestIdOf } from '../../data/common/trace-marks';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
-import { type Desk, openDesk, staleRecords, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // A user who wants shares for several accounts, and presses again when nothing seems to come of it. He has each order once, is never
@@ -37,12 +37,7 @@ simulate('orders', async (world) => {
     );
 
   /** Nobody presses anything else while he is asked. */
-  let isAsked = false;
-  const think = async () => {
-    isAsked = true;
-    await sleep(clock, between(600, 20_000));
-    isAsked = false;
-  };
+  const reader = { isAsked: false };
   const way = ({ cache, rules }: Desk) => ({
     entry: config.pageConf.stockDoOrder,
     checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
@@ -73,7 +68,7 @@ simulate('orders', async (world) => {
     const host: SendOrderHost = {
       ...way(own),
       async confirm({ rows, doubt, confirmed }) {
-        await think();
+        await think(world, reader);
         // the question has gone with its page
         if (desk !== own) return undefined;
         // he means another one, and says so
@@ -132,7 +127,7 @@ simulate('orders', async (world) => {
     const host: SendOrderHost = {
       ...way(own),
       async confirm({ rows, doubt, confirmed }) {
-        await think();
+        await think(world, reader);
         return desk === own && !doubt ? confirmed(rows, '') : undefined;
       },
     };
@@ -142,8 +137,8 @@ simulate('orders', async (world) => {
 
   for (let step = between(8, 24); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['instr'], { uid: USER, accounts });
-    if (chance(60)) isAsked || void order();
-    else if (chance(70)) isAsked || void reach();
+    if (chance(60)) reader.isAsked || void order();
+    else if (chance(70)) reader.isAsked || void reach();
     else {
       const isSudden = world.isSudden();
       desk.close(isSudden);

@@ -1,11 +1,11 @@
-import { inTheEnd, opTypeConst, PB_LBM, PriceMode, sleep, type TradeRow, textOf } from '@ob/trade';
+import { opTypeConst, PB_LBM, PriceMode, sleep, type TradeRow, textOf } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { differences } from '../../data/node/books.testing';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { pledgeRequest } from '../../rules/common/pledge-orders';
-import { type Desk, openDesk, userStore } from './desk.testing';
+import { type Desk, hear, openDesk, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Bonds that are pledged and taken back, and money that is borrowed on them: each as often as its user has been told, and what his
@@ -57,12 +57,7 @@ simulate('pledges', async (world) => {
       {},
     );
     if (desk !== own || !outcome || outcome.state === 'kept') return;
-    const at = wish.outcomes.push(outcome) - 1;
-    tell(`${wish.name}: ${outcome.state} ${outcome.reason}`);
-    void inTheEnd(outcome).then((last) => {
-      wish.outcomes[at] = last;
-      if (last !== outcome) tell(`${wish.name} in the end: ${last.state} ${last.reason}`);
-    });
+    hear(wish.outcomes, outcome, (text) => tell(`${wish.name}: ${text}`));
   };
   const press = async () => {
     const own = desk;

@@ -14,6 +14,7 @@ import { requestIdOf } from '../../data/common/trace-marks';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../../imports/common/ordinary';
 import { heldAsPlaced } from '../../imports/common/placed-before';
 import { sendImported } from '../../imports/common/send-imported';
+import { think } from './desk.testing';
 import { openTerminal, type Terminal } from './ordering-terminal.testing';
 import { simulate, type World } from './world.testing';
 
@@ -35,21 +36,16 @@ interface Reader {
 
 /** The rows of a page, which are gone with it. */
 function openSheet(world: World, terminal: Terminal, reader: Reader) {
-  const { clock, between, chance } = world;
+  const { clock, chance } = world;
   const say = (text: string) => world.tell(`reads: ${text}`);
   const { page } = terminal;
   const { cache, rules } = page;
   const isOver = () => terminal.page !== page;
-  const think = async () => {
-    reader.isAsked = true;
-    await sleep(clock, between(600, 20_000));
-    reader.isAsked = false;
-  };
   const note = (accounts: readonly unknown[]) =>
     recordsNotes[cache.recordsState] ||
     (accounts.some((projectid) => cache.lacksRecords(projectid)) ? '账户的今日记录尚未到齐' : '');
   const confirm = async (message: string) => {
-    await think();
+    await think(world, reader);
     const isMeant = !isOver() && reader.isCertain && !message.includes('相同的指令');
     say(`${message} ${isMeant}`);
     return isMeant;
@@ -73,7 +69,7 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
             sendImported({ clock, asked: datas, heard, send: (one) => host.send(one) }, some, request),
           doubtAbout: (some) => doubtOfOrders(cache.untold, some),
           async confirm({ rows: shown, doubt, confirmed }) {
-            await think();
+            await think(world, reader);
             const chosen = reader.isCertain || chance(80) ? shown : shown.filter(() => chance(70));
             const isMeant = !isOver() && (!doubt || reader.isCertain) && chosen.length > 0;
             say(`${shown.length} rows, ${doubt} ${isMeant && chosen.length}`);
@@ -92,7 +88,7 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
       );
     },
   };
-  return { rows: new ImportRows(ordinaryImport(desk)), isOver, think, isComplete: () => note([ACCOUNT]) === '' };
+  return { rows: new ImportRows(ordinaryImport(desk)), isOver, isComplete: () => note([ACCOUNT]) === '' };
 }
 
 simulate('sheets', async (world) => {
@@ -171,7 +167,7 @@ simulate('sheets', async (world) => {
     const chosen = chance(30)
       ? open
       : open.filter((row) => row === own || (groupOf(own) && groupOf(own) === groupOf(row)));
-    await sheet.think();
+    await think(world, reader);
     if (page !== terminal.page) return;
     tell(`takes back ${chosen.map((row) => row['stkcode']).join()}`);
     for (const { 证券代码: code, 篮子编号: group } of lines)

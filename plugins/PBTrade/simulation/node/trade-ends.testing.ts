@@ -1,6 +1,5 @@
 import {
   entrustProp,
-  inTheEnd,
   last_order_flag_const,
   PB_LBM,
   type RowOutcome,
@@ -16,7 +15,7 @@ import { clickedQuote } from '../../platforms/common/shanghai-quotes';
 import { shenzhenQuote } from '../../platforms/common/shenzhen-quotes';
 import { ReleaseTerms, releaseAll, releaseDoubt } from '../../workflow/common/trade-release';
 import type { Person } from './agreed-desk.testing';
-import type { Desk } from './desk.testing';
+import { type Desk, hear } from './desk.testing';
 import type { World } from './world.testing';
 
 const BOND = '148002';
@@ -116,11 +115,7 @@ export class TradeEnds {
       );
       if (!outcome) continue;
       begun.note(outcome);
-      person.say(`${about}: ${outcome.state} ${outcome.reason}`);
-      const at = part.outcomes.push(outcome) - 1;
-      void inTheEnd(outcome).then((last) => {
-        part.outcomes[at] = last;
-      });
+      hear(part.outcomes, outcome, (text) => person.say(`${about}: ${text}`));
     }
   }
 
