@@ -114,14 +114,14 @@ export class LendingService extends LendingConnector {
   }
 
   /**
-   * That the lender may have the same already, as nobody knows what became of it, or as it went out another way since this was asked;
-   * or ''. He may have granted it since.
+   * That the lender may have the same already, as nobody knows what became of it, or as it has arrived since this was asked, which what
+   * he says may not tell yet; or ''. He may have granted it since.
    */
   doubtAbout(demands: readonly LendingDemand[]): () => string {
     const keys = demands.map(keyOf);
-    const before = keys.map((key) => this.sent.count(key));
+    const before = keys.map((key) => this.sent.countDone(key));
     return () =>
-      keys.some((key, at) => this.sent.count(key) > before[at]!)
+      keys.some((key, at) => this.sent.countDone(key) > before[at]!)
         ? REPEATED
         : this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
   }

@@ -27,9 +27,9 @@ export class SentAnswers {
     return state === 'unknown' ? [word, '结果未知'].filter(Boolean).join('，') : word;
   }
 
-  /** How many were sent for it, as far as anybody knows here. */
-  count(key: string): number {
-    return this.sentFor(key).length;
+  /** How many have arrived, as far as anybody knows here. */
+  countDone(key: string): number {
+    return this.sentFor(key).filter(({ state }) => state === 'done').length;
   }
 
   /** Of what may be sent once more. `tell`: the question, from what was sent last for each of those that may be there. */

@@ -1,0 +1,30 @@
+import { type LbmAnswer, ManualClock } from '@ob/trade';
+import { expect, it, vi } from 'vitest';
+import { importedDemand, REPEATED, UNHEARD } from './demands';
+import { LendingService } from './lending-service';
+
+it('what arrives, or is on its way, while the lender is asked whether he has it speaks against sending it again', async () => {
+  let answer = (_: unknown, __: LbmAnswer) => {};
+  const service = new LendingService({
+    ...{ clock: new ManualClock(), showMessage() {}, writeLogBatch() {}, accountOf: () => undefined, newId: () => '' },
+    callConnector: (_funcid, _params, answered) => (answer = answered as typeof answer),
+    callObop() {},
+  });
+  const demand = importedDemand({
+    ...{ clientId: '1', demandCode: '600020', demandNum: '100', duration: '7', rate: '9', beginDate: '20240105' },
+  });
+  const send = (told: object) => {
+    const sending = service.submitLendingDemand(demand);
+    return () => {
+      answer({ data: { jparams: {} } }, { errcode: 0, data: { data: JSON.stringify(told) } } as never);
+      return sending;
+    };
+  };
+  await send({ code: 1, message: '可用不足' })();
+  const hear = send({ code: 0 });
+  const doubt = service.doubtAbout([demand]);
+  expect(doubt()).toBe(UNHEARD);
+  await hear();
+  await vi.waitFor(() => expect(doubt()).toBe(REPEATED));
+  expect(service.doubtAbout([demand])()).toBe('');
+});
