@@ -14,6 +14,7 @@ import { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
 import { ACCOUNT, instrHeading, OrderFolder } from '../../files/node/order-folder.testing';
 import { threadWorkers } from '../../files/node/thread-workers.testing';
 import { openDesk, userStore } from './desk.testing';
+import { resultsIn, takeFiles, whenCurrent } from './order-files.testing';
 import { simulate, type World } from './world.testing';
 
 // Another program drops files of instructions and cancels into a folder, whatever happens to the terminal that takes them. Each row is sent
@@ -24,8 +25,6 @@ const calls = [
   ...[PB_LBM.INSTR_ORDER_MULTI_MIN, PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.INSTR_ORDER_CANCEL_MULTI_MIN],
 ];
 const { complete, cancel } = FoProgressStatus;
-/** So long after the records have come, what is made of them is there too. */
-const INDEXED = 1000;
 
 async function openTerminal(
   world: World,
@@ -50,35 +49,16 @@ async function openTerminal(
       index: instrs.getInstrChangeCache({ funcKey: FO_INDEX }).cacheData,
       getFastFileOrder: (no) => cache.getFastFileOrder(no),
     },
-    whenCurrent: () =>
-      new Promise((resolve) => {
-        const look = () => {
-          if (cache.recordsState !== 'complete') return;
-          listening.dispose();
-          clock.after(INDEXED, resolve);
-        };
-        const listening = cache.on(storeEvent.LoadingProgress, look);
-        look();
-      }),
+    whenCurrent: () => whenCurrent(world, desk),
     allowedAccounts: () => new Set([ACCOUNT]),
     pace: () => ({ count: 10, ms: 100 }),
     log() {},
   });
-  monitor.addListenerEvent();
-  const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
-  const begin = async () => {
-    const { errmsg } = await bridge.sendWKFileOrderInitData();
-    if (errmsg) throw new Error(errmsg);
-    await bridge.readFileOrderStart(folder.scan({ isSpeedMode: mode !== fileModeType.normalMode }));
-  };
-  const beginning = begin().catch((error) => tell(`no scan: ${error}`));
+  const end = takeFiles(world, monitor, bridge, folder.scan({ isSpeedMode: mode !== fileModeType.normalMode }));
   return {
     monitor,
     async close(isSudden = false) {
-      monitor.dispose();
-      inited.dispose();
-      // a real thread ends whatever it does
-      await beginning;
+      await end();
       await close();
       desk.close(isSudden);
     },
@@ -134,20 +114,8 @@ simulate('files', async (world) => {
   await world.recover(8 * 60_000);
 
   const faults: string[] = [];
-  const resultsIn = (kind: string, column: string) => {
-    const name = folder.names().find((one) => one.startsWith(`result_${kind}`));
-    const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split(/\r?\n/) : [];
-    const at = heading.split(',').indexOf(column);
-    const results = new Map<string, string>();
-    for (const line of lines) {
-      const cells = line.split(',');
-      if (cells[at] && results.has(cells[at])) faults.push(`${cells[at]} has two results`);
-      results.set(cells[at]!, cells.slice(-2).join());
-    }
-    return results;
-  };
   const instrsOf = (no: string) => [...exchange.instrs.values()].filter((row) => textOf(row['local_report_no']) === no);
-  const results = resultsIn('instr', 'local_report_no');
+  const results = resultsIn(folder, { instr: 'local_report_no' }, faults);
   const listed = new Map([...terminal.monitor.pageCache.values()].map((file) => [file.name, file]));
   for (const [name, nos] of files) {
     const file = listed.get(name);
@@ -165,7 +133,7 @@ simulate('files', async (world) => {
     if (file && ![complete, cancel].some((status) => status === file.progressStatus))
       faults.push(`${name} is ${file.progressStatus}`);
   }
-  const outcomes = resultsIn('cancel', 'local_cancel_no');
+  const outcomes = resultsIn(folder, { cancel: 'local_cancel_no' }, faults);
   const taken = new Set([...cancels].flatMap(([no, meant]) => (outcomes.get(no)?.startsWith('0') ? [meant] : [])));
   for (const [no, meant] of cancels) {
     const told = outcomes.get(no);

@@ -7,6 +7,7 @@ import { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
 import { ACCOUNT, OrderFolder } from '../../files/node/order-folder.testing';
 import { threadWorkers } from '../../files/node/thread-workers.testing';
 import { openDesk, userStore } from './desk.testing';
+import { resultsIn, takeFiles, whenCurrent } from './order-files.testing';
 import { simulate, type World } from './world.testing';
 
 // Another program has tasks created, changed and stopped by files, whatever happens to the terminal that takes them. Of each one at most is
@@ -17,7 +18,6 @@ const WATCHED = '600010';
 const calls = [PB_LBM.MANAGE_CONDITION_ORDER, PB_LBM.MANAGE_CONDITION_ORDER, PB_LBM.QUERY_CONDITION_ORDER_DATA];
 const { created, starting, started, running, stoping, unconfirm, done } = CoProgressStatus;
 const alive = new Set<string>([created, starting, started, running, stoping, unconfirm]);
-const INDEXED = 1000;
 
 async function openTerminal(world: World, store: ReturnType<typeof userStore>, folder: OrderFolder) {
   const { clock, tell } = world;
@@ -34,16 +34,6 @@ async function openTerminal(world: World, store: ReturnType<typeof userStore>, f
   const now = () => new Date(clock.now());
   const { workers, close } = threadWorkers({ clock, now }, taskDesk);
   const bridge = new WorkerTaskBridge({ clock, workers, init: () => folder.init() }, taskDesk);
-  const whenCurrent = () =>
-    new Promise<void>((resolve) => {
-      const look = () => {
-        if (cache.recordsState !== 'complete') return;
-        listening.dispose();
-        clock.after(INDEXED, resolve);
-      };
-      const listening = cache.on(storeEvent.LoadingProgress, look);
-      look();
-    });
   const monitor = new AutoFoConditionOrderMonitor({
     ...{ clock, requests, bridge, isAutomatic: () => true, nextOperator: () => '', errorName: () => '' },
     desk: { cache, isAllowed: () => true, isFreeUser: () => false },
@@ -51,25 +41,15 @@ async function openTerminal(world: World, store: ReturnType<typeof userStore>, f
     warn: (text) => tell(`warned: ${text}`),
     tasksOf: (projectid, no): Iterable<TradeRow> => cache.getTasks(projectid, no),
     async whenCurrent() {
-      await whenCurrent();
+      await whenCurrent(world, desk);
       await loads.complete();
     },
   });
-  monitor.addListenerEvent();
-  const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
-  const begin = async () => {
-    const { errmsg } = await bridge.sendWKFileOrderInitData();
-    if (errmsg) throw new Error(errmsg);
-    await bridge.readFileOrderStart(folder.scan());
-  };
-  const beginning = begin().catch((error) => tell(`no scan: ${error}`));
+  const end = takeFiles(world, monitor, bridge, folder.scan());
   return {
     async close(isSudden = false) {
-      monitor.dispose();
-      inited.dispose();
       loads.dispose();
-      // a real thread ends whatever it does
-      await beginning;
+      await end();
       await close();
       desk.close(isSudden);
     },
@@ -128,21 +108,8 @@ simulate('tasks', async (world) => {
   await world.recover(8 * 60_000);
 
   const faults: string[] = [];
-  const results = new Map<string, string>();
-  for (const [kind, column] of [
-    ['new', 'local_task_no'],
-    ['modify', 'local_modify_no'],
-    ['cancel', 'local_cancel_no'],
-  ] as const) {
-    const name = folder.names().find((one) => one.startsWith(`result_task_${kind}`));
-    const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split(/\r?\n/) : [];
-    const at = heading.split(',').indexOf(column);
-    for (const line of lines) {
-      const cells = line.split(',');
-      if (results.has(cells[at]!)) faults.push(`${cells[at]} has two results`);
-      results.set(cells[at]!, cells.slice(-2).join());
-    }
-  }
+  const columns = { task_new: 'local_task_no', task_modify: 'local_modify_no', task_cancel: 'local_cancel_no' };
+  const results = resultsIn(folder, columns, faults);
   tell(`${results.size} results of ${asked.length} rows`);
   const kept = conditions.of(new Set([Number(ACCOUNT)]));
   for (const task of tasks) {

@@ -1,0 +1,65 @@
+import { storeEvent } from '@ob/trade';
+import type { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
+import type { OrderFolder } from '../../files/node/order-folder.testing';
+import type { Desk } from './desk.testing';
+import type { World } from './world.testing';
+
+// A terminal that takes files from a folder, and what it answers there.
+
+type Scan = Parameters<WorkerTaskBridge['readFileOrderStart']>[0];
+type Files = Parameters<Parameters<WorkerTaskBridge['onInit']>[0]>[0]['files'];
+
+interface Monitor {
+  addListenerEvent(): void;
+  initFoMonitorOBLogData(files: Files): void;
+  dispose(): void;
+}
+
+/** So long after the records have come, what is made of them is there too. */
+const INDEXED = 1000;
+
+export function whenCurrent({ clock }: World, { cache }: Pick<Desk, 'cache'>): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (cache.recordsState !== 'complete') return;
+      listening.dispose();
+      clock.after(INDEXED, resolve);
+    };
+    const listening = cache.on(storeEvent.LoadingProgress, look);
+    look();
+  });
+}
+
+/** Gives what ends it. */
+export function takeFiles({ tell }: World, monitor: Monitor, bridge: WorkerTaskBridge, scan: Scan) {
+  monitor.addListenerEvent();
+  const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
+  const begin = async () => {
+    const { errmsg } = await bridge.sendWKFileOrderInitData();
+    if (errmsg) throw new Error(errmsg);
+    await bridge.readFileOrderStart(scan);
+  };
+  const beginning = begin().catch((error) => tell(`no scan: ${error}`));
+  return async () => {
+    monitor.dispose();
+    inited.dispose();
+    // a real thread ends whatever it does
+    await beginning;
+  };
+}
+
+/** What was answered to each number, which stands in this column of each kind of result file. */
+export function resultsIn(folder: OrderFolder, columns: Record<string, string>, faults: string[]): Map<string, string> {
+  const results = new Map<string, string>();
+  for (const [kind, column] of Object.entries(columns)) {
+    const name = folder.names().find((one) => one.startsWith(`result_${kind}`));
+    const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split(/\r?\n/) : [];
+    const at = heading.split(',').indexOf(column);
+    for (const line of lines) {
+      const cells = line.split(',');
+      if (cells[at] && results.has(cells[at])) faults.push(`${cells[at]} has two results`);
+      results.set(cells[at]!, cells.slice(-2).join());
+    }
+  }
+  return results;
+}
