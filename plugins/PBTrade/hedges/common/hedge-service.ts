@@ -8,6 +8,7 @@ import {
   type LbmAnswer,
   outcomesIn,
   processLog,
+  raceTimeout,
   storeEvent,
   type TaskWorkers,
   type TradeCache,
@@ -49,6 +50,8 @@ const REST = 3000;
 /** So long the first orders of a hedge wait for quotes that were not watched before. */
 const QUOTES_WITHIN = 2000;
 const LOOK_FOR_QUOTES = 200;
+/** Who leaves waits so long for the firm to end his hedges. */
+const LEAVE_LIMIT = 2500;
 
 export type HedgeWorkerName = 'WKBasisMonitor' | 'WKHedgeManager';
 
@@ -240,7 +243,8 @@ export class HedgeService implements Disposable {
       if (!node) return false;
       // wanted before the answer comes, or its next push would take it for one that a page has left behind
       this.teller.forget(uuid);
-      return this.teller.end(node, endOf(reason, 'user_logout', node.told));
+      const end = this.teller.end(node, endOf(reason, 'user_logout', node.told));
+      return raceTimeout(end, LEAVE_LIMIT, () => false, this.host.clock);
     });
     const outcomes = await Promise.all(ended);
     return uuids.filter((_uuid, index) => !outcomes[index]);

@@ -177,6 +177,27 @@ test(
 );
 
 test(
+  'who leaves while the firm answers for one of his hedges alone hears of the other one only',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const wait = () => place(window, followed, { isBasis: true, basis: 90, symbol: '0' });
+    const ids = [await wait(), await wait()];
+    await until(() => expect(ids.map(statusOf)).toEqual([2, 2]));
+    const slow = firm.practice.faults.add({ kind: 'late', funcid: PB_LBM.OB_STRATEGY_MODIFY, ms: 3000, times: 1 });
+    const left = followed.service.endAll('用户退出登录, 已强制终止');
+    await vi.waitFor(() => expect(ids.map((id) => followed.hedges()[id]!.told)).toContain(5));
+    clock.advance(2500);
+    expect(await left).toHaveLength(1);
+    slow.dispose();
+    await until(() => expect(ids.map(statusOf)).toEqual([5, 5]));
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'a hedge that its user wanted to end, which the firm refuses, is not started by force: nobody would order it',
   async () => {
     const window = await firm.open();

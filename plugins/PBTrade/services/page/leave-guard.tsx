@@ -1,14 +1,5 @@
 import { chaseQueue, host, mainRestart, User } from '@ob/renderer';
-import {
-  countSending,
-  LangUtil,
-  numberOf,
-  processLog,
-  raceTimeout,
-  systemClock,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { countSending, LangUtil, numberOf, processLog, systemClock, type TradeRow, textOf } from '@ob/trade';
 import { Popup } from '@ob/ui';
 import { countWaiting } from '../../confirm-popups/common/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -26,7 +17,6 @@ import './leave-guard.css';
 
 // Who logs out or closes the terminal is asked first, and what still runs in the background is ended with him.
 
-const STOP_LIMIT = 2500;
 const buttons = () => [LangUtil.Lang('Save'), LangUtil.Lang('Abort')];
 
 function QuestionBody({ text, rows }: Pick<LeaveQuestion, 'text' | 'rows'>) {
@@ -98,12 +88,11 @@ export async function closeSystemOrLogout(leaving: Leaving): Promise<boolean> {
 export async function StopStrategyAndLogout(leaving: Leaving): Promise<LeaveQuestion['rows']> {
   const config_list = tradeCacheStore.savedClientSettings();
   if (config_list.length) tradeRequestService.queryOrSaveClientSetting({ type: 1, config_list });
-  const hedging = hedgeService.unfinished;
   const reason = leaving.closeSystem ? '用户关闭系统, 已强制终止' : '用户退出登录, 已强制终止';
   splitRunner.runnerEnd('用户已退出');
   const [chases, hedges, unwritten, untold] = await Promise.all([
     autoAddOrderService.stopAllChases(),
-    raceTimeout(hedgeService.endAll(reason), STOP_LIMIT, () => hedging, systemClock),
+    hedgeService.endAll(reason),
     endFileOrders(),
     endTaskFiles(),
   ]);
