@@ -94,9 +94,9 @@ export function standingText({ priority }: HedgeParams, { match, told }: HedgeNo
     (leg) => leg !== follower && progress[leg].isResting && progress[leg].part < 1,
   );
   const open = openText(match, standing);
-  const isAlone = follower !== undefined && progress[follower].isOver;
-  if (open) return `${open}，已无挂单${follower && !isAlone ? `，${legNames[follower]}按已成交部分下单` : ''}`;
+  const isUnfollowed = follower !== undefined && progress[follower].isOver;
+  if (open) return `${open}，已无挂单${follower && !isUnfollowed ? `，${legNames[follower]}按已成交部分下单` : ''}`;
   const leader = follower === 'futures' ? 'stock' : 'futures';
-  if (!isAlone || progress[follower].part >= 1 || progress[leader].isOver || told === status.end) return '';
+  if (!isUnfollowed || progress[follower].part >= 1 || progress[leader].isOver || told === status.end) return '';
   return `${openText(match, [follower])}，已撤销或被拒绝，不再下单。${legNames[leader]}仍在执行，如需停止请在对冲监控中终止`;
 }
