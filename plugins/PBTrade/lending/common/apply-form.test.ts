@@ -2,7 +2,7 @@ import { type Day, findNextTradeDay, isTradeDay, type TradeRow } from '@ob/trade
 import { expect, it, vi } from 'vitest';
 import { type ApplyDesk, LendingApplyForm } from './apply-form';
 import type { LendingResult } from './connector';
-import { mayBorrowAgain, openStatuses, REPEATED } from './demands';
+import { mayBorrowAgain, openStatuses, REPEATED, UNHEARD } from './demands';
 import { LendingHub } from './lending-hub';
 import { type LendingDays, lendingValidators } from './lending-rules';
 import { SecurityMerge } from './source-merge';
@@ -69,6 +69,16 @@ it('asks once about what has gone out another way while the lender was asked', a
   const agrees = vi.fn(async (_question: string) => true);
   const repetition = { clients: ['1'], doubt: () => REPEATED, isSame: () => true };
   expect([await mayBorrowAgain(desk, repetition, agrees), agrees.mock.calls]).toEqual([true, [[REPEATED]]]);
+});
+
+it('asks once more about what arrives while its user reads that nobody knows, also where the lender doesn’t say what he has', async () => {
+  const queryOpenDemands = async () => ({ rows: [], fault: '维护中', parts: [] });
+  const questions: string[] = [];
+  const agrees = async (question: string) => questions.push(question) === 1;
+  const doubt = () => (questions.length ? REPEATED : UNHEARD);
+  const repetition = { clients: ['1'], doubt, isSame: () => true };
+  expect(await mayBorrowAgain({ service: { queryOpenDemands }, days }, repetition, agrees)).toBe(false);
+  expect(questions).toEqual([UNHEARD, REPEATED]);
 });
 
 it('asks once more where the lender turns out to have it while its user reads that nobody knows', async () => {

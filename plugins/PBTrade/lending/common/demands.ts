@@ -123,7 +123,7 @@ export interface Repetition {
   readonly clients: readonly string[];
   /** Of one security. */
   readonly code?: string;
-  /** That the same was sent meanwhile, or that nobody knows what became of it; or ''. Asked when the lender has said what he has. */
+  /** That the same has arrived meanwhile, or that nobody knows what became of it; or ''. Asked when the lender has said what he has. */
   doubt(): string;
   /** The same stands there twice by itself. */
   readonly isTwice?: boolean;
@@ -149,7 +149,8 @@ export async function mayBorrowAgain(
   if (told === REPEATED) return agrees(told);
   if (isKnown === false && !told) return true;
   if (!(await agrees(told || UNCHECKED))) return false;
-  return !(await isThere(days.today())) || agrees(REPEATED);
+  const isBack = (await isThere(days.today())) || doubt() === REPEATED;
+  return !isBack || agrees(REPEATED);
 }
 
 /** One of its terms is that of the row. */
