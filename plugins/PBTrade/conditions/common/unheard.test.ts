@@ -37,6 +37,24 @@ test('of several for the same security one that nobody answers stays in doubt, t
   expect(unheard.doubtAbout([{ ...order, fx_stkid: order.stkid }]).text).toContain('1条');
 });
 
+test('of a sheet one that nobody answers stays in doubt, though the rest leaves after that and arrives, until it is sent again', async () => {
+  const unheard = new UnheardConditions();
+  const order = { projectid: '7', stkid: '1:600000', bsflag: '0B' };
+  const send = async (errcode: number) => {
+    unheard.note({ cmd: conditionCommands.create, strategy_info: order }, Promise.resolve({ errcode }));
+    await new Promise(setImmediate);
+  };
+  const doubt = () => unheard.doubtAbout([{ ...order, fx_stkid: order.stkid }]).text;
+  await send(TIMED_OUT);
+  await send(0);
+  // who is asked, and leaves it, is asked the next time, too
+  expect([doubt(), doubt()]).toEqual([expect.stringContaining('1条'), expect.stringContaining('1条')]);
+  await send(-1);
+  expect(doubt()).toContain('1条');
+  await send(0);
+  expect(doubt()).toBe('');
+});
+
 test('who is told that one of his condition orders stands hears that the others haven’t gone out', () => {
   expect([toldSince(1), toldSince(1, 4)]).toEqual([
     '1条此前结果未知的条件单已提交成功，本次未再提交，请核对',

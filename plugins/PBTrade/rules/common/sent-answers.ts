@@ -7,6 +7,10 @@ interface Sent {
   state: RowOutcome['state'];
   /** It has turned out to be done while its user was asked about it: he is asked again before the next one. */
   isFound?: boolean;
+  /** Its user was asked about it: what he sends from then on repeats it. The rest of the same sheet doesn't. */
+  isAsked?: boolean;
+  /** That has gone well. */
+  isRepeated?: boolean;
 }
 
 /**
@@ -36,6 +40,7 @@ export class SentAnswers {
   doubtAbout<T>(rows: readonly T[], keyOf: (row: T) => string, tell: (sent: readonly string[]) => string): Doubt<T> {
     const keys = rows.map(keyOf);
     const unknown = new Map(keys.map((key) => [key, this.sentFor(key).filter(({ state }) => state === 'unknown')]));
+    for (const one of [...unknown.values()].flat()) one.isAsked = true;
     const doubtful = keys.filter((key) => this.isDoubtful(key));
     const isThere = (key: string) => {
       const found = unknown.get(key)?.filter(({ state }) => state === 'done') ?? [];
@@ -52,11 +57,12 @@ export class SentAnswers {
   /** What is heard when nobody waits for it any more counts too. */
   note(key: string, word: string, outcome: RowOutcome): void {
     const sent: Sent = { word, state: outcome.state };
-    this.all.set(key, [...this.sentFor(key), sent]);
+    const before = this.sentFor(key);
+    const repeated = before.filter(({ isAsked }) => isAsked);
+    this.all.set(key, [...before, sent]);
     const hear = ({ state, later }: RowOutcome) => {
       sent.state = state;
-      // others that left after it, and have gone well, were no repetition of it
-      if (state === 'unknown') this.all.set(key, [...this.sentFor(key).filter((one) => one !== sent), sent]);
+      if (state === 'done') for (const one of repeated) one.isRepeated = true;
       this.keep(key);
       void later?.then(hear);
     };
@@ -74,10 +80,12 @@ export class SentAnswers {
   }
 
   private lastOf(key: string): Sent | undefined {
-    return this.sentFor(key).findLast(({ state }) => state === 'done' || state === 'unknown');
+    const sent = this.sentFor(key);
+    const unknown = sent.findLast(({ state, isRepeated }) => state === 'unknown' && !isRepeated);
+    return unknown ?? sent.findLast(({ state }) => state === 'done');
   }
 
   private sentFor(key: string): readonly Sent[] {
-    return this.all.get(key) ?? (this.kept?.has(key) ? [{ word: '', state: 'unknown' }] : []);
+    return this.all.get(key) ?? (this.kept?.has(key) ? [{ word: '', state: 'unknown', isAsked: true }] : []);
   }
 }
