@@ -197,7 +197,7 @@ simulate('baskets', async (world) => {
       desk.close(isSudden);
       desk = await openDesk(world, store);
       form = openForm(world, desk, reader, indexid);
-    } else if (what < 5 && opType === Buy) {
+    } else if (what < 5) {
       codes = chance(50) ? [...codes, `${600_030 + step}`] : codes.slice(1);
       if (!codes.length) codes = ['600014'];
       tell(`somebody draws the basket anew: ${codes.join()}`);
