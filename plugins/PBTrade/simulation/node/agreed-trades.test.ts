@@ -1,12 +1,11 @@
 import { businessProps, opTypeConst, PB_LBM, sleep, sub, type TradeRow, textOf } from '@ob/trade';
 import { awaits } from '../../../../practice/common/exchange/instr-notes';
 import type { InstrRow } from '../../../../practice/common/exchange/rows';
-import { differences } from '../../data/node/books.testing';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { negotiated, priced } from '../../platforms/common/block-trade';
 import { type PlatformDesk, platformForms } from '../../platforms/common/platform-orders';
 import { openPerson, type Person } from './agreed-desk.testing';
-import { hear } from './desk.testing';
+import { hear, staleRecords } from './desk.testing';
 import { TradeEnds } from './trade-ends.testing';
 import { simulate } from './world.testing';
 
@@ -192,8 +191,7 @@ simulate('agreed trades', async (world) => {
   faults.push(...ends.faults());
   for (const { account, desk } of people) {
     const own = account === '100001' ? [SELLER] : [SELLER, BUYER];
-    const wrong = differences(firm.practice, desk.cache, own);
-    if (Object.keys(wrong).length) faults.push(`${account} sees what isn't so: ${JSON.stringify(wrong)}`);
+    for (const fault of staleRecords(world, desk, Number(account), own)) faults.push(`${account}: ${fault}`);
   }
   for (const person of people) person.close();
   return faults;

@@ -26,10 +26,9 @@ import { type ContractOperation, refusalOf } from '../../agreements/common/opera
 import { OperationForm } from '../../agreements/common/operation-form';
 import type { AnswerDesk, Declared } from '../../agreements/common/partners-terms';
 import { fillIn, formOfContract } from '../../agreements/common/taken-terms';
-import { differences } from '../../data/node/books.testing';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { openPerson, type Person } from './agreed-desk.testing';
-import { type Desk, hear } from './desk.testing';
+import { type Desk, hear, staleRecords } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Agreed repos and bond loans: what is declared of them, or answered, is so once, and its user is told what is so.
@@ -250,8 +249,7 @@ simulate('contracts', async (world) => {
     }
   }
   for (const { account, desk } of people) {
-    const wrong = differences(firm.practice, desk.cache, ACCOUNTS);
-    if (Object.keys(wrong).length) faults.push(`${account} sees what isn't so: ${JSON.stringify(wrong)}`);
+    for (const fault of staleRecords(world, desk, Number(account), ACCOUNTS)) faults.push(`${account}: ${fault}`);
   }
   for (const person of people) person.close();
   return faults;

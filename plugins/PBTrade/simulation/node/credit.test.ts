@@ -27,7 +27,6 @@ import { borrowedOf, type DebtHost, loansOf, moneyToRepay } from '../../credit/c
 import { repayRequest } from '../../credit/common/repay';
 import { creditCounterOf, getReFundData, getReStockData } from '../../data/common/credit-counters';
 import { requestIdOf } from '../../data/common/trace-marks';
-import { differences } from '../../data/node/books.testing';
 import { SearchFilterCatalog } from '../../lists/common/filters';
 import { contractOrders } from '../../order-entry/common/contract-orders';
 import { CreditContractSelectStore } from '../../order-entry/common/contract-selection';
@@ -38,12 +37,13 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import { TransmissionQuery } from '../../rules/common/counter-queries';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { type Desk, openDesk, think, userStore } from './desk.testing';
+import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Accounts on credit, at three counters: their user borrows money and securities and pays both back, in all the ways there are. He
 // presses again when nothing seems to come of it, and leaves what he reads may have been done already.
 
+const USER = 100001;
 const [ATP, PUSHED, HTS] = [1003, 1010, 1022];
 const accounts = [ATP, PUSHED, HTS];
 /** Of the same client as the second one. */
@@ -420,8 +420,7 @@ simulate('credit', async (world) => {
     if (there && outcomes.length && !count('done', 'unknown'))
       faults.push(`${name} is there, and was told as ${outcomes.at(-1)!.reason}`);
   }
-  const wrong = differences(firm.practice, page.desk.cache, accounts);
-  if (Object.keys(wrong).length) faults.push(`the lists differ from the books: ${JSON.stringify(wrong)}`);
+  faults.push(...staleRecords(world, page.desk, USER, accounts));
   page.close();
   return faults;
 });

@@ -1,16 +1,16 @@
 import { opTypeConst, PB_LBM, PriceMode, sleep, type TradeRow, textOf } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
-import { differences } from '../../data/node/books.testing';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { pledgeRequest } from '../../rules/common/pledge-orders';
-import { type Desk, hear, openDesk, userStore } from './desk.testing';
+import { type Desk, hear, openDesk, staleRecords, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // Bonds that are pledged and taken back, and money that is borrowed on them: each as often as its user has been told, and what his
 // screen says of the pool is so.
 
+const USER = 100001;
 const ACCOUNT = 1001;
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
 const bonds = [
@@ -111,8 +111,7 @@ simulate('pledges', async (world) => {
     if (there && outcomes.length && outcomes.every(({ state }) => state === 'refused'))
       faults.push(`${name} is there, and was told as refused`);
   }
-  const wrong = differences(firm.practice, desk.cache, [ACCOUNT]);
-  if (Object.keys(wrong).length) faults.push(`the screen is wrong: ${JSON.stringify(wrong)}`);
+  faults.push(...staleRecords(world, desk, USER, [ACCOUNT]));
   for (const [market, stkcode] of bonds) {
     const shown = desk.cache.holding(ACCOUNT, market, stkcode)?.['impawn_qty'];
     const held = exchange.accounts.get(ACCOUNT)!.holding(exchange.security({ market, stkcode }), 'B');
