@@ -64,6 +64,11 @@ export class LegPieces {
     for (const row of piece) this.count(row, this.out.get(textOf(row[F.FN_KID])) ?? 0, -1);
   }
 
+  /** All has gone out, and a chase may order it anew: between two of its orders the records show less. */
+  close(): void {
+    for (const row of this.whole) this.out.set(textOf(row[F.FN_KID]), numberOf(row[F.FN_LIMITQTY]));
+  }
+
   /** Whether more of it is due than has gone out. */
   hasOpen(due: Due = ALL): boolean {
     return this.open(due).length > 0;

@@ -389,7 +389,9 @@ export class HedgeService implements Disposable {
     this.teller.again();
     for (const [uuid, running] of this.running) {
       for (const name of Object.keys(running.legs) as LegName[]) this.order(uuid, name);
-      if (this.isWhollyOut(running)) this.releaseChases(uuid, true);
+      if (!this.isWhollyOut(running)) continue;
+      waitingPieces(this.host.publicCache)[uuid]?.[running.hedge.stock.keyId]?.close();
+      this.releaseChases(uuid, true);
     }
     // some of them rest by now
     this.tellProgress([...this.running.keys()]);
@@ -554,10 +556,11 @@ export class HedgeService implements Disposable {
     void this.teller.end(node, endOf('委托被拒绝，已终止', 'order_refused', status.executing));
   }
 
-  /** All shares went out, by the hedge or by hand, and the firm has taken the last of them. */
+  /** It has started, and all shares went out, by the hedge or by hand: the firm has taken the last of them. */
   private isWhollyOut({ hedge, legs: { stock } }: Running): boolean {
     const pieces = waitingPieces(this.host.publicCache)[hedge.hedgeuuid]?.[hedge.stock.keyId];
-    return stock.sent > 0 && !stock.unanswered && pieces?.hasOpen() === false;
+    const hasStarted = Number(this.host.hedges()[hedge.hedgeuuid]?.told) >= status.start;
+    return hasStarted && !stock.unanswered && pieces?.hasOpen() === false;
   }
 
   private releaseChases(uuid: string, isWanted: boolean): void {

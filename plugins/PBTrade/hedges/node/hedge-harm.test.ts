@@ -368,6 +368,42 @@ test(
 );
 
 test(
+  'shares that were all ordered by hand are chased once their hedge has started, and not before',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const terms = { priority: '1', stkQty: 0.5, ftQty: 2, isBasis: true, basis: 90, symbol: '0' };
+    const chase = { $autoAddOrder: { interval: 5, num: 3, priceMode: '3', priceType: 'M' } };
+    const id = await place(window, followed, terms, { prices: [92, 92], chase });
+    await until(() => expect(statusOf(id)).toBe(2));
+    for (const row of ['600000', '600001'].map((code) => share(id, code))) {
+      firm.practice.exchange.order(row, 400, Number(row.instrprice), { uid: 100001, name: '' });
+      await until(() => expect(window.cache.getInstr(row.kid)?.['orderqty']).toBe(400));
+    }
+    for (let time = 0; time < 3; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    expect(followed.chased()).toEqual([]);
+    await saveHedgeStartStop(followed.strategies, followed.hedges(), [{ kid: id }], 3);
+    await until(() => expect([followed.chased().length, lots(id)]).toEqual([2, 3]));
+
+    // between two orders of a chase nothing of its share is ordered
+    const [first] = ordersOf(id).filter(({ market }) => market === '1');
+    firm.practice.exchange['floor'].withdraw(first!);
+    await until(() => expect(window.cache.getInstr(first!.instrkid)?.['orderqty']).toBe(0));
+    for (let time = 0; time < 5; time++) {
+      clock.advance(3000);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    expect(ordersOf(id).filter(({ market }) => market === '1')).toHaveLength(2);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
   'who waits for a basis by a clock that is wrong hears that none will start his hedge',
   async () => {
     const window = await firm.open();
