@@ -322,3 +322,12 @@ it('takes files of tasks with a thread of their own, also from the folder of ord
   const faults = [`${ACCOUNT},T1,200,第3行：本地任务编号“T1”与第2行重复`, `${ACCOUNT},C1,200,第2行：本地任务编号为空`];
   await vi.waitFor(() => expect(told()).toEqual(faults), 5000);
 });
+
+it('hands over changes of tasks in their order, also where the end of the earlier one is waited for', async () => {
+  const names = ['task_modify.1.csv', 'task_modify.2.csv', 'task_modify.3.csv'];
+  const text = `projectid,local_modify_no,local_task_no\n${ACCOUNT},M1,T1`;
+  for (const [at, name] of names.entries()) folder.drop(name, at ? `${text}\n` : text);
+  const tasks = await start({}, {}, taskDesk);
+  await handed(tasks, 3);
+  expect(tasks.files.map(({ name }) => name)).toEqual(names);
+});

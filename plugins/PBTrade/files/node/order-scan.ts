@@ -69,6 +69,8 @@ export class OrderScan {
   private isStopped = false;
   /** Since when a file can't be taken. */
   private readonly held = new Map<string, number>();
+  /** The last change of tasks that isn't handed over yet. */
+  private change: Promise<void> | undefined;
 
   constructor(
     private readonly path: string,
@@ -125,9 +127,21 @@ export class OrderScan {
 
   private async read(file: TakenFile): Promise<void> {
     const content = await this.contentOf(file, WHOLE);
-    const reading = this.readPart(file, file, WHOLE, content);
+    // the later one has to hold, also where the one before it took longer to write
+    const isChange = kindOfName(file.name)?.kind === 'task_modify';
+    const before = isChange ? this.change : undefined;
+    const reading = this.readPart(file, file, WHOLE, content, before);
+    if (isChange) this.follow(reading);
     // others don't wait for one that is still being written
-    if (content instanceof Error || endOf(content) === 'whole') await reading;
+    if (!before && (content instanceof Error || endOf(content) === 'whole')) await reading;
+  }
+
+  private follow(reading: Promise<void>): void {
+    const end = () => {
+      if (this.change === change) this.change = undefined;
+    };
+    const change = reading.then(end, end);
+    this.change = change;
   }
 
   private async take({ name }: FoundFile): Promise<TakenFile | undefined> {
@@ -164,7 +178,13 @@ export class OrderScan {
   }
 
   /** Hands it over when its writer seems to be done with it. */
-  private async readPart(file: TakenFile, as: TakenFile, part: Part, begin: Buffer | Error): Promise<void> {
+  private async readPart(
+    file: TakenFile,
+    as: TakenFile,
+    part: Part,
+    begin: Buffer | Error,
+    before?: Promise<void>,
+  ): Promise<void> {
     const { clock, onFile } = this.host;
     let content = begin;
     let since = clock.passed();
@@ -180,6 +200,7 @@ export class OrderScan {
       content = await this.contentOf(file, part);
       since = clock.passed();
     }
+    await before;
     await onFile(as, content);
     const next = content instanceof Error ? NOTHING : { heading: headingOf(content), from: endsAt(content) };
     clock.after(PUT_AWAY, () => void this.finish(file, next));
