@@ -134,7 +134,7 @@ export class HedgeOrderMonitor {
     if (params.isBasis && textOf(contract[F.FN_DIRECTOPERID]) !== textOf(userId()))
       warn(`${hedgeNameOf(node)}：期现差达到条件后由本终端下单，退出登录即终止`);
     // a chase orders all that is left, so it waits until the last of the shares are out
-    const isHeld = params.priority === hedgeRulesPriority.Futures;
+    const isHeld = params.isBasis || params.priority === hedgeRulesPriority.Futures;
     const shares = Object.entries(stock.data).map(([kid, row]) => [kid, withAlgoparamUuid(row, isHeld)]);
     const legs = { ...match, [stock.FN_KID]: { ...stock, data: Object.fromEntries(shares) } };
     const stockOf = (row: TradeRow) => cache.stock(textOf(row[F.FN_MARKET]), textOf(row[F.FN_STKCODE]));

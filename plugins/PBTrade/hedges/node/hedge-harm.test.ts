@@ -1,5 +1,6 @@
 import { getStkid, PB_LBM, PriceMode, PriceType, TIMED_OUT } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
+import { withAlgoparamUuid } from '../../rules/common/order-adapter';
 import { saveHedgeStartStop } from '../common/hedge-start-stop';
 import {
   booked,
@@ -361,6 +362,30 @@ test(
     });
     expect(isBuying()).toEqual([200, 200, 200, 200]);
     expect(states.filter(([orders, chased]) => orders < 4 && chased)).toEqual([]);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who orders a part of a share by hand, while its hedge waits for its basis, has the rest not chased before',
+  async () => {
+    const window = await firm.open();
+    const followed = follow(window);
+    const chase = { $autoAddOrder: { interval: 5, num: 3, priceMode: '3', priceType: 'M' } };
+    const terms = { priority: '2', isBasis: true, basis: 90, symbol: '0' };
+    const id = await place(window, followed, terms, { prices: [92, 92], chase });
+    await until(() => expect(statusOf(id)).toBe(2));
+    const row = share(id, '600000');
+    // his window marks the chase of what it orders
+    withAlgoparamUuid(window.cache.getInstr(row.kid)!);
+    firm.practice.exchange.order(row, 100, Number(row.instrprice), { uid: 100001, name: '' });
+    await until(() => expect(window.cache.getInstr(row.kid)?.['algostatus']).toBe('2'));
+    expect(followed.chased()).toEqual([]);
+    await saveHedgeStartStop(followed.strategies, followed.hedges(), [{ kid: id }], 3);
+    await until(() => expect(followed.chased()).toHaveLength(2));
+    expect(quantities(id).slice(0, 3)).toEqual([100, 300, 400]);
     followed.service.dispose();
     window.line.close();
   },

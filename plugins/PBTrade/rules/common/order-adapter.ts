@@ -235,7 +235,11 @@ export function withAlgoparamUuid(instr: TradeRow, isHeld = false): TradeRow {
   const uuid = textOf(params['uuid']) || newMessageId();
   const chases = autoAddOrderCache.getAutoAddrOrderCache();
   const isChase = textOf(instr[F.FN_INSTRSUBTYPE]) === instr_sub_type_const.autoAddOrder;
-  if (chases && isChase) chases[uuid] = { ...params, isHeld };
+  if (chases && isChase) {
+    // also while somebody orders a part by hand
+    const known = chases[uuid];
+    chases[uuid] = { ...params, isHeld: isHeld || (isRecord(known) && known['isHeld'] === true) };
+  }
   return { ...instr, [F.FN_ALGOPARAM]: JSON.stringify({ ...params, uuid }) };
 }
 
