@@ -3,7 +3,7 @@ import type { ConditionLoads } from '../../data/common/condition-loads';
 import type { TradeRecords } from '../../data/common/trade-records';
 import type { ConditionRow } from './condition-row';
 import { placedBefore } from './placed-before';
-import { type ConditionSubject, toldSince, type UnheardConditions } from './unheard';
+import { type ConditionSubject, subjectOf, toldSince, type UnheardConditions } from './unheard';
 
 // What users are asked before new condition orders go out: of two that are the same both fire.
 
@@ -39,6 +39,9 @@ export interface QuestionHost {
   warn(text: string): void;
 }
 
+/** One that has arrived holds back all for its security: no more than that one is known to be there. */
+const countSubjects = (orders: readonly ConditionSubject[]) => new Set(orders.map(subjectOf)).size;
+
 export class ConditionQuestions {
   constructor(private readonly host: QuestionHost) {}
 
@@ -48,9 +51,9 @@ export class ConditionQuestions {
     const ask = (doubt: string) => confirm({ message: `${doubt}是否仍要提交？`, confirmText: '仍然提交' });
     const cameSince = await askAgain(unheard.doubtAbout(orders), ask, clock);
     if (!cameSince || !(await isMeant())) return false;
-    const { length } = cameSince(orders);
-    if (length) warn(toldSince(length, orders.length - length));
-    return !length;
+    const came = countSubjects(cameSince(orders));
+    if (came) warn(toldSince(came, orders.length - came));
+    return !came;
   }
 
   meansPrices(rows: readonly ConditionRow[]): Promise<boolean> {
@@ -83,11 +86,12 @@ export class ConditionQuestions {
     const chosen = await (before.size || again || note ? askReader(ask, clock) : ask());
     if (!chosen) return undefined;
     // their answers or their records have come
-    const came = new Set<TradeRow>([...cameSince(chosen), ...[...placed()].filter((row) => !before.has(row))]);
-    const going = new Set(chosen.filter((row) => !came.has(row)));
-    const held = chosen.length - going.size;
-    if (held) this.host.warn(toldSince(held));
-    return going;
+    const now = placed();
+    const found = new Set(chosen.filter((row) => now.has(row) && !before.has(row)));
+    const held = new Set([...cameSince(chosen), ...found]);
+    const came = Math.max(found.size, countSubjects([...held]));
+    if (came) this.host.warn(toldSince(came, held.size - came));
+    return new Set(chosen.filter((row) => !held.has(row)));
   }
 
   /** Who lost sight of a sheet while it was on its way wants the rest of it. */

@@ -7,7 +7,7 @@ import type { ConditionRow } from './condition-row';
 export type ConditionSubject = Pick<ConditionRow, 'projectid' | 'fx_stkid' | 'bsflag'>;
 
 const keyOf = (...words: readonly unknown[]) => words.map(textOf).join();
-const subjectOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject) => keyOf(projectid, fx_stkid, bsflag);
+export const subjectOf = ({ projectid, fx_stkid, bsflag }: ConditionSubject) => keyOf(projectid, fx_stkid, bsflag);
 
 /** Some turned out to stand while their user was asked about them. `left`: others that didn't go out because of these. */
 export function toldSince(count: number, left = 0): string {
