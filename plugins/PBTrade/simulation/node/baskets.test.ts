@@ -17,11 +17,10 @@ import { type BasketLine, basketLines, basketRequest, sendLines } from '../../ba
 import { indexAction, indexInfo, membersRequest } from '../../baskets/common/basket-templates';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm } from '../../confirm-popups/common/send-order';
-import { requestIdOf } from '../../data/common/trace-marks';
 import type { SendOrder } from '../../order-entry/common/contracts';
 import { OrderModel } from '../../order-entry/common/order-model';
 import type { OrderHost } from '../../order-entry/common/order-price';
-import { type Desk, openDesk, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Baskets for several accounts at once, bought or rebalanced to. Whoever presses again, or comes back, has each share once, nobody holds
@@ -220,9 +219,7 @@ simulate('baskets', async (world) => {
   reader.isCertain = true;
   if (!wanted.length) wanted.push(1);
   for (let time = 0; time < 4; time++) {
-    // what nobody has heard of he asks the firm about
-    const known = new Set([...exchange.instrs.values()].map((instr) => requestIdOf(instr)));
-    desk.kept.callOff(desk.cache.untold.lost.filter(({ id }) => !known.has(id)));
+    callOffLost(world, desk);
     for (const num of opType === Transfer ? wanted.slice(-1) : wanted) {
       const missing = opType === Transfer ? ACCOUNTS : ACCOUNTS.filter((id) => !instrsOf(id, num).length);
       if (missing.length) void begin(num, missing);

@@ -26,7 +26,6 @@ import { doubtOfOrders, orderConfirm, sendRows } from '../../confirm-popups/comm
 import { borrowedOf, type DebtHost, loansOf, moneyToRepay } from '../../credit/common/pushed-debts';
 import { repayRequest } from '../../credit/common/repay';
 import { creditCounterOf, getReFundData, getReStockData } from '../../data/common/credit-counters';
-import { requestIdOf } from '../../data/common/trace-marks';
 import { SearchFilterCatalog } from '../../lists/common/filters';
 import { contractOrders } from '../../order-entry/common/contract-orders';
 import { CreditContractSelectStore } from '../../order-entry/common/contract-selection';
@@ -37,7 +36,7 @@ import { OrderModel } from '../../order-entry/common/order-model';
 import { TransmissionQuery } from '../../rules/common/counter-queries';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { orderRows, type RowOrderHost, type RowOrders } from '../../workflow/common/order-rows';
-import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Accounts on credit, at three counters: their user borrows money and securities and pays both back, in all the ways there are. He
@@ -133,12 +132,7 @@ simulate('credit', async (world) => {
   const typeReturn = async ({ name, projectid, stkcode, opType, chosen }: Goal) => {
     const own = page;
     const { desk, form } = own;
-    // what nobody has heard of he asks the firm about
-    for (const order of desk.cache.untold.lost) {
-      if ([...exchange.instrs.values()].some((instr) => requestIdOf(instr) === order.id)) continue;
-      tell('asked the firm: it has no such order');
-      desk.kept.callOff([order]);
-    }
+    callOffLost(world, desk);
     own.fund(projectid);
     const contractWay = chosen ? ContractWay.specify : ContractWay.notSpecify;
     const stock = desk.cache.stock('1', stkcode)!;

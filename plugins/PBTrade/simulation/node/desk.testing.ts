@@ -1,7 +1,7 @@
 import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow, textOf } from '@ob/trade';
 import { projectIds } from '../../../../practice/common/seed-projects';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
-import { TraceStage } from '../../data/common/trace-marks';
+import { requestIdOf, TraceStage } from '../../data/common/trace-marks';
 import { differences } from '../../data/node/books.testing';
 import { type KeptDoubts, keptDoubts } from '../../rules/common/kept-doubts';
 import type { World } from './world.testing';
@@ -52,6 +52,14 @@ export function hear(outcomes: RowOutcome[], outcome: RowOutcome, say: (text: st
     outcomes[at] = last;
     if (last !== outcome) say(`in the end ${last.state} ${last.reason}`);
   });
+}
+
+/** What nobody has heard of he asks the firm about, and says so of what never arrived. */
+export function callOffLost({ firm, tell }: World, { cache, kept }: Pick<Desk, 'cache' | 'kept'>): void {
+  const known = new Set([...firm.practice.exchange.instrs.values()].map((instr) => requestIdOf(instr)));
+  const missing = cache.untold.lost.filter(({ id }) => !known.has(id));
+  if (missing.length) tell(`asked the firm: ${missing.length} never arrived`);
+  kept.callOff(missing);
 }
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>;

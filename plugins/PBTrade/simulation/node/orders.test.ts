@@ -1,10 +1,9 @@
 import { inTheEnd, PB_LBM, PriceMode, type TradeRow } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
-import { requestIdOf } from '../../data/common/trace-marks';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
-import { type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
+import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
 import { simulate } from './world.testing';
 
 // A user who wants shares for several accounts, and presses again when nothing seems to come of it. He has each order once, is never
@@ -101,18 +100,12 @@ simulate('orders', async (world) => {
   /** He orders what is missing, as often as he likes, and means nothing twice. */
   const reach = async () => {
     const own = desk;
-    const { cache, rules, kept } = own;
+    const { cache, rules } = own;
     const { common } = rules.instr;
     const { projectid, stkcode, more } = TARGET;
     const asset = cache.asset(projectid);
     if (!asset) return;
-    // what nobody has heard of he asks the firm about
-    for (const order of cache.untold.lost) {
-      const ids = new Set([...firm.practice.exchange.instrs.values()].map((instr) => requestIdOf(instr)));
-      if (ids.has(order.id)) continue;
-      tell('asked the firm: it has no such order');
-      kept.callOff([order]);
-    }
+    callOffLost(world, own);
     const close = Number(firm.securities.get(`1:${stkcode}`)!['closeprice']);
     const input = { market: '1', stkcode, opType: 'Transfer', bsflag: '0B', num: heldAtFirst + more };
     const datas = common

@@ -10,11 +10,10 @@ import {
 } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
 import { doubtOfOrders, keep, orderConfirm } from '../../confirm-popups/common/send-order';
-import { requestIdOf } from '../../data/common/trace-marks';
 import { asked, type OrdinaryDesk, ordinaryImport, requestOf } from '../../imports/common/ordinary';
 import { heldAsPlaced } from '../../imports/common/placed-before';
 import { sendImported } from '../../imports/common/send-imported';
-import { think } from './desk.testing';
+import { callOffLost, think } from './desk.testing';
 import { openTerminal, type Terminal } from './ordering-terminal.testing';
 import { simulate, type World } from './world.testing';
 
@@ -197,10 +196,7 @@ simulate('sheets', async (world) => {
   }
   reader.isCertain = true;
   for (let time = 0; time < 3; time++) {
-    // what nobody has heard of he asks the firm about
-    const { cache, kept } = terminal.page;
-    const known = new Set([...exchange.instrs.values()].map((instr) => requestIdOf(instr)));
-    kept.callOff(cache.untold.lost.filter(({ id }) => !known.has(id)));
+    callOffLost(world, terminal.page);
     void terminal.page.do(() => send(true, true));
     await pass(60_000);
   }
