@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { formatMoneyDefault } from '../../../base/core/common/format';
 import { PB_LBM } from '../../../base/core/common/vocabulary/function-ids';
 import { costOf, daysLater } from '../../../practice/common/agreements/interest';
-import { logInFirst, main, practice } from '../logged-in';
+import { closeMessages, logInFirst, main, practice } from '../logged-in';
 import { doubleClick, logIn, until } from '../terminal';
 
 // Contracts with a partner, from both sides.
@@ -203,6 +203,9 @@ describe('who is asked', () => {
     expect([await doubt.count(), await popup().count()]).toEqual([1, 1]);
     await main.keyboard.press('Escape');
     practice.faults.clear();
+    // the first one is heard of in the end, above the tabs that are clicked next
+    await main.getByText('成功 1 条').waitFor();
+    await closeMessages();
   });
 });
 
