@@ -71,18 +71,22 @@ export function hedged({ holdings, project }, { exchange }) {
   return [...new Set(schemes[0])].filter((scheme) => schemes[1].includes(scheme)).map(String);
 }
 
+/** Whatever he has hedged, leg by leg. */
+const allLegs = ({ exchange }, uid) =>
+  [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
+
 /** Both legs of a hedge, or none. What ends one sells as much of the same shares. */
-export function legsOf({ exchange }, uid, { projectid, units }) {
-  const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
+export function legsOf(practice, uid, { projectid, units }) {
+  const legs = allLegs(practice, uid);
   const isBought = (one) => one.projectid === projectid && one.bsflag === '0B' && one.instrqty === units * 100;
   const own = new Set(legs.flatMap((one) => (isBought(one) ? [one.hedgeuuid] : [])));
   return legs.filter(({ hedgeuuid }) => own.has(hedgeuuid));
 }
 
 /** Both legs of the end of a hedge, which is called after its scheme. */
-export function endOf({ exchange }, uid, { code }) {
-  const all = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
-  return all.filter(({ schemeid, bsflag }) => String(schemeid) === code && ['0S', '1X'].includes(bsflag));
+export function endOf(practice, uid, { code }) {
+  const isEnd = ({ schemeid, bsflag }) => String(schemeid) === code && ['0S', '1X'].includes(bsflag);
+  return allLegs(practice, uid).filter(isEnd);
 }
 
 /** A hedge that has ended, as the firm's records say it. */
@@ -99,8 +103,8 @@ export function endedHedgeOf(practice, uid, order) {
 const TOGETHER = '2';
 
 /** Hedges that go on, and of which something is due: nobody orders it any more, and one leg may be there alone. */
-export function unfinishedHedges({ exchange }, uid) {
-  const legs = [...exchange.instrs.values()].filter((one) => one.hedgeuuid && one.directoperid === uid);
+export function unfinishedHedges(practice, uid) {
+  const legs = allLegs(practice, uid);
   const hedges = [...new Set(legs.map(({ hedgeuuid }) => hedgeuuid))];
   return hedges.filter((uuid) => {
     const own = legs.filter(({ hedgeuuid }) => hedgeuuid === uuid);
@@ -112,18 +116,10 @@ export function unfinishedHedges({ exchange }, uid) {
 }
 
 const pair = { hand: hedge, menu: '期现对冲', kind: '0', isFor: isHedged, unit: 1, isWhole: true };
+const begun = { ...pair, side: '开仓', codes: ['蓝筹十只'], most: 4, members: 11, found: legsOf };
 export const hedges = [
-  {
-    ...{ ...pair, name: '期现对冲', side: '开仓', codes: ['蓝筹十只'] },
-    ...{ most: 4, members: 11, found: legsOf },
-  },
-  {
-    ...{ ...pair, name: '先现后期', side: '开仓', first: '先现后期', codes: ['蓝筹十只'] },
-    ...{ most: 4, members: 11, found: legsOf },
-  },
-  {
-    ...{ ...pair, hand: stopHedge, name: '终止期现单', side: '开仓', basis: '99999', codes: ['蓝筹十只'] },
-    ...{ most: 4, members: 11, found: endedHedgeOf },
-  },
+  { ...begun, name: '期现对冲' },
+  { ...begun, name: '先现后期', first: '先现后期' },
+  { ...begun, name: '终止期现单', hand: stopHedge, basis: '99999', found: endedHedgeOf },
   { ...pair, name: '期现平仓', side: '平仓', codes: hedged, most: 1, members: 2, found: endOf },
 ];

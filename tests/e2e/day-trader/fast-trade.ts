@@ -153,6 +153,17 @@ it('Enter orders all that there is where its box has just been ticked', async ()
   await takeAllIn();
 });
 
+/** He is asked about it, and the first one alone arrives. */
+async function refuseSecondSale(): Promise<void> {
+  await dialog().getByText('可能重复，请先核对').waitFor();
+  await main.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  practice.faults.clear();
+  await until('the sale', () => placed().length);
+  await cancelAll();
+  expect(placed()).toHaveLength(1);
+}
+
 it('all that there is goes out once more only for who means it, while nobody knows what became of the first try', async () => {
   await takeAllIn();
   practice.faults.add({ kind: 'stall' });
@@ -165,13 +176,7 @@ it('all that there is goes out once more only for who means it, while nobody kno
   await sellAll();
   await side('卖出').getByText('结果未知').waitFor();
   await sellAll();
-  await dialog().getByText('可能重复，请先核对').waitFor();
-  await main.keyboard.press('Escape');
-  await dialog().waitFor({ state: 'detached' });
-  practice.faults.clear();
-  await until('the sale', () => placed().length);
-  await cancelAll();
-  expect(placed()).toHaveLength(1);
+  await refuseSecondSale();
   await takeAllIn();
 });
 
@@ -193,13 +198,7 @@ it('who trades on by quick keys, as the firm is slow, doesn’t agree to a secon
       await main.waitForTimeout(ms);
     }
   }
-  await dialog().getByText('可能重复，请先核对').waitFor();
-  await main.keyboard.press('Escape');
-  await dialog().waitFor({ state: 'detached' });
-  practice.faults.clear();
-  await until('the sale', () => placed().length);
-  await cancelAll();
-  expect(placed()).toHaveLength(1);
+  await refuseSecondSale();
   await tryRisk(true);
 });
 
