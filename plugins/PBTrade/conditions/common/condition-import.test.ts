@@ -9,6 +9,6 @@ test('rows of a sheet that all turn out to be at the firm aren’t told as cance
     const outcomes = await conditionImport(host as ConditionImportHost).send(rows);
     return outcomes.map(({ state, reason }) => `${state} ${reason}`);
   };
-  expect(await reasons(new Set())).toEqual(['kept 已有相同的条件单', 'kept 已有相同的条件单']);
+  expect(await reasons(new Set())).toEqual(['kept 可能已有相同的条件单', 'kept 可能已有相同的条件单']);
   expect(await reasons(undefined)).toEqual(['kept 已取消', 'kept 已取消']);
 });

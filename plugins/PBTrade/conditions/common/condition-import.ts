@@ -98,7 +98,8 @@ export function conditionImport(host: ConditionImportHost): ImportDescription {
       processLog.info(`[importFile][addConditionOrder] girdLength:${rows.length} datasLength: ${rows.length}`);
       const chosen = await host.chosen(rows);
       const going = rows.filter((row) => chosen?.has(row));
-      const reason = chosen ? '已有相同的条件单' : '已取消';
+      // one that has arrived holds back others for its security, which may not be there
+      const reason = chosen ? '可能已有相同的条件单' : '已取消';
       const kept = rows.filter((row) => !chosen?.has(row)).map((row) => ({ row, state: 'kept' as const, reason }));
       heard?.(kept);
       const request = (row: TradeRow) => conditionCreation(row as ConditionRow, nextOperator);
