@@ -1,18 +1,23 @@
-import { ManualClock, type TradeRow } from '@ob/trade';
+import { type Doubt, ManualClock, type TradeRow } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { DeclarationQuestion } from './declaration-question';
 
-test('who chooses an account of which nobody knows whether it has answered already reads that before a key agrees', async () => {
+function open(doubtAbout: (rows: readonly TradeRow[]) => Doubt<TradeRow>) {
   const clock = new ManualClock(0);
   const input: TradeRow = { projectid: '', market: '1', stkcode: '175302', bsFlag: 'FB', price: 100, num: 10 };
   const send = vi.fn(async () => [{ errcode: 0, errmsg: '' }]);
   const question = new DeclarationQuestion(
     { input: () => input, ready: async (sent) => ({ sent, row: sent }), send },
-    {
-      ...{ clock, cache: {} as never, isTried: false, trace() {} },
-      doubtAbout: ([row]) => ({ text: row?.['projectid'] ? '可能重复' : '', cameSince: () => [] }),
-    },
+    { clock, cache: {} as never, isTried: false, trace() {}, doubtAbout },
   );
+  return { clock, input, send, question };
+}
+
+test('who chooses an account of which nobody knows whether it has answered already reads that before a key agrees', async () => {
+  const { clock, input, send, question } = open(([row]) => ({
+    text: row?.['projectid'] ? '可能重复' : '',
+    cameSince: () => [],
+  }));
   // the same words about another account are new, too
   for (const projectid of [1001, 1002]) {
     input['projectid'] = projectid;
@@ -28,4 +33,18 @@ test('who chooses an account of which nobody knows whether it has answered alrea
   input['num'] = 20;
   question.termsChanged();
   expect((await question.press())?.state).toBe('done');
+});
+
+test('what comes into doubt while the question is open, and arrives while its user reads that, isn’t ordered once more', async () => {
+  let [isInDoubt, hasCome] = [false, false];
+  const { clock, input, send, question } = open(() => {
+    const isWatched = isInDoubt;
+    return { text: isInDoubt ? '可能重复' : '', cameSince: (rows) => (isWatched && hasCome ? rows : []) };
+  });
+  isInDoubt = true;
+  input['projectid'] = 1001;
+  question.termsChanged();
+  clock.advance(500);
+  hasCome = true;
+  expect([(await question.press())?.state, send.mock.calls.length]).toEqual(['refused', 0]);
 });

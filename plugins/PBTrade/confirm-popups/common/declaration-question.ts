@@ -93,7 +93,10 @@ export class DeclarationQuestion {
     this.confirmation.termsChanged();
     const before = this.warned;
     this.warned = this.warningNow;
-    if (this.warned && this.warned !== before) this.confirmation.askAnew();
+    if (!this.warned || this.warned === before) return;
+    // nobody may have doubted it yet when the question was opened
+    this.doubts = [...this.doubts, this.host.doubtAbout([declaredRow(this.declaring.input())])];
+    this.confirmation.askAnew();
   }
 
   /** A quick key was meant for what lies below, and so may be the next Enter. */
