@@ -90,11 +90,13 @@ test('a change that is known to be made is asked about as that, and a no leaves 
   await send(TIMED_OUT);
   hear({ errcode: 0 });
   expect(await send(0)).toEqual({ errcode: 1, fault: '已成功，未再次提交' });
+  // a refused second one takes nothing from the first
+  expect(await send(5)).toEqual({ errcode: 5, fault: '' });
   expect(await send(0)).toEqual({ errcode: 0, fault: '' });
   const known = '上一次相同的提交已成功。请先核对，确定再次提交？';
   expect([questions, tries]).toEqual([
-    [known, known],
-    [TIMED_OUT, 0],
+    [known, known, known],
+    [TIMED_OUT, 5, 0],
   ]);
 });
 

@@ -58,7 +58,7 @@ export class SentOnce {
         return doneSince ?? { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };
       if (!isMeant) return silence;
     }
-    this.made.delete(change);
+    const wasMade = this.made.delete(change);
     // who leaves the page before the answer hears of none
     if (key) this.keep(key);
     let own: T | undefined;
@@ -74,6 +74,7 @@ export class SentOnce {
       this.unanswered.set(change, own);
     } else if (!answer.errcode) this.unanswered.delete(change);
     // a refused second try says nothing of the first
+    else if (wasMade) this.made.add(change);
     if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
     return answer;
   }
