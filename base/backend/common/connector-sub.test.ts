@@ -34,7 +34,12 @@ function open(errcodes: number[] = []) {
     messages.emit(PB_TOPIC.MSG_PUB, { topic: 'connector.sub.status', data: [{ status: '1' }] });
     await clock.advanceAsync(1);
   };
-  return { clock, heard, messages, status, confirm };
+  /** The firm has sent the records of these accounts. */
+  const complete = (...accounts: number[]) => {
+    const data = accounts.map((projectid) => ({ projectid }));
+    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+  };
+  return { clock, heard, messages, status, confirm, complete };
 }
 
 const modes = { miniMode: 0, lightMode: 0 } as const;
@@ -75,10 +80,9 @@ it('another server is asked for the records as well, which is no other login', a
 });
 
 it('says whether the records are there, and whether they may be old', async () => {
-  const { clock, messages, status, confirm } = open();
+  const { clock, status, confirm, complete } = open();
   const states: string[] = [];
   status.onRecordsChange((state) => states.push(state));
-  const complete = () => messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
   status.login(modes);
   await confirm();
   complete();
@@ -98,10 +102,10 @@ it('says whether the records are there, and whether they may be old', async () =
 });
 
 it('takes the records for complete once the firm has sent what was missed, however often it has to be asked', async () => {
-  const { clock, messages, status, confirm, heard } = open([0, 5, 5]);
+  const { clock, status, confirm, heard, complete } = open([0, 5, 5]);
   status.login(modes);
   await confirm();
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   status.lineChanged(false);
   clock.advance(2000);
   status.lineChanged(true);
@@ -114,10 +118,10 @@ it('takes the records for complete once the firm has sent what was missed, howev
 });
 
 it('says that records may be old when the firm doesn’t send what was missed in a gap that nobody was told of', async () => {
-  const { clock, messages, status, confirm } = open([0, 5, 5, 5]);
+  const { clock, status, confirm, complete } = open([0, 5, 5, 5]);
   status.login(modes);
   await confirm();
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   status.lineChanged(false);
   clock.advance(100);
   status.lineChanged(true);
@@ -129,13 +133,13 @@ it('says that records may be old when the firm doesn’t send what was missed in
 });
 
 it('says when nothing is missing any more, also after a gap that nobody was told of', async () => {
-  const { clock, messages, status, confirm } = open([0, 5]);
+  const { clock, status, confirm, complete } = open([0, 5]);
   let told = 0;
   status.onCurrent(() => told++);
   status.login(modes);
   await confirm();
   expect([status.isCurrent, told]).toEqual([false, 0]);
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   expect([status.isCurrent, told]).toEqual([true, 1]);
   status.lineChanged(false);
   clock.advance(100);
@@ -153,14 +157,14 @@ it('says when nothing is missing any more, also after a gap that nobody was told
 });
 
 it('says up to when the firm has told everything, once that has had time to arrive', async () => {
-  const { clock, messages, status, confirm } = open([0, 5]);
+  const { clock, status, confirm, complete } = open([0, 5]);
   const told: number[] = [];
   status.onTold((at) => told.push(at));
   status.login(modes);
   const loaded = clock.passed();
   await confirm();
   clock.advance(500);
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   expect(told).toEqual([]);
   clock.advance(5000);
   expect(told.splice(0)).toEqual([loaded]);
@@ -187,20 +191,20 @@ it('says up to when the firm has told everything, once that has had time to arri
   await clock.advanceAsync(3000);
   expect(told).toHaveLength(1);
   await confirm();
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   clock.advance(5000);
   expect(told).toHaveLength(2);
 });
 
 it('an account that is silent though it is asked for its last push is told of before anybody takes its records for whole', async () => {
-  const { clock, messages, status, confirm } = open();
+  const { clock, messages, status, confirm, complete } = open();
   const told: unknown[] = [];
   status.onUnheard((accounts) => told.push(...accounts));
   status.onTold(() => told.push('whole'));
   status.onCurrent(() => told.push('current'));
   status.login(modes);
   await confirm();
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   await clock.advanceAsync(5000);
   const ask = async (silent?: string) => {
     told.length = 0;
@@ -235,10 +239,10 @@ it('an account that is silent though it is asked for its last push is told of be
 });
 
 it('a push that comes before anybody has asked for what was missed makes no records current', async () => {
-  const { clock, messages, status, confirm } = open();
+  const { clock, messages, status, confirm, complete } = open();
   status.login(modes);
   await confirm();
-  messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  complete();
   const changes = [
     () => {
       for (const isThere of [false, true]) status.lineChanged(isThere);
@@ -262,26 +266,26 @@ it('a push that comes before anybody has asked for what was missed makes no reco
 });
 
 it("takes the end of some accounts' records for no more than that, whatever is asked for meanwhile", async () => {
-  const { clock, heard, messages, status, confirm } = open();
+  const { clock, heard, status, confirm, complete } = open();
   const told: number[] = [];
   status.onTold((at) => told.push(at));
-  const complete = async () => {
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: {} });
+  const completed = async () => {
+    complete();
     await clock.advanceAsync(5000);
   };
   status.login(modes);
   await confirm();
-  await complete();
+  await completed();
   heard.length = told.length = 0;
   void status.loadProjects(['1001']);
   void status.load();
   await clock.advanceAsync(1000);
   expect([heard, status.records]).toEqual([['load'], 'loading']);
-  await complete();
+  await completed();
   expect([heard, status.records, told]).toEqual([['load', 'load', 'subscribed'], 'loading', []]);
   // all are on their way
   await status.loadProjects(['1001']);
-  await complete();
+  await completed();
   expect([heard.length, status.records, told.length]).toEqual([3, 'complete', 1]);
   // one that never ends keeps nobody from loading all
   void status.loadProjects(['1001']);
@@ -293,28 +297,23 @@ it("takes the end of some accounts' records for no more than that, whatever is a
 });
 
 it('a load of some accounts that was given up and is served late ends no load of all', async () => {
-  const { clock, messages, status, confirm } = open([0, TIMED_OUT]);
-  const ended = (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
-  };
+  const { clock, status, confirm, complete } = open([0, TIMED_OUT]);
   status.login(modes);
   await confirm();
-  ended(1001, 1002, 1003);
+  complete(1001, 1002, 1003);
   await status.loadProjects(['1001', '1002']);
   void status.load();
   await clock.advanceAsync(1000);
-  ended(1001, 1002);
+  complete(1001, 1002);
   expect(status.records).toBe('loading');
   // the third was taken from him meanwhile
-  ended(1001, 1004);
+  complete(1001, 1004);
   expect(status.records).toBe('complete');
 });
 
 it('records of some accounts are whole when the firm says so, and not when the line broke behind the first of them', async () => {
-  const { clock, messages, status, confirm } = open();
-  const ended = () =>
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data: [{ projectid: 1001 }] } });
+  const { clock, status, confirm, complete } = open();
+  const ended = () => complete(1001);
   status.login(modes);
   await confirm();
   ended();
@@ -330,50 +329,41 @@ it('records of some accounts are whole when the firm says so, and not when the l
 });
 
 it('records of an account are not whole because those of another one, whose load was given up, are', async () => {
-  const { clock, messages, status, confirm } = open([0, TIMED_OUT]);
-  const ended = (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
-  };
+  const { clock, status, confirm, complete } = open([0, TIMED_OUT]);
   status.login(modes);
   await confirm();
-  ended(1001, 1002, 1003);
+  complete(1001, 1002, 1003);
   expect(await status.loadProjects(['1001'])).toBe(false);
   const load = status.loadProjects(['1002']);
   await clock.advanceAsync(1);
-  ended(1001);
+  complete(1001);
   status.lineChanged(false);
   expect(await load).toBe(false);
 });
 
 it('records of many accounts that take a slow firm minutes are whole when they have come, and keep nobody from other loads', async () => {
-  const { clock, heard, messages, status, confirm } = open();
-  const ended = (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
-  };
+  const { clock, heard, status, confirm, complete } = open();
   status.login(modes);
   await confirm();
-  ended(1001, 1002, 1003, 1004);
+  complete(1001, 1002, 1003, 1004);
   for (const isLineLost of [false, true]) {
     const [slow, next] = [status.loadProjects(['1001', '1002']), status.loadProjects(['1003'])];
     heard.length = 0;
     await clock.advanceAsync(61_000);
     expect(heard).toEqual(['load']);
     // accounts report one by one
-    ended(1001, 1003);
+    complete(1001, 1003);
     expect(await next).toBe(true);
     if (isLineLost) status.lineChanged(false);
-    else ended(1002);
+    else complete(1002);
     expect([await slow, status.records]).toEqual([!isLineLost, 'complete']);
   }
 });
 
 it('records are not whole because those of others, which took a slow firm minutes, have come meanwhile', async () => {
-  const { clock, messages, status, confirm } = open();
+  const { clock, status, confirm, complete } = open();
   const ended = async (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    complete(...accounts);
     await clock.advanceAsync(1);
   };
   status.login(modes);
@@ -392,10 +382,9 @@ it('records are not whole because those of others, which took a slow firm minute
 });
 
 it('who has only accounts left that were loaded by themselves still has his records complete', async () => {
-  const { clock, messages, status, confirm } = open();
+  const { clock, status, confirm, complete } = open();
   const ended = async (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    complete(...accounts);
     await clock.advanceAsync(1);
   };
   status.login(modes);
@@ -411,12 +400,11 @@ it('who has only accounts left that were loaded by themselves still has his reco
 });
 
 it('who has only accounts left whose load broke with the line waits for no second end', async () => {
-  const { clock, heard, messages, status, confirm } = open([0, 0, 0, 0, TIMED_OUT]);
+  const { clock, heard, status, confirm, complete } = open([0, 0, 0, 0, TIMED_OUT]);
   const told: number[] = [];
   status.onTold((at) => told.push(at));
   const ended = async (...accounts: number[]) => {
-    const data = accounts.map((projectid) => ({ projectid }));
-    messages.emit(PB_TOPIC.FINAL, { topic: 'records.complete', data: { data } });
+    complete(...accounts);
     await clock.advanceAsync(5000);
   };
   const lose = () => {
