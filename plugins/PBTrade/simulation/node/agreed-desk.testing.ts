@@ -90,8 +90,7 @@ export async function openPerson(world: World, account: string) {
       return { outcome, refusals, told: textOf(told) };
     },
     async comeBack() {
-      const isSudden = world.isSudden(account);
-      desk.close(isSudden);
+      desk.close(world.isSudden(account));
       desk = await openDesk(world, store, account);
       answered = new SentAnswers();
     },

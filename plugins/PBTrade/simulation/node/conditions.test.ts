@@ -281,8 +281,7 @@ simulate('conditions', async (world) => {
       tell(`the price jumps for ${ms}`);
       firm.practice.faults.add({ kind: 'rise', code: WATCHED, ms });
     } else if (what < 5) {
-      const isSudden = world.isSudden(user.name);
-      page.close(isSudden);
+      page.close(world.isSudden(user.name));
       pages.set(user, await openPage(world, user));
     } else if (!page.isAsked) {
       if (what < 8) void buyAtLimit(page);

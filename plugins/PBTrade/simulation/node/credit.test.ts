@@ -372,8 +372,7 @@ simulate('credit', async (world) => {
       if (!again) payments.push(made);
       void (made.isMoved ? move(made) : pay(made));
     } else {
-      const isSudden = world.isSudden();
-      page.close(isSudden);
+      page.close(world.isSudden());
       reader.isAsked = false;
       page = await openPage(world, store);
     }

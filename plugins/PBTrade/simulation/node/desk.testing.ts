@@ -1,4 +1,4 @@
-import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow, textOf } from '@ob/trade';
+import { formatDate, inTheEnd, isRecord, type RowOutcome, sleep, storeEvent, type TradeRow } from '@ob/trade';
 import { projectIds } from '../../../../practice/common/seed-projects';
 import { type DayStore, KeptOrders } from '../../data/common/kept-orders';
 import { requestIdOf, TraceStage } from '../../data/common/trace-marks';
@@ -74,11 +74,7 @@ export async function openDesk(
 ) {
   const window = await world.firm.open(account, post, next);
   const { cache, requests } = window;
-  const told: string[] = [];
-  const tellTrouble = (text: string) => {
-    told.push(text);
-    world.tell(`told: ${text}`);
-  };
+  const tellTrouble = (text: string) => world.tell(`told: ${text}`);
   cache.on<readonly TradeRow[]>(storeEvent.InstrChange, (rows) => {
     for (const row of rows) requests.trace.mark(TraceStage.pushed, row);
   });
@@ -88,10 +84,7 @@ export async function openDesk(
   const keeping = kept.start();
   kept.takeOver();
   return {
-    ...window,
-    ...{ kept, told, tellTrouble },
-    /** What the notice centre says of trades. */
-    notices: () => window.notices.map(({ message }) => textOf(message['msgcontent'])),
+    ...{ ...window, kept },
     /** `isSudden`: the page dies, and can keep nothing any more. */
     close(isSudden = false) {
       if (!isSudden) kept.keep(true);

@@ -104,8 +104,7 @@ simulate('files', async (world) => {
     if (chance(50)) world.harm(calls, ['instr']);
     const what = between(0, 9);
     if (what < 2) {
-      const isSudden = world.isSudden();
-      await terminal.close(isSudden);
+      await terminal.close(world.isSudden());
       terminal = await openTerminal(world, store, folder, mode);
     } else if (what < 7) drop();
     else if (what < 9) takeBack();

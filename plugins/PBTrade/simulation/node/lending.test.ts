@@ -152,8 +152,7 @@ simulate('lending', async (world) => {
       if (chance(30)) wish.isMerged = !wish.isMerged;
       void borrow(wish);
     } else {
-      const isSudden = world.isSudden();
-      page.desk.close(isSudden);
+      page.desk.close(world.isSudden());
       reader.isAsked = false;
       pages++;
       page = await come();

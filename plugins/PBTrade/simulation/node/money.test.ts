@@ -107,8 +107,7 @@ simulate('money', async (world) => {
     if (chance(60)) world.harm([PB_LBM.FUND_TRANSFER_ACCOUNTS], ['asset'], { uid: USER, accounts: [PROJECT] });
     if (chance(85)) void press();
     else {
-      const isSudden = world.isSudden();
-      page.desk.close(isSudden);
+      page.desk.close(world.isSudden());
       page = await come();
     }
     await pass(pick([50, 1000, 6000, 20_000, 70_000]));

@@ -133,8 +133,7 @@ simulate('orders', async (world) => {
     if (chance(60)) reader.isAsked || void order();
     else if (chance(70)) reader.isAsked || void reach();
     else {
-      const isSudden = world.isSudden();
-      desk.close(isSudden);
+      desk.close(world.isSudden());
       desk = await openDesk(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));

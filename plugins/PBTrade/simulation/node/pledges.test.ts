@@ -93,8 +93,7 @@ simulate('pledges', async (world) => {
     if (chance(50)) world.harm(calls, ['instr', 'stkhold', 'asset']);
     if (chance(90)) void press();
     else {
-      const isSudden = world.isSudden();
-      desk.close(isSudden);
+      desk.close(world.isSudden());
       desk = await openDesk(world, store);
     }
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));

@@ -120,9 +120,8 @@ simulate('sheets', async (world) => {
 
   /** What his list doesn't show yet. */
   const isMissing = (row: TradeRow) => {
-    const { placedInstrs } = terminal.page.cache;
     const code = textOf(row['stkcode']);
-    for (const instr of placedInstrs.call(terminal.page.cache))
+    for (const instr of terminal.page.cache.placedInstrs())
       if (textOf(instr['stkcode']) === code && isLive(instr)) return false;
     return true;
   };

@@ -96,8 +96,7 @@ simulate('tasks', async (world) => {
     if (chance(50)) world.harm(calls, ['strategy.info']);
     const what = between(0, 19);
     if (what < 4) {
-      const isSudden = world.isSudden();
-      await terminal.close(isSudden);
+      await terminal.close(world.isSudden());
       terminal = await openTerminal(world, store, folder);
     } else if (what < 5) {
       tell('the price jumps');
