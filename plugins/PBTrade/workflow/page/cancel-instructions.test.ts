@@ -1,11 +1,14 @@
 import { instrSource } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { cancelAtOnce } from './cancel-instructions';
+import { cancelAtOnce, cancelWithConfirm } from './cancel-instructions';
 
 const asked = vi.hoisted((): string[] => []);
 
-vi.mock('@ob/ui', () => ({ followOutcomes() {}, toast() {} }));
-vi.mock('../../confirm-popups/page/config', () => ({ Config: {} }));
+vi.mock('@ob/ui', () => ({ followOutcomes() {}, tellOutcomes() {}, toast() {} }));
+vi.mock('../../confirm-popups/page/config', () => {
+  const settingHandler = { getVal: () => ({ noLongerRemind: true }) };
+  return { Config: { pageConf: { stockCancelInstr: { settingHandler } } } };
+});
 vi.mock('../../confirm-popups/page/open-confirmation', () => ({}));
 vi.mock('../../confirm-popups/page/top-info', () => ({}));
 vi.mock('../../data/page/trade-data', () => ({
@@ -32,7 +35,14 @@ vi.mock('../../rules/page/order-rules', () => ({
   },
 }));
 
-test('a cancel leaves before anybody is asked what goes on: the firm answers one after the other', async () => {
-  await cancelAtOnce([{ kid: 'a', instrsno: 1, instrsource: instrSource.strategy }]);
-  await vi.waitFor(() => expect(asked).toEqual(['cancel', 'strategies']));
-});
+test.each([
+  ['of a page that has asked', cancelAtOnce],
+  ['without a question', cancelWithConfirm],
+])(
+  'a cancel %s leaves before anybody is asked what goes on: the firm answers one after the other',
+  async (_name, cancel) => {
+    asked.length = 0;
+    await cancel([{ kid: 'a', instrsno: 1, instrsource: instrSource.strategy }]);
+    await vi.waitFor(() => expect(asked).toEqual(['cancel', 'strategies']));
+  },
+);

@@ -74,8 +74,7 @@ export function cancelTips(instrs: readonly TradeRow[]): string {
 
 /** Cancels them without a question: whoever calls has asked. */
 export function cancelAtOnce(instrs: readonly TradeRow[]): Promise<readonly RowOutcome[] | undefined> {
-  // the firm answers one call after the other: the cancel leaves first
-  systemClock.after(0, () => tellWhatGoesOn(instrs));
+  tellWhatGoesOn(instrs);
   return cancelInstructions(
     {
       ...{ ...records, rules: orderRulesRegistry.instr.common },
@@ -94,8 +93,12 @@ export function tellWhatGoesOn(datas: readonly TradeRow[]): void {
   const left = splitRunner.taskSize;
   if (left && datas.some((row) => isStockOptionFlag(textOf(row[F.FN_BSFLAG]))))
     warn(`期权拆单还有${left}笔待发送，不在本次撤单之内，发出后请再次撤单`);
-  if (datas.some(isOfStrategy))
-    void runningInstances().then((count) => count && warn(`${count}个策略实例仍在运行，撤单后可能再次下单`));
+  if (!datas.some(isOfStrategy)) return;
+  // the firm answers one call after the other: the cancel leaves first
+  systemClock.after(0, async () => {
+    const count = await runningInstances();
+    if (count) warn(`${count}个策略实例仍在运行，撤单后可能再次下单`);
+  });
 }
 
 interface Taking {
