@@ -278,9 +278,9 @@ export class Trader {
     const changeable = this.orders.flatMap((order) => {
       const { said, business } = order;
       const isOne = !business.members && isListed(business);
-      const all = said === 'done' && (isOne || (what === 'cancel' && isBasket(business))) ? this.found(order) : [];
+      const own = said === 'done' && (isOne || (what === 'cancel' && isBasket(business))) ? this.found(order) : [];
       const isOpenAs = (one) => one?.instrstkstatus === status && one.matchqty < one.instrqty && !isRefused(one);
-      const [instr, ...others] = isBasket(business) ? all.filter(isOpenAs).slice(0, 1) : all;
+      const [instr, ...others] = isBasket(business) ? own.filter(isOpenAs).slice(0, 1) : own;
       const isOpen = isOpenAs(instr);
       const isWhole = what !== 'makeUp' || (!instr?.matchqty && !isMadeUp(instr ?? {}));
       // an algorithm orders anew by itself
