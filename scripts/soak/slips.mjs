@@ -35,8 +35,8 @@ export class Hands {
     owner[name] = async function (...given) {
       const now = errand.getStore();
       if (!now) return act.apply(this, given);
+      if (before && !now.isOver) await errand.run(undefined, before);
       if (now.isOver) throw new Error('he has gone on');
-      if (before) await errand.run(undefined, before);
       return act.apply(
         this,
         given.map((one) => (one?.timeout > PATIENCE ? { ...one, timeout: PATIENCE } : one)),
