@@ -203,6 +203,19 @@ test('who has ticked a row beside a chase of its instruction hears that it stays
   expect(await told()).toEqual([['600000', 'done']]);
 });
 
+test('who has ticked a row beside a chase that the firm doesn’t stop isn’t told that it has stopped', async () => {
+  const clock = new ManualClock();
+  const rows = [instr(1, chase), instr(1, { kid: '1_0_600001SS', stkcode: '600001' })];
+  for (const row of rows) records.set(row['kid'], row);
+  answers = [(callback) => callback({ errno: 5, errmsg: '柜台繁忙' }, null)];
+  const outcomes = cancelInstructions({ ...host, clock }, rows);
+  await new Promise(setImmediate);
+  await clock.advanceAsync(1000);
+  const [chased, beside] = (await outcomes)!;
+  expect([chased!.state, beside!.state]).toEqual(['refused', 'kept']);
+  expect(beside!.reason).not.toContain('停止');
+});
+
 test('what was asked to be taken back is open until it has ended, and a refusal counts when it could be read', async () => {
   const clock = new ManualClock();
   const failures: unknown[] = [];

@@ -204,7 +204,7 @@ async function leftBeside(host: CancelHost, rows: readonly TradeRow[]): Promise<
     return host.rules.calcCancelData({ datas }).filterData;
   };
   if (left().length) await new Promise<void>((resolve) => host.clock.after(TAKEN_BACK, resolve));
-  return left().map((row) => ({ row, state: 'kept', reason: '同一指令的追单刚停止，本条未撤单，请再次撤单' }));
+  return left().map((row) => ({ row, state: 'kept', reason: '与自动追单同属一条指令，本条未撤单，请再次撤单' }));
 }
 
 /** Who orders for himself takes the orders back at once; of others' instructions the firm decides that. */
