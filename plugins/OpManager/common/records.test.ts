@@ -101,6 +101,29 @@ test('who sends a new record again after a silence is asked by the way out, and 
   expect(edit.doubt.text).toContain('没有收到答复');
 });
 
+test('a new record that the firm has, as is heard late, is not taken for another one that was sent after it', async () => {
+  const { host } = taskDesk();
+  const tell: ((told: OpAnswer) => void)[] = [];
+  host.ask = async () => {
+    const later = new Promise<OpAnswer>((resolve) => tell.push(resolve));
+    return { ...answer, errcode: TIMED_OUT, errmsg: '未收到答复', isUnknown: true, later };
+  };
+  const edit = taskEdit(host);
+  edit.form.set({ orgid: ['1001'], stock, bsdirection: 'S', tasktradetype: '1', ...period });
+  edit.form.set({ fundacct: ['11'], bidtradeqty: '100' });
+  await edit.form.submit();
+  edit.form.set({ remark: '尽快' });
+  await edit.form.submit();
+  edit.form.set({ remark: '不急' });
+  const told: string[] = [];
+  for (const hear of tell) {
+    hear(answer);
+    await new Promise((resolve) => setTimeout(resolve));
+    told.push(edit.doubt.text);
+  }
+  expect(told).toEqual([expect.stringContaining('没有收到答复'), expect.stringContaining('已成功')]);
+});
+
 test('a task adds up exactly, sorts its lists, and keeps what was typed when it is refused', async () => {
   const { host, sent } = taskDesk('后台忙');
   const { form } = taskEdit(host);

@@ -97,13 +97,14 @@ export class RecordEdit<V extends object> {
         if (fault) return form.invalidate(fault);
         const { errcode, errmsg, isUnknown, later } = await spec.save(changes, values);
         this.isDoubtful ||= isUnknown && !raw;
-        void later?.then((told) => {
-          this.isMade ||= !raw && !told.errcode;
-        });
         if (isUnknown) {
-          this.unanswered = JSON.stringify(values);
+          const sent = JSON.stringify(values);
+          this.unanswered = sent;
           // the last one is asked about, whatever became of those before it
           this.isMade = false;
+          void later?.then((told) => {
+            this.isMade ||= !raw && !told.errcode && this.unanswered === sent;
+          });
         }
         if (errcode) form.invalidate(errmsg);
       },
