@@ -17,8 +17,7 @@ import { type ConditionCommand, conditionCommands } from '../../conditions/commo
 import { UnheardConditions } from '../../conditions/common/unheard';
 import { ConditionLoads } from '../../data/common/condition-loads';
 import { LimitUpTradeStore } from '../../limit-up/common/limit-up-form';
-import { keptDoubts } from '../../rules/common/kept-doubts';
-import { openDesk, think, userStore } from './desk.testing';
+import { doubtsOf, openDesk, think, userStore } from './desk.testing';
 import { simulate, type World } from './world.testing';
 
 // Orders that wait for a price, from a sheet that its users choose again and again. Each is there once, and none fires that was stopped.
@@ -47,7 +46,7 @@ interface User {
 }
 
 async function openPage(world: World, user: User) {
-  const { clock, tell, firm } = world;
+  const { clock, tell } = world;
   const desk = await openDesk(world, user.store, user.name);
   const { cache, requests, line } = desk;
   let isOver = false;
@@ -67,18 +66,11 @@ async function openPage(world: World, user: User) {
   const load = () => cache.recordsState === 'complete' && void loads.load();
   cache.on(storeEvent.LoadingProgress, load);
   load();
-  const { settings } = user;
-  const kept = keptDoubts(
-    {
-      keys: () => [...settings.keys()],
-      getItem: (key) => settings.get(key),
-      setItem: (key, value) => void (isOver || settings.set(key, value)),
-      removeItem: (key) => void (isOver || settings.delete(key)),
-    },
-    () => firm.practice.day.today,
-    'Condition',
-  );
-  const unheard = new UnheardConditions(kept);
+  const kept = doubtsOf(world, 'Condition', user.settings);
+  const unheard = new UnheardConditions({
+    has: kept.has,
+    set: (about, isDoubtful) => isOver || kept.set(about, isDoubtful),
+  });
   /** Who can't know whether something is there leaves it for later. */
   const agrees = (message: string) =>
     !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新|尚未加载/.test(message));
