@@ -24,6 +24,8 @@ interface Kept {
   readonly batchno: number;
   /** Of tables that haven't gone out: what those say that have is of this run, if it has the day's date. */
   readonly before: readonly (readonly [string, string])[];
+  /** What those said that have, until then. */
+  readonly sent?: readonly (readonly [string, string])[];
 }
 const KEPT = 'Admin::Archiving';
 
@@ -42,8 +44,8 @@ export class archiveRunner extends WorkStep {
   private readonly archived = new Set<string>();
   /** What tables said when nothing of this day's end had gone there yet. One that ran past midnight leaves them today's date. */
   private readonly before = new Map<string, string>();
-  /** The firm goes on with these, whatever becomes of this page. */
-  private readonly sent = new Set<string>();
+  /** The firm goes on with these, whatever becomes of this page. They say something else once they are there. */
+  private readonly sent = new Map<string, string>();
 
   constructor(host: DayEndHost, stepInfo: StepInfo) {
     super(host, stepInfo, 'clsstatus');
@@ -51,12 +53,13 @@ export class archiveRunner extends WorkStep {
     const kept = host.kept.getItem(KEPT) as Kept | null;
     if (!kept || kept.batchno !== stepInfo.batchno) return;
     for (const [key, mark] of kept.before) this.before.set(key, mark);
+    for (const [key, mark] of kept.sent ?? []) this.sent.set(key, mark);
   }
 
   private keep(): void {
     const { batchno } = this.stepInfo;
     const before = [...this.before].filter(([key]) => !this.sent.has(key));
-    this.host.kept.setItem(KEPT, { batchno, before } satisfies Kept);
+    this.host.kept.setItem(KEPT, { batchno, before, sent: [...this.sent] } satisfies Kept);
   }
 
   setTaskNum(text: string): void {
@@ -99,7 +102,7 @@ export class archiveRunner extends WorkStep {
 
   private async archive(row: TradeRow) {
     await this.leaveToColleague(row, '归档', (one) => this.isInHistory(one));
-    this.sent.add(keyOf(row));
+    this.sent.set(keyOf(row), markOf(row));
     this.keep();
     return {
       funcid: ADMIN_PAGE_LBM.ACTION_ARCHIVE_DATA,
@@ -122,13 +125,16 @@ export class archiveRunner extends WorkStep {
 
   /** Of this day's end, whose tables may have the date of the day after. A flag alone may be that of an earlier one. */
   private isInHistory(row: TradeRow): boolean {
-    const isOfRun = textOf(row['lastdate']) >= this.day && this.before.get(keyOf(row)) !== markOf(row);
-    return row['clsstatus'] === FINISH_FLAG.done && (isOfRun || this.archived.has(keyOf(row)));
+    const [key, mark] = [keyOf(row), markOf(row)];
+    const isOfRun = textOf(row['lastdate']) >= this.day && this.before.get(key) !== mark;
+    // where the firm doesn't tell its day, that is another one past midnight
+    const hasCome = this.sent.has(key) && this.sent.get(key) !== mark;
+    return row['clsstatus'] === FINISH_FLAG.done && (isOfRun || hasCome || this.archived.has(key));
   }
 
   /** Of this day's end, or of the one before past midnight. */
   private isOfToday(row: TradeRow): boolean {
-    return this.isInHistory(row) && textOf(row['lastdate']) === this.day && !this.archived.has(keyOf(row));
+    return this.isInHistory(row) && textOf(row['lastdate']) <= this.day && !this.archived.has(keyOf(row));
   }
 
   /** Where this step hasn't begun, tables that are done are so since an earlier day's end. Answers whether the firm could be asked. */
@@ -140,7 +146,10 @@ export class archiveRunner extends WorkStep {
     const steps = await rowsFrom(this.host, ADMIN_PAGE_LBM.DAY_END_QUERY, {}, { tryUpOneDataset: false });
     runInAction(() => (this.isLoading = false));
     const now = steps?.find((one) => Number(one['stepno']) === stepno && one['batchno'] === batchno);
-    if (textOf(now?.['begintime']) === '0') for (const row of shown) this.before.set(keyOf(row), markOf(row));
+    if (textOf(now?.['begintime']) === '0') {
+      this.sent.clear();
+      for (const row of shown) this.before.set(keyOf(row), markOf(row));
+    }
     return steps !== undefined;
   }
 

@@ -294,6 +294,37 @@ test('a terminal that is started again in the middle brings the rest to the hist
   expect(calls.map(({ params }) => params['sno'])).toEqual([1, 2, 3]);
 });
 
+test('at a firm that tells no day, a table that was archived before midnight stays as it is after a restart past it', async () => {
+  const tables = [1, 2].map((sno) => ({ sno, clsstatus: FINISH_FLAG.done, lastdate: '20260611', lastrowcnt: 7 }));
+  const info = { stepno: 60, stepname: '归档', batchno: 1, statusActive: '01', begintime: 203000 };
+  let today = '20260612';
+  firm.answers = (funcid, { sno }) => {
+    if (funcid === F.DAY_END_QUERY) return { data: [[{}], [info]] as unknown as LbmResult['data'] };
+    if (funcid === F.QUERY_ARCHIVE_DATA) return { data: tables };
+    // the second one gets lost with the terminal
+    if (sno === 2 && today === '20260612') return undefined;
+    if (funcid === F.ACTION_ARCHIVE_DATA) tables[Number(sno) - 1]!.lastdate = today;
+    return { data: [row(100)] };
+  };
+  const begin = async () => {
+    const step = new archiveRunner({ ...firm.host, today: () => today }, info as unknown as StepInfo);
+    await step.refresh();
+    step.setTaskNum('1');
+    return step.doStep();
+  };
+  void begin();
+  await vi.waitFor(() => expect(firm.sent.at(-1)?.params['sno']).toBe(2));
+  today = '20260613';
+  expect(await begin()).toBe(true);
+  const archived = () =>
+    firm.sent.flatMap(({ funcid, params }) => (funcid === F.ACTION_ARCHIVE_DATA ? [params['sno']] : []));
+  expect(archived()).toEqual([1, 2, 2]);
+  // the next run, which may have the number of the last one
+  [today, info.begintime] = ['20260614', 0];
+  expect(await begin()).toBe(true);
+  expect(archived()).toEqual([1, 2, 2, 1, 2]);
+});
+
 test.each([
   ['20260611', 'that has the marks of an earlier day'],
   ['20260612', 'that the day before has marked past midnight'],
