@@ -323,11 +323,49 @@ it('takes files of tasks with a thread of their own, also from the folder of ord
   await vi.waitFor(() => expect(told()).toEqual(faults), 5000);
 });
 
-it('hands over changes of tasks in their order, also where the end of the earlier one is waited for', async () => {
-  const names = ['task_modify.1.csv', 'task_modify.2.csv', 'task_modify.3.csv'];
-  const text = `projectid,local_modify_no,local_task_no\n${ACCOUNT},M1,T1`;
-  for (const [at, name] of names.entries()) folder.drop(name, at ? `${text}\n` : text);
-  const tasks = await start({}, {}, taskDesk);
-  await handed(tasks, 3);
-  expect(tasks.files.map(({ name }) => name)).toEqual(names);
+const task = (number: string, no: string, name = 'T1') =>
+  `projectid,${number}${number === 'local_task_no' ? '' : ',local_task_no'}\n${ACCOUNT},${no}${no === name ? '' : `,${name}`}`;
+
+it.each([
+  [
+    'changes of tasks',
+    taskDesk,
+    { 'task_modify.1.csv': task('local_modify_no', 'M1'), 'task_modify.2.csv': `${task('local_modify_no', 'M2')}\n` },
+  ],
+  [
+    'what creates, stops and changes a task',
+    taskDesk,
+    {
+      'task_new.1.csv': task('local_task_no', 'T1'),
+      'task_cancel.2.csv': `${task('local_cancel_no', 'C1')}\n`,
+      'task_modify.3.csv': `${task('local_modify_no', 'M1')}\n`,
+    },
+  ],
+  [
+    'orders and what takes them back',
+    orderDesk,
+    {
+      'instr_1.csv': instrText(['a1']).trimEnd(),
+      'cancel_2.csv': `local_cancel_no,group_flag,local_no,projectid\nC1,0,a1,${ACCOUNT}\n`,
+    },
+  ],
+])('hands over %s in their order, also where the end of the earlier one is waited for', async (_name, desk, files) => {
+  const names = Object.keys(files);
+  const scan = { scanInterval: 50 };
+  for (const [name, text] of Object.entries(files).slice(0, 1)) folder.drop(name, text);
+  const run = await start({}, scan, desk);
+  await vi.waitFor(() => expect(folder.names()).not.toContain(names[0]), 5000);
+  // the scan begins anew, as it does when accounts change
+  await run.thread.start(folder.scan(scan), true);
+  for (const [name, text] of Object.entries(files).slice(1)) folder.drop(name, text);
+  await handed(run, names.length);
+  expect(run.files.map(({ name }) => name)).toEqual(names);
+});
+
+it('hands over what stops another task while the end of a file is waited for', async () => {
+  const run = await start({}, {}, taskDesk);
+  folder.drop('task_new.1.csv', task('local_task_no', 'T1'));
+  folder.drop('task_cancel.2.csv', `${task('local_cancel_no', 'C1', 'T2')}\n`);
+  await handed(run, 2);
+  expect(run.files.map(({ name }) => name)).toEqual(['task_cancel.2.csv', 'task_new.1.csv']);
 });

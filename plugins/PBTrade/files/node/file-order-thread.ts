@@ -18,10 +18,11 @@ import type {
   ScanStart,
   ScanState,
 } from '../common/file-orders';
-import { dayOf, type OrderKind } from '../common/order-kinds';
+import { dayOf, type OrderKind, type TakenFile } from '../common/order-kinds';
 import { newResultLines } from '../common/result-lines';
 import { DayJournal } from './day-journal';
 import { codeOf } from './file-text';
+import { FileTurns } from './file-turns';
 import { FolderLock } from './folder-lock';
 import { GrowingFile } from './growing-file';
 import { kidOf, OrderIntake } from './order-intake';
@@ -67,6 +68,7 @@ export class FileOrderThread {
   private readonly results: ResultFiles;
   private readonly queue: BufferQueue<FileRecord>;
   private readonly inHand = new Set<string>();
+  private readonly turns = new FileTurns<TakenFile>();
   private isSplit = false;
   /** What the user has to see to, by what it is about. */
   private readonly troubles = new Map<string, string>();
@@ -164,7 +166,8 @@ export class FileOrderThread {
 
   private orderScan({ filePath, scanInterval }: ScanStart, journal: DayJournal): OrderScan {
     return new OrderScan(filePath, scanInterval, {
-      ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, hold: () => this.folder.hold() },
+      ...{ clock: this.host.clock, now: this.host.now, inHand: this.inHand, turns: this.turns },
+      hold: () => this.folder.hold(),
       kinds: this.desk.kinds,
       nextTaken: (file) => this.intake.nextTaken(file),
       onFile: (file, content) => this.intake.receive(file, content),

@@ -15,6 +15,7 @@ import {
   takenName,
 } from '../common/order-kinds';
 import { fileNames } from './disk';
+import type { FileTurns } from './file-turns';
 import { WatchedFolder } from './watched-folder';
 
 export interface OrderScanHost {
@@ -22,6 +23,8 @@ export interface OrderScanHost {
   readonly kinds: readonly OrderKind[];
   /** What was taken and isn't put away, by the names that it was given: also by the scan before this one. */
   readonly inHand: Set<string>;
+  /** Of files that aren't handed over yet: also by the scan before this one. */
+  readonly turns: FileTurns<TakenFile>;
   /** Throws while the folder is another terminal's. */
   hold(): void;
   /** By the server's clock. */
@@ -69,8 +72,6 @@ export class OrderScan {
   private isStopped = false;
   /** Since when a file can't be taken. */
   private readonly held = new Map<string, number>();
-  /** The last change of tasks that isn't handed over yet. */
-  private change: Promise<void> | undefined;
 
   constructor(
     private readonly path: string,
@@ -127,21 +128,10 @@ export class OrderScan {
 
   private async read(file: TakenFile): Promise<void> {
     const content = await this.contentOf(file, WHOLE);
-    // the later one has to hold, also where the one before it took longer to write
-    const isChange = kindOfName(file.name)?.kind === 'task_modify';
-    const before = isChange ? this.change : undefined;
-    const reading = this.readPart(file, file, WHOLE, content, before);
-    if (isChange) this.follow(reading);
+    const reading = this.readPart(file, file, WHOLE, content);
     // others don't wait for one that is still being written
-    if (!before && (content instanceof Error || endOf(content) === 'whole')) await reading;
-  }
-
-  private follow(reading: Promise<void>): void {
-    const end = () => {
-      if (this.change === change) this.change = undefined;
-    };
-    const change = reading.then(end, end);
-    this.change = change;
+    const isWhole = content instanceof Error || endOf(content) === 'whole';
+    if (isWhole && !this.host.turns.before(file).length) await reading;
   }
 
   private async take({ name }: FoundFile): Promise<TakenFile | undefined> {
@@ -178,14 +168,9 @@ export class OrderScan {
   }
 
   /** Hands it over when its writer seems to be done with it. */
-  private async readPart(
-    file: TakenFile,
-    as: TakenFile,
-    part: Part,
-    begin: Buffer | Error,
-    before?: Promise<void>,
-  ): Promise<void> {
-    const { clock, onFile } = this.host;
+  private async readPart(file: TakenFile, as: TakenFile, part: Part, begin: Buffer | Error): Promise<void> {
+    const { clock, onFile, turns } = this.host;
+    turns.put(as, begin);
     let content = begin;
     let since = clock.passed();
     const sizeOf = () =>
@@ -198,10 +183,11 @@ export class OrderScan {
       await sleep(clock, AGAIN / 5);
       if ((await sizeOf()) === endsAt(content)) continue;
       content = await this.contentOf(file, part);
+      turns.put(as, content);
       since = clock.passed();
     }
-    await before;
-    await onFile(as, content);
+    await Promise.all(turns.before(as));
+    await onFile(as, content).finally(() => turns.end(as));
     const next = content instanceof Error ? NOTHING : { heading: headingOf(content), from: endsAt(content) };
     clock.after(PUT_AWAY, () => void this.finish(file, next));
   }
