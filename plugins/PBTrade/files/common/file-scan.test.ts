@@ -83,6 +83,7 @@ test('a scan runs when its thread has said so, and a thread that ends is never s
   const warn = vi.fn();
   const scan = new ScanControl({
     ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, autoScanProjectIds: () => [] },
+    projectIds: () => [],
     ...{ maxReadSize: () => 0, userName: () => '', log() {}, report() {}, warn },
   });
   await scan.fileOrderScanControl(config);
@@ -142,4 +143,39 @@ test('names the accounts that keep a user from speed mode, where it is them', ()
     expect.stringContaining('projectid = 1、2，'),
     '该用户未开通极速模式，请联系您的客户经理。',
   ]);
+});
+
+test('a scan that runs hears of other accounts, and of their rights where these come later', async () => {
+  const thread = openBridge();
+  let [own, allowed] = [['1001'], ['1001']];
+  const scan = new ScanControl({
+    ...{ bridge: thread.bridge, mode: () => 'normalMode', isTradeDate: () => true, projectIds: () => own },
+    ...{
+      autoScanProjectIds: () => allowed,
+      maxReadSize: () => 0,
+      userName: () => '',
+      log() {},
+      report() {},
+      warn() {},
+    },
+  });
+  const begun = () => thread.heard.filter((topic) => topic === WKFileOrder.ReadFilesStart).length;
+  const counts: number[] = [];
+  const change = async () => {
+    await scan.knowAccounts();
+    counts.push(begun());
+  };
+  await change();
+  await scan.fileOrderScanControl(config);
+  await change();
+  own = ['1001', '1002'];
+  await change();
+  allowed = own;
+  await change();
+  [own, allowed] = [['1002'], ['1002']];
+  await change();
+  await scan.fileOrderScanControl({ ...config, handle: 'cease' });
+  own = [];
+  await change();
+  expect(counts).toEqual([0, 1, 2, 3, 4, 4]);
 });

@@ -25,6 +25,8 @@ export interface ScanHost {
   >;
   mode(): FileMode;
   isTradeDate(): boolean;
+  /** All of the user. */
+  projectIds(): readonly string[];
   /** Accounts whose files may be read without their user. */
   autoScanProjectIds(): readonly string[];
   /** Bytes for one request of a growing file. */
@@ -51,6 +53,8 @@ export class ScanControl implements Disposable {
   private initFault = '';
   /** The last one that goes on by itself. */
   private scan: ScanStart | undefined;
+  /** The accounts that the thread takes rows of. */
+  private accounts = '';
   private readonly owned = new DisposableStore();
   private readonly changed = new Emitter<void>();
   readonly onChange = this.changed.event;
@@ -115,16 +119,21 @@ export class ScanControl implements Disposable {
     if (fault) this.set({ status: 'cease', fault });
   }
 
-  /** The user has other accounts than when the scan began: the thread would refuse their rows until its end. */
+  /** The user may have other accounts than when the scan began, or may do more with them: their rows would be refused until its end. */
   async knowAccounts(): Promise<void> {
     const { scan, status } = this;
-    if (!scan || (status !== 'start' && status !== 'starting')) return;
+    if (!scan || (status !== 'start' && status !== 'starting') || this.accounts === this.accountsNow()) return;
     const fault = await this.goOn(scan);
     if (fault) this.set({ status: 'cease', fault });
   }
 
+  private accountsNow(): string {
+    return JSON.stringify([this.host.projectIds(), this.host.autoScanProjectIds()]);
+  }
+
   private goOn(scan: ScanStart): Promise<string> {
     const { bridge, autoScanProjectIds } = this.host;
+    this.accounts = this.accountsNow();
     return bridge.readFileOrderStart({ ...scan, autoScanProjectIds: autoScanProjectIds() });
   }
 

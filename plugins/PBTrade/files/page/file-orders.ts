@@ -31,6 +31,7 @@ import {
   FileLogs,
   lineLog,
   monitorParts,
+  ownProjectIds,
   parameter,
   startFiles,
   userName,
@@ -102,6 +103,7 @@ export const foMonitor = new AutoFoMonitor({
 export const scanControl = new ScanControl({
   ...{ bridge: fileBridge, mode, warn: tellTrouble },
   isTradeDate: () => isTradeDay(CacheStore.data.tradeCalendar, firmToday()),
+  projectIds: ownProjectIds,
   autoScanProjectIds: () => accountsFor(FILE_ORDER_AUTO_SCAN_ENABLE),
   maxReadSize: () => Number(parameter(SYS_PARAMS.SINGLE_FILE_MODE_READ_LENGTH)) || 0,
   userName,

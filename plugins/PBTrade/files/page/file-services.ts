@@ -32,6 +32,8 @@ const numberIn = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS], otherwise: n
 
 export const userName = () => textOf(User.PB_USERINFO['uname']);
 
+export const ownProjectIds = () => tradeCacheStore.getAsset().map(({ projectid }) => textOf(projectid));
+
 /** Accounts whose products may do it, where the firm has switched it on. */
 export const accountsFor = (id: (typeof SYS_PARAMS)[keyof typeof SYS_PARAMS]): string[] => {
   const allowed = new Map<unknown, boolean>();
@@ -160,15 +162,7 @@ export function startFiles({ monitor, scan, bridge, workers, log, menuid, begin,
   for (const part of [monitor, scan, bridge]) owned.add(part);
   owned.add(workers.onFailed((name) => onWorkerFailReload(undefined, { name })));
   owned.add(bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files)));
-  const accounts = () => String(tradeCacheStore.getAsset().map(({ projectid }) => projectid));
-  let known = accounts();
-  owned.add(
-    tradeCacheStore.on(storeEvent.AssetChange, () => {
-      const before = known;
-      known = accounts();
-      if (known !== before) void scan.knowAccounts();
-    }),
-  );
+  owned.add(tradeCacheStore.on(storeEvent.AssetChange, () => void scan.knowAccounts()));
   owned.add(bridge.onLog(({ tag, text, isError }) => log(tag, text, isError)));
   monitor.addListenerEvent();
   atQuit(async () => {

@@ -17,7 +17,16 @@ import { taskDesk } from '../common/file-desks';
 import { ScanControl } from '../common/scan-control';
 import { AutoFoConditionOrderMonitor } from '../common/task-monitor';
 import { WorkerTaskBridge } from '../common/worker-task-bridge';
-import { commonInit, endFiles, FileLogs, lineLog, monitorParts, startFiles, userName } from './file-services';
+import {
+  commonInit,
+  endFiles,
+  FileLogs,
+  lineLog,
+  monitorParts,
+  ownProjectIds,
+  startFiles,
+  userName,
+} from './file-services';
 import {
   type ConditionScanConfig,
   conditionImportFileCode,
@@ -64,6 +73,7 @@ export const taskMonitor = new AutoFoConditionOrderMonitor({
 export const taskScan = new ScanControl({
   ...{ bridge: taskBridge, warn: tellTrouble, userName },
   ...{ mode: () => fileModeType.normalMode, isTradeDate: () => true, autoScanProjectIds: () => [] },
+  projectIds: ownProjectIds,
   ...{ maxReadSize: () => 0, report() {} },
   log: (text) => taskLogs.write(conditionScan, text),
 });
