@@ -65,7 +65,14 @@ const flatObjects = {
     // statements are joined, too, and a mock has to be one of its own
     if (source.includes('vi.mock(')) return undefined;
     const loader = id.endsWith('x') ? 'tsx' : 'ts';
-    return transform(source, { loader, sourcefile: id, sourcemap: true, minifySyntax: true, target: 'node20' });
+    return transform(source, {
+      loader,
+      sourcefile: id,
+      sourcemap: true,
+      minifySyntax: true,
+      target: 'node20',
+      jsx: 'automatic',
+    });
   },
 };
 

@@ -19,7 +19,9 @@ export function setup({ browser = true, screen = false, compile = true } = {}) {
 function installPackages() {
   if (hasPackages()) return;
   console.log('正在安装程序依赖 …');
-  const install = ['ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
+  // beside those that are there only what has changed is fetched, and the database stays compiled
+  const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  const install = [...how, '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
   run('npm', install, '安装程序依赖失败，程序未启动。请检查网络后重试。');
 }
 

@@ -105,7 +105,7 @@ export async function openAmaServer(
     }
   }
 
-  const server = await openSocketSite(site, faults, accept);
+  const server = await openSocketSite({ ...site, clock }, faults, accept);
   const running = [
     clock.every(site.every ?? PUSH_MS, push),
     clock.every(BEAT, () => {
@@ -113,7 +113,7 @@ export async function openAmaServer(
     }),
   ];
   return {
-    port: server.port,
+    ...server,
     stop() {
       for (const one of running) one.dispose();
       return server.stop();

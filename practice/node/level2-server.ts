@@ -142,10 +142,10 @@ export async function openLevel2Server(
     });
   }
 
-  const server = await openSocketSite(site, faults, accept);
+  const server = await openSocketSite({ ...site, clock }, faults, accept);
   const pushing = clock.every(site.every ?? PUSH_MS, push);
   return {
-    port: server.port,
+    ...server,
     stop() {
       pushing.dispose();
       return server.stop();

@@ -161,7 +161,7 @@ export interface Practice extends PracticeAddresses {
   dayEnd: FirmDayEnd;
   /** For what a login must not show, as terminals find it among the published files. */
   readonly loginKey: string;
-  /** Lines to the trade sites without a network, for terminals in this process: all of it goes by one clock then. */
+  /** Lines to the sites for trade and quotes without a network, for terminals in this process: all of it goes by one clock then. */
   openSocket: OpenSocket;
   /** Where it listens, for the one that takes its place. */
   places: readonly ListenOptions[];
@@ -257,8 +257,8 @@ export async function startPractice({
     ...{ quoteSites: firm.quoteSites, level2Sites: firm.level2Sites, amaServers: firm.amaServers },
     loginKey: firm.logins.publicKey,
     openSocket(url) {
-      const site = opened.find(({ port }) => port === Number(new URL(url).port));
-      if (!site) throw new Error(`no trade site listens at ${url}`);
+      const site = [...opened, ...quotes].find(({ port }) => port === Number(new URL(url).port));
+      if (!site) throw new Error(`no site listens at ${url}`);
       return site.openInMemory(url);
     },
     places: [content, ...opened, ...quotes, ...level2, ama].map(({ port }) => ({ ...anywhere, port })),

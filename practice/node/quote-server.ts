@@ -71,10 +71,10 @@ export async function openQuoteServer(
     }
   }
 
-  const server = await openSocketSite(site, faults, accept);
+  const server = await openSocketSite({ ...site, clock: firm.clock }, faults, accept);
   const pushing = firm.clock.every(site.every ?? PUSH_MS, () => pushes.send());
   return {
-    port: server.port,
+    ...server,
     stop() {
       pushing.dispose();
       return server.stop();

@@ -53,7 +53,7 @@ const LAST = 1009;
 
 /** How windows reach the firm. */
 export interface Road {
-  readonly practice?: Pick<PracticeOptions, 'clock'>;
+  readonly practice?: Pick<PracticeOptions, 'clock' | 'securities'>;
   connect(practice: Practice, account: string | undefined, folder: string): Promise<Reached>;
   /** Whether the cache hears from it that the records are whole. */
   readonly tellsState?: boolean;

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import { errorText, installProcessLog, ManualClock } from '@ob/trade';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Fault } from '../../../../practice/common/faults';
 import { type Random, randomOf } from '../../../../practice/common/random';
 import { accountRight } from '../../../../practice/node/account-right.testing';
@@ -24,6 +24,8 @@ export interface World {
   /** What has happened, for whoever reads why a day went wrong. */
   tell(text: string): void;
   pass(ms: number): Promise<void>;
+  /** Time stands still until this has been done: it isn't part of the world. */
+  hold(work: unknown): void;
   /** In so many cases of a hundred. */
   chance(percent: number): boolean;
   pick<T>(list: readonly T[]): T;
@@ -44,7 +46,12 @@ export interface World {
   stop(): Promise<void>;
 }
 
-export async function openWorld(seed: number, story: string[] = []): Promise<World> {
+/** `securities`: how many of each series there are, all unless told. Pages load them at each login. */
+export async function openWorld(
+  seed: number,
+  story: string[] = [],
+  { securities }: { securities?: number } = {},
+): Promise<World> {
   const time = new ManualClock(START);
   const clock = new Machine(time);
   const random = randomOf(seed);
@@ -57,7 +64,7 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
   };
   const tell = (text: string) => void story.push(`${(time.passed() / 1000).toFixed(1)} ${text}`);
   const firm = await startFirm(clock, 24, {
-    ...{ practice: { clock: time }, tellsState: true },
+    ...{ practice: { clock: time, securities }, tellsState: true },
     async connect(practice, account = '100001', folder) {
       // who can't log in tries again
       for (;;) {
@@ -95,6 +102,10 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
   const chance = (percent: number) => random() * 100 < percent;
   return {
     ...{ clock, firm, random, pass, between, pick, chance, tell },
+    hold(work) {
+      const done = Promise.resolve(work).finally(() => held.delete(done));
+      held.add(done);
+    },
     harm(funcids, topics = [], owner) {
       if (owner && chance(12)) {
         const [account, change] = [pick(owner.accounts), pick(['take', 'bar'] as const)];
@@ -154,10 +165,19 @@ export async function openWorld(seed: number, story: string[] = []): Promise<Wor
   };
 }
 
+const held = new Set<Promise<unknown>>();
+/** What pages import when they need it. */
+const isImporting = () =>
+  (globalThis as { __vitest_worker__?: { resolvingModules: Set<unknown> } }).__vitest_worker__!.resolvingModules.size >
+  0;
+
 /** All that is under way is done, on the disk too. */
 async function settle(): Promise<void> {
-  do await setImmediate();
-  while (process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq')));
+  do {
+    await setImmediate();
+    await Promise.allSettled(held);
+    if (isImporting()) await vi.dynamicImportSettled();
+  } while (process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq')));
 }
 
 const [first = 1, last = 3] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
@@ -167,12 +187,19 @@ const quiet = () => {};
  * One day for each seed. `live` gives what is wrong at its end, each fault in a sentence. More of them, and the story of those
  * that go wrong: `SEEDS=1-500 npx vitest run --project=unit plugins/PBTrade/simulation/node/NAME`.
  */
-export function simulate(name: string, live: (world: World) => Promise<readonly string[]>): void {
+export function simulate(
+  name: string,
+  live: (world: World) => Promise<readonly string[]>,
+  parts?: Parameters<typeof openWorld>[2],
+): void {
   const seeds = Array.from({ length: last - first + 1 }, (_, at) => first + at);
   test.each(seeds)(`${name}, seed %i`, async (seed) => {
-    installProcessLog({ error: quiet, warn: quiet, silent: quiet, info: quiet, log: quiet, debug: quiet });
     const story: string[] = [];
-    const world = await openWorld(seed, story);
+    const say = process.env['LOG']
+      ? (...parts: unknown[]) => void story.push(`  ${parts.map(String).join(' ')}`)
+      : quiet;
+    installProcessLog({ error: say, warn: say, silent: quiet, info: say, log: say, debug: quiet });
+    const world = await openWorld(seed, story, parts);
     const faults = await live(world)
       .catch((error: unknown) => [errorText(error)])
       .finally(() => world.stop());

@@ -1,0 +1,99 @@
+import { type Clock, type Disposable, DisposableStore, toDisposable } from '@ob/trade';
+import { Window } from 'happy-dom';
+import { populateGlobal } from 'vitest/runtime';
+import { layOut } from './layout.testing';
+
+// The browser of a page that runs in this process: its document, and its timers, which go by the clock that is given.
+
+const [WIDTH, HEIGHT] = [1920, 1080];
+export const FRAME = 16;
+
+/** What the page's modules know by these names until it is closed. One page at a time. */
+export function openDom(clock: Clock): Disposable {
+  const own = new DisposableStore();
+  const dom = new Window({ url: 'http://ombrel.localhost/pages/main.html', width: WIDTH, height: HEIGHT });
+  const { keys, originals } = populateGlobal(globalThis, dom, { bindFunctions: true });
+  own.add(
+    toDisposable(() => {
+      for (const key of keys) delete (globalThis as Record<string, unknown>)[key];
+      for (const [name, value] of originals) set(name, value);
+    }),
+  );
+  // Node's own programs beside the page know bytes by these
+  for (const [name, value] of originals) if (/Array|Crypto|Performance/.test(String(name))) set(name, value);
+  const replace = (name: string, value: unknown, target: object = globalThis) => {
+    const before = Object.getOwnPropertyDescriptor(target, name);
+    set(name, value, target);
+    own.add(
+      toDisposable(() => {
+        if (before) Object.defineProperty(target, name, before);
+        else delete (target as Record<string, unknown>)[name];
+      }),
+    );
+  };
+  for (const [name, value] of Object.entries(timersOf(clock, own))) replace(name, value);
+  replace('Date', dateOf(clock));
+  replace('now', () => clock.counted(), performance);
+  for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) replace(name, Silence);
+  own.add(layOut(replace));
+  document.body.innerHTML = '<div id="main"></div>';
+  return own;
+}
+
+function set(name: string | symbol, value: unknown, target: object = globalThis): void {
+  Object.defineProperty(target, name, { value, configurable: true, writable: true });
+}
+
+function timersOf(clock: Clock, own: DisposableStore) {
+  const running = new Map<number, Disposable>();
+  own.add(
+    toDisposable(() => {
+      for (const timer of running.values()) timer.dispose();
+    }),
+  );
+  let last = 0;
+  const keep = (start: (id: number) => Disposable) => {
+    const id = ++last;
+    running.set(id, start(id));
+    return id;
+  };
+  const once = (ms: number, run: () => void) =>
+    keep((id) =>
+      clock.after(ms, () => {
+        running.delete(id);
+        run();
+      }),
+    );
+  const clear = (id: number) => {
+    running.get(id)?.dispose();
+    running.delete(id);
+  };
+  type Run = (...args: unknown[]) => void;
+  return {
+    setTimeout: (run: Run, ms = 0, ...args: unknown[]) => once(Number(ms) || 0, () => run(...args)),
+    setInterval: (run: Run, ms = 0, ...args: unknown[]) => keep(() => clock.every(Number(ms) || 0, () => run(...args))),
+    requestAnimationFrame: (run: Run) => once(FRAME, () => run(clock.counted())),
+    requestIdleCallback: (run: Run) => once(FRAME, () => run({ didTimeout: false, timeRemaining: () => 10 })),
+    ...{ clearTimeout: clear, clearInterval: clear, cancelAnimationFrame: clear, cancelIdleCallback: clear },
+  };
+}
+
+function dateOf(clock: Clock): DateConstructor {
+  const Real = Date;
+  return new Proxy(Real, {
+    construct: (_real, args: [], target) => Reflect.construct(Real, args.length ? args : [clock.now()], target),
+    apply: () => new Real(clock.now()).toString(),
+    get: (real, name) => (name === 'now' ? () => clock.now() : Reflect.get(real, name)),
+  });
+}
+
+/** A machine without a speaker. */
+class Silence {
+  readonly currentTime = 0;
+  readonly gain = { setValueAtTime() {}, exponentialRampToValueAtTime() {} };
+  connect = (next: unknown) => next;
+  resume() {}
+  suspend() {}
+  start() {}
+  stop() {}
+}

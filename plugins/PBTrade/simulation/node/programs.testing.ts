@@ -1,0 +1,116 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Port, toDisposable } from '@ob/trade';
+import { pack, quoteCodec } from '@ob/workers';
+import { serveSockets } from '../../../../base/backend/common/socket-relay';
+import { serveFiles } from '../../../../base/backend/node/base-info/file-thread';
+import { FirmWire } from '../../../../base/backend/node/firm-wire';
+import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
+import { runBackendWorker } from '../../../../base/workers/common/backend-worker';
+import { runReceiveProcess } from '../../../../receive-process/common/receive-process';
+import { testBus } from '../../../../shared/common/bus.testing';
+import type { Ipc } from '../../../../shell/common/types';
+import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
+import { runQuoteWorker } from '../../quote-workers/common/quote-worker';
+import type { World } from './world.testing';
+
+/** No gateway runs. */
+export const GATEWAY = 99;
+
+export type Programs = Awaited<ReturnType<typeof startPrograms>>;
+
+/**
+ * All of a terminal but its pages, on the world's lines and in its time: the main process as far as pages ask it, the processes for
+ * settings, tables and pushes, and workers. What they keep is in the folder.
+ */
+export async function startPrograms({ clock, firm, hold, tell }: World, folder: string) {
+  const { practice } = firm;
+  const openSocket = clock.socketsOf(practice.openSocket);
+  const pathOf = (name: string) => join(folder, name);
+  const [userData, log, logToday, records] = ['user', 'log', 'log/today', 'records'].map(pathOf) as [
+    ...[string, string, string, string],
+  ];
+  for (const path of [userData, logToday, records]) mkdirSync(path, { recursive: true });
+  const env = { NOVRA_PRACTICE: JSON.stringify(practice), APP_START_SN: '1' };
+
+  const bus = testBus();
+  const places = [0, 1, 2, 3, 4, 5, 6].map((id) => bus.place(id));
+  type Ends = [Ipc, Ipc, Ipc, Ipc, Ipc, Ipc, Ipc];
+  const [main, page, worker, receiver, utility, tables, login] = places.map(({ ipc }) => ipc) as Ends;
+
+  const wire = new FirmWire(join(userData, 'cache'), clock);
+  const openRecorder = () => ({ receive() {} });
+  const common = { clock, openSocket };
+  const workers: Record<string, (port: Port) => void> = {
+    backend: (port) =>
+      runBackendWorker({
+        ...common,
+        port,
+        channel: (name) => worker.channel(name),
+        open: () => ({ wire, openRecorder }),
+      }),
+    'site-sockets': (port) => serveSockets(port, openSocket),
+    // these come by a real line
+    'base-info-files': (port) =>
+      serveFiles({
+        ...{ id: port.id, onClose: port.onClose, close: () => port.close() },
+        postMessage: (data) => port.postMessage(data),
+        onMessage: (listener) => port.onMessage((...message) => hold(listener(...message))),
+      }),
+    quote(port) {
+      const file = { written: () => undefined, read: () => '', write() {} };
+      runQuoteWorker({ ...common, codec: quoteCodec, pack, port, file });
+    },
+    ftquote: (port) => runFuturesWorker({ ...common, port, env }),
+  };
+  worker.on('start', ({ ports: [port] }, name) => {
+    const run = workers[String(name)];
+    if (run) run(port!);
+    else tell(`there is no worker "${name}" here`);
+  });
+  runReceiveProcess({ ...common, ipc: receiver, wire, openRecorder });
+
+  const { invoke, request, pb } = IPC_EVENTS;
+  // one a process, but here one terminal follows another
+  const { startUtility } = await import('../../../../shared/node/utility');
+  const { startTables } = await import('../../../../shared/node/tables');
+  const saves: (() => void | Promise<void>)[] = [];
+  const hostOf = (ipc: Ipc) => ({
+    ipc,
+    onPort: (listener: (port: Port, message: unknown) => void) =>
+      ipc.on('port', ({ ports }, message) => listener(ports[0]!, message)),
+    onMessage: (listener: (message: unknown) => void) => ipc.on('message', (_event, message) => listener(message)),
+    onQuit(save: () => void | Promise<void>) {
+      saves.push(save);
+      return toDisposable(() => {});
+    },
+  });
+  startUtility(hostOf(utility), { userData, log }, clock);
+  startTables(hostOf(tables), { userData, log, records }, clock);
+  main.on(request.port, ({ ports }) => main.postMessage('port', {}, ports, utility.id));
+  main.on(request.tables, ({ ports }) => main.postMessage('port', {}, ports, tables.id));
+  main.on(pb.createMsgChannelPort, ({ ports }, message) =>
+    main.postMessage(pb.createMsgChannelPort, message, ports, receiver.id),
+  );
+  const answers = {
+    ...{ [invoke.getTradeWinId]: page.id, [invoke.getReceiveWinId]: receiver.id, [invoke.getGatewayWinId]: GATEWAY },
+    ...{ [invoke.isMultiOpen]: { isMultiOpen: false }, [invoke.bwInfo]: undefined },
+    ...{ [invoke.getWindowContentSized]: [1920, 1080], [invoke.getWindowIsMaximized]: true },
+    ...{ [invoke.getPrimaryDisplay]: { workAreaSize: { width: 1920, height: 1080 } } },
+  };
+  for (const [name, answer] of Object.entries(answers)) main.handle(name, () => answer);
+
+  return {
+    ...{ page, login, env, appPaths: { userData, log, logToday, records } },
+    startWorker(name: string) {
+      const [port, theirs] = page.createPorts();
+      page.postMessage('start', name, [theirs], worker.id);
+      return { port, terminate: () => port.close() };
+    },
+    /** What was changed is on the disk then, however the page has ended. */
+    async stop() {
+      for (const save of saves) await save();
+      for (const place of places) place.leave();
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { processLog, toDisposable } from '@ob/trade';
+import { vi } from 'vitest';
+import { type LoginRequest, openLoginWindowChannel } from '../../../../base/backend/common/login-channel';
+import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
+import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
+import { PRACTICE_PASSWORD } from '../../../../practice/common/seed-users';
+import { ConfigMirror } from '../../../../shared/common/mirror';
+import { createClient } from '../../../../shared/common/procedure-client';
+import { openDom } from './dom.testing';
+import { type Hand, openHand } from './hand.testing';
+import { GATEWAY, startPrograms } from './programs.testing';
+import type { World } from './world.testing';
+
+// The trading window itself, with all of its pages, in a document of this process.
+
+/** The terminal's build lists its plugins. */
+const plugins = { PBTrade: { js: join(import.meta.dirname, '../../page/index.tsx') } };
+/** For one step of a login. */
+const PATIENCE = 60_000;
+
+export interface TradingWindow {
+  readonly hand: Hand;
+  /** What went wrong in the page, which its user isn't told. */
+  readonly errors: readonly string[];
+  /** Opens a menu as the tabs call it. */
+  openMenu(name: string): Promise<void>;
+  /** The user comes back to a new page. `isSudden`: the old one has died, and could keep nothing. */
+  reload(isSudden?: boolean): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** One at a time: its document is this process's. */
+export async function openWindow(world: World, account = '100001'): Promise<TradingWindow> {
+  const folder = mkdtempSync(join(tmpdir(), 'window-'));
+  const errors: string[] = [];
+  let page = await openPage(world, folder, account, errors);
+  const hand = openHand(world);
+  return {
+    ...{ hand, errors },
+    async openMenu(name) {
+      const tabs = [...document.querySelectorAll('.menu-tabs [role=tab]')];
+      await hand.click(tabs.find((tab) => tab.textContent?.startsWith(name)));
+      await world.pass(200);
+    },
+    async reload(isSudden = false) {
+      await page.close(isSudden);
+      page = await openPage(world, folder, account, errors);
+    },
+    async close() {
+      await page.close(false);
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+async function openPage(world: World, folder: string, account: string, errors: string[]) {
+  const { clock, firm, pass, tell } = world;
+  // a page begins with modules that remember nothing
+  vi.resetModules();
+  const programs = await startPrograms(world, folder);
+  const { page: ipc, env, appPaths, startWorker } = programs;
+  const dom = openDom(clock);
+  addEventListener('error', ({ error, message }) => errors.push(String(error?.stack ?? message)));
+
+  const saves: (() => void | Promise<void>)[] = [];
+  const logger = { ...processLog, onTrace: () => toDisposable(() => {}) };
+  const { request } = IPC_EVENTS;
+  const [id, receiver] = [ipc.id, 3];
+  const OB = {
+    ...{ ipc, place: { windowId: 1 }, appPaths, env, runEnvId: 'main', logger, getLogger: () => logger, startWorker },
+    config: new ConfigMirror(ipc, { rev: 0, data: {} }),
+    is: { mainRenderer: true, obPlugin: false },
+    shell: { openExternal() {}, openPath() {} },
+    clipboard: { readText: async () => '', writeText: async () => {} },
+    getCtxIds: async () => ({
+      ...{ winId: 1, webContentsId: id, contentsId: id, mainWinContentsId: id },
+      ...{ receiveWinContentsId: receiver, gatewayWinContentsId: GATEWAY },
+    }),
+    onQuit: (save: () => void | Promise<void>) => void saves.push(save),
+  };
+  const client = createClient(ipc, request.port, clock, { db: request.tables });
+  const fetch = async () => ({ json: async () => plugins });
+  Object.assign(globalThis, { OB, client, logger, fetch, plugins: {} });
+  await import('../../../../base/renderer/page/main/start');
+
+  const login = openLoginWindowChannel(programs.login);
+  const [password, mac, hdd] = [PRACTICE_PASSWORD, '02-00', 'disk'].map((text) =>
+    encryptLoginSecret(text, firm.practice.loginKey),
+  ) as [string, string, string];
+  const param: LoginRequest = {
+    ...{ userId: account, password, mac, hdd, site: null, requestCenterName: 'northCentre' as never },
+    ...{ lightMode: 0, StationMode: '0', isAcceptProtocol: true, isAutoLogin: false, forceLogin: true },
+  };
+  let told = '';
+  login.onMessage((message) => {
+    if (message.action === 'LoginError') tell(`no login: ${message.param}`);
+    if (/LoginError|LoadingFinished/.test(message.action)) told = message.action;
+  });
+  while (told !== 'LoadingFinished') {
+    told = '';
+    login.post({ action: 'DoLogin', param });
+    for (let left = PATIENCE; !told && left > 0; left -= 100) await pass(100);
+    if (told !== 'LoadingFinished') await pass(1000);
+  }
+  // its first page comes
+  await pass(1000);
+
+  return {
+    async close(isSudden: boolean) {
+      if (!isSudden) for (const save of saves) await save();
+      await programs.stop();
+      dom.dispose();
+    },
+  };
+}
