@@ -56,7 +56,7 @@ test('nothing is confirmed while rows are tried; what the rules ban doesn’t go
 });
 
 test('what may be there already isn’t ordered by an Enter too many', () => {
-  const { clock, confirmation } = open([row], { tryRow: undefined, doubt: '可能重复' });
+  const { clock, confirmation } = open([row], { tryRow: undefined, doubt: () => '可能重复' });
   // who presses on in a hurry, as the firm is slow, has read nothing
   for (let press = 0; press < 6; press++) {
     clock.advance(240);
@@ -67,6 +67,18 @@ test('what may be there already isn’t ordered by an Enter too many', () => {
   expect(confirmation.refusal).toBe('');
   confirmation.pressedEarly();
   expect(confirmation.refusal).toBe('');
+});
+
+test('an order that gets no answer while the next one is asked about stands there, and is read before a key agrees', () => {
+  let doubt = '';
+  const { clock, confirmation } = open([row], { tryRow: undefined, doubt: () => doubt });
+  expect([confirmation.refusal, confirmation.lookAgain()]).toEqual(['', false]);
+  doubt = '可能重复';
+  expect([confirmation.lookAgain(), confirmation.refusal]).toEqual([true, '请先核对是否重复']);
+  clock.advance(500);
+  // it has arrived: what he has read stays
+  doubt = '';
+  expect([confirmation.lookAgain(), confirmation.refusal, confirmation.doubt]).toEqual([false, '', '可能重复']);
 });
 
 test('a row that was wrong at first is tried as soon as it is right, and doesn’t go out against the rules', async () => {

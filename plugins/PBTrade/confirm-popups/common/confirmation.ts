@@ -56,8 +56,8 @@ export interface ConfirmationHost {
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
   /** The rows are instructions that the firm has already: there is nothing in them to be checked or typed over. */
   readonly isPlaced?: boolean | undefined;
-  /** That the firm may have the same already. */
-  readonly doubt?: string | undefined;
+  /** That the firm may have the same already, as things stand. */
+  readonly doubt?: (() => string) | undefined;
   /** These have come to their end: what they traded is taken back. */
   readonly isOfTrades?: boolean | undefined;
   /** The rows are an offer: those go out for which the user typed a quantity. */
@@ -78,6 +78,7 @@ export interface ConfirmationHost {
 const CHOOSING = 400;
 /** So long the user waits for the risk rules. Then he decides without them. */
 export const TRIAL_LIMIT = 10_000;
+export const UNREAD = '请先核对是否重复';
 /** So many rows are tried at once. The verdicts of more are told together, after so many milliseconds. */
 const FEW = 100;
 const TOGETHER = 200;
@@ -230,6 +231,8 @@ export type TrialStatus = '' | 'pending' | 'success' | 'fail';
 export class Confirmation {
   readonly lines: readonly ConfirmLine[];
   remark = '';
+  /** That the firm may have the same already, as its user reads it. */
+  doubt = '';
   /** The row that the user looks at. */
   current: ConfirmLine | undefined = undefined;
   /** What the user wants to see of the rows. All of them go out. */
@@ -248,6 +251,7 @@ export class Confirmation {
       isUnread: observableRef,
       ...{
         remark: observableRef,
+        doubt: observableRef,
         current: observableRef,
         filter: observableRef,
         trial: computed,
@@ -258,7 +262,19 @@ export class Confirmation {
       },
       ...{ edit: action, choose: action, untype: action, tick: action, learn: action, askAnew: action },
     });
-    if (host.doubt) this.askAnew();
+    this.lookAgain();
+  }
+
+  /**
+   * An order before it may have got no answer since the question was opened. Answers whether that is news: its user reads it before he
+   * agrees. What has arrived meanwhile he has yet to hear of.
+   */
+  lookAgain(): boolean {
+    const doubt = this.host.doubt?.() ?? '';
+    if (!doubt || doubt === this.doubt) return false;
+    runInAction(() => (this.doubt = doubt));
+    this.askAnew();
+    return true;
   }
 
   /** What its user has to read stands there from now on. */
@@ -310,7 +326,7 @@ export class Confirmation {
   /** Why it can't be confirmed now. */
   get refusal(): string {
     if (this.trial === 'pending') return '结束后才能确认';
-    if (this.isUnread) return '请先核对是否重复';
+    if (this.isUnread) return UNREAD;
     if (this.host.terms?.refusal) return this.host.terms.refusal;
     if (!this.chosen.length) return this.isPlaced ? '请勾选指令' : '没有可下达的指令';
     return this.chosen.find(({ fault }) => fault)?.fault ?? '';

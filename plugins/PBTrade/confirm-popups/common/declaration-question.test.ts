@@ -48,3 +48,20 @@ test('what comes into doubt while the question is open, and arrives while its us
   hasCome = true;
   expect([(await question.press())?.state, send.mock.calls.length]).toEqual(['refused', 0]);
 });
+
+test('what comes into doubt while the question is open is read before a key agrees, also when that is while it is checked', async () => {
+  let doubt = '';
+  const { clock, input, send, question } = open(() => ({ text: doubt, cameSince: () => [] }));
+  input['projectid'] = 1001;
+  doubt = '可能重复';
+  question.lookAgain();
+  expect([question.orderDoubt, await question.press()]).toEqual(['可能重复', undefined]);
+  clock.advance(500);
+  // nobody has told of it yet
+  doubt = '2笔可能重复';
+  expect([await question.press(), question.orderDoubt]).toMatchObject([{ state: 'kept' }, '2笔可能重复']);
+  expect(await question.press()).toBeUndefined();
+  expect(send).not.toHaveBeenCalled();
+  clock.advance(500);
+  expect((await question.press())?.state).toBe('done');
+});

@@ -12,7 +12,7 @@ import {
 } from '@ob/trade';
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { RulesCache } from '../../rules/common/order-form';
-import { Confirmation, type RowTerms } from './confirmation';
+import { Confirmation, type RowTerms, UNREAD } from './confirmation';
 import { cameBefore } from './send-order';
 
 // The question before a declaration goes out, from its opening to what became of it.
@@ -55,14 +55,15 @@ export class DeclarationQuestion {
   isSending = false;
   /** What the firm refused it with. */
   refusal = '';
-  /** What its business says against it. Orders may speak against each account. */
+  /** What its business says against it, and what orders do: they may speak against each account. */
   doubt = '';
+  orderDoubt = '';
   /** What its user waits for: nobody leaves it then. */
   isGoingOut = false;
   private isLeft = false;
   /** What its user has had time to read. */
-  private warned: string;
-  private doubts: readonly Doubt<TradeRow>[];
+  private warned: readonly string[] = [];
+  private doubts: readonly Doubt<TradeRow>[] = [];
 
   constructor(
     private readonly declaring: Declaring,
@@ -70,17 +71,15 @@ export class DeclarationQuestion {
   ) {
     const { clock, cache, isTried } = host;
     const { input, terms } = declaring;
-    this.doubts = this.lookUp();
     this.confirmation = new Confirmation([declaredRow(input())], {
       ...{ clock, cache, isPlaced: true, terms, reckon: (row) => row },
-      doubt: this.doubts.map(({ text }) => text).join(''),
       tryRow: isTried ? async () => (await declaring.send({ ...input(), risk_precalc }))[0] : undefined,
     });
-    this.warned = this.warningNow;
-    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts' | 'warned' | 'warningNow'>(this, {
+    makeAutoObservable<this, 'declaring' | 'host' | 'isLeft' | 'doubts' | 'warned'>(this, {
       ...{ confirmation: false, declaring: false, host: false, isGoingOut: false, isLeft: false, doubts: false },
-      ...{ warned: false, warningNow: false },
+      warned: false,
     });
+    this.lookAgain(true);
   }
 
   get isHeld(): boolean {
@@ -91,24 +90,29 @@ export class DeclarationQuestion {
   termsChanged(): void {
     this.refusal = '';
     this.confirmation.termsChanged();
-    const before = this.warned;
-    this.warned = this.warningNow;
-    if (!this.warned || this.warned === before) return;
-    // nobody may have doubted it yet when the question was opened
-    this.doubts = [...this.doubts, this.host.doubtAbout([declaredRow(this.declaring.input())])];
-    this.confirmation.askAnew();
+    this.lookAgain();
   }
 
   /** A quick key was meant for what lies below, and so may be the next Enter. */
   workedOn(): void {
-    if (this.warned || this.doubt) this.confirmation.askAnew();
+    if (this.doubt || this.orderDoubt) this.confirmation.askAnew();
   }
 
-  /** Whose it is may be chosen here: what speaks against that account stands there from then on. */
-  private get warningNow(): string {
+  /**
+   * Whose it is may be chosen here, and an order before it may have got no answer since it was opened. Answers whether that is news: its
+   * user reads it before he agrees. `isWhole`: what its business says is looked up, too.
+   */
+  lookAgain(isWhole = false): boolean {
     const row = declaredRow(this.declaring.input());
-    const { text } = this.host.doubtAbout([row]);
-    return text && [text, row['projectid'], row['bsflag']].join();
+    const own = isWhole ? this.declaring.doubtAbout?.() : undefined;
+    const order = this.host.doubtAbout([row]);
+    const { doubt } = Object.assign(this, { doubt: own?.text ?? this.doubt, orderDoubt: order.text });
+    const told = [doubt, order.text && [order.text, row['projectid'], row['bsflag']].join()];
+    const isNews = told.some((text, at) => text && text !== this.warned[at]);
+    this.warned = told;
+    if (isNews || !this.doubts.length) this.doubts = [...this.doubts, ...(own ? [own] : []), order];
+    if (isNews) this.confirmation.askAnew();
+    return isNews;
   }
 
   /** Nothing that hasn't gone out yet will. */
@@ -123,13 +127,6 @@ export class DeclarationQuestion {
     const outcome = await this.declare();
     runInAction(() => Object.assign(this, { isSending: false, refusal: outcome.reason }));
     return outcome;
-  }
-
-  private lookUp(): Doubt<TradeRow>[] {
-    const { declaring, host } = this;
-    const [own, order] = [declaring.doubtAbout?.(), host.doubtAbout([declaredRow(declaring.input())])];
-    runInAction(() => (this.doubt = own?.text ?? ''));
-    return own ? [own, order] : [order];
   }
 
   private async declare(): Promise<RowOutcome> {
@@ -148,10 +145,12 @@ export class DeclarationQuestion {
     if (!checked || this.isLeft) return { row, state: 'kept', reason: '' };
     if (this.doubts.flatMap(({ cameSince }) => cameSince([row])).length) {
       // the question is still there: his next press is the answer to it
-      this.doubts = this.lookUp();
+      this.doubts = [];
+      this.lookAgain(true);
       this.confirmation.askAnew();
       return cameBefore(row);
     }
+    if (this.lookAgain(true)) return { row, state: 'kept', reason: UNREAD };
     this.isGoingOut = true;
     try {
       const answering = send({ ...checked.sent, investstrategy: this.confirmation.remark });

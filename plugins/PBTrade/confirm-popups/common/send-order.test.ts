@@ -38,7 +38,7 @@ function desk(options: { setting?: TradeRow; cancels?: boolean; isUnsigned?: boo
     },
     async confirm({ rows, tips, doubt, items, tryRow, confirmed }: OrderQuestion) {
       seen.push(
-        `confirm ${rows.length} ${[doubt, tips].filter(Boolean).join('；')} ${items.map(({ value }) => value)}`,
+        `confirm ${rows.length} ${[doubt(), tips].filter(Boolean).join('；')} ${items.map(({ value }) => value)}`,
       );
       await tryRow(rows[0]!);
       return confirmed([{ ...rows[0]!, price: 10.5 }], '建仓');

@@ -53,8 +53,8 @@ export interface SendOrderHost {
 export interface OrderQuestion {
   readonly rows: readonly TradeRow[];
   readonly tips: string;
-  /** That the firm may have the same already; or ''. */
-  readonly doubt: string;
+  /** That the firm may have the same already, as things stand; or ''. */
+  doubt(): string;
   /** Whom the orders are left to, and what it was told; and of what nothing is ordered. */
   readonly items: readonly { readonly label: string; readonly value: string }[];
   /** What a changed row comes to. */
@@ -133,10 +133,11 @@ export async function orderConfirm(
     return sending;
   };
 
-  const { text: doubt = '', cameSince } = host.doubtAbout?.(rows) ?? {};
+  const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
+  const doubt = () => host.doubtAbout?.(rows).text ?? '';
   const agreed = exceptCome(cameSince, confirmed);
   // who wants no question has to say that he means it once more
-  const isSilent = isSilenced(host.entry) && !doubt;
+  const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
   if (isSilent) {
     const unfit = rows.filter(({ isHasError }) => isHasError);

@@ -21,8 +21,6 @@ export interface ConfirmContentProps {
   confirmation: Confirmation;
   /** What the form's rules said, and what else the user should read before he agrees. */
   tips: string;
-  /** That the firm may have the same already: whatever else there is to say, this is read first. */
-  doubt?: string;
   /** What holds for all rows. */
   topInfo: TopInfo;
   /** What the user chooses for all rows. */
@@ -34,8 +32,8 @@ const DRAWN = 100;
 
 /** Every confirmation: what it shows and offers comes from its description. */
 export const ConfirmContent = observer(function ConfirmContent(props: ConfirmContentProps) {
-  const { config, confirmation, tips, doubt, topInfo, children } = props;
-  const { trial, trialFault, refusal, warning, lines } = confirmation;
+  const { config, confirmation, tips, topInfo, children } = props;
+  const { trial, trialFault, refusal, warning, lines, doubt } = confirmation;
   const isWaiting = trial === 'pending';
   const rows = confirmation.chosen.map(({ row }) => row);
   const wrong = tips || warning;
@@ -50,6 +48,7 @@ export const ConfirmContent = observer(function ConfirmContent(props: ConfirmCon
         <ConfirmGrid config={config} confirmation={confirmation} />
       </PopupRows>
       <WholeRemark config={config} confirmation={confirmation} />
+      {/* whatever else there is to say, this is read first */}
       {doubt && <p className="doubt">{doubt}</p>}
       <div className="say">
         <RequestStatusTip type={trial} tips={trial === 'fail' ? trialFault : ''} autoHiden={trial === 'success'} />

@@ -137,9 +137,12 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       },
     });
     const working = onQuickKey(() => asked.workedOn());
+    // what goes out itself is no news
+    const doubting = tradeCacheStore.untold.onDoubt(() => asked.isSending || asked.lookAgain());
     const ends = [
       () => choosing.dispose(),
       () => working.dispose(),
+      () => doubting.dispose(),
       reaction(
         () => [input()['projectid'], input()['bsFlag']].join(),
         () => void findNext(),
@@ -198,8 +201,7 @@ interface QuestionProps {
 const Question = observer(function Question({ question, asked, next }: QuestionProps) {
   const { business, open } = question;
   const input = question.input();
-  // whose it is may still be chosen
-  const tips = [doubtAbout([declaredRow(input)]).text, asked.doubt, ...question.tips].filter(Boolean);
+  const tips = [asked.orderDoubt, asked.doubt, ...question.tips].filter(Boolean);
   const { sides, subject } = business;
   const side = sideOf(question);
   const isTold = (field: string) => !open?.fields.includes(field);

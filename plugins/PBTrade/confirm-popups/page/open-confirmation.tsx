@@ -27,8 +27,8 @@ export interface ConfirmationRequest {
   readonly title: string;
   readonly rows: readonly TradeRow[];
   readonly tips?: string;
-  /** That the firm may have the same already. */
-  readonly doubt?: string;
+  /** That the firm may have the same already, as things stand. */
+  readonly doubt?: () => string;
   /** What holds for all rows, above them. */
   readonly topInfo?: ConfirmContentProps['topInfo'];
   /** Tries a row against the risk rules, where its account has any. The trial starts as the confirmation opens. */
@@ -65,7 +65,7 @@ export interface ConfirmationRequest {
 
 /** Asks about rows. Answers with what became of each, or nothing when the user did not agree. */
 export function openConfirmation(request: ConfirmationRequest): Promise<readonly RowOutcome[] | undefined> {
-  const { config, title, tips = '', doubt = '', topInfo = [], placed, allows, confirmed } = request;
+  const { config, title, tips = '', doubt, topInfo = [], placed, allows, confirmed } = request;
   const { remarkOf = (row) => orderRulesRegistry.instr.common.addCalcRemark(row as OrderRow) } = request;
   const rows = config.initIndexarray?.(request.rows) ?? request.rows;
   const { terms, renewed, header, panel, label = Lang('Save') } = request;
@@ -96,7 +96,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       isButtonDisabled: confirmation.refusal !== '',
       disableEnter: request.disableEnter ?? request.comesByItself ?? false,
       onEarly: () => confirmation.pressedEarly(),
-      content: <ConfirmContent {...{ config, confirmation, tips, doubt, topInfo, children }} />,
+      content: <ConfirmContent {...{ config, confirmation, tips, topInfo, children }} />,
       header: header?.(confirmation),
       footer: (
         <>
@@ -116,6 +116,7 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
         const agreed = chosen.map(({ row }) => row);
         terms?.agreed();
         const send = () => {
+          if (confirmation.lookAgain()) return false;
           const sent = confirmed(agreed, remark);
           const isChosen = new Set(chosen);
           const held = lines.filter((line) => !isChosen.has(line));
@@ -139,9 +140,12 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
       },
     });
     close = () => popup.close();
-    const working = onQuickKey(() => doubt && confirmation.askAnew());
+    const working = onQuickKey(() => confirmation.doubt && confirmation.askAnew());
+    // what goes out itself is no news
+    const doubting = tradeCacheStore.untold.onDoubt(() => isGoingOut || confirmation.lookAgain());
     const ends = [
       () => working.dispose(),
+      () => doubting.dispose(),
       autorun(() => popup.setOkBtnDisabled(confirmation.refusal !== '')),
       reaction(
         () => terms?.choice,

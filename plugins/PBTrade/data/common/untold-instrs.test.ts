@@ -141,6 +141,18 @@ test.each<[string, (untold: UntoldInstrs) => void, number]>([
   },
 );
 
+test('an order that comes into doubt and arrives while its user is asked about the next one isn’t repeated; one that is answered in time is', () => {
+  for (const isLate of [true, false]) {
+    const untold = new UntoldInstrs();
+    untold.sending('a', { instrstk: toDataset(columns, lines) }, 0, () => 100);
+    const cameSince = untold.watchDoubts();
+    if (isLate) untold.answered('a', { errcode: TIMED_OUT }, 10_000);
+    untold.answered('a', { errcode: 0 }, 12_000);
+    const again = [{ projectid: 1001, market: '1', stkcode: '600000', bsflag: '0B', qty: 100 }];
+    expect(cameSince(again)).toEqual(isLate ? again : []);
+  }
+});
+
 test('shares that may be locked already are in doubt in the account that has them', () => {
   const untold = new UntoldInstrs();
   const line = [[1053, 1049, '1', '510010', '7H', '{}']];

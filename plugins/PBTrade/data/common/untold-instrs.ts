@@ -30,6 +30,8 @@ interface Sent {
   isMissing?: Missing | undefined;
   /** Its caller was told so. `lost`: nothing shows it, though it was looked for, and only its user can say that it isn't there. */
   doubt?: 'unknown' | 'lost' | undefined;
+  /** How often it has come into doubt. */
+  doubts?: number;
 }
 
 /** An order without an answer, as another page can go on with it. */
@@ -184,14 +186,16 @@ export class UntoldInstrs {
 
   /**
    * For who is asked whether he means such rows once more: it answers, when he has said yes, which of them repeat what has turned out
-   * to be there while he read. These stay in doubt.
+   * to be there while he read, also of what came into doubt only then. These stay in doubt.
    */
   watchDoubts(isReckoned = false): CameSince<TradeRow> {
-    const asked = [...this.sent.values()].flatMap(({ doubt, came }) =>
-      doubt || isReckoned ? { came, before: came.length } : [],
-    );
+    const asked = [...this.sent.values()].map((one) => {
+      const { doubt, doubts = 0, came } = one;
+      return { one, isAsked: Boolean(doubt) || isReckoned, doubts, before: came.length };
+    });
     return (rows) => {
-      const since = new Set(asked.flatMap(({ came, before }) => came.slice(before)));
+      const doubted = asked.filter(({ one, isAsked, doubts }) => isAsked || (one.doubts ?? 0) > doubts);
+      const since = new Set(doubted.flatMap(({ one, before }) => one.came.slice(before)));
       const came = (row: TradeRow) => singlesOf(row).flatMap((one) => (since.has(sideOf(one)) ? sideOf(one) : []));
       const repeated = since.size ? rows.filter((row) => came(row).length) : [];
       for (const side of repeated.flatMap(came)) this.found.add(side);
@@ -216,6 +220,7 @@ export class UntoldInstrs {
   private setDoubt(one: Sent, doubt: Sent['doubt']): void {
     if (one.doubt === doubt) return;
     one.doubt = doubt;
+    if (doubt) one.doubts = (one.doubts ?? 0) + 1;
     this.doubts.fire();
   }
 

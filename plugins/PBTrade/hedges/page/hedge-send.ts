@@ -53,13 +53,13 @@ export async function sendHedge(hedge: HedgeOrder, warning: string): Promise<rea
   const isDirect = flow === flowType_const.FLOWTYPE_DIRECTOR;
   const send = (remark: string) => doOrder(requestOf(textOf(newMessageId()), remark), leg, isDirect);
   const ordered = [leg, ...rows.stocks];
-  const { text: doubt, cameSince } = doubtAbout(ordered);
-  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !doubt) return send('');
+  const { text, cameSince } = doubtAbout(ordered);
+  if (entry.settingHandler.getVal(entry.popupKey)?.noLongerRemind && !text) return send('');
   const outcomes = await openConfirmation({
     ...{
       config: entry,
       title: LangUtil.Lang('下单确认'),
-      doubt,
+      doubt: () => doubtAbout(ordered).text,
       tips: [warning, basisTips, strategyTips].filter(Boolean).join(' '),
     },
     rows: [{ ...leg, opType: hedge.stockChoice.opType }, ...rows.stocks.map((row) => shownRow(row, hedge))],

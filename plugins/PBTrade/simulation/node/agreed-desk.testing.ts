@@ -31,12 +31,12 @@ export async function openPerson(world: World, account: string) {
     const doubtAbout = (rows: readonly TradeRow[]) => doubtOfOrders(cache.untold, rows);
     const question = new DeclarationQuestion(declaring, { ...{ clock, cache, doubtAbout, isTried }, trace() {} });
     const { confirmation } = question;
-    const read = () => [question.doubt, doubtAbout(confirmation.lines.map(({ row }) => row)).text].join('');
-    let doubt = read();
     confirmation.startTrial();
     for (let time = 0; time < 3; time++) {
       await sleep(clock, between(600, 15_000));
       if (desk !== own) return undefined;
+      question.lookAgain();
+      const doubt = question.doubt + question.orderDoubt;
       if (doubt) {
         say(`leaves it: ${doubt}`);
         break;
@@ -50,7 +50,6 @@ export async function openPerson(world: World, account: string) {
       if (outcome) heard?.(outcome);
       if (outcome && outcome.state !== 'refused' && outcome.state !== 'kept') return outcome;
       say(`reads ${outcome?.reason || confirmation.refusal}`);
-      doubt = read();
       if (outcome && chance(60)) break;
     }
     question.leave();

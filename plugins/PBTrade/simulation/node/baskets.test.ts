@@ -79,8 +79,8 @@ function openForm(world: World, desk: Desk, reader: Reader, indexid: string) {
         async confirm({ rows, doubt, confirmed }) {
           const shown = shares.map(keyOf);
           await think(world, reader);
-          const isMeant = !isOver && (!doubt || reader.isCertain);
-          tell(`${rows.length} baskets of ${shares.length}, ${doubt} ${isMeant}`);
+          const isMeant = !isOver && (!doubt() || reader.isCertain);
+          tell(`${rows.length} baskets of ${shares.length}, ${doubt()} ${isMeant}`);
           if (!isMeant) return undefined;
           for (const key of shown) reader.agreed.add(key);
           return confirmed(rows, '');

@@ -239,8 +239,9 @@ simulate('credit', async (world) => {
         await think(world, reader);
         const isHeard = payment.outcomes.some(({ state }) => state === 'done') || lists(payment);
         if (page.desk !== desk || isHeard) return undefined;
-        if (doubt) {
-          tell(`${name}: ${doubt}`);
+        confirmation.lookAgain();
+        if (confirmation.doubt) {
+          tell(`${name}: ${confirmation.doubt}`);
           return undefined;
         }
         const most = ({ row }: ConfirmLine) =>
@@ -295,8 +296,8 @@ simulate('credit', async (world) => {
             doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
             async confirm({ rows, doubt, confirmed }) {
               await think(world, reader);
-              if (doubt) tell(doubt);
-              return page.desk === desk && !doubt ? confirmed(rows, '') : undefined;
+              if (doubt()) tell(doubt());
+              return page.desk === desk && !doubt() ? confirmed(rows, '') : undefined;
             },
           },
           request,

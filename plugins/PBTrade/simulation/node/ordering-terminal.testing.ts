@@ -265,7 +265,7 @@ async function openPage(
           send: (one) => common.instrOrderMulti(one),
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           // who doesn't know whether it is there already says no
-          confirm: async ({ doubt }) => void tell(`是否仍要下单？${doubt}`),
+          confirm: async ({ doubt }) => void tell(`是否仍要下单？${doubt()}`),
         },
         request,
         about,

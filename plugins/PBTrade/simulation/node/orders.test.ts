@@ -71,7 +71,7 @@ simulate('orders', async (world) => {
         // the question has gone with its page
         if (desk !== own) return undefined;
         // he means another one, and says so
-        if (doubt) tell(`${press.name}: ${doubt}`);
+        if (doubt()) tell(`${press.name}: ${doubt()}`);
         return confirmed(rows, '');
       },
     };
@@ -121,7 +121,7 @@ simulate('orders', async (world) => {
       ...way(own),
       async confirm({ rows, doubt, confirmed }) {
         await think(world, reader);
-        return desk === own && !doubt ? confirmed(rows, '') : undefined;
+        return desk === own && !doubt() ? confirmed(rows, '') : undefined;
       },
     };
     const [outcome] = await orderConfirm(host, { datas, params: {} }, {});

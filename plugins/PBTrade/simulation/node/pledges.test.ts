@@ -48,8 +48,8 @@ simulate('pledges', async (world) => {
         doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
         async confirm({ rows, doubt, confirmed }) {
           await sleep(clock, between(600, 15_000));
-          if (doubt) tell(`${wish.name}: leaves it: ${doubt}`);
-          return desk === own && !doubt ? confirmed(rows, '') : undefined;
+          if (doubt()) tell(`${wish.name}: leaves it: ${doubt()}`);
+          return desk === own && !doubt() ? confirmed(rows, '') : undefined;
         },
         ...host,
       },

@@ -70,8 +70,8 @@ function openSheet(world: World, terminal: Terminal, reader: Reader) {
           async confirm({ rows: shown, doubt, confirmed }) {
             await think(world, reader);
             const chosen = reader.isCertain || chance(80) ? shown : shown.filter(() => chance(70));
-            const isMeant = !isOver() && (!doubt || reader.isCertain) && chosen.length > 0;
-            say(`${shown.length} rows, ${doubt} ${isMeant && chosen.length}`);
+            const isMeant = !isOver() && (!doubt() || reader.isCertain) && chosen.length > 0;
+            say(`${shown.length} rows, ${doubt()} ${isMeant && chosen.length}`);
             return isMeant
               ? [
                   ...(await confirmed(chosen, '')),

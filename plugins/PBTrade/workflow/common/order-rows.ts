@@ -24,7 +24,7 @@ export interface RowOrders {
 
 /** What the question is told beside its rows. */
 export interface RowAnswer {
-  readonly doubt: string;
+  doubt(): string;
   readonly tryRow?: (row: TradeRow) => Promise<LbmAnswer | undefined>;
   confirmed(rows: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]>;
 }
@@ -78,12 +78,13 @@ export async function orderRows<Orders extends RowOrders>(
     return request && (await send(request))[0];
   }
   if (!(await host.isSigned(rows))) return [];
-  const { text: doubt, cameSince } = host.doubtAbout(rows, isOptional);
+  const { text, cameSince } = host.doubtAbout(rows, isOptional);
   const outcomes =
-    isSilent && !doubt
+    isSilent && !text
       ? await confirmed(rows, '')
       : await host.ask(orders, {
-          ...{ doubt, confirmed: exceptCome(cameSince, confirmed) },
+          doubt: () => host.doubtAbout(rows, isOptional).text,
+          confirmed: exceptCome(cameSince, confirmed),
           ...(!isUntried && { tryRow }),
         });
   // of an offer the user leaves what he doesn't want

@@ -35,14 +35,14 @@ export const releaseTrades: ListAction = {
       return void toast({ type: 'warning', content: `交易解除：${LATE}，请重试`, duration: 8000 });
     }
     const terms = new ReleaseTerms();
-    const { text: doubt, cameSince } = releaseDoubt(tradeCacheStore, rows);
+    const { cameSince } = releaseDoubt(tradeCacheStore, rows);
     const outcomes = await openConfirmation({
       ...{
         config: Config.pageConf.bondTradeCancel,
         title: '交易解除确认',
         rows,
         terms,
-        doubt,
+        doubt: () => releaseDoubt(tradeCacheStore, rows).text,
         placed: { label: '确定', isOfTrades: true },
       },
       panel: <ReleaseFields terms={terms} />,
