@@ -9,6 +9,7 @@ import {
   type TradeRow,
 } from '@ob/trade';
 import { action, makeObservable, observableRef } from 'mobx';
+import { sendRows } from '../../confirm-popups/common/send-order';
 
 // Large orders go out in pieces, one after another. The user says how large these are, for each way of pricing.
 
@@ -212,6 +213,14 @@ export class SplitOrderRunner {
     this.changed();
   }
 }
+
+/** Hands the rows over to be sent piece by piece. What becomes of these is told at their end. */
+export const inPieces =
+  (runner: SplitOrderRunner, setting: SplitOrder['setting'], ended: SplitOrder['ended']): typeof sendRows =>
+  async (host, rows, requestOf) => {
+    runner.doSplitOrder({ ...{ rows, setting, ended }, send: (pieces) => sendRows(host, pieces, requestOf) });
+    return rows.map((row) => ({ row, state: 'done', reason: '' }));
+  };
 
 /** Each account fares in its own way: reasons say whose they are. */
 export function withAccounts(outcomes: readonly RowOutcome[], nameOf: (row: TradeRow) => string): RowOutcome[] {

@@ -1,7 +1,7 @@
-import { optionTopInfo, type TradeRow, textOf } from '@ob/trade';
+import { optionTopInfo, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
 import { confirm, tellOutcomes } from '@ob/ui';
 import { accountNames } from '../../confirm-popups/common/row-values';
-import { keep, orderConfirm, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
+import { keep, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, doubtAbout, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { tradeCacheStore } from '../../data/page/trade-data';
@@ -11,7 +11,7 @@ import type { ChosenSecurity } from '../../order-entry/common/order-business';
 import type { OptionRow } from '../../rules/common/stock-option';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { hasOwnPrice, interruptionRisk, optionRequest } from '../common/option-requests';
-import { type SplitSetting, withAccounts } from '../common/split-orders';
+import { inPieces, withAccounts } from '../common/split-orders';
 import { focusItemOf, optionDesk, splitRunner } from './option-desk';
 
 const rules = orderRulesRegistry.stockOption.trade;
@@ -52,7 +52,7 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
       ...optionSending,
       doubtAbout,
       entry,
-      ...(setting && { sendRows: inPieces(setting) }),
+      ...(setting && { sendRows: inPieces(splitRunner, setting, tellPieces) }),
     },
     requestOf: (row, wishes) => optionRequest(row, wishes, isFusing),
     confirm: askedIn(entry, { remarkOf, topInfo }),
@@ -66,17 +66,8 @@ export const sendOptionOrder: SendOrder = async (request, about) => {
 const accountOf = ({ projectid }: TradeRow) =>
   Object.values(accountNames(tradeCacheStore, projectid)).filter(Boolean).join('/');
 
-/** Hands the rows over to be sent piece by piece. What becomes of these is told at their end. */
-const inPieces =
-  (setting: SplitSetting): typeof sendRows =>
-  async (host, rows, requestOf) => {
-    splitRunner.doSplitOrder({
-      ...{ rows, setting },
-      send: (pieces) => sendRows(host, pieces, requestOf),
-      ended: (outcomes) => void tellOutcomes('期权拆单', withAccounts(outcomes, accountOf)),
-    });
-    return rows.map((row) => ({ row, state: 'done', reason: '' }));
-  };
+const tellPieces = (outcomes: readonly RowOutcome[]) =>
+  void tellOutcomes('期权拆单', withAccounts(outcomes, accountOf));
 
 function rulesContract({ market, stkcode }: TradeRow) {
   return tradeCacheStore.getStockOption(textOf(market), textOf(stkcode)) as ChosenSecurity | undefined;
