@@ -1,6 +1,7 @@
 import type { TradeRow } from '@ob/trade';
-import { expect, test } from 'vitest';
-import { ContractExtension, extensionFault, summaryOf } from './contract-extension';
+import { expect, test, vi } from 'vitest';
+import { SentAnswers } from '../../rules/common/sent-answers';
+import { ContractExtension, doubtOfExtensions, extensionFault, summaryOf } from './contract-extension';
 
 const contract = (contract_sno: string, more: TradeRow = {}) => ({
   ...{ kid: contract_sno, contract_sno, projectid: 1, contract_status: '0', ...more },
@@ -17,9 +18,10 @@ function extending(
       asked.push(params);
       return answerTo(params);
     },
+    sent: new SentAnswers(),
   };
   return {
-    asked,
+    ...{ asked, host },
     extension: new ContractExtension(
       host,
       account,
@@ -42,8 +44,8 @@ test.each([
 });
 
 test('an account that isn’t there is asked about by nobody', async () => {
-  const { asked } = extending(() => undefined);
-  const extension = new ContractExtension({ callConnector: async () => asked.push({}) }, undefined, []);
+  const { asked, host } = extending(() => undefined);
+  const extension = new ContractExtension({ ...host, callConnector: async () => asked.push({}) }, undefined, []);
   await extension.load();
   expect([extension.message, extension.canApply, asked]).toEqual(['请选择账户', false, []]);
 });
@@ -67,6 +69,21 @@ test('each contract is applied for once, and what nobody answered is no failure'
     '1 条失败',
     '1 条成功，1 条失败。',
   ]);
+});
+
+test('a contract whose application nobody has answered is extended again only when its user says so, and not when it turns out to be taken', async () => {
+  let answer = (_: unknown) => {};
+  const { asked, host, extension } = extending(({ hybh }) =>
+    hybh === '1' ? new Promise((resolve) => (answer = resolve)) : { data: [{ error_no: 0 }] },
+  );
+  const applying = extension.apply();
+  const doubt = () => doubtOfExtensions(host.sent, extension.contracts);
+  await vi.waitFor(() => expect(doubt().text).toMatch(/^1条合约/));
+  const { cameSince } = doubt();
+  answer({ data: [{ error_no: 0 }] });
+  await applying;
+  const again = new ContractExtension(host, {}, extension.contracts.slice(0, 1));
+  expect([await again.apply(cameSince), asked.length]).toMatchObject([[{ type: 'fail' }], 3]);
 });
 
 test.each([

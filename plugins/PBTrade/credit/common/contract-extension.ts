@@ -1,6 +1,9 @@
 import {
   ANSWER_LIMIT,
+  type CameSince,
   concurrency,
+  DONE_SINCE,
+  type Doubt,
   PBDicts as F,
   isRecord,
   numberOf,
@@ -11,6 +14,7 @@ import {
 } from '@ob/trade';
 import { makeAutoObservable } from 'mobx';
 import { isUnpaid } from '../../rules/common/credit-calc';
+import type { SentAnswers } from '../../rules/common/sent-answers';
 
 // Contracts that end later than they were to. The counter says for how many months at most, and takes each contract by
 // itself.
@@ -24,6 +28,8 @@ export interface ExtensionHost {
     params: TradeRow;
     givesUpAfter?: number;
   }): Promise<unknown>;
+  /** What has been applied for: a contract that is extended twice ends so much later. */
+  readonly sent: Pick<SentAnswers, 'doubtAbout' | 'note'>;
 }
 
 /** What became of a contract's application. `unknown`: it may have been taken. */
@@ -32,6 +38,8 @@ export interface ExtensionOutcome {
   readonly type: 'success' | 'fail' | 'unknown';
   readonly msg: string;
 }
+
+const states = { success: 'done', fail: 'refused', unknown: 'unknown' } as const;
 
 const LOG = '[MarginContractExtend]';
 const NO_ACCOUNT = '请选择账户';
@@ -45,6 +53,16 @@ function toldBy(answer: unknown): TradeRow | undefined {
   const [first] = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'] : [];
   return isRecord(first) && textOf(first['error_no']) !== '' ? first : undefined;
 }
+
+const keyOf = (contract: TradeRow) => [contract[F.FN_PROJECTID], contract[F.FN_CONTRACT_SNO]].map(textOf).join();
+
+/** That the counter may have taken an application for some of them already. */
+export const doubtOfExtensions = (sent: ExtensionHost['sent'], contracts: readonly TradeRow[]): Doubt<TradeRow> =>
+  sent.doubtAbout(
+    contracts,
+    keyOf,
+    ({ length }) => `${length}条合约此前的展期申请结果未知，可能已受理，请先核对到期日。确定再次申请展期？`,
+  );
 
 const agrees = (told: TradeRow | undefined) => told !== undefined && numberOf(told['error_no']) === 0;
 
@@ -87,11 +105,19 @@ export class ContractExtension {
     this.loaded(months, months ? '' : REFUSED);
   }
 
-  /** One application a contract, each sent once. */
-  async apply(): Promise<ExtensionOutcome[]> {
+  /** One application a contract, each sent once, and none for what has turned out to be taken since its user was asked. */
+  async apply(cameSince: CameSince<TradeRow> = () => []): Promise<ExtensionOutcome[]> {
     const zqqx = this.extendMonth;
     this.setIsLoading(true);
-    const applications = this.contracts.map((contract) => () => this.applyFor(contract, zqqx));
+    const came = new Set(cameSince(this.contracts));
+    const applications = this.contracts.map((contract) => async (): Promise<ExtensionOutcome> => {
+      if (came.has(contract)) return { contract, type: 'fail', msg: DONE_SINCE };
+      const applying = this.applyFor(contract, zqqx);
+      // from when it leaves nobody knows what becomes of it, also on a page that comes next
+      const later = applying.then(({ type, msg }) => ({ row: contract, state: states[type], reason: msg }));
+      this.host.sent.note(keyOf(contract), '', { row: contract, state: 'unknown', reason: '', later });
+      return applying;
+    });
     const outcomes = await concurrency(applications, AT_ONCE);
     this.setIsLoading(false);
     return outcomes;

@@ -1,20 +1,26 @@
 import { api } from '@ob/renderer';
 import {
   accountNameOf,
+  askAgain,
+  type CameSince,
   contractCellClass,
   contractColumns,
   contractValues,
   PBDicts as F,
   type ListAction,
+  systemClock,
   type TradeRow,
 } from '@ob/trade';
-import { extendConfig, Icon, MessageFC, Popup, PopupRows, Select, toast, Veil } from '@ob/ui';
+import { confirm, extendConfig, Icon, MessageFC, Popup, PopupRows, Select, toast, Veil } from '@ob/ui';
 import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { rowHost } from '../../lists/page/list-host';
+import { SentAnswers } from '../../rules/common/sent-answers';
+import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import {
   ContractExtension,
+  doubtOfExtensions,
   type ExtensionHost,
   type ExtensionOutcome,
   extensionFault,
@@ -22,7 +28,10 @@ import {
 } from '../common/contract-extension';
 import './extend-contracts.css';
 
-const host: ExtensionHost = { callConnector: (call) => api.callConnectorAsync(call) };
+const host: ExtensionHost = {
+  callConnector: (call) => api.callConnectorAsync(call),
+  sent: new SentAnswers(doubtsOfToday('Extension')),
+};
 
 /** The ticked contracts of one account end later. `extended` hears when that has been asked for. */
 export const extendAction = (extended: () => void = () => {}): ListAction => ({
@@ -35,7 +44,10 @@ export const extendAction = (extended: () => void = () => {}): ListAction => ({
       return [];
     }
     const account = tradeCacheStore.asset(contracts[0]![F.FN_PROJECTID]);
-    const outcomes = await askToExtend(new ContractExtension(host, account, contracts));
+    const ask = (message: string) => confirm({ title: '两融合约展期', message });
+    const cameSince = await askAgain(doubtOfExtensions(host.sent, contracts), ask, systemClock);
+    if (!cameSince) return [];
+    const outcomes = await askToExtend(new ContractExtension(host, account, contracts), cameSince);
     if (!outcomes) return [];
     extended();
     showResult(outcomes);
@@ -44,7 +56,10 @@ export const extendAction = (extended: () => void = () => {}): ListAction => ({
 });
 
 /** Nothing when the user didn't apply. */
-function askToExtend(extension: ContractExtension): Promise<readonly ExtensionOutcome[] | undefined> {
+function askToExtend(
+  extension: ContractExtension,
+  cameSince: CameSince<TradeRow>,
+): Promise<readonly ExtensionOutcome[] | undefined> {
   return new Promise((resolve) => {
     let sent: Promise<readonly ExtensionOutcome[]> | undefined;
     const popup = Popup.show({
@@ -53,7 +68,7 @@ function askToExtend(extension: ContractExtension): Promise<readonly ExtensionOu
       content: <MarginExtendApply extension={extension} />,
       onBtnClick(press) {
         if (press === 1) return true;
-        sent = extension.apply();
+        sent = extension.apply(cameSince);
         return sent.then(() => true);
       },
       popupWillClose() {
