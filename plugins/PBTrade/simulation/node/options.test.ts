@@ -300,8 +300,8 @@ async function openPage(
     doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
     async confirm({ rows, doubt, confirmed }) {
       await think(world, reader);
-      if (doubt) tell(`${name}: ${doubt}`);
-      return isOver || doubt ? undefined : confirmed(rows, name);
+      if (doubt()) tell(`${name}: ${doubt()}`);
+      return isOver || doubt() ? undefined : confirmed(rows, name);
     },
   });
 
@@ -377,8 +377,9 @@ async function openPage(
     async ask({ rows, qty, name, remarkOf }, { doubt, confirmed }) {
       const confirmation = new Confirmation(rows, { ...{ clock, cache, doubt, remarkOf }, isUnpriced: false });
       await think(world, reader);
-      if (doubt) tell(`${name}: ${doubt}`);
-      if (isOver || doubt) return undefined;
+      confirmation.lookAgain();
+      if (confirmation.doubt) tell(`${name}: ${confirmation.doubt}`);
+      if (isOver || confirmation.doubt) return undefined;
       confirmation.edit(confirmation.lines[0]!, 'qty', String(qty));
       const agreed = confirmation.chosen.map(({ row }) => row);
       const fault = confirmation.refusal || agreed.map((row) => textOf(row['remark'])).find(Boolean);
