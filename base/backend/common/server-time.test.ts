@@ -104,6 +104,12 @@ it('takes a day for the firm’s that its computer’s calendar is one away from
   const server = new ServerClock(new ManualClock(new Date(2027, 0, 5, 1, 30).getTime()));
   const days = () => ['20270103', '20270104', '20270105', '20270106'].filter((day) => server.mayBeToday(day));
   expect(days()).toEqual(['20270104', '20270105', '20270106']);
+  const early = server.dayToKeep;
   server.tell(morning);
   expect(days()).toEqual(['20270104']);
+  // what was kept before isn't forgotten then
+  const kept = [early, server.dayToKeep];
+  expect(kept.map((day) => server.mayBeToday(day))).toEqual([true, true]);
+  server.tell(morning + 3 * 86_400_000);
+  expect(kept.map((day) => server.mayBeToday(day))).toEqual([false, false]);
 });

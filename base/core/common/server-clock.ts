@@ -9,6 +9,8 @@ export const LEAP = 3000;
 /** Until then the firm has told what time it is, if it can be reached. */
 const ASKED = 15_000;
 const DAY = 86_400_000;
+/** Behind a day that is this computer's. */
+const UNTOLD = '?';
 
 /**
  * The firm's time: what it has told last, and since then a stopwatch, so that it stays right whatever users do to this
@@ -30,10 +32,19 @@ export class ServerClock {
     return new Date(begin === undefined ? clock.now() : begin + clock.passed() - this.doubtful());
   }
 
-  /** Whether the firm's day may be this one. Until it has told the time its calendar may be a day away from this computer's. */
-  mayBeToday(day: unknown): boolean {
-    const days = this.begin === undefined ? [-DAY, 0, DAY] : [0];
-    return days.some((away) => formatDate('yyyyMMdd', new Date(this.now().getTime() + away)) === day);
+  /** The day under which something is kept for `mayBeToday`. */
+  get dayToKeep(): string {
+    return formatDate('yyyyMMdd', this.now()) + (this.begin === undefined ? UNTOLD : '');
+  }
+
+  /**
+   * Whether the firm's day may be the one under which something was kept. Before it has told the time its calendar may be a day away
+   * from this computer's.
+   */
+  mayBeToday(kept: unknown): boolean {
+    const day = String(kept);
+    const days = this.begin === undefined || day.endsWith(UNTOLD) ? [-DAY, 0, DAY] : [0];
+    return days.some((away) => day.startsWith(formatDate('yyyyMMdd', new Date(this.now().getTime() + away))));
   }
 
   /** How far the firm is ahead of this computer's clock, in milliseconds; 0 when nothing shows that they differ. */
