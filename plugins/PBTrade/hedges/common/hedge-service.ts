@@ -597,8 +597,10 @@ export class HedgeService implements Disposable {
     const { uuid, told, match } = node;
     const { invalid, toOrder } = sentHedges(this.host.publicCache);
     if (this.running.has(uuid) || this.teller.has(uuid) || uuid in invalid || uuid in toOrder) return;
-    const { isWhole, awaited, isOwn } = knownLegs(node, this.host.userId(), false);
-    if (!isWhole || awaited.length || !isOwn) return;
+    const { isWhole, awaited, lost, isOwn } = knownLegs(node, this.host.userId(), false);
+    // of one that comes to nothing nobody may be known any more who would have carried it out
+    const isVain = told < status.start && lost.length > 0 && this.sent.has(uuid);
+    if (!isWhole || (!isVain && (awaited.length || !isOwn))) return;
     processLog.warn('[HedgeOrderMonitor.handleAbnormalEnd]', uuid, told);
     const isDone = isOrdered(node);
     const why = isDone ? '已全部下单' : '终端中断，已终止';

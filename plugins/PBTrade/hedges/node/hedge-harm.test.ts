@@ -646,3 +646,21 @@ test(
   },
   LIMIT,
 );
+
+test(
+  'futures that have passed are ended with their shares, which somebody has refused, also when every page was loaded anew meanwhile',
+  async () => {
+    const { id, other, waiting, close } = await placeForApproval({ byTwo: true });
+    expect((await other!.yes()).map(({ state }) => state)).toContain('done');
+    close();
+    for (const code of ['600000', '600001']) cancel(id, code);
+    const window = await firm.open();
+    const followed = follow(window);
+    followed.seeAll();
+    await until(() => expect(statusOf(id)).toBe(5));
+    expect(told(followed.warn)).toMatch(/不再执行.*未成交：现货600000剩余400股.*期货/);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
