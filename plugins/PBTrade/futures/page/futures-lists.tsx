@@ -5,15 +5,12 @@ import {
   isFtMarket,
   type ListAction,
   type LiveRecords,
-  raceTimeout,
-  SAME_PRESS,
   systemClock,
   type TradeRow,
   textOf,
   valuedSource,
 } from '@ob/trade';
 import { notice, toast } from '@ob/ui';
-import type { PopupConfig } from '../../confirm-popups/common/popup-config';
 import { Config } from '../../confirm-popups/page/config';
 import { rowQuotes } from '../../confirm-popups/page/row-quotes';
 import { quoteWatch, tradeCacheStore } from '../../data/page/trade-data';
@@ -30,15 +27,14 @@ import {
 } from '../../query-panels/page/holding-lists';
 import { HoldingTabs } from '../../query-panels/page/holding-tabs';
 import { drawnInstructions, instructions, matches, messageTab, orders } from '../../query-panels/page/query-tabs';
-import { SamePress } from '../../rules/common/same-press';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import { cancelAs, chaseInstructions, mayPlace, orderActions } from '../../workflow/page/list-actions';
 import { orderWithConfirm } from '../../workflow/page/order-with-confirm';
 import { ContractPrices } from '../common/contract-prices';
-import { closeRows, OtherSidePrices, reckonClosing } from '../common/futures-close';
+import { closeRows, reckonClosing } from '../common/futures-close';
 import { futuresInstructions, futuresMatches, futuresOrders } from '../common/futures-lists';
 import { contractsLike, openRows, reckonOpening } from '../common/futures-open';
-import { futuresRequest } from '../common/futures-orders';
+import { HoldingOrders } from '../common/holding-orders';
 
 // The lists below the futures form: what was ordered today, and what is held, with what it is worth now.
 
@@ -63,61 +59,14 @@ const recordsOf = (datas: readonly TradeRow[]): TradeRow[] =>
     return record ? [record] : [];
   });
 
-/** So long prices are waited for, of contracts that nobody has looked at yet. */
-const PRICES = 1500;
-/** Until prices are there nothing shows that a button works, and who wants no question isn't asked the second time. */
-const presses = new SamePress(systemClock, PRICES + SAME_PRESS);
-/** What nobody has answered yet: who presses again because nothing happens wants no more of it. */
-const unanswered = new Set<string>();
 const { futures } = orderRulesRegistry;
-
-interface Deal {
-  readonly config: PopupConfig;
-  readonly caption: string;
-  readonly held: readonly TradeRow[];
-  /** Of all that may be ordered the prices are followed until the user has decided. */
-  readonly contracts: readonly TradeRow[];
-  rows(): readonly TradeRow[];
-  /** What a row comes to that the user has changed. */
-  reckon(row: TradeRow): TradeRow;
-  readonly none: string;
-}
-
-/** One instruction a row. Who wants no question is asked all the same when some price is old, or there is none. */
-async function order({ config, caption, held, contracts, none, ...deal }: Deal): Promise<readonly TradeRow[]> {
-  const wanted = [caption, ...held.map((row) => textOf(row[F.FN_KID]))].join();
-  const isAgain = presses.isAgain(wanted);
-  if (isAgain || unanswered.has(wanted)) {
-    const content = isAgain
-      ? `重复点击，未再次${caption}`
-      : `上一次${caption}尚未收到应答，未再次${caption}，请先核对今日指令`;
-    toast({ type: 'info', content });
-    return [];
-  }
-  unanswered.add(wanted);
-  const quotes = rowQuotes(contracts);
-  const terms = new OtherSidePrices(quotes);
-  let isSilent = false;
-  try {
-    await raceTimeout(quotes.told, PRICES, undefined, systemClock);
-    const rows = deal.rows();
-    if (!rows.length) {
-      notice(caption, none);
-      return [];
-    }
-    const wantsNone = Boolean(config.settingHandler.getVal(config.popupKey)?.noLongerRemind);
-    isSilent = wantsNone && rows.every((row) => !terms.warningOf(row));
-    return await orderWithConfirm({
-      ...{ config, title: `${caption}确认`, caption, rows, reckon: deal.reckon, terms, isSilent },
-      requestOf: futuresRequest,
-      send: (request) => futures.instrOrderMulti(request),
-    });
-  } finally {
-    quotes.dispose();
-    unanswered.delete(wanted);
-    if (!isSilent) presses.forget();
-  }
-}
+const { order } = new HoldingOrders({
+  clock: systemClock,
+  quotesOf: rowQuotes,
+  order: (orders) => orderWithConfirm({ ...orders, send: (request) => futures.instrOrderMulti(request) }),
+  hint: (content) => void toast({ type: 'info', content }),
+  notice,
+});
 
 const close: ListAction = {
   ...{ id: 'closeFutures', action: 'clean-stk-hold', caption: '平仓', isShown: mayPlace },
