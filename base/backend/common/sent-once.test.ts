@@ -100,6 +100,27 @@ test('a change that is known to be made is asked about as that, and a no leaves 
   ]);
 });
 
+test('of a second try without an answer nobody says that it was made, as the first turned out to be while it was under way', async () => {
+  const questions: string[] = [];
+  const changes = new SentOnce(async (question) => questions.push(question) > 0);
+  const tries: { hear(answer: { errcode: number }): void; end(answer: { errcode: number }): void }[] = [];
+  const send = () =>
+    changes.send(
+      7,
+      { amount: 100 },
+      (hear) => new Promise<{ errcode: number }>((end) => void tries.push({ hear, end })),
+    );
+  for (const at of [0, 1]) {
+    const answer = send();
+    await vi.waitFor(() => expect(tries).toHaveLength(at + 1));
+    if (at) tries[0]!.hear({ errcode: 0 });
+    tries[at]!.end({ errcode: TIMED_OUT });
+    await answer;
+  }
+  void send();
+  await vi.waitFor(() => expect(questions).toEqual([UNHEARD, UNHEARD]));
+});
+
 test('a change that turns out to be refused is in no doubt any more, unless it was tried again meanwhile', async () => {
   const questions: string[] = [];
   const texts = new Map<string, string>();

@@ -12,6 +12,12 @@ export interface KeptTexts {
   removeItem(key: string): void;
 }
 
+interface Try {
+  readonly answer: Answer;
+  /** The firm has made it after all, as was heard late. */
+  isMade: boolean;
+}
+
 const KEPT = 'unanswered-change:';
 
 /**
@@ -21,9 +27,8 @@ const KEPT = 'unanswered-change:';
  */
 export class SentOnce {
   private readonly underWay = new Map<string, Promise<Answer>>();
-  private readonly unanswered = new Map<string, Answer>();
-  /** Those of them that the firm has made after all, as was heard late. */
-  private readonly made = new Set<string>();
+  /** Each try that had no answer in time, until one is taken. */
+  private readonly unanswered = new Map<string, Try[]>();
   /** Changes that go out together are one question, as far as the same is known of them. */
   private asking: { readonly question: string; readonly answer: Promise<boolean> } | undefined;
 
@@ -48,34 +53,39 @@ export class SentOnce {
 
   private async sendNext<T extends Answer>(change: string, call: Call<T>, unknown?: T, doneSince?: T): Promise<T> {
     const key = unknown && KEPT + (await digestOf(change));
-    const silence =
-      (this.unanswered.get(change) as T | undefined) ?? (key && this.kept?.getItem(key) ? unknown : undefined);
-    if (silence) {
-      const isKnown = this.made.has(change);
-      const isMeant = await this.ask(repeatQuestion(isKnown));
+    const ofOtherPage = () => (key && this.kept?.getItem(key) ? [{ answer: unknown, isMade: false }] : []);
+    const tries = this.unanswered.get(change) ?? ofOtherPage();
+    const last = tries.at(-1);
+    if (last) {
+      const silent = tries.filter(({ isMade }) => !isMade);
+      const isMeant = await this.ask(repeatQuestion(last.isMade));
       // a yes to what might never have been made is none to what has been: who wants that again is asked anew
-      if (this.made.has(change) && !(isKnown && isMeant))
-        return doneSince ?? { ...silence, errcode: NOT_SENT, errmsg: DONE_SINCE };
-      if (!isMeant) return silence;
+      if (silent.some(({ isMade }) => isMade) || (last.isMade && !isMeant))
+        return doneSince ?? { ...(last.answer as T), errcode: NOT_SENT, errmsg: DONE_SINCE };
+      if (!isMeant) return last.answer as T;
     }
-    const wasMade = this.made.delete(change);
     // who leaves the page before the answer hears of none
     if (key) this.keep(key);
-    let own: T | undefined;
-    const answer = await call(({ errcode }) => {
-      if (!errcode && this.unanswered.has(change)) this.made.add(change);
-      // a refusal says nothing of other tries
-      if (!errcode || errcode === TIMED_OUT || silence || !own || this.unanswered.get(change) !== own) return;
+    const settle = () => {
+      if (tries.length) return void this.unanswered.set(change, tries);
       this.unanswered.delete(change);
-      if (key && !this.underWay.has(change)) this.kept?.removeItem(key);
+      if (key) this.kept?.removeItem(key);
+    };
+    let own: Try | undefined;
+    const answer = await call(({ errcode }) => {
+      if (!own || errcode === TIMED_OUT) return;
+      if (!errcode) own.isMade = true;
+      else if (tries.includes(own)) {
+        // that says nothing of other tries
+        tries.splice(tries.indexOf(own), 1);
+        if (!this.underWay.has(change)) settle();
+      }
     });
     if (answer.errcode === TIMED_OUT) {
-      own = { ...answer };
-      this.unanswered.set(change, own);
-    } else if (!answer.errcode) this.unanswered.delete(change);
-    // a refused second try says nothing of the first
-    else if (wasMade) this.made.add(change);
-    if (key && (!answer.errcode || !(silence || this.unanswered.has(change)))) this.kept?.removeItem(key);
+      own = { answer, isMade: false };
+      tries.push(own);
+    } else if (!answer.errcode) tries.length = 0;
+    settle();
     return answer;
   }
 
