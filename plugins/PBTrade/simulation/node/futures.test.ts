@@ -134,8 +134,8 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           async confirm({ rows, doubt, confirmed }) {
             await think(world, reader);
-            if (doubt) tell(doubt);
-            return isOver || doubt ? undefined : confirmed(rows, '');
+            if (doubt()) tell(doubt());
+            return isOver || doubt() ? undefined : confirmed(rows, '');
           },
         },
         request,
@@ -155,8 +155,9 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, sent:
     async ask({ rows, terms, reckon, caption }, { doubt, confirmed }) {
       const confirmation = new Confirmation(rows, { clock, cache: cache as never, terms, reckon, doubt });
       await think(world, reader);
-      if (doubt) tell(`${caption}: ${doubt}`);
-      if (isOver || doubt) return undefined;
+      confirmation.lookAgain();
+      if (confirmation.doubt) tell(`${caption}: ${confirmation.doubt}`);
+      if (isOver || confirmation.doubt) return undefined;
       if (caption === '加仓') for (const line of confirmation.lines) confirmation.edit(line, 'contract', LATER);
       const { refusal } = confirmation;
       const agreed = confirmation.chosen.map(({ row }) => row);
