@@ -1,6 +1,6 @@
 import { PBDicts as F, instr_status_const, type TradeRow } from '@ob/trade';
 import { expect, test } from 'vitest';
-import { cancelRowOf, instrsToCancel } from './file-requests';
+import { cancelRowOf, instrsMeant, instrsToCancel } from './file-requests';
 
 test('the cancel of a group takes back what is still open of it, also what has been changed since', () => {
   const instr = (kid: string, state: string, matched = 0): TradeRow => ({
@@ -17,5 +17,5 @@ test('the cancel of a group takes back what is still open of it, also what has b
   const group = Object.fromEntries(rows.map((row) => [row['kid'], row]));
   const index = { proIdMap: { 1: { local_report_no: {}, local_group_no: { G: group } } } };
   const row = cancelRowOf({ local_cancel_no: 'C', projectid: '1', local_no: 'G', group_flag: '1' });
-  expect(instrsToCancel(index, row).map(({ kid }) => kid)).toEqual(['open', 'changed']);
+  expect(instrsToCancel(instrsMeant(index, row)).map(({ kid }) => kid)).toEqual(['open', 'changed']);
 });

@@ -141,10 +141,13 @@ const instrsOf = ({ proIdMap }: Index, { projectid, isGroup, local_no }: CancelR
   Object.values(proIdMap[projectid]?.[isGroup ? 'local_group_no' : 'local_report_no'][local_no] ?? {});
 
 /** What a cancel means: of a number that several files have used, what the last one of them has brought. */
-export function instrsToCancel(index: Index, row: CancelRow): TradeRow[] {
+export function instrsMeant(index: Index, row: CancelRow): TradeRow[] {
   const known = instrsOf(index, row);
   const last = known.map(startOf).sort().at(-1);
-  const meant = known.filter((instr) => startOf(instr) === last);
+  return known.filter((instr) => startOf(instr) === last);
+}
+
+export function instrsToCancel(meant: readonly TradeRow[]): readonly TradeRow[] {
   const open = meant.filter(
     (instr) =>
       inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&

@@ -7,6 +7,7 @@ import {
   cancelRowOf,
   type FileMode,
   instrRequests,
+  instrsMeant,
   instrsToCancel,
   type SentRecords,
   shownOf,
@@ -55,7 +56,7 @@ export class FileSending extends RowSending {
       for (const { rows } of requests) this.placed.begin(file.start_format, rows);
       await inTurn(clock, requests, async ({ rows, params }) => {
         const results = await this.place(file, rows, params, ask);
-        this.placed.end(results);
+        this.placed.end(file.start_format, results);
         tell(results);
       });
     }
@@ -87,7 +88,7 @@ export class FileSending extends RowSending {
 
   private async cancel(file: FileRecord, row: CancelRow, ask: Ask): Promise<RowResult> {
     const { requests, records, errorName, mode } = this.host;
-    const instrs = await this.meantBy(row);
+    const { instrs, missing } = await this.meantBy(row);
     if (!instrs.length) return failed(row, `未找到本地编号为${row.local_no}的指令，未撤单`);
     const send = () => cancelParams(file, row, instrs, mode());
     const answer = await ask(() => answerTo((callback) => requests.batchCancelFoInstr(send(), callback)));
@@ -95,19 +96,24 @@ export class FileSending extends RowSending {
     if (!known) return (await this.checkCancelStatus(file, [row]))[0]!;
     const outcomes = outcomesIn(instrs, known);
     const refused = outcomes.filter(({ state }) => state !== 'done');
-    if (!refused.length) return succeeded(row);
-    const count = refused.length < instrs.length ? `${instrs.length}条中${refused.length}条未撤单：` : '';
-    return failed(row, count + whyNot(known, refused[0]!.reason), codeOf(known, errorName));
+    const [all, left] = [instrs.length + missing, refused.length + missing];
+    if (!left) return succeeded(row);
+    const count = left < all ? `${all}条中${left}条未撤单：` : '';
+    const [first] = refused;
+    if (!first) return failed(row, `${count}指令尚未到达`);
+    return failed(row, count + whyNot(known, first.reason), codeOf(known, errorName));
   }
 
   /** Whatever is to be cancelled may still wait for its turn, or be on its way into the records. */
-  private async meantBy(row: CancelRow): Promise<TradeRow[]> {
+  private async meantBy(row: CancelRow): Promise<{ instrs: readonly TradeRow[]; missing: number }> {
     const { clock, records } = this.host;
     for (let since = clock.passed(); ; await sleep(clock, LOOK_FOR_NEW)) {
-      const instrs = instrsToCancel(records.index, row);
+      const known = instrsMeant(records.index, row);
+      const shown = this.placed.isNewest(row, known) ? known : [];
+      const missing = Math.max(0, this.placed.count(row) - shown.length);
       if (this.placed.isAwaited(row)) since = clock.passed();
-      else if (this.placed.isNewest(row, instrs)) return instrs;
-      else if (clock.passed() - since >= SHOWN) return [];
+      else if ((shown.length && !missing) || clock.passed() - since >= SHOWN)
+        return { instrs: instrsToCancel(shown), missing };
     }
   }
 

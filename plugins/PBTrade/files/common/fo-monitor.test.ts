@@ -186,6 +186,36 @@ test('a cancel waits for the instruction that was dropped before it, and takes b
   expect([cancelled, written]).toEqual([['1'], ['N0 0 ', 'C 0 ']]);
 });
 
+test.each([
+  ['waits for all of them', 2000, '0 '],
+  ['says how many of them are left where they don’t come', 60_000, '999 3条中1条未撤单：指令尚未到达'],
+])('a cancel of a group whose instructions come one after the other %s', async (_name, late, told) => {
+  const instr = (kid: string) => ({ kid, projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } });
+  const known: Record<string, TradeRow> = { a: instr('a'), b: instr('b') };
+  const proIdMap = { 1: { local_report_no: {}, local_group_no: { G: known } } };
+  const { monitor, requests, clock, written, wait } = open(() => ({ errcode: 0, errmsg: '' }), {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  const cancelled: number[] = [];
+  requests.batchCancelFoInstr = ({ instrstk }, callback) => {
+    cancelled.push((instrstk as { rows: unknown[] }).rows.length);
+    callback?.(null, { errcode: 0, errmsg: '' });
+  };
+  clock.after(late, () => {
+    known['c'] = instr('c');
+  });
+  const file = fileOf('1', '1', '1');
+  const { instr: rows } = file.data as InstrData;
+  const group = { projectids: { 1: rows.map(({ data }) => data) }, dataLines: { 1: [2, 3, 4] } };
+  const data = [{ local_cancel_no: 'C', group_flag: '1', local_no: 'G', projectid: '1' }];
+  monitor.addCache({
+    instr: [{ ...file, data: { instr: [], ft: [], combine: { G: group } } }],
+    cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }],
+  });
+  await wait(8000);
+  expect([cancelled, written.at(-1)]).toEqual([[late > 8000 ? 2 : 3], `C ${told}`]);
+});
+
 test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
   const answers: (() => void)[] = [];
   const instr = { kid: 'k', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '0' } };

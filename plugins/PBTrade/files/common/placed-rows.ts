@@ -8,6 +8,8 @@ interface Placed {
   readonly start: string;
   /** Requests under this number that have no result yet. */
   open: number;
+  /** How many of that file's rows the firm has taken. */
+  taken: number;
 }
 
 /**
@@ -20,15 +22,22 @@ export class PlacedRows {
   begin(start: string, rows: readonly FileRow[]): void {
     for (const key of keysOf(rows)) {
       const known = this.placed.get(key);
-      this.placed.set(key, { start, open: (known?.open ?? 0) + 1 });
+      const taken = known?.start === start ? known.taken : 0;
+      this.placed.set(key, { start, open: (known?.open ?? 0) + 1, taken });
     }
   }
 
-  end(results: readonly RowResult[]): void {
-    const hasPlaced = results.some(isDone);
+  end(start: string, results: readonly RowResult[]): void {
+    const done = results.filter(isDone);
+    for (const { row } of done) {
+      for (const key of keysOf([row])) {
+        const known = this.placed.get(key);
+        if (known?.start === start) known.taken++;
+      }
+    }
     for (const key of keysOf(results.map(({ row }) => row))) {
       const known = this.placed.get(key);
-      if (known && --known.open <= 0 && !hasPlaced) this.placed.delete(key);
+      if (known && --known.open <= 0 && !done.length) this.placed.delete(key);
     }
   }
 
@@ -40,6 +49,11 @@ export class PlacedRows {
   /** Whether the records show what a cancel means, and not an earlier use of its number. */
   isNewest(row: CancelRow, [first]: readonly TradeRow[]): boolean {
     return first !== undefined && fileOf(first).startTime >= (this.placed.get(keyOf(row))?.start ?? '');
+  }
+
+  /** How many instructions a cancel means at least: those of a group may come one after the other. */
+  count(row: CancelRow): number {
+    return this.placed.get(keyOf(row))?.taken ?? 0;
   }
 }
 
