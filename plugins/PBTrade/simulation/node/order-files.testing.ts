@@ -6,7 +6,6 @@ import type { World } from './world.testing';
 
 // A terminal that takes files from a folder, and what it answers there.
 
-type Scan = Parameters<WorkerTaskBridge['readFileOrderStart']>[0];
 type Files = Parameters<Parameters<WorkerTaskBridge['onInit']>[0]>[0]['files'];
 
 interface Monitor {
@@ -31,13 +30,13 @@ export function whenCurrent({ clock }: World, { cache }: Pick<Desk, 'cache'>): P
 }
 
 /** Gives what ends it. */
-export function takeFiles({ tell }: World, monitor: Monitor, bridge: WorkerTaskBridge, scan: Scan) {
+export function takeFiles({ tell }: World, monitor: Monitor, bridge: WorkerTaskBridge, scan: () => Promise<unknown>) {
   monitor.addListenerEvent();
   const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
   const begin = async () => {
     const { errmsg } = await bridge.sendWKFileOrderInitData();
     if (errmsg) throw new Error(errmsg);
-    await bridge.readFileOrderStart(scan);
+    await scan();
   };
   const beginning = begin().catch((error) => tell(`no scan: ${error}`));
   return async () => {
@@ -52,13 +51,15 @@ export function takeFiles({ tell }: World, monitor: Monitor, bridge: WorkerTaskB
 export function resultsIn(folder: OrderFolder, columns: Record<string, string>, faults: string[]): Map<string, string> {
   const results = new Map<string, string>();
   for (const [kind, column] of Object.entries(columns)) {
-    const name = folder.names().find((one) => one.startsWith(`result_${kind}`));
-    const [heading = '', ...lines] = name ? folder.read(name).trimEnd().split(/\r?\n/) : [];
-    const at = heading.split(',').indexOf(column);
-    for (const line of lines) {
-      const cells = line.split(',');
-      if (cells[at] && results.has(cells[at])) faults.push(`${cells[at]} has two results`);
-      results.set(cells[at]!, cells.slice(-2).join());
+    // each day has its own
+    for (const name of folder.names().filter((one) => one.startsWith(`result_${kind}`))) {
+      const [heading = '', ...lines] = folder.read(name).trimEnd().split(/\r?\n/);
+      const at = heading.split(',').indexOf(column);
+      for (const line of lines) {
+        const cells = line.split(',');
+        if (cells[at] && results.has(cells[at])) faults.push(`${cells[at]} has two results`);
+        results.set(cells[at]!, cells.slice(-2).join());
+      }
     }
   }
   return results;

@@ -4,10 +4,11 @@ import { taskDesk } from '../../files/common/file-desks';
 import { UNKNOWN_RESULT } from '../../files/common/row-results';
 import { AutoFoConditionOrderMonitor } from '../../files/common/task-monitor';
 import { WorkerTaskBridge } from '../../files/common/worker-task-bridge';
-import { ACCOUNT, OrderFolder } from '../../files/node/order-folder.testing';
+import { ACCOUNT } from '../../files/node/order-folder.testing';
 import { threadWorkers } from '../../files/node/thread-workers.testing';
 import { openDesk, userStore } from './desk.testing';
 import { resultsIn, takeFiles, whenCurrent } from './order-files.testing';
+import { SharedFolder } from './shared-folder.testing';
 import { simulate, type World } from './world.testing';
 
 // Another program has tasks created, changed and stopped by files, whatever happens to the terminal that takes them. Of each one at most is
@@ -19,7 +20,7 @@ const calls = [PB_LBM.MANAGE_CONDITION_ORDER, PB_LBM.MANAGE_CONDITION_ORDER, PB_
 const { created, starting, started, running, stoping, unconfirm, done } = CoProgressStatus;
 const alive = new Set<string>([created, starting, started, running, stoping, unconfirm]);
 
-async function openTerminal(world: World, store: ReturnType<typeof userStore>, folder: OrderFolder) {
+async function openTerminal(world: World, store: ReturnType<typeof userStore>, folder: SharedFolder) {
   const { clock, tell } = world;
   const desk = await openDesk(world, store);
   const { cache, requests, line } = desk;
@@ -32,7 +33,8 @@ async function openTerminal(world: World, store: ReturnType<typeof userStore>, f
   });
   loads.start();
   const now = () => new Date(clock.now());
-  const { workers, close } = threadWorkers({ clock, now }, taskDesk);
+  const { disk } = folder;
+  const { workers, close } = threadWorkers({ clock, now, openRecord: disk.open, openResult: disk.open }, taskDesk);
   const bridge = new WorkerTaskBridge({ clock, workers, init: () => folder.init() }, taskDesk);
   const monitor = new AutoFoConditionOrderMonitor({
     ...{ clock, requests, bridge, isAutomatic: () => true, nextOperator: () => '', errorName: () => '' },
@@ -45,7 +47,7 @@ async function openTerminal(world: World, store: ReturnType<typeof userStore>, f
       await loads.complete();
     },
   });
-  const end = takeFiles(world, monitor, bridge, folder.scan());
+  const end = takeFiles(world, monitor, bridge, () => bridge.readFileOrderStart(folder.scan()));
   return {
     async close(isSudden = false) {
       loads.dispose();
@@ -60,7 +62,7 @@ simulate('tasks', async (world) => {
   const { firm, chance, pick, between, tell, pass } = world;
   const { conditions, exchange } = firm.practice;
   const { close } = exchange.security({ market: '1', stkcode: WATCHED });
-  const folder = new OrderFolder();
+  const folder = new SharedFolder(world);
   const store = userStore(world);
   let terminal = await openTerminal(world, store, folder);
 
@@ -89,11 +91,13 @@ simulate('tasks', async (world) => {
     const heading = `projectid,local_task_no${number},stk_id,bs_flag,price_mode,price_type,qty,valid_period,condition`;
     const name = `task_${kind}.${String(++files).padStart(6, '0')}.csv`;
     tell(`${name}: ${meant.join()}`);
-    folder.move(name, [heading, ...lines, ''].join('\n'));
+    folder.bring(name, heading, lines);
   };
 
   for (let step = between(8, 24); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['strategy.info']);
+    if (chance(8)) folder.leave(pick([500, 5000, 40_000]));
+    if (chance(8)) folder.fill(pick([500, 5000, 40_000]));
     const what = between(0, 19);
     if (what < 4) {
       await terminal.close(world.isSudden());
@@ -104,6 +108,7 @@ simulate('tasks', async (world) => {
     } else drop(what < 10 || !tasks.length ? 'new' : what < 15 ? 'modify' : 'cancel');
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
+  await pass(40_000);
   await world.recover(8 * 60_000);
 
   const faults: string[] = [];
