@@ -16,11 +16,15 @@ const today = [
   issue('1', '754001', { stktype: 'Z' }),
 ];
 
-const day = { now: '20260610' };
+const day = { now: '20260610', isUnknown: false };
 
 function open(kind: IssueKind, accounts: TestAccount[], instrs: TradeRow[] = []) {
   const { rules } = testRules({ accounts });
-  const subscribed = new Subscribed({ instructions: () => instrs, today: () => day.now });
+  const subscribed = new Subscribed({
+    instructions: () => instrs,
+    today: () => day.now,
+    isUnknown: () => day.isUnknown,
+  });
   const selection = { accounts: accounts.map((asset) => ({ asset })) };
   const desk = new IssueDesk(kind, { issues: { today }, accounts: selection, rules: rules.ipo, subscribed });
   const tick = (...codes: string[]) => desk.tick(codes.map((code) => `${code}SS`));
@@ -114,12 +118,16 @@ test('an account subscribes once to an issue, whatever was heard of it', async (
   const first = await send('unknown', 'unknown', 'done');
   expect(state()).toBe('held');
   // nothing was heard for long: who has looked may try again
+  day.isUnknown = true;
   await first.tellers[0]!();
   expect(state()).toBe('asked');
   // a refusal of the second says nothing of the first
   await send('refused');
   expect(state()).toBe('asked');
-  // which has an answer after all
+  // the user has looked, and said that it never arrived
+  day.isUnknown = false;
+  expect(state()).toBe('free');
+  // it has an answer after all
   await first.tellers[1]!();
   expect(state()).toBe('held');
   book('08');

@@ -1,7 +1,9 @@
 import {
   bsFlagConst,
+  type Clock,
   PBDicts as F,
   inTheEnd,
+  inTurn,
   isInstrFinalState,
   numberOf,
   type RowOutcome,
@@ -9,6 +11,7 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
+import { type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { RequestWishes } from '../../rules/common/order-request';
 
@@ -43,6 +46,8 @@ export interface SubscribedHost {
   instructions(): Iterable<TradeRow>;
   /** As instructions have it (`directdate`). */
   today(): string;
+  /** It was sent, from here or an earlier page, and nobody knows whether the firm has it. */
+  isUnknown(row: TradeRow): boolean;
   /** What is known of it has changed, though no record has. */
   changed?(): void;
 }
@@ -81,7 +86,7 @@ export class Subscribed {
     // the others were taken back since, or refused by an approver
     const unseen = attempts.filter(({ records }) => records >= count);
     if (unseen.some(({ state }) => state === 'done')) return taken;
-    return unseen.length ? { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' } : {};
+    return this.host.isUnknown(row) ? { isDoubtful: true, remark: '上次申购未见结果，请先核对申购指令' } : {};
   }
 
   /**
@@ -132,4 +137,17 @@ export class Subscribed {
 export const subscriptionRequest = (row: TradeRow, { remark = '', isTrial }: RequestWishes): InstrOrderRequest => ({
   datas: [row],
   params: { investstrategy: remark, risk_precalc: isTrial ? risk_precalc : '0' },
+});
+
+/** One request for each of them, and none for what has been subscribed to meanwhile. */
+export const subscribing = (
+  subscribed: Subscribed,
+  clock: Clock,
+): Required<Pick<SendOrderHost, 'requestOf' | 'sendRows'>> => ({
+  requestOf: subscriptionRequest,
+  sendRows: (host, chosen, requestOf) =>
+    subscribed.follow(chosen, async (going) => {
+      const sent = await inTurn(clock, going, (row) => sendRows(host, [row], requestOf));
+      return sent.flat();
+    }),
 });

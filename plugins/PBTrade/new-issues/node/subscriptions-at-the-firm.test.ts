@@ -41,7 +41,10 @@ async function openDesk(kind: IssueKind, isTicked: (account: TradeRow) => boolea
   const ask = async (funcid: number, params: object = {}) => toldOf(await line.api.callLBMAsync(funcid, params));
   const loadShareholders = async () => cache.setStkholder((await ask(PB_LBM.CACHE_STKHOLDER)).data);
   const issues = new NewIssues({ ask, clock, cache, loadShareholders });
-  const subscribed = new Subscribed({ instructions: () => cache.getInstr().values(), today });
+  const subscribed = new Subscribed({
+    ...{ instructions: () => cache.getInstr().values(), today },
+    isUnknown: (row) => cache.untold.doubtfulIn([row]).length > 0,
+  });
   const accounts = cache.getAsset().filter((asset) => ['0', '3'].includes(asset.busiflag) && isTicked(asset as never));
   const selection = { accounts: accounts.map((asset) => ({ asset })) };
   const desk = new IssueDesk(kind, { issues, subscribed, accounts: selection, rules: rules.ipo });

@@ -134,6 +134,7 @@ function Preview({ kind, toolbar }: { kind: IssueKind; toolbar: Element | null }
       for (const event of [storeEvent.CalcInstrChange, storeEvent.FundProjectCombChange]) {
         listening.add(tradeCacheStore.on(event, renew));
       }
+      listening.add(tradeCacheStore.untold.onDoubt(renew));
       return listening;
     };
     const list = subscriptionPreview(kind, { ...rowHost, source: followedSource(read, follow) });

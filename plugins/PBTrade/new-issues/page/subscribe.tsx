@@ -1,11 +1,10 @@
 import { vaildNextFlow } from '@ob/renderer';
-import { bsFlagConst, inTurn, LangUtil, systemClock, textOf } from '@ob/trade';
+import { bsFlagConst, LangUtil, systemClock, textOf } from '@ob/trade';
 import { confirm, followOutcomes, ShowMessageBox, tellOutcomes } from '@ob/ui';
-import { sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
-import { subscriptionRequest } from '../common/subscribed';
+import { subscribing } from '../common/subscribed';
 import { issueDesks, type OpenDesk } from './issue-desks';
 
 const { ipoAddOrder } = Config.pageConf;
@@ -34,15 +33,13 @@ export async function subscribe({ desk, accounts }: OpenDesk): Promise<void> {
   if (assets.length && !(await vaildNextFlow(assets, bsFlagConst.XGSG, markets))) return;
   // what may have gone out before is only sent by who has seen it
   const isDoubtful = rows.some((row) => row['isDoubtful']);
+  const way = subscribing(subscribed, systemClock);
   const send = sendOrderBy({
     ...{ ...withoutCompliance, entry: isDoubtful ? { ...ipoAddOrder, hasRemind: false } : ipoAddOrder },
-    requestOf: subscriptionRequest,
+    requestOf: way.requestOf,
     send: (request) => orderRulesRegistry.ipo.instrOrderMulti(request),
     sendRows(host, chosen, requestOf) {
-      const sending = subscribed.follow(chosen, async (going) => {
-        const sent = await inTurn(systemClock, going, (row) => sendRows(host, [row], requestOf));
-        return sent.flat();
-      });
+      const sending = way.sendRows(host, chosen, requestOf);
       followOutcomes('申购', chosen.length, sending);
       return sending;
     },
