@@ -180,6 +180,21 @@ describe('popups', () => {
     expect(await answers()).toBe('下单');
   });
 
+  it('a click meant for a dialog that has just closed does nothing below it, and its user is told', async () => {
+    await page.evaluate(() => document.addEventListener('click', () => (document.title += '!')));
+    await button('应答后关闭').click();
+    const { x, y } = (await button('提交').boundingBox())!;
+    await button('提交').click();
+    await expect.poll(dialogs).toBe(0);
+    const before = await page.title();
+    await page.mouse.click(x, y);
+    await page.getByText('刚才的操作未执行').waitFor();
+    expect(await page.title()).toBe(before);
+    // what could be seen beside it was meant
+    await button('消息框').click();
+    expect([await page.title(), await dialogs()]).toEqual([`${before}!`, 1]);
+  });
+
   it('what ends or goes on with what is being typed is no answer to a question that has come by itself', async () => {
     await page.getByLabel('数量').focus();
     await press('1');

@@ -18,15 +18,17 @@ let [enteredAt, closedAt, isSame] = [never, never, false];
 /** When what the latest press of any key or button does at once was done. `isTyping`: it wrote into a field. */
 let [doneAt, isTyping] = [never, false];
 
-let change = { at: never, isOver: false, withClicks: false };
+let change: { at: number; isOver: boolean; covered?: DOMRect | undefined } = { at: never, isOver: false };
+/** What begins with a press that was left goes with it, however long that is held. */
+let isLeft = false;
 
 /**
  * What the user sees has changed by itself: a question came while he typed, or one went when the firm had answered. An Enter that
  * comes before he can have read that was meant for what stood there. `isOver`: what he types since then is meant for what is there
- * now. `withClicks`: nothing of it was there before.
+ * now. So is a click, but for one at what was `covered` until then.
  */
-export function changedByItself(isOver: boolean, withClicks = false): void {
-  change = { at: performance.now(), isOver, withClicks };
+export function changedByItself(isOver: boolean, covered?: DOMRect): void {
+  change = { at: performance.now(), isOver, covered };
 }
 
 /** Who presses on in a hurry hasn't read it any better. */
@@ -69,9 +71,16 @@ function hearKey(event: KeyboardEvent): void {
 }
 
 function hearClick(event: MouseEvent): void {
-  if (change.withClicks && isHurried(event)) return drop(event);
+  // one that a key makes has no count, and no place
+  if (event.type === 'mousedown') isLeft = wasCovered(event) && isHurried(event);
+  if (isLeft && event.detail) return drop(event);
   followPress(false);
   if (change.isOver) change.at = never;
+}
+
+function wasCovered({ clientX: x, clientY: y }: MouseEvent): boolean {
+  const { covered: box } = change;
+  return box !== undefined && x >= box.left && x < box.right && y >= box.top && y < box.bottom;
 }
 
 globalThis.addEventListener?.('keydown', hearKey, true);
@@ -116,7 +125,7 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
     closedAt = performance.now();
     // what lies above it stays as it was
     const isUppermost = [...asking.keys()].at(-1) === layer;
-    if (isUppermost && closedAt - doneAt >= BOUNCE) changedByItself(true);
+    if (isUppermost && closedAt - doneAt >= BOUNCE) changedByItself(true, box?.()?.getBoundingClientRect());
     open.delete(layer);
     asking.delete(layer);
     for (const [other, below] of open) if (below === layer) open.set(other, before);
