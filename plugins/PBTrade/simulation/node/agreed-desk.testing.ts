@@ -65,7 +65,7 @@ export async function openPerson(world: World, account: string) {
     get answered() {
       return answered;
     },
-    doubts: (business: string) => doubtsOf(world, business, settings),
+    doubts: (business: string) => doubtsOf(world, desk, business, settings),
     /** A form that is filled in and sent. Gives what its user reads of it. */
     async declare(business: DeclaredBusiness, fill: (order: DeclaredOrder) => void) {
       const own = desk;

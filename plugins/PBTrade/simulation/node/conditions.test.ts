@@ -66,11 +66,7 @@ async function openPage(world: World, user: User) {
   const load = () => cache.recordsState === 'complete' && void loads.load();
   cache.on(storeEvent.LoadingProgress, load);
   load();
-  const kept = doubtsOf(world, 'Condition', user.settings);
-  const unheard = new UnheardConditions({
-    has: kept.has,
-    set: (about, isDoubtful) => isOver || kept.set(about, isDoubtful),
-  });
+  const unheard = new UnheardConditions(doubtsOf(world, desk, 'Condition', user.settings));
   /** Who can't know whether something is there leaves it for later. */
   const agrees = (message: string) =>
     !isOver && (user.isCertain || !/可能重复|相同|无法核对|未能更新|尚未加载/.test(message));

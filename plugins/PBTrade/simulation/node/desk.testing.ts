@@ -23,14 +23,19 @@ export function userStore(world: World): DayStore {
   };
 }
 
-/** What he hasn't heard the end of, in settings that outlive his pages. */
-export function doubtsOf({ firm }: World, business: string, settings = new Map<string, unknown>()): KeptDoubts {
+/** What he hasn't heard the end of, in settings that outlive his pages. One that is gone writes nothing there. */
+export function doubtsOf(
+  { firm }: World,
+  page: Pick<Desk, 'isClosed'>,
+  business: string,
+  settings: Map<string, unknown>,
+): KeptDoubts {
   return keptDoubts(
     {
       keys: () => [...settings.keys()],
       getItem: (key) => settings.get(key),
-      setItem: (key, value) => void settings.set(key, value),
-      removeItem: (key) => void settings.delete(key),
+      setItem: (key, value) => void (page.isClosed() || settings.set(key, value)),
+      removeItem: (key) => void (page.isClosed() || settings.delete(key)),
     },
     () => firm.practice.day.today,
     business,
@@ -83,11 +88,13 @@ export async function openDesk(
   const kept = new KeptOrders({ clock: world.clock, cache, store, recent: requests.recent, tellTrouble });
   const keeping = kept.start();
   kept.takeOver();
+  let isClosed = false;
   return {
-    ...{ ...window, kept },
+    ...{ ...window, kept, isClosed: () => isClosed },
     /** `isSudden`: the page dies, and can keep nothing any more. */
     close(isSudden = false) {
       if (!isSudden) kept.keep(true);
+      isClosed = true;
       keeping.dispose();
       window.line.close();
     },

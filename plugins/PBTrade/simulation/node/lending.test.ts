@@ -36,7 +36,7 @@ simulate('lending', async (world) => {
   const { exchange, day } = firm.practice;
   const { lender, credit } = exchange;
   const store = userStore(world);
-  const kept = doubtsOf(world, 'Lending');
+  const settings = new Map<string, unknown>();
   const days: LendingDays = {
     today: () => textOf(day.today),
     businessDay: () => textOf(day.today),
@@ -51,7 +51,8 @@ simulate('lending', async (world) => {
     const line = desk.line as PageLine;
     const accounts = () => cache.getAsset().filter((account) => account.isCreditAsset());
     const service = new LendingService({
-      ...{ clock, kept, newId: newMessageId, writeLogBatch() {} },
+      ...{ clock, newId: newMessageId, writeLogBatch() {} },
+      kept: doubtsOf(world, desk, 'Lending', settings),
       callConnector: (funcid, params, answered, limits) =>
         line.messages.callConnector(funcid, params, answered, limits),
       callObop: (request, answered, timeout, replies) => line.api.callObop({ ...request }, answered, timeout, replies),

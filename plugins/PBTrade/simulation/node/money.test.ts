@@ -24,7 +24,7 @@ simulate('money', async (world) => {
   const { firm, chance, pick, between, tell, pass, clock } = world;
   const { practice } = firm;
   const store = userStore(world);
-  const kept = doubtsOf(world, 'Money');
+  const settings = new Map<string, unknown>();
   const told: MoneyNotice[] = [];
   const faults: string[] = [];
   /** By amount: how many went out of which he hasn't heard the end, and whether he has just said that he means another one. */
@@ -50,6 +50,7 @@ simulate('money', async (world) => {
   };
   const come = async () => {
     const desk: Desk = await openDesk(world, store);
+    const kept = doubtsOf(world, desk, 'Money', settings);
     const transfers = new Running();
     const transferOf = () =>
       new BankTransfer(
