@@ -12,6 +12,7 @@ import {
   systemClock,
   type TradeRow,
   textOf,
+  throttle,
   tradingRiskOperation,
 } from '@ob/trade';
 import { Icon, type OpenPopup, Popup, type PopupOptions, ToolTip, tellOutcomes } from '@ob/ui';
@@ -137,8 +138,9 @@ export function openQuestion(question: LiveQuestion): Promise<RowOutcome | undef
       },
     });
     const working = onQuickKey(() => asked.workedOn());
-    // what goes out itself is no news
-    const doubting = tradeCacheStore.untold.onDoubt(() => asked.isSending || asked.lookAgain());
+    // what goes out itself is no news; of a sheet thousands come into doubt at once
+    const look = throttle(() => void (asked.isSending || asked.lookAgain()), systemClock);
+    const doubting = tradeCacheStore.untold.onDoubt(look);
     const ends = [
       () => choosing.dispose(),
       () => working.dispose(),

@@ -1,4 +1,14 @@
-import { isHKMarket, LangUtil, onQuickKey, sleep, storeEvent, systemClock, type TradeRow, textOf } from '@ob/trade';
+import {
+  isHKMarket,
+  LangUtil,
+  onQuickKey,
+  sleep,
+  storeEvent,
+  systemClock,
+  type TradeRow,
+  textOf,
+  throttle,
+} from '@ob/trade';
 import { isTickUnseen, type OpenPopup, Popup, ShowMessageBox, toast } from '@ob/ui';
 import { autorun, reaction } from 'mobx';
 import type { ReactNode } from 'react';
@@ -141,8 +151,9 @@ export function openConfirmation(request: ConfirmationRequest): Promise<readonly
     });
     close = () => popup.close();
     const working = onQuickKey(() => confirmation.doubt && confirmation.askAnew());
-    // what goes out itself is no news
-    const doubting = tradeCacheStore.untold.onDoubt(() => isGoingOut || confirmation.lookAgain());
+    // what goes out itself is no news; of a sheet thousands come into doubt at once
+    const look = throttle(() => void (isGoingOut || confirmation.lookAgain()), systemClock);
+    const doubting = tradeCacheStore.untold.onDoubt(look);
     const ends = [
       () => working.dispose(),
       () => doubting.dispose(),
