@@ -1,14 +1,17 @@
 import {
   Dict,
+  type Doubt,
   bsFlagConst as f,
   isBlankValue,
   isMultiPledgedBond,
   entrustProp as kinds,
+  last_order_flag_const,
   PledgedMode,
   type TradeRow,
   textOf,
 } from '@ob/trade';
 import type { BondRules } from '../../order-entry/common/declared-order';
+import type { SentAnswers } from '../../rules/common/sent-answers';
 import { loanFacts, settledAmounts, shanghaiFacts, shenzhenFacts } from './answer-facts';
 import type { AgreementType } from './contracts';
 import type { Fact, Inquiry, OperationField } from './operation';
@@ -245,13 +248,26 @@ export function answerAmong(instrs: Iterable<TradeRow>, { rows: [row = {}] }: De
     const isMeant =
       textOf(instr['projectid']) === textOf(row['projectid']) &&
       [instr['exec_id'], instr['cbpconfer_id']].some((number) => numbers.has(textOf(number)));
-    if (!isMeant) continue;
+    // what the exchange has thrown out answers nothing
+    if (!isMeant || instr['lastorderflag'] === last_order_flag_const.wasteOrder) continue;
     if (refusing.has(kindOf(instr))) return '拒绝';
     if (accepting.has(kindOf(instr))) return '接受';
   }
   return '';
 }
 const loanAnswer = /^D[H-U]$/;
+
+/** That it is answered already, by this window (`sent`) or any other, also while its user fills in his answer. */
+export function doubtOfAnswer(sent: SentAnswers, instrs: () => Iterable<TradeRow>, declared: Declared): Doubt<string> {
+  const key = declarationKey(declared);
+  const [own, others] = [sent.about(key), answerAmong(instrs(), declared)];
+  const before = own || others;
+  const { cameSince } = sent.doubtAbout([key], String, String);
+  return {
+    text: before && `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`,
+    cameSince: (keys) => (!before && answerAmong(instrs(), declared) ? keys : cameSince(keys)),
+  };
+}
 
 const WAITING = '0';
 

@@ -1,6 +1,7 @@
 import { marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
-import { answerAmong, answerRules, answerTo } from '../common/answers';
+import { SentAnswers } from '../../rules/common/sent-answers';
+import { answerAmong, answerRules, answerTo, doubtOfAnswer } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
 import type { AgreementType } from '../common/contracts';
 import { OperationForm } from '../common/operation-form';
@@ -148,7 +149,10 @@ const stateOf = ({ rows: [row] }: Declared) =>
 test('two users who take the same at the same moment agree once, and both learn what became of theirs', async () => {
   const other = await firm.open('100015');
   const declared = await declareAgain('sz', 'begin');
-  const before = contracts().length;
+  const [before, sent] = [contracts().length, new SentAnswers()];
+  // a third one is still filling in his
+  const { text, cameSince } = doubtOfAnswer(sent, () => window.cache.getInstr().values(), declared);
+  expect([text, cameSince(['his'])]).toEqual(['', []]);
   const money = firm.practice.exchange.accounts.get(ACCOUNT)!.available;
   await Promise.all([answer(declared, 'yes'), answer(declared, 'yes', other)]);
   await vi.waitFor(() => expect(stateOf(declared)).toBe('taken'), 5000);
@@ -158,6 +162,7 @@ test('two users who take the same at the same moment agree once, and both learn 
   expect(Math.abs(gone)).toBeCloseTo(amount, 2);
   // each of them is told before he answers again, wherever the first answer came from
   for (const { cache } of [window, other]) expect(answerAmong(cache.getInstr().values(), declared)).toBe('接受');
+  expect(cameSince(['his'])).toEqual(['his']);
   other.line.close();
 });
 

@@ -21,12 +21,12 @@ import { SentAnswers } from '../../rules/common/sent-answers';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
 import {
-  answerAmong,
   answerRefusal,
   answerRules,
   answerText,
   answerTo,
   declarationKey,
+  doubtOfAnswer,
   questionOf,
 } from '../common/answers';
 import { agreementBusinesses } from '../common/businesses';
@@ -81,12 +81,7 @@ async function answer(clicked: Declared): Promise<boolean> {
     return false;
   }
   const key = declarationKey(clicked);
-  const whyNot = await mayRepeat(() => {
-    // another window may have answered, or another user of the account
-    const before = answered.about(key) || answerAmong(tradeCacheStore.getInstr().values(), clicked);
-    const text = before && `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`;
-    return { ...answered.doubtAbout([key], String, String), text };
-  });
+  const whyNot = await mayRepeat(() => doubtOfAnswer(answered, () => tradeCacheStore.getInstr().values(), clicked));
   if (!whyNot) return false;
   const own = ++latest;
   const declared = await withPledge(clicked);

@@ -11,12 +11,12 @@ import {
   toldOf,
 } from '@ob/trade';
 import {
-  answerAmong,
   answerRefusal,
   answerRules,
   answerText,
   answerTo,
   declarationKey,
+  doubtOfAnswer,
 } from '../../agreements/common/answers';
 import { agreementBusinesses, inquiryRules } from '../../agreements/common/businesses';
 import { type AgreementType, hasBorrowed, isContractOf } from '../../agreements/common/contracts';
@@ -151,9 +151,8 @@ simulate('contracts', async (world) => {
     sz_repurchase: (own, projectid) => ask(own, PB_LBM.QUERY_SHREPURCHASE_QUOTE, { market: '0', projectid }),
     sz_bond_lending: (own, projectid) => ask(own, PB_LBM.QUERY_SZBONDLENDING_QUOTE, { projectid }),
   };
-  const answer = async (person: Person) => {
+  const answer = async (person: Person, type: AgreementType, projectid: number) => {
     const own = person.desk;
-    const [type, projectid] = [pick(types), pick(ACCOUNTS)];
     const rows = (await quotes[type](own, projectid)).filter((row) => Number(row['projectid']) === projectid);
     if (!rows.length || person.desk !== own) return;
     const again = rows.filter((row) => wishes.has(`answer to ${row['cbpconfer_id']} for ${projectid}`));
@@ -165,10 +164,7 @@ simulate('contracts', async (world) => {
     if (refusal) return person.say(`${name}: ${refusal}`);
     const key = declarationKey(clicked);
     const { answers: sent } = sentOf(person);
-    const doubtAbout = () => {
-      const text = sent.about(key) || answerAmong(own.cache.getInstr().values(), clicked);
-      return { ...sent.doubtAbout([key], String, String), text };
-    };
+    const doubtAbout = () => doubtOfAnswer(sent, () => own.cache.getInstr().values(), clicked);
     const whyNot = await askBeforeForm(doubtAbout, decide(person, name), clock);
     if (!whyNot || person.desk !== own) return;
     const pledge =
@@ -225,8 +221,11 @@ simulate('contracts', async (world) => {
     const person = pick(people);
     const lot = between(1, 10);
     if (lot <= 4) logged(operate(person));
-    else if (lot <= 7) logged(answer(person));
-    else if (lot <= 9) logged(begin(person));
+    else if (lot <= 7) {
+      const [type, projectid] = [pick(types), pick(ACCOUNTS)];
+      // two colleagues may want the same at once
+      for (const one of chance(40) ? people : [person]) logged(answer(one, type, projectid));
+    } else if (lot <= 9) logged(begin(person));
     else await person.comeBack();
     await pass(pick([100, 1000, 5000, 15_000, 40_000]));
   }
