@@ -4,6 +4,8 @@ import { type ConditionRow, type ConditionWords, timesOf } from './condition-row
 
 const { stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting } = CoProgressStatus;
 const over = new Set<unknown>([stoped, expired, ended, invalid, deleted, abnormal_stoped, stoping, deleting]);
+/** It waits, or has fired. */
+export const isThere = (order: TradeRow): boolean => !over.has(order['strategy_status']);
 
 /**
  * The rows that stand among the firm's orders already, waiting or fired. A sheet may be chosen twice, above all by who has
@@ -12,7 +14,7 @@ const over = new Set<unknown>([stoped, expired, ended, invalid, deleted, abnorma
 export function placedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRow>): ReadonlySet<TradeRow> {
   const known = new Map<string, number>();
   for (const order of orders) {
-    if (over.has(order['strategy_status'])) continue;
+    if (!isThere(order)) continue;
     const key = keyOf(conditionWordsOf(order));
     known.set(key, (known.get(key) ?? 0) + 1);
   }
@@ -24,6 +26,11 @@ export function placedBefore(rows: readonly TradeRow[], orders: Iterable<TradeRo
   });
   return new Set(found);
 }
+
+/** The same for two that mean the same, strategies at the upper limit too. */
+export const orderKey = (order: TradeRow): string =>
+  [keyOf(conditionWordsOf(order)), ...kinds.map((name) => textOf(order[name]))].join('|');
+const kinds = ['strategy_type', 'strategy_desc', 'avl_percent'];
 
 function keyOf(words: ConditionWords): string {
   const { projectid, stkid, bsflag, condition, price_mode, price_type, offset_type, offset_vol } = words;

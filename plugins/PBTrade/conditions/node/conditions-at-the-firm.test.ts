@@ -6,6 +6,7 @@ import { isPlacedByCondition } from '../common/condition-list';
 import { conditionChange, conditionCreation } from '../common/condition-requests';
 import { conditionRowOf } from '../common/condition-row';
 import { sendConditions } from '../common/condition-sending';
+import { TwinConditions } from '../common/twins';
 
 // From a sheet to the firm's books and back, over a real line, while prices move.
 
@@ -27,8 +28,8 @@ const placed = (codes: ReadonlySet<unknown>) =>
     ({ instrsource, stkcode }) => instrsource === 'T' && codes.has(stkcode),
   );
 
-async function open() {
-  const window = await firm.open();
+async function open(account = '100001') {
+  const window = await firm.open(account);
   const desk = {
     ...{ cache: window.cache, clock, isAllowed: () => true, isFreeUser: () => false, nextOperator: () => '' },
     ...{
@@ -150,4 +151,45 @@ test('an order whose answer does not come is told by its record, and is not sent
   expect(rows.rows[0]).toMatchObject({ [IMPORT_STATE]: 'done' });
   await rows.send([]);
   expect(own().filter(({ stkid }) => stkid === '600070SS')).toHaveLength(1);
+});
+
+test('of two who place the same at the same moment the later one is told, and has still a twin until one of them is taken back', async () => {
+  const people = [await open(), await open('100015')];
+  const found: (readonly TradeRow[])[] = [];
+  const twins = people.map(({ cache, requests, desk }, at) => {
+    const own = new TwinConditions({ clock, cache });
+    own.onFound((rows) => (found[at] = rows));
+    desk.manageConditionOrder = (order) => {
+      const answering = requests.manageConditionOrder(order);
+      void own.note(order, answering);
+      return answering;
+    };
+    return own;
+  });
+  // a sheet may say the same twice
+  const lines = [80, 81, 81].map((code) => buying(600_000 + code, 'LAST(600070SS)<=0.01'));
+  await Promise.all(
+    people.map(({ desk }) => {
+      const rows = new ImportRows(conditionImport(desk));
+      rows.read(sheetOf(lines));
+      return rows.send([]);
+    }),
+  );
+  const mine = () => own().filter(({ stkid }) => /^60008/.test(textOf(stkid)));
+  const isShown = ({ cache }: (typeof people)[number]) => mine().every(({ kid }) => cache.getConditionOrder().has(kid));
+  await vi.waitFor(() => expect([mine().length, people.every(isShown)]).toEqual([6, true]), 5000);
+  await vi.waitFor(() => {
+    clock.advance(1000);
+    expect(found.flat()).toHaveLength(3);
+  }, 5000);
+  for (const [at, { desk }] of people.entries())
+    await sendConditions(desk, twins[at]!.among(found[at] ?? []), (order) =>
+      conditionChange('delete', order, () => ''),
+    );
+  expect(
+    mine()
+      .map(({ stkid }) => parse(stkid))
+      .sort(),
+  ).toEqual(['600080', '600081', '600081']);
+  await vi.waitFor(() => expect(twins.flatMap((one, at) => one.among(found[at] ?? []))).toEqual([]), 5000);
 });

@@ -5,7 +5,7 @@ import { namedFew } from '../../rules/page/named-few';
 import { ConditionChanges } from '../common/condition-changes';
 import { fits, templateColumns, templateRow } from '../common/condition-list';
 import type { ConditionCommand } from '../common/condition-requests';
-import { conditionDesk } from './condition-desk';
+import { conditionDesk, twinConditions } from './condition-desk';
 import { openConditionEditor } from './condition-editor';
 
 // What can be done with the firm's condition orders.
@@ -43,6 +43,13 @@ export async function changeConditions(
   ShowMessageBox(`${word}条件单`, told.filter(Boolean).join('\n'));
   return outcomes;
 }
+
+twinConditions.onFound(async (found) => {
+  const message = `${found.length}条条件单（${namedFew(found)}）与他人刚刚下达的相同，条件满足时会各触发一次。是否删除本窗口重复下达的${found.length}条？`;
+  if (!(await confirm({ title: '重复提示', message, confirmText: '删除重复的' }))) return;
+  const twins = shownNow(twinConditions.among(found));
+  if (twins.length) await changeConditions('delete', twins);
+});
 
 const changing = (command: ConditionCommand): ListAction => ({
   ...{ id: `${command}Condition`, action: command, caption: words[command], takesCurrent: true, isCounted: true },

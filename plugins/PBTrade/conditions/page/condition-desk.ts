@@ -22,6 +22,7 @@ import { type ConditionImportHost, conditionImport, conditionLooks } from '../co
 import { ConditionQuestions } from '../common/condition-questions';
 import type { ConditionRow } from '../common/condition-row';
 import { beyondLimits } from '../common/price-limits';
+import { TwinConditions } from '../common/twins';
 import { UnheardConditions } from '../common/unheard';
 
 // Condition orders of this window: for whom they may be placed, and how they reach the firm.
@@ -52,6 +53,7 @@ async function priceDoubt(rows: readonly ConditionRow[]): Promise<string> {
 }
 
 const unheard = new UnheardConditions(doubtsOfToday('Condition'));
+export const twinConditions = new TwinConditions({ clock: systemClock, cache: tradeCacheStore });
 
 export const conditionQuestions = new ConditionQuestions({
   ...{ cache: tradeCacheStore, clock: systemClock, loads: conditionLoads, unheard, priceDoubt, confirm },
@@ -81,6 +83,7 @@ export const conditionDesk: ConditionImportHost & { accounts(): readonly string[
   manageConditionOrder(order) {
     const answering = tradeRequestService.manageConditionOrder(order);
     unheard.note(order, answering);
+    void twinConditions.note(order, answering);
     return answering;
   },
   chosen: (rows) => conditionQuestions.chosen(rows as readonly ConditionRow[]),

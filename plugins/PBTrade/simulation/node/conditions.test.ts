@@ -14,6 +14,7 @@ import { conditionImport } from '../../conditions/common/condition-import';
 import { canDelete, canStart, isEditable, isWaiting } from '../../conditions/common/condition-list';
 import { ConditionQuestions } from '../../conditions/common/condition-questions';
 import { type ConditionCommand, conditionCommands } from '../../conditions/common/condition-requests';
+import { TwinConditions } from '../../conditions/common/twins';
 import { UnheardConditions } from '../../conditions/common/unheard';
 import { ConditionLoads } from '../../data/common/condition-loads';
 import { LimitUpTradeStore } from '../../limit-up/common/limit-up-form';
@@ -40,7 +41,7 @@ interface User {
   readonly settings: Map<string, unknown>;
   readonly store: ReturnType<typeof userStore>;
   /** What has left his pages, and whether they showed such an order by then. */
-  readonly sent: { code: string; isShown: boolean }[];
+  readonly sent: { code: string; isShown: boolean; isForgotten(): boolean }[];
   /** What the day shows he may believe. */
   isCertain: boolean;
 }
@@ -99,13 +100,22 @@ async function openPage(world: World, user: User) {
         const isShown = [...orders().values()].some(
           (row) => codeOf(row) === codeOf(info) && mayFire(row) && isOld(row),
         );
-        user.sent.push({ code: codeOf(info), isShown });
+        user.sent.push({ code: codeOf(info), isShown, isForgotten: () => isOver });
       }
       const answering = requests.manageConditionOrder(order);
       unheard.note(order, answering);
+      void twins.note(order, answering);
       return answering;
     },
   };
+  const changes = new ConditionChanges({ ...host, orders });
+  const twins = new TwinConditions({ clock, cache });
+  twins.onFound(async (found) => {
+    say(`somebody else has placed ${found.map(codeOf)} just before`);
+    await think(world, reader);
+    const left = twins.among(found).map((row) => ({ ...row }));
+    if (!isOver && left.length) await changes.send('delete', left);
+  });
   /** Strategies that buy at the upper limit: what became of the last one. */
   let told = '';
   const strategies = new LimitUpTradeStore({
@@ -131,7 +141,7 @@ async function openPage(world: World, user: User) {
     },
     ...{ cache, loads, say, host, questions, orders },
     sheet: new ImportRows(conditionImport(host)),
-    changes: new ConditionChanges({ ...host, orders }),
+    changes,
     get isAsked() {
       return reader.isAsked;
     },
@@ -273,7 +283,8 @@ simulate('conditions', async (world) => {
       pages.set(user, await openPage(world, user));
     } else if (!page.isAsked) {
       if (what < 8) void buyAtLimit(page);
-      else if (what < 11) void importSheet(page);
+      // two colleagues may each think that it is theirs to do
+      else if (what < 11) for (const one of chance(40) ? pages.values() : [page]) void importSheet(one);
       else if (what < 13) void page.sheet.send([]);
       else if (what < 18) void change(page);
       else void edit(page);
@@ -304,10 +315,12 @@ simulate('conditions', async (world) => {
     const live = booked(code).filter(mayFire);
     const instrs = instrsOf(code);
     const senders = users.filter(({ sent }) => sent.some((one) => one.code === code));
-    // nobody can know what a colleague orders in the same second
+    // nobody can know what a colleague orders in the same second, and a price may be met before he has read of it
     const isKnown =
       senders.length < 2 || senders.some(({ sent }) => sent.some((one) => one.code === code && one.isShown));
-    if (live.length > 1 && isKnown) faults.push(`${code} is there ${live.length} times`);
+    // he reads it on the page that has sent them
+    const isTold = !users.some(({ sent }) => sent.some((one) => one.code === code && one.isForgotten()));
+    if (live.length > 1 && (isKnown || isTold)) faults.push(`${code} is there ${live.length} times`);
     if (instrs.length > 1 && isKnown) faults.push(`${code} has fired ${instrs.length} times`);
     if (!live.length && !ended.has(code))
       faults.push(`${code} isn't there: ${booked(code).map((one) => one.strategy_status)}`);
