@@ -11,7 +11,8 @@ import {
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import type { UntoldInstrs } from '../../data/common/untold-instrs';
+import type { TradeCacheStore } from '../../data/common/trade-cache-store';
+import { sidesOf, type UntoldInstrs } from '../../data/common/untold-instrs';
 import type { OrderAbout, RowOutcome } from '../../order-entry/common/contracts';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { AlgoSelection } from '../../rules/common/order-form';
@@ -46,6 +47,8 @@ export interface SendOrderHost {
   hint?(text: string): void;
   /** That the firm may have the same already, as it hasn't answered for that. */
   doubtAbout?(rows: readonly TradeRow[]): Doubt<TradeRow>;
+  /** See `placedSince`. */
+  placedSince?(): CameSince<TradeRow>;
   /** Some of it went out. */
   sent(): void;
 }
@@ -70,22 +73,43 @@ export const isSilenced = ({ popupKey, settingHandler, hasRemind }: PopupConfig)
 export const CAME_SINCE = '此前结果未知的同账户、同证券、同方向指令已到达，本次未下达，请核对';
 
 /** The user has agreed to a repetition of what might never have arrived, and it has. */
-export const cameBefore = (row: TradeRow): RowOutcome => ({
+export const cameBefore = (row: TradeRow, reason = CAME_SINCE): RowOutcome => ({
   row,
   state: 'refused',
-  reason: CAME_SINCE,
+  reason,
   isUnsent: true,
 });
 
 /** What is done after the yes, without the rows that have turned out to be there while their user read that they might. */
 export const exceptCome =
-  (cameSince: CameSince<TradeRow> | undefined, confirmed: OrderQuestion['confirmed']): OrderQuestion['confirmed'] =>
+  (
+    cameSince: CameSince<TradeRow> | undefined,
+    confirmed: OrderQuestion['confirmed'],
+    reason = CAME_SINCE,
+  ): OrderQuestion['confirmed'] =>
   async (chosen, remark) => {
     const came = cameSince?.(chosen) ?? [];
-    const kept = came.map(cameBefore);
+    const kept = came.map((row) => cameBefore(row, reason));
     const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
     return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
   };
+
+export const PLACED_SINCE = '确认期间已有同账户、同证券、同方向的新指令，本次未下达，请按最新数量重新下达';
+
+/**
+ * For quantities that bring something to where it should be. They were reckoned before their user was asked: what anybody has placed
+ * since would bring it there, too.
+ */
+export function placedSince(cache: Pick<TradeCacheStore, 'getInstr' | 'untold'>): CameSince<TradeRow> {
+  const before = new Set(cache.getInstr().keys());
+  // these have been reckoned with, though their records come later
+  const awaited = new Set(cache.untold.rows.flatMap(sidesOf));
+  return (rows) => {
+    const since = [...cache.getInstr()].flatMap(([kid, instr]) => (before.has(kid) ? [] : sidesOf(instr)));
+    const sides = new Set(since.filter((side) => !awaited.has(side)));
+    return rows.filter((row) => sidesOf(row).some((side) => sides.has(side)));
+  };
+}
 
 /**
  * That the firm may have the same already, as it hasn't answered for that. `isReckoned`: the rows come from debts or holdings, which
@@ -103,8 +127,9 @@ export function doubtOfOrders(untold: UntoldInstrs, rows: readonly TradeRow[], i
 export async function orderConfirm(
   host: SendOrderHost,
   { datas = [], params }: InstrOrderRequest,
-  { tips = '', algorithm, reckon, businessType, left }: Partial<OrderAbout> = {},
+  { tips = '', algorithm, reckon, businessType, left, isToTarget }: Partial<OrderAbout> = {},
 ): Promise<readonly RowOutcome[]> {
+  const placed = isToTarget ? host.placedSince?.() : undefined;
   const { isDescribed } = host.entry;
   const wanted = datas.filter(({ qty, money }) => isDescribed || numberOf(qty) > 0 || numberOf(money) > 0);
   const empty = keep(
@@ -135,7 +160,7 @@ export async function orderConfirm(
 
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
-  const agreed = exceptCome(cameSince, confirmed);
+  const agreed = exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE);
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });

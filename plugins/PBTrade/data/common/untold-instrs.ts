@@ -66,6 +66,9 @@ function sideOf(row: TradeRow): string {
 /** A line of a basket stands for these. */
 const singlesOf = (row: TradeRow): TradeRow[] => (Array.isArray(row['shares']) ? row['shares'] : [row]);
 
+/** The accounts, securities and sides that an order is for. */
+export const sidesOf = (row: TradeRow): string[] => singlesOf(row).map(sideOf);
+
 const kindOf = (kind: string, row: TradeRow) => [kind, row[F.FN_MARKET], row[F.FN_BSFLAG]].map(textOf).join();
 
 /**

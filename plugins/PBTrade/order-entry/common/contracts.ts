@@ -29,6 +29,8 @@ export interface OrderAbout {
   readonly algorithm?: AlgoSelection | undefined;
   /** What the form would have made of a row whose price or quantity is changed before it goes out. */
   readonly reckon?: ((row: TradeRow) => TradeRow) | undefined;
+  /** Its quantities bring holdings to where they should be. */
+  readonly isToTarget?: boolean;
   /** It is on its way, and only the firm can say what becomes of it. */
   readonly left?: (() => void) | undefined;
 }

@@ -338,7 +338,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
     }
     const algorithm = snapshotOf(this.algorithm);
     // what is shown may be reckoned from holdings that had only come in part
-    if (this.side.theme === 'transfer') this.recheck();
+    const isToTarget = this.side.theme === 'transfer';
+    if (isToTarget) this.recheck();
     const datas = leftTo(algorithm, this.orderData);
     if (!datas.some(goesOut)) return this.refuse(datas[0]?.remark || '没有可下达的数量', 'num');
     const barred = host.algorithmRefusal && (await host.algorithmRefusal(datas, algorithm));
@@ -348,7 +349,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     let isSent = true;
     try {
       const left = () => this.awaitAnswer();
-      const about = { businessType: business.type, tips: errMsg, algorithm, left };
+      const about = { businessType: business.type, tips: errMsg, algorithm, left, isToTarget };
       const outcomes = await host.send({ datas }, { ...about, reckon: (row) => this.reckoned(value, row) });
       isSent = outcomes.some(({ state }) => state !== 'kept');
       const fault = this.faultOf(outcomes);

@@ -97,6 +97,7 @@ async function orderHoldings(datas: readonly TradeRow[], deal: HoldingDeal): Pro
   const ratio = deal === CLEAN ? new ReduceHoldRatioStore() : undefined;
   return orderWithConfirm({
     ...{ config, title, caption, rows, remarkOf: (row) => quantityRemark(cache, row) },
+    isToTarget: deal === MAKE_TARGET,
     tips: left ? `另有${left}条所选持仓不可${caption}，未列入` : '',
     terms: ratio ? new ReduceTerms(cache, ratio, prices) : prices,
     header: (confirmation) => (

@@ -1,6 +1,6 @@
 import { inTheEnd, PB_LBM, PriceMode, type TradeRow } from '@ob/trade';
 import { createConfig } from '../../confirm-popups/common/popup-config';
-import { doubtOfOrders, orderConfirm, type SendOrderHost } from '../../confirm-popups/common/send-order';
+import { doubtOfOrders, orderConfirm, placedSince, type SendOrderHost } from '../../confirm-popups/common/send-order';
 import type { RowOutcome } from '../../order-entry/common/contracts';
 import { type InstrOrderRequest, instrRowOf } from '../../rules/common/instr-requests';
 import { callOffLost, type Desk, openDesk, staleRecords, think, userStore } from './desk.testing';
@@ -86,6 +86,12 @@ simulate('orders', async (world) => {
     });
   };
 
+  /** Who wants the same share brought to the same target, and looks at it whenever he likes. */
+  const colleague = chance(40) ? await openDesk(world, userStore(world), '100015') : undefined;
+  const other = { isAsked: false };
+  /** Who has sent his while he could see none of the other's. */
+  const unseen = new Set<object>();
+
   const bought = () => {
     const { projectid, stkcode } = TARGET;
     const isMeant = (row: { projectid: number; stkcode: string }) =>
@@ -98,8 +104,7 @@ simulate('orders', async (world) => {
     desk.cache.holdingsIn(TARGET.projectid).find(({ stkcode }) => stkcode === TARGET.stkcode)?.['stkholdqty'] ?? 0,
   );
   /** He orders what is missing, as often as he likes, and means nothing twice. */
-  const reach = async () => {
-    const own = desk;
+  const reach = async (own = desk, by = reader) => {
     const { cache, rules } = own;
     const { common } = rules.instr;
     const { projectid, stkcode, more } = TARGET;
@@ -120,16 +125,21 @@ simulate('orders', async (world) => {
     const host: SendOrderHost = {
       ...way(own),
       async confirm({ rows, doubt, confirmed }) {
-        await think(world, reader);
-        return desk === own && !doubt() ? confirmed(rows, '') : undefined;
+        await think(world, by);
+        const isThere = [...cache.getInstr().values()].some((row) => row['stkcode'] === stkcode);
+        if (isThere) unseen.delete(by);
+        else unseen.add(by);
+        return (desk === own || colleague === own) && !doubt() ? confirmed(rows, '') : undefined;
       },
+      placedSince: () => placedSince(cache),
     };
-    const [outcome] = await orderConfirm(host, { datas, params: {} }, {});
+    const [outcome] = await orderConfirm(host, { datas, params: {} }, { isToTarget: true });
     tell(`${missing} of the target: ${outcome?.state} ${outcome?.reason}`);
   };
 
   for (let step = between(8, 24); step > 0; step--) {
     if (chance(50)) world.harm(calls, ['instr'], { uid: USER, accounts });
+    if (colleague && chance(40)) other.isAsked || void reach(colleague, other);
     if (chance(60)) reader.isAsked || void order();
     else if (chance(70)) reader.isAsked || void reach();
     else {
@@ -143,7 +153,9 @@ simulate('orders', async (world) => {
     void reach();
     await pass(2 * 60_000);
   }
-  if (bought() !== TARGET.more) faults.push(`${bought()} were bought of the target, and ${TARGET.more} were wanted`);
+  // what both send while nothing comes through nobody can know
+  if (bought() !== TARGET.more && unseen.size < 2)
+    faults.push(`${bought()} were bought of the target, and ${TARGET.more} were wanted`);
 
   for (const press of presses) {
     const there = instrsOf(press);
@@ -166,5 +178,6 @@ simulate('orders', async (world) => {
   }
   faults.push(...staleRecords(world, desk, USER, accounts));
   desk.close();
+  colleague?.close();
   return faults;
 });

@@ -1,5 +1,14 @@
-import { type Clock, type Doubt, type LbmAnswer, numberOf, type RowOutcome, type TradeRow, textOf } from '@ob/trade';
-import { exceptCome, keep, sendRows } from '../../confirm-popups/common/send-order';
+import {
+  type CameSince,
+  type Clock,
+  type Doubt,
+  type LbmAnswer,
+  numberOf,
+  type RowOutcome,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
+import { exceptCome, keep, PLACED_SINCE, sendRows } from '../../confirm-popups/common/send-order';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import { correctedByExchange, type ExchangeHost } from './thrown-out';
 
@@ -9,6 +18,8 @@ export interface RowOrders {
   readonly rows: readonly TradeRow[];
   /** The rows are an offer: those go out for which the user typed a quantity. */
   readonly isOptional?: boolean;
+  /** They bring holdings to where they should be. */
+  readonly isToTarget?: boolean;
   /** What the user calls it. */
   readonly caption: string;
   /** A row's own request. Nothing where its quantity comes to none. */
@@ -37,6 +48,7 @@ export interface RowOrderHost<Orders extends RowOrders> {
   isSigned(rows: readonly TradeRow[]): Promise<boolean>;
   /** `isReckoned`: they come from debts, which don't show yet what has just gone out. */
   doubtAbout(rows: readonly TradeRow[], isReckoned?: boolean): Doubt<TradeRow>;
+  placedSince?(): CameSince<TradeRow>;
   ask(orders: Orders, answer: RowAnswer): Promise<readonly RowOutcome[] | undefined>;
   hint(text: string): void;
   /** They have left. */
@@ -50,6 +62,7 @@ export async function orderRows<Orders extends RowOrders>(
 ): Promise<readonly RowOutcome[]> {
   const { clock, unanswered } = host;
   const { caption, rows, isOptional, requestOf, send, pace, isSilent, isUntried } = orders;
+  const placed = orders.isToTarget ? host.placedSince?.() : undefined;
   const keyOf = ({ projectid, kid }: TradeRow) => [caption, projectid, kid].map(textOf).join();
   // an offer has rows that nobody meant
   if (!isOptional && rows.some((row) => unanswered.has(keyOf(row)))) {
@@ -84,7 +97,7 @@ export async function orderRows<Orders extends RowOrders>(
       ? await confirmed(rows, '')
       : await host.ask(orders, {
           doubt: () => host.doubtAbout(rows, isOptional).text,
-          confirmed: exceptCome(cameSince, confirmed),
+          confirmed: exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE),
           ...(!isUntried && { tryRow }),
         });
   // of an offer the user leaves what he doesn't want
