@@ -315,7 +315,7 @@ export async function runStrategy(page, { business, code, number }, press) {
 export const instanceOf = (number) => `实例${number}号`;
 
 /** Money that lies idle is lent by the firm's clock, and whose it is has to agree, whatever he is at. */
-export async function lendIdleMoney(page, { practice, uid, projectid, code, qty }, press) {
+export async function lendIdleMoney(page, { practice, accounts, uid, projectid, code, qty }, press) {
   const { timerStrategies, staff } = practice;
   const owner = { uid, name: staff.user(uid).name };
   const terms = { pricetype: '2', subpricetype: '', price: 1.5, amttype: '0', amt: qty, trigger_time: 235_959 };
@@ -333,6 +333,16 @@ export async function lendIdleMoney(page, { practice, uid, projectid, code, qty 
   const yes = question.getByRole('button', { name: '下单' });
   // one that wasn't told is looked for after a minute
   await question.waitFor({ timeout: 90_000 });
+  // it asks again about what was refused
+  const [fund, account] = nameOf(accounts, projectid).split('/');
+  const rows = question.locator('.GridRow');
+  const own = rows.filter({ hasText: fund }).filter({ hasText: account });
+  while (!(await own.count())) {
+    await question.getByRole('button', { name: '取消' }).click();
+    await question.waitFor({ timeout: 90_000 });
+  }
+  for (const [at, text] of (await rows.allInnerTexts()).entries())
+    if (!text.includes(fund) || !text.includes(account)) await rows.nth(at).locator('.check_box').click();
   await until('what can be pressed', () => yes.isEnabled());
   const run = () => {
     press(`${code} ${qty}`);

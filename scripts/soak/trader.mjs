@@ -291,10 +291,10 @@ export class Trader {
     });
     const { instr, business } = changeable.at(-1) ?? {};
     if (!instr) return;
-    const { instrsno } = instr;
+    const { instrsno, projectid } = instr;
     const isDone = ({ instrstkstatus, matchqty, instrqty }) => instrstkstatus !== '1' || matchqty === instrqty;
     const shares = [...exchange.instrs.values()].filter((one) => one.instrsno === instrsno);
-    const change = { key: `${what} of ${instrsno}`, said: 'gone', text: '', at: Date.now() };
+    const change = { key: `${what} of ${instrsno}`, projectid, said: 'gone', text: '', at: Date.now() };
     const press = () => {
       change.at = this.tell(`presses Enter: ${what} ${instrsno}`).at;
       change.before = count(exchange, instr);
