@@ -336,8 +336,8 @@ export async function lendIdleMoney(page, { practice, accounts, uid, projectid, 
   // it asks again about what was refused
   const [fund, account] = nameOf(accounts, projectid).split('/');
   const rows = question.locator('.GridRow');
-  const wanted = rows.filter({ hasText: fund }).filter({ hasText: account });
-  while (!(await wanted.count())) {
+  const itsRow = rows.filter({ hasText: fund }).filter({ hasText: account });
+  while (!(await itsRow.count())) {
     await question.getByRole('button', { name: '取消' }).click();
     await question.waitFor({ timeout: 90_000 });
   }
