@@ -56,23 +56,20 @@ const databaseFirst = {
   },
 };
 
-/** As in the built programs, `{ ...{ a }, ...{ b } }` runs as `{ a, b }`, which is made a hundred times faster. */
+/**
+ * As in the built programs, `{ ...{ a }, ...{ b } }` runs as `{ a, b }`, which is made a hundred times faster, and React draws without
+ * its checks.
+ */
 const flatObjects = {
   name: 'flat-objects',
   enforce: 'pre',
   async transform(source, id) {
-    if (!/\.tsx?$/.test(id) || id.includes('/node_modules/') || !source.includes('...{')) return undefined;
+    const [, loader] = /\.(tsx?)$/.exec(id) ?? [];
+    if (!loader || id.includes('/node_modules/') || (loader === 'ts' && !source.includes('...{'))) return undefined;
     // statements are joined, too, and a mock has to be one of its own
     if (source.includes('vi.mock(')) return undefined;
-    const loader = id.endsWith('x') ? 'tsx' : 'ts';
-    return transform(source, {
-      loader,
-      sourcefile: id,
-      sourcemap: true,
-      minifySyntax: true,
-      target: 'node20',
-      jsx: 'automatic',
-    });
+    const how = { sourcemap: true, minifySyntax: true, target: 'node20', jsx: 'automatic' };
+    return transform(source, { loader, sourcefile: id, ...how });
   },
 };
 

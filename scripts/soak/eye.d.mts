@@ -3,6 +3,8 @@ interface Moment {
 }
 interface Sent extends Moment {
   since?: number;
+  /** So long before it the press may have been. */
+  within?: number;
   account?: readonly string[];
   code?: string;
   name?: string;

@@ -79,8 +79,8 @@ const isSending = ({ key }) => /^(Enter| |F\d+|.+\+.+|pointerdown)$/.test(key);
  * The press that has sent this, with all of it on the screen for as long as one reads; or what nobody can have read. `isHurried`:
  * the user has brought it there himself, and was quicker. `since` then the same was sent before.
  */
-export function whoSent({ shots, presses }, { at, since = 0, ...order }) {
-  const sending = presses.filter((one) => one.at <= at && one.at > Math.max(since, at - SENDING) && isSending(one));
+export function whoSent({ shots, presses }, { at, since = 0, within = SENDING, ...order }) {
+  const sending = presses.filter((one) => one.at <= at && one.at > Math.max(since, at - within) && isSending(one));
   let unread = ['press'];
   for (const press of sending.reverse()) {
     const last = shots.findLastIndex((one) => one.at <= press.at);

@@ -11,7 +11,7 @@ const verdicts = [
   [/未下达|未下单|未提交|被拒/, 'refused'],
 ];
 
-function verdictIn(text) {
+export function verdictIn(text) {
   const [words, said] = verdicts.find(([words]) => words.test(text)) ?? [];
   return words && { said, text: text.split('\n').find((line) => words.test(line)) };
 }

@@ -15,7 +15,7 @@ const NONE = '000000';
 const ANEW = 1500;
 
 /** Gives what has come since it was asked last, call by call. */
-export function listen({ handlers, businessProps }, { exchange }, uid) {
+export function listen({ handlers, businessProps }, { exchange }, uid, now = () => Date.now()) {
   const heard = [];
   let cancelledAt = 0;
   const orderOf = (row, params) => {
@@ -38,7 +38,7 @@ export function listen({ handlers, businessProps }, { exchange }, uid) {
         sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
       }),
       qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? 0),
-      price: hasPrice && Date.now() - cancelledAt > ANEW ? Number(row.orderprice ?? row.price ?? 0) : 0,
+      price: hasPrice && now() - cancelledAt > ANEW ? Number(row.orderprice ?? row.price ?? 0) : 0,
     };
   };
   for (const id of changing) {
@@ -51,8 +51,8 @@ export function listen({ handlers, businessProps }, { exchange }, uid) {
         // of a basket its sum is asked
         const isBasket =
           (orders.length > 1 || params.queryparam) && orders.every((one) => `${one.account}` === `${account}`);
-        heard.push({ at: Date.now(), id, orders: isBasket ? [{ account }] : orders });
-        if (id === CANCEL) cancelledAt = Date.now();
+        heard.push({ at: now(), id, orders: isBasket ? [{ account }] : orders });
+        if (id === CANCEL) cancelledAt = now();
       }
       return answer(call, firm);
     };

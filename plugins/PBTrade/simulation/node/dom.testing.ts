@@ -3,13 +3,13 @@ import { Window } from 'happy-dom';
 import { populateGlobal } from 'vitest/runtime';
 import { layOut } from './layout.testing';
 
-// The browser of a page that runs in this process: its document, and its timers, which go by the clock that is given.
+// The browser of a page that runs in this process: its document, its timers, which go by the clock that is given, and its luck.
 
 const [WIDTH, HEIGHT] = [1920, 1080];
 export const FRAME = 16;
 
 /** What the page's modules know by these names until it is closed. One page at a time. */
-export function openDom(clock: Clock): Disposable {
+export function openDom(clock: Clock, random: () => number): Disposable {
   const own = new DisposableStore();
   const dom = new Window({ url: 'http://ombrel.localhost/pages/main.html', width: WIDTH, height: HEIGHT });
   const { keys, originals } = populateGlobal(globalThis, dom, { bindFunctions: true });
@@ -34,10 +34,20 @@ export function openDom(clock: Clock): Disposable {
   for (const [name, value] of Object.entries(timersOf(clock, own))) replace(name, value);
   replace('Date', dateOf(clock));
   replace('now', () => clock.counted(), performance);
+  replace('random', random, Math);
   for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) replace(name, Silence);
   own.add(layOut(replace));
   document.body.innerHTML = '<div id="main"></div>';
   return own;
+}
+
+/** As users have them. They look for a document when they are loaded, and once in a process. */
+export async function loadLibraries(): Promise<void> {
+  const { env } = process;
+  const before = env['NODE_ENV'];
+  env['NODE_ENV'] = 'production';
+  await Promise.all([import('react'), import('react-dom/client'), import('react/jsx-runtime'), import('mobx')]);
+  env['NODE_ENV'] = before;
 }
 
 function set(name: string | symbol, value: unknown, target: object = globalThis): void {

@@ -10,20 +10,51 @@ const NO_SIZE = { width: 0, height: 0 };
 /** What stands above all others. */
 const SHOWN = 'data-shown';
 
+const isHidden = (element: Element) =>
+  element.hasAttribute('hidden') || (element.tagName === 'DIALOG' && !element.hasAttribute(SHOWN));
+
 export function isSeen(element: Element): boolean {
   return element.isConnected && !element.closest(`[hidden], dialog:not([${SHOWN}]), [popover]:not([${SHOWN}])`);
 }
 
-/** Nothing outside it can be used. */
-const modal = () => [...document.querySelectorAll<HTMLElement>(`dialog[${SHOWN}=modal]`)].at(-1);
+const top = new Set<Element>();
+/** What lies above the page, the uppermost last. */
+export const dialogs = (): HTMLElement[] =>
+  ([...top] as HTMLElement[]).filter((one) => one.isConnected && one.tagName === 'DIALOG');
+const isModal = (one: Element) => one.getAttribute(SHOWN) === 'modal';
+/** What has to be answered before anything else can be used. */
+export const question = (): HTMLElement | undefined => dialogs().findLast(isModal);
+
+function show(element: Element, how: 'modal' | 'beside'): void {
+  element.setAttribute(SHOWN, how);
+  top.add(element);
+}
+
+function hide(element: Element): void {
+  element.removeAttribute(SHOWN);
+  top.delete(element);
+}
 
 export function isUsable(element: Element): boolean {
-  const top = modal();
-  return isSeen(element) && (!top || top.contains(element)) && !element.closest('[inert]');
+  const asked = question();
+  return isSeen(element) && (!asked || asked.contains(element)) && !element.closest('[inert]');
+}
+
+/** What can be read there. What stands beside each other looks apart. */
+export const readable = (element: Element | null | undefined): string =>
+  element && isSeen(element) ? textIn(element).join(' ').replace(/\s+/g, ' ').trim() : '';
+
+function textIn(node: Node, all: string[] = []): string[] {
+  for (let child = node.firstChild; child; child = child.nextSibling) {
+    if (child.nodeType === Node.TEXT_NODE) all.push((child as Text).data);
+    else if (child.nodeType === Node.ELEMENT_NODE && !isHidden(child as Element)) textIn(child, all);
+  }
+  return all;
 }
 
 export function layOut(replace: Replace): Disposable {
   const own = new DisposableStore();
+  top.clear();
   const sizeOf = (element: Element) => (isSeen(element) ? SIZE : NO_SIZE);
   const rectOf = (element: Element) => new DOMRect(0, 0, sizeOf(element).width, sizeOf(element).height);
 
@@ -47,10 +78,10 @@ export function layOut(replace: Replace): Disposable {
       return isSeen(this);
     },
     showPopover(this: Element) {
-      this.setAttribute(SHOWN, 'beside');
+      show(this, 'beside');
     },
     hidePopover(this: Element) {
-      this.removeAttribute(SHOWN);
+      hide(this);
     },
   };
   for (const [name, method] of Object.entries(methods)) replace(name, method, prototype);
@@ -65,22 +96,22 @@ export function layOut(replace: Replace): Disposable {
   );
 
   const before = new WeakMap<Element, Element | null>();
-  const dialogs = {
+  const ofDialogs = {
     showModal(this: HTMLDialogElement) {
       before.set(this, document.activeElement);
       this.setAttribute('open', '');
-      this.setAttribute(SHOWN, 'modal');
+      show(this, 'modal');
       (this.querySelector<HTMLElement>('[autofocus], input:not([disabled]), button:not([disabled])') ?? this).focus();
     },
     close(this: HTMLDialogElement) {
       if (!this.hasAttribute('open')) return;
       this.removeAttribute('open');
-      this.removeAttribute(SHOWN);
+      hide(this);
       (before.get(this) as HTMLElement | null)?.focus();
       setTimeout(() => this.dispatchEvent(new Event('close')));
     },
   };
-  for (const [name, method] of Object.entries(dialogs)) replace(name, method, HTMLDialogElement.prototype);
+  for (const [name, method] of Object.entries(ofDialogs)) replace(name, method, HTMLDialogElement.prototype);
 
   // what the document knows by other names
   const known = (selector: string) =>
@@ -102,6 +133,13 @@ export function layOut(replace: Replace): Disposable {
         );
     }
   }
+
+  const all = document.querySelectorAll;
+  replace(
+    'querySelectorAll',
+    (selector: string) => (selector === 'dialog:modal' ? dialogs().filter(isModal) : all.call(document, selector)),
+    document,
+  );
 
   const watching = new Set<Sizes>();
   class Sizes {
@@ -125,12 +163,14 @@ export function layOut(replace: Replace): Disposable {
       for (const element of changed) this.seen.set(element, isSeen(element));
       const entries = changed.map((target) => {
         const box = [{ inlineSize: sizeOf(target).width, blockSize: sizeOf(target).height }];
-        return { target, contentRect: rectOf(target), borderBoxSize: box, contentBoxSize: box };
+        const sizes = { contentRect: rectOf(target), borderBoxSize: box, contentBoxSize: box };
+        return { target, isIntersecting: isSeen(target), ...sizes };
       });
       if (entries.length) this.told(entries);
     }
   }
   replace('ResizeObserver', Sizes);
+  replace('IntersectionObserver', Sizes);
   let isPlanned = false;
   const plan = () => {
     if (isPlanned) return;

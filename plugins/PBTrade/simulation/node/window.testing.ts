@@ -6,10 +6,12 @@ import { vi } from 'vitest';
 import { type LoginRequest, openLoginWindowChannel } from '../../../../base/backend/common/login-channel';
 import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
+import { randomOf } from '../../../../practice/common/random';
 import { PRACTICE_PASSWORD } from '../../../../practice/common/seed-users';
 import { ConfigMirror } from '../../../../shared/common/mirror';
 import { createClient } from '../../../../shared/common/procedure-client';
-import { openDom } from './dom.testing';
+import { loadLibraries, openDom } from './dom.testing';
+import { openReader } from './eye.testing';
 import { type Hand, openHand } from './hand.testing';
 import { GATEWAY, startPrograms } from './programs.testing';
 import type { World } from './world.testing';
@@ -23,8 +25,8 @@ const PATIENCE = 60_000;
 
 export interface TradingWindow {
   readonly hand: Hand;
-  /** What went wrong in the page, which its user isn't told. */
-  readonly errors: readonly string[];
+  /** What has gone wrong since it was asked last: what reached the firm and its user can't have read, and errors of his page. */
+  faults(): string[];
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
   /** The user comes back to a new page. `isSudden`: the old one has died, and could keep nothing. */
@@ -35,35 +37,40 @@ export interface TradingWindow {
 /** One at a time: its document is this process's. */
 export async function openWindow(world: World, account = '100001'): Promise<TradingWindow> {
   const folder = mkdtempSync(join(tmpdir(), 'window-'));
-  const errors: string[] = [];
-  let page = await openPage(world, folder, account, errors);
+  const found: string[] = [];
+  let page = await openPage(world, folder, account);
+  const reader = openReader(world, Number(account));
   const hand = openHand(world);
   return {
-    ...{ hand, errors },
+    hand,
+    faults: () => [...found.splice(0), ...reader.faults()],
     async openMenu(name) {
       const tabs = [...document.querySelectorAll('.menu-tabs [role=tab]')];
       await hand.click(tabs.find((tab) => tab.textContent?.startsWith(name)));
       await world.pass(200);
     },
     async reload(isSudden = false) {
+      found.push(...reader.faults());
       await page.close(isSudden);
-      page = await openPage(world, folder, account, errors);
+      page = await openPage(world, folder, account);
+      reader.open();
     },
     async close() {
       await page.close(false);
+      reader.close();
       rmSync(folder, { recursive: true, force: true });
     },
   };
 }
 
-async function openPage(world: World, folder: string, account: string, errors: string[]) {
+async function openPage(world: World, folder: string, account: string) {
   const { clock, firm, pass, tell } = world;
   // a page begins with modules that remember nothing
   vi.resetModules();
   const programs = await startPrograms(world, folder);
   const { page: ipc, env, appPaths, startWorker } = programs;
-  const dom = openDom(clock);
-  addEventListener('error', ({ error, message }) => errors.push(String(error?.stack ?? message)));
+  const dom = openDom(clock, randomOf(world.between(1, 1e9)));
+  await loadLibraries();
 
   const saves: (() => void | Promise<void>)[] = [];
   const logger = { ...processLog, onTrace: () => toDisposable(() => {}) };

@@ -180,7 +180,7 @@ async function settle(): Promise<void> {
   } while (process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq')));
 }
 
-const [first = 1, last = 3] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
+const [first = 1, last] = (process.env['SEEDS'] ?? '').split('-').filter(Boolean).map(Number);
 const quiet = () => {};
 
 /**
@@ -190,9 +190,9 @@ const quiet = () => {};
 export function simulate(
   name: string,
   live: (world: World) => Promise<readonly string[]>,
-  parts?: Parameters<typeof openWorld>[2],
+  { days = 3, ...parts }: Parameters<typeof openWorld>[2] & { days?: number } = {},
 ): void {
-  const seeds = Array.from({ length: last - first + 1 }, (_, at) => first + at);
+  const seeds = Array.from({ length: (last ?? days) - first + 1 }, (_, at) => first + at);
   test.each(seeds)(`${name}, seed %i`, async (seed) => {
     const story: string[] = [];
     const say = process.env['LOG']

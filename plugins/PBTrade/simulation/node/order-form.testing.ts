@@ -1,0 +1,128 @@
+import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { verdictIn } from '../../../../scripts/soak/hand.mjs';
+import { textOf } from './eye.testing';
+import type { Hand } from './hand.testing';
+import { isSeen, question, readable } from './layout.testing';
+import type { World } from './world.testing';
+
+// An order form as its user fills it in, and what the screen says became of it.
+
+export interface Typed {
+  readonly accounts: readonly number[];
+  readonly side?: '买入' | '卖出';
+  readonly code: string;
+  readonly qty: number;
+  /** Else the one that is there. */
+  readonly price?: number;
+}
+
+export interface Answer {
+  /** "kept": it never came to the press that sends. "silent": nobody says what has become of it. */
+  readonly said: 'done' | 'refused' | 'unsent' | 'unknown' | 'kept' | 'silent';
+  readonly text: string;
+}
+
+/** The terminal waits two minutes for an answer before it gives up. */
+const PATIENCE = 150_000;
+
+export const seen = (selector: string): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>(selector)].find(isSeen);
+
+export function orderForm({ firm, pass, between }: World, hand: Hand) {
+  const form = () => seen('.order-form');
+  const field = (name: string) => form()?.querySelector<HTMLInputElement>(`[data-field=${name}] input`);
+  const isBusy = () => /处理中/.test(readable(form())) || Boolean(form()?.querySelector('[aria-busy=true]'));
+  const rows = () => [...(seen('.accounts-panel')?.querySelectorAll<HTMLElement>('.GridRow') ?? [])].filter(isSeen);
+
+  async function fill(name: string, text: string): Promise<void> {
+    const input = field(name);
+    await hand.click(input);
+    await hand.press('a', { ctrlKey: true });
+    await hand.type(text);
+  }
+
+  /** These and no others. */
+  async function tick(accounts: readonly number[]): Promise<void> {
+    const names = accounts.map((id) => fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
+    for (const row of rows()) {
+      const isWanted = names.some((name) => readable(row).includes(name));
+      if (isWanted !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
+    }
+  }
+
+  return {
+    ...{ form, field, isBusy, fill, tick },
+    /** One of the tabs above the form. */
+    async open(name: string): Promise<void> {
+      const tabs = [...document.querySelectorAll<HTMLElement>('.order-page [role=tab]')].filter(isSeen);
+      const tab = tabs.find((one) => readable(one) === name);
+      if (tab?.ariaSelected !== 'true') await hand.click(tab);
+    },
+    /** Types it, without the key that sends. */
+    async type({ accounts, side, code, price, qty }: Typed): Promise<void> {
+      await tick(accounts);
+      const sides = [...(form()?.querySelectorAll('[data-field=opType] label') ?? [])];
+      if (side) await hand.click(sides.find((one) => one.textContent === side));
+      await fill('stock', code);
+      await pass(between(300, 900));
+      await hand.press('Enter');
+      if (price) await fill('price', String(price));
+      await fill('num', String(qty));
+    },
+    /**
+     * From the form's last key on: he reads each question, agrees to what he has `meant`, and waits to be told. `press` is told at the
+     * key that sends.
+     */
+    async send(meant: Typed, press: (asked: string) => void, last = '下单确认'): Promise<Answer> {
+      let isPressed = false;
+      await hand.press('Enter');
+      for (let left = PATIENCE; left > 0; left -= 100) {
+        await pass(100);
+        const asked = question();
+        if (asked && !isPressed) {
+          await pass(between(600, 3000));
+          if (question() !== asked) continue;
+          const canPress = [...asked.querySelectorAll('footer button')].some(
+            (one) => !one.matches(':disabled') && !/取消/.test(one.textContent ?? ''),
+          );
+          if (!canPress) {
+            // it waits for a trial, or nothing of it can go out
+            if (/试算中/.test(readable(asked))) continue;
+            await hand.press('Escape');
+            continue;
+          }
+          const isLast = asked.getAttribute('aria-label') === last;
+          if (isLast && !isOf(asked, meant)) {
+            await hand.press('Escape');
+            continue;
+          }
+          isPressed = isLast;
+          if (isPressed) press(textOf(asked));
+          await hand.press('Enter');
+        } else if (!asked && !isBusy()) {
+          const text = readable(form()?.querySelector('.tm-form-message'));
+          return { said: isPressed ? 'done' : 'kept', text, ...(isPressed && verdictIn(text)) } as Answer;
+        }
+      }
+      return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };
+    },
+  };
+}
+
+/** Something that he has typed may have got lost on the way. */
+function isOf(asked: HTMLElement, { code, qty, side }: Typed): boolean {
+  const text = textOf(asked);
+  return text.includes(code) && text.includes(side ?? '') && new RegExp(`\\b${qty}\\b`).test(text);
+}
+
+/** Closes what is asked, as its user would. Gives what stays. */
+export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
+  for (let times = 0; times < 12 && question(); times++) {
+    const buttons = [...question()!.querySelectorAll('button')];
+    const close = buttons.find((one) => /^(关闭|取消|确定|确认|我知道了)$/.test(readable(one)));
+    if (times < 6) await hand.press('Escape');
+    else if (close) await hand.click(close);
+    await pass(100);
+  }
+  return readable(question());
+}
