@@ -116,6 +116,24 @@ test('what was changed in the confirmation goes out, with what the compliance se
   expect(TradePanel).toMatchObject({ pellmar: { status: '2', serialNum: 'S1' } });
 });
 
+test('an algorithm whose time runs out while its user reads orders nothing, and doesn’t leave the whole to the market', async () => {
+  const { host, seen } = desk();
+  const heard: unknown[] = [];
+  const selectStore = { orderName: 'paramvalue', value: { strategy_id: '8002' }, error: '' };
+  host.algorithm = () => ({ selectType: 'QXAlgo', selectStore });
+  host.answered = ({ state }) => heard.push(state);
+  host.confirm = async ({ rows, confirmed }) => {
+    selectStore.error = 'TWAP：结束时间已过';
+    return confirmed(rows, '');
+  };
+  const outcomes = await orderConfirm(host, { datas });
+  expect(seen).toEqual(['compliance 2']);
+  expect(outcomes.map(({ state, reason }) => `${state} ${reason}`).slice(1)).toEqual(
+    Array(2).fill('refused TWAP：结束时间已过'),
+  );
+  expect(heard).toEqual(['refused', 'refused']);
+});
+
 test('every row has an outcome of its own', async () => {
   const answers = [
     { errcode: -1, errmsg: '资产单元已冻结' },

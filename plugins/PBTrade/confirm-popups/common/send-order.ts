@@ -143,13 +143,20 @@ export async function orderConfirm(
   if (isCancelOrder) return [...empty, ...keep(wanted, '已取消')];
   const rows = withCompliance(wanted, riskData);
 
+  const storeNow = () => (host.algorithm ? host.algorithm() : algorithm)?.selectStore;
   const requestOf = (row: TradeRow, wishes: { remark?: string; isTrial?: boolean }): InstrOrderRequest => {
-    const { selectStore } = (host.algorithm ? host.algorithm() : algorithm) ?? {};
-    const told = { ...wishes, algorithm: selectStore };
+    const told = { ...wishes, algorithm: storeNow() };
     const request = host.requestOf?.(row, told) ?? tabRequests([row], { ...told, hasCompliance: true })[0];
     return { ...request, params: { ...params, ...request!.params } };
   };
   const confirmed = async (chosen: readonly TradeRow[], remark: string): Promise<readonly RowOutcome[]> => {
+    // its time may have run out under the question: without its parameters all would go out at once, as an ordinary order
+    const fault = textOf(storeNow()?.error);
+    if (fault) {
+      const unsent = chosen.map((row): RowOutcome => ({ row, state: 'refused', reason: fault, isUnsent: true }));
+      for (const outcome of unsent) host.answered?.(outcome);
+      return unsent;
+    }
     // the requests first: each of them is on its way before anything else is done
     const sending = (host.sendRows ?? sendRows)(host, chosen, (row) => requestOf(row, { remark }));
     host.trace(chosen);
