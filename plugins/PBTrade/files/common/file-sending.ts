@@ -25,6 +25,8 @@ export interface SendingHost extends RowSendingHost {
 
 /** What was placed shows in the records within this time. */
 const SHOWN = 5000;
+/** Until what an earlier run has placed is taken back as far as it is known: the day's records may lack some for ever. */
+const LOADED = 30_000;
 const LOOK_FOR_NEW = 200;
 
 /**
@@ -34,6 +36,8 @@ const LOOK_FOR_NEW = 200;
 export class FileSending extends RowSending {
   private readonly placed = new PlacedRows();
   private orders = 0;
+  /** The day's records have come once. */
+  private loaded: Promise<void> | undefined;
 
   constructor(private readonly host: SendingHost) {
     super(host);
@@ -106,7 +110,9 @@ export class FileSending extends RowSending {
 
   /** Whatever is to be cancelled may still wait for its turn, or be on its way into the records. */
   private async meantBy(row: CancelRow): Promise<{ instrs: readonly TradeRow[]; missing: number }> {
-    const { clock, records } = this.host;
+    const { clock, records, whenCurrent } = this.host;
+    this.loaded ??= Promise.race([whenCurrent(), sleep(clock, LOADED)]);
+    if (!this.placed.has(row)) await this.loaded;
     for (let since = clock.passed(); ; await sleep(clock, LOOK_FOR_NEW)) {
       const known = instrsMeant(records.index, row);
       const shown = this.placed.isNewest(row, known) ? known : [];

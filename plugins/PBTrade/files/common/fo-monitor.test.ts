@@ -216,6 +216,29 @@ test.each([
   expect([cancelled, written.at(-1)]).toEqual([[late > 8000 ? 2 : 3], `C ${told}`]);
 });
 
+test('a cancel of what an earlier run has placed waits for the day’s records: a part of a group would stay', async () => {
+  const instr = (kid: string) => ({ kid, projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } });
+  const known: Record<string, TradeRow> = { a: instr('a') };
+  const proIdMap = { 1: { local_report_no: {}, local_group_no: { G: known } } };
+  let complete = () => {};
+  const { monitor, requests, written, wait } = open(() => ({ errcode: 0, errmsg: '' }), {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+    whenCurrent: () => new Promise((resolve) => (complete = resolve)),
+  });
+  const cancelled: number[] = [];
+  requests.batchCancelFoInstr = ({ instrstk }, callback) => {
+    cancelled.push((instrstk as { rows: unknown[] }).rows.length);
+    callback?.(null, { errcode: 0, errmsg: '' });
+  };
+  const data = [{ local_cancel_no: 'C', group_flag: '1', local_no: 'G', projectid: '1' }];
+  monitor.addCache({ cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }] });
+  await wait(9000);
+  known['b'] = instr('b');
+  complete();
+  await wait(1000);
+  expect([cancelled, written]).toEqual([[2], ['C 0 ']]);
+});
+
 test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
   const answers: (() => void)[] = [];
   const instr = { kid: 'k', projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '0' } };

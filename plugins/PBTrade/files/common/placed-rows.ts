@@ -41,6 +41,11 @@ export class PlacedRows {
     }
   }
 
+  /** Whether a cancel means something that this window has placed. */
+  has(row: CancelRow): boolean {
+    return this.placed.has(keyOf(row));
+  }
+
   /** Whether it can't be told yet what a cancel means. */
   isAwaited(row: CancelRow): boolean {
     return (this.placed.get(keyOf(row))?.open ?? 0) > 0;
