@@ -1,5 +1,8 @@
 import {
+  askAgain,
+  type Clock,
   type Day,
+  DONE_SINCE,
   daysBetween,
   PBDicts as F,
   isDay,
@@ -85,7 +88,7 @@ interface Proposed {
 }
 
 export interface ExtendDesk {
-  readonly service: Pick<LendingService, 'queryExtendRates' | 'submitContractExtensions'>;
+  readonly service: Pick<LendingService, 'queryExtendRates' | 'submitContractExtensions' | 'doubtAboutExtensions'>;
   readonly days: LendingDays;
 }
 
@@ -246,16 +249,28 @@ export class LendingExtendSettings {
       : '';
   }
 
+  private get wanted(): readonly TradeRow[] {
+    return this.lines.map((line) => ({
+      ...{ clientId: line.row['client_id'], compactId: line.compactId, projectid: line.row['projectid'] },
+      ...{ demandCode: line.row['stkcode'], demandNum: line.row[F.FN_LEFT_COMPACT_AMOUNT] },
+      ...{ durationNum: Number(line.durationNum), compactExpiredDate: writeDay(line.compactExpiredDate) },
+      rate: line.rate ?? numberOf(line.refoccuped_rate),
+      ...{ acceptAdjustment: line.acceptAdjustment, expiredDate: line.expiredDate && writeDay(line.expiredDate) },
+    }));
+  }
+
+  /** Why they don't go out, as the lender may have been asked for the same before; '' when they can. Nothing when their user says no. */
+  async whyNot(
+    agrees: (question: string) => Promise<boolean>,
+    clock: Pick<Clock, 'passed'>,
+  ): Promise<string | undefined> {
+    const { wanted, desk } = this;
+    const cameSince = await askAgain(desk.service.doubtAboutExtensions(wanted), agrees, clock);
+    return cameSince && (cameSince(wanted).length ? DONE_SINCE : '');
+  }
+
   submit(): Promise<LendingSummary> {
-    return this.desk.service.submitContractExtensions(
-      this.lines.map((line) => ({
-        ...{ clientId: line.row['client_id'], compactId: line.compactId, projectid: line.row['projectid'] },
-        ...{ demandCode: line.row['stkcode'], demandNum: line.row[F.FN_LEFT_COMPACT_AMOUNT] },
-        ...{ durationNum: Number(line.durationNum), compactExpiredDate: writeDay(line.compactExpiredDate) },
-        rate: line.rate ?? numberOf(line.refoccuped_rate),
-        ...{ acceptAdjustment: line.acceptAdjustment, expiredDate: line.expiredDate && writeDay(line.expiredDate) },
-      })),
-    );
+    return this.desk.service.submitContractExtensions(this.wanted);
   }
 }
 

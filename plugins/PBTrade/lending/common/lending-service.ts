@@ -1,4 +1,13 @@
-import { applyDetailStatus, createOBLogSno, type Day, obLogType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import {
+  applyDetailStatus,
+  createOBLogSno,
+  type Day,
+  type Doubt,
+  obLogType,
+  PB_LBM,
+  type TradeRow,
+  textOf,
+} from '@ob/trade';
 import type { KeptDoubts } from '../../rules/common/kept-doubts';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import {
@@ -99,6 +108,8 @@ const reasonOf = (outcome: LendingOutcome, id?: string): Reason => ({
 const keyOf = ({ clientId, demandCode, demandNum, demandDurationList }: LendingDemand): string =>
   [clientId, demandCode, demandNum, ...demandDurationList.map(({ durationNum }) => durationNum)].join();
 
+const extensionKeyOf = ({ clientId, compactId }: TradeRow): string => ['展期', clientId, compactId].join();
+
 const demandQuestions = (clientIds: readonly string[], params: TradeRow) =>
   chunksOf(clientIds, CLIENTS).map((group) => ({
     interface_id: PB_LBM.SECURITIESLENDING_DEMANDGET,
@@ -126,13 +137,18 @@ export class LendingService extends LendingConnector {
         : this.sent.doubtAbout(demands, keyOf, () => UNHEARD).text;
   }
 
-  /** From when it leaves nobody knows what becomes of it, also on a page that comes next. */
   private apply(demand: LendingDemand): Promise<LendingResult> {
     const request = { url_params: { clientId: demand.clientId }, body: demand };
     const answering = this.callLendingConnector(PB_LBM.SECURITIESLENDING_DEMANDPOST, request, 'POST');
-    const later = answering.then((result) => ({ row: demand, ...outcomeOf(result) }));
-    this.sent.note(keyOf(demand), '', { row: demand, state: 'unknown', reason: '', later });
+    this.note(keyOf(demand), demand, answering);
     return answering;
+  }
+
+  /** From when it leaves nobody knows what becomes of it, also on a page that comes next. */
+  private note(key: string, row: object, answering: Promise<LendingResult>): void {
+    const sent = { ...row };
+    const later = answering.then((result) => ({ row: sent, ...outcomeOf(result) }));
+    this.sent.note(key, '', { row: sent, state: 'unknown', reason: '', later });
   }
 
   /** A new application, or with an id a change of one. */
@@ -231,14 +247,20 @@ export class LendingService extends LendingConnector {
     return this.callPacked(PB_LBM.REFCASHCOMPACT_EXTEND_RATE, body);
   }
 
+  /** That the lender may have been asked for some of these already. */
+  doubtAboutExtensions(contracts: readonly TradeRow[]): Doubt<TradeRow> {
+    const tell = ({ length }: readonly string[]) =>
+      `${length}条合约此前的展期申请结果未知，可能已受理，请先核对，确认是否继续?`;
+    return this.sent.doubtAbout(contracts, extensionKeyOf, tell);
+  }
+
   async submitContractExtensions(contracts: readonly TradeRow[]): Promise<LendingSummary> {
-    const results = await this.sendEach(contracts, (contract) =>
-      this.callLendingConnector(
-        PB_LBM.SECURITIESLENDING_CONTRACT_EXTEND,
-        { url_params: { clientId: contract['clientId'] }, body: contract },
-        'POST',
-      ),
-    );
+    const results = await this.sendEach(contracts, (contract) => {
+      const request = { url_params: { clientId: contract['clientId'] }, body: contract };
+      const answering = this.callLendingConnector(PB_LBM.SECURITIESLENDING_CONTRACT_EXTEND, request, 'POST');
+      this.note(extensionKeyOf(contract), contract, answering);
+      return answering;
+    });
     const summary = summaryOf(
       results.map((result, at) => reasonOf(outcomeOf(result), textOf(contracts[at]!['compactId']))),
     );

@@ -1,3 +1,4 @@
+import { firmClock } from '@ob/renderer';
 import { accountNameOf, PBDicts as F, formatQty, type TradeRow, textOf, withPercentSign, writeDay } from '@ob/trade';
 import {
   Button,
@@ -12,6 +13,7 @@ import {
   PopupRows,
   RadioGroup,
   Select,
+  toast,
 } from '@ob/ui';
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
@@ -55,6 +57,9 @@ export function openExtend(rows: readonly TradeRow[]): Promise<readonly TradeRow
           if (settings.hasErrors) return false;
           const question = '部分合约费率有调整，展期成功后将按新费率执行，是否继续?';
           if (settings.hasRateNotes && !(await agrees('提示', question))) return false;
+          const fault = await settings.whyNot((text) => agrees('提示', text), firmClock);
+          if (fault) toast({ type: 'warning', content: fault });
+          if (fault !== '') return false;
           countExtension('doOrder');
           // what is typed until the answer comes isn't what went out
           sent = settings.lines.map(sentRowOf);

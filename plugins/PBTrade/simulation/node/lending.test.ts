@@ -133,6 +133,12 @@ simulate('lending', async (world) => {
     form.extendDateOnChange(form.lines[0]!, '7');
     await sleep(clock, between(600, 15_000));
     if (page !== own) return;
+    const leaves = async (question: string) => {
+      await think(world, reader, 15_000);
+      tell(`${loan.compactId}: ${question} no`);
+      return false;
+    };
+    if ((await form.whyNot(leaves, clock)) !== '' || page !== own) return;
     tell(`extends ${loan.compactId}`);
     const { failReason } = await form.submit();
     tell(`${loan.compactId}: ${failReason[0]!.state} ${failReason[0]!.failReason}`);
