@@ -34,9 +34,10 @@ async function start(maxReadSize = 32_768, host = {}): Promise<TestThread> {
   return run;
 }
 
-function scan({ thread }: TestThread, maxReadSize = 32_768): Promise<void> {
+function scan({ thread }: TestThread, maxReadSize = 32_768, scanInterval = 0): Promise<void> {
   const fileConfig = { importFileCode: 'gb2312', exportFileCode: 'gb2312', exportFileMode: 'merge' };
-  return thread.start(folder.scan({ isSingleFileMode: true, isSpeedMode: true, maxReadSize, fileConfig }), true);
+  const read = { isSingleFileMode: true, isSpeedMode: true, maxReadSize, scanInterval, fileConfig };
+  return thread.start(folder.scan(read), true);
 }
 
 /** Numbers and quantities of all rows that were handed over. */
@@ -85,6 +86,18 @@ it('reads on where it has come to, also after a restart, and hands no line over 
   const second = await start();
   appendFileSync(path, gbk(row('a5')));
   await handed(second, ['a5 100']);
+});
+
+it('reads what was added in the last moment of a day before it goes on with the file of the next', async () => {
+  writeFileSync(path, gbk(HEADING + row('a1')));
+  const reader = await start(64);
+  await handed(reader, ['a1 100']);
+  await scan(reader, 64, 500);
+  await settled();
+  appendFileSync(path, gbk(row('a2') + row('a3') + row('a4')));
+  reader.now = () => new Date(2024, 2, 6, 0, 0, 1);
+  writeFileSync(join(folder.path, 'instr_20240306.csv'), gbk(HEADING + row('b1')));
+  await handed(reader, ['a1 100', 'a2 100', 'a3 100', 'a4 100', 'b1 100']);
 });
 
 it('reads a first line of any length', async () => {

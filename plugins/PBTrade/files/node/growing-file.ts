@@ -106,7 +106,18 @@ export class GrowingFile {
 
   /** Hands over one block of lines. True when more may be there. */
   private async readNext(): Promise<boolean> {
-    this.setDay(dayOf(this.host.now()));
+    const today = dayOf(this.host.now());
+    // the last lines of a day may have come since the last look
+    if (this.name && this.name !== this.nameOn(today) && (await this.readFile())) return true;
+    this.setDay(today);
+    return this.readFile();
+  }
+
+  private nameOn(day: string): string {
+    return `${this.kind.kind}_${day}.csv`;
+  }
+
+  private async readFile(): Promise<boolean> {
     try {
       const file = await open(this.path, 'r');
       try {
@@ -128,7 +139,7 @@ export class GrowingFile {
 
   /** Each day has a file of its own. */
   private setDay(day: string): void {
-    const name = `${this.kind.kind}_${day}.csv`;
+    const name = this.nameOn(day);
     if (this.name === name) return;
     if (this.name) this.host.onTrouble(this.path);
     this.name = name;
