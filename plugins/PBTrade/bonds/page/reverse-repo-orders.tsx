@@ -1,18 +1,15 @@
 import { firmClock, firmToday, host, MsgManager, PB_MENU, User } from '@ob/renderer';
 import {
   answerTo,
-  type Disposable,
   formatDate,
   type LbmAnswer,
   opTypeConst,
   outcomesIn,
-  processLog,
   type RowOutcome,
   riskLevel,
   storeEvent,
   systemClock,
   type TradeRow,
-  textOf,
 } from '@ob/trade';
 import { Checkbox, followOutcomes, isHasPopup, ShowMessageBox, tellOutcomes } from '@ob/ui';
 import { runInAction } from 'mobx';
@@ -28,6 +25,7 @@ import { tradeRequestService } from '../../data/page/trade-requests';
 import { algoAuthFault } from '../../disclosures/page/algo-auth-check';
 import { tabRequests } from '../../rules/common/order-request';
 import { orderRulesRegistry } from '../../rules/page/order-rules';
+import { RepoReminders } from '../common/repo-reminders';
 import {
   beginWith,
   RepoOrderTerms,
@@ -52,10 +50,6 @@ import './reverse-repo.css';
 const CAPTION = '盘后逆回购';
 /** Under which it is kept on which day the user wanted to hear no more. */
 const SILENT = 'reverseRepoSilentOn';
-/** While another question is open, in ms. */
-const PATIENCE = 1000;
-/** Until orders are asked for again that the firm didn't tell, in ms. */
-const RETRY = 60_000;
 const isSilent = () => host.privateStorage.getItem(SILENT) === firmToday();
 
 /** A second question would be about the same orders. */
@@ -132,36 +126,16 @@ function SilentToday() {
   );
 }
 
-let waiting: Disposable | undefined;
-let retrying: Disposable | undefined;
+const reminders = new RepoReminders({
+  ...{ clock: systemClock, orders: ordersOfToday, isSilent },
+  isBusy: () => isAsking || isHasPopup(),
+  ask: (list) => void ReverseRepoOrderPopup({ list, comesByItself: true }),
+  tellFailed: (count, reasons) =>
+    tellTrouble(`${CAPTION}：${count}笔到时未能下单${reasons && `（${reasons}）`}，详见今日提醒`),
+});
 
 function look(): void {
-  if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void offerNew();
-}
-
-async function offerNew(): Promise<void> {
-  await ordersOfToday.load();
-  const failed = ordersOfToday.takeFailures();
-  const reasons = [...new Set(failed.map(({ remark }) => textOf(remark)))].filter(Boolean).join('、');
-  if (failed.length)
-    tellTrouble(`${CAPTION}：${failed.length}笔到时未能下单${reasons && `（${reasons}）`}，详见今日提醒`);
-  offer();
-  retrying?.dispose();
-  if (!ordersOfToday.fault) return;
-  processLog.error('[ReverseRepo] nobody was asked about new orders, they are looked for again', ordersOfToday.fault);
-  retrying = systemClock.after(RETRY, look);
-}
-
-function offer(): void {
-  waiting?.dispose();
-  const list = ordersOfToday.news;
-  if (!list.length || isSilent()) return;
-  if (isAsking || isHasPopup()) {
-    waiting = systemClock.after(PATIENCE, offer);
-    return;
-  }
-  processLog.info('[ReverseRepo] orders to be confirmed', list.length);
-  void ReverseRepoOrderPopup({ list, comesByItself: true });
+  if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void reminders.look();
 }
 
 /** Strategies go off at the firm: here their orders are asked for, also those that came while nobody was there. */

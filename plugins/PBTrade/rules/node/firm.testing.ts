@@ -64,6 +64,8 @@ export interface Road {
 export interface Reached extends Pick<Awaited<ReturnType<typeof connectApi>>, 'api' | 'user' | 'close'> {
   /** Has the records of the day come, and stay true. Answers who sees to that, where there is somebody. */
   load(cache: TradeCacheStore): ReturnType<PageLine['load']> | undefined;
+  /** What pages hear besides, where somebody hears it. */
+  readonly messages?: PageLine['messages'];
 }
 
 /** A line of its own, on which real time passes. The window goes by `clock`, which stands still. */

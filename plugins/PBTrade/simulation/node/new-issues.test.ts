@@ -106,7 +106,7 @@ async function openPage(world: World, user: User) {
             if (isOver) return undefined;
             // he sees which are meant
             const chosen = shown.filter((row) => !row['isHasError'] && !row['isDoubtful']);
-            say(`${shown.length} rows, ${chosen.length} of them meant ${doubt}`);
+            say(`${shown.length} rows, ${chosen.length} of them meant ${doubt()}`);
             return chosen.length ? confirmed(chosen, '') : undefined;
           },
         },
