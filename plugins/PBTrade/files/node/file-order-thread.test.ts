@@ -362,10 +362,14 @@ it.each([
   expect(run.files.map(({ name }) => name)).toEqual(names);
 });
 
-it('hands over what stops another task while the end of a file is waited for', async () => {
+it.each([
+  ['another task', 'task_new.1.csv', task('local_task_no', 'T1'), 'T2'],
+  ['a task that is to be changed', 'task_modify.1.csv', task('local_modify_no', 'M1'), 'T1'],
+])('hands over what stops %s while the end of a file is waited for', async (_name, first, text, stopped) => {
   const run = await start({}, {}, taskDesk);
-  folder.drop('task_new.1.csv', task('local_task_no', 'T1'));
-  folder.drop('task_cancel.2.csv', `${task('local_cancel_no', 'C1', 'T2')}\n`);
+  folder.drop(first, text);
+  await vi.waitFor(() => expect(folder.names()).not.toContain(first), 5000);
+  folder.drop('task_cancel.2.csv', `${task('local_cancel_no', 'C1', stopped)}\n`);
   await handed(run, 2);
-  expect(run.files.map(({ name }) => name)).toEqual(['task_cancel.2.csv', 'task_new.1.csv']);
+  expect(run.files.map(({ name }) => name)).toEqual(['task_cancel.2.csv', first]);
 });

@@ -18,7 +18,7 @@ import type {
   ScanStart,
   ScanState,
 } from '../common/file-orders';
-import { dayOf, type OrderKind, type TakenFile } from '../common/order-kinds';
+import { dayOf, type OrderKind } from '../common/order-kinds';
 import { newResultLines } from '../common/result-lines';
 import { DayJournal } from './day-journal';
 import { codeOf } from './file-text';
@@ -68,7 +68,7 @@ export class FileOrderThread {
   private readonly results: ResultFiles;
   private readonly queue: BufferQueue<FileRecord>;
   private readonly inHand = new Set<string>();
-  private readonly turns = new FileTurns<TakenFile>();
+  private readonly turns = new FileTurns();
   private isSplit = false;
   /** What the user has to see to, by what it is about. */
   private readonly troubles = new Map<string, string>();

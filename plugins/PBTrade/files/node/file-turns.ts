@@ -1,5 +1,6 @@
 import { textOf } from '@ob/trade';
 import { parseOrderCsv } from '../common/order-csv';
+import { kindOfName, type TakenFile } from '../common/order-kinds';
 import { decode } from './file-text';
 
 /** A file that was taken, until it is handed over. */
@@ -16,29 +17,31 @@ const NAMES = ['local_task_no', 'local_report_no', 'local_group_no', 'local_no']
 
 /**
  * Who writes slowly is waited for, and nobody else with him. But what is about the same order or task is handed over as it was taken: a
- * cancel before its order would find nothing, and the order go out after it.
+ * cancel before its order would find nothing, and the order go out after it. Only what stops a task doesn't wait for what changes it.
  */
-export class FileTurns<File> {
-  private readonly readings = new Map<File, Reading>();
+export class FileTurns {
+  private readonly readings = new Map<TakenFile, Reading>();
 
   /** Takes its place, and keeps it when it has grown. */
-  put(file: File, content: Buffer | Error): void {
+  put(file: TakenFile, content: Buffer | Error): void {
     const known = this.readings.get(file);
     if (known) Object.assign(known, { content, names: undefined });
     else this.readings.set(file, { ...newEnd(), names: undefined, content });
   }
 
-  end(file: File): void {
+  end(file: TakenFile): void {
     this.readings.get(file)?.end();
     this.readings.delete(file);
   }
 
   /** What is handed over before it. */
-  before(file: File): Promise<void>[] {
+  before(file: TakenFile): Promise<void>[] {
     const own = this.readings.get(file)!;
+    const isStop = kindOfName(file.name)?.kind === 'task_cancel';
     const found: Promise<void>[] = [];
-    for (const one of this.readings.values()) {
+    for (const [{ name }, one] of this.readings) {
       if (one === own) break;
+      if (isStop && kindOfName(name)?.kind === 'task_modify') continue;
       if (areAlike(namesOf(one), namesOf(own))) found.push(one.done);
     }
     return found;

@@ -24,7 +24,7 @@ export interface OrderScanHost {
   /** What was taken and isn't put away, by the names that it was given: also by the scan before this one. */
   readonly inHand: Set<string>;
   /** Of files that aren't handed over yet: also by the scan before this one. */
-  readonly turns: FileTurns<TakenFile>;
+  readonly turns: FileTurns;
   /** Throws while the folder is another terminal's. */
   hold(): void;
   /** By the server's clock. */
