@@ -47,6 +47,8 @@ const TAG = '[HedgeOrder]';
 const AGAIN = 3000;
 /** A leg of which nothing is in the market for so long rests: orders that are exchanged for others leave a gap. */
 const REST = 3000;
+/** Where another terminal carries a hedge out, it ends one of which a leg is lost sooner than that. */
+const LEFT_BEHIND = 30_000;
 /** So long the first orders of a hedge wait for quotes that were not watched before. */
 const QUOTES_WITHIN = 2000;
 const LOOK_FOR_QUOTES = 200;
@@ -118,6 +120,8 @@ export class HedgeService implements Disposable {
   private readonly running = new Map<string, Running>();
   /** Those that its user has sent, whoever carries them out, while they haven't ended. */
   private readonly sent = new Set<string>();
+  /** Of these: since when one that has lost a leg stands still, or that he knows. */
+  private readonly still = new Map<string, number>();
   private readonly teller: HedgeTeller;
   private readonly basisClock: BasisClock;
   private readonly owned = new DisposableStore();
@@ -166,6 +170,7 @@ export class HedgeService implements Disposable {
     this.host.workers.dispose();
     for (const uuid of [...this.running.keys()]) this.forget(uuid);
     this.sent.clear();
+    this.still.clear();
     this.teller.clear();
   }
 
@@ -314,6 +319,21 @@ export class HedgeService implements Disposable {
     this.host.warn(`${hedgeNameOf(node)}已在其他终端或后台终止，不再下单。未成交：${open}`);
   }
 
+  /** The terminal that has carried it out may be gone, and no other one takes it up: its sender has one leg alone. */
+  private tellLeftBehind(uuid: string): void {
+    const { hedges, clock, userId, isCurrent, warn } = this.host;
+    const node = hedges()[uuid];
+    if (!node || this.running.has(uuid) || this.teller.has(uuid) || node.told < status.start || !isCurrent()) return;
+    const isStill =
+      knownLegs(node, userId(), false).lost.length > 0 && !this.rowsOf(uuid).some((row) => isInMarket(row, false));
+    const since = this.still.get(uuid) ?? clock.passed();
+    if (!isStill) return void this.still.delete(uuid);
+    this.still.set(uuid, since);
+    if (clock.passed() - since < LEFT_BEHIND) return;
+    this.still.set(uuid, Number.POSITIVE_INFINITY);
+    warn(`${hedgeNameOf(node)}已无挂单，但尚未终止，可能已无终端执行。未成交：${openText(node.match)}，请核对并终止`);
+  }
+
   private tellProgress(uuids: readonly string[]): void {
     const changes = uuids.map((uuid) => this.progressOf(uuid)).filter((one) => one !== undefined);
     if (!changes.length) return;
@@ -387,6 +407,7 @@ export class HedgeService implements Disposable {
     this.endBarred([...this.running.keys()]);
     this.endLost([...this.running.keys()]);
     this.teller.again();
+    for (const uuid of this.sent) this.tellLeftBehind(uuid);
     for (const [uuid, running] of this.running) {
       for (const name of Object.keys(running.legs) as LegName[]) this.order(uuid, name);
       if (!this.isWhollyOut(running)) continue;

@@ -650,7 +650,7 @@ test(
 test(
   'futures that have passed are ended with their shares, which somebody has refused, also when every page was loaded anew meanwhile',
   async () => {
-    const { id, other, waiting, close } = await placeForApproval({ byTwo: true });
+    const { id, other, close } = await placeForApproval({ byTwo: true });
     expect((await other!.yes()).map(({ state }) => state)).toContain('done');
     close();
     for (const code of ['600000', '600001']) cancel(id, code);
@@ -659,6 +659,26 @@ test(
     followed.seeAll();
     await until(() => expect(statusOf(id)).toBe(5));
     expect(told(followed.warn)).toMatch(/不再执行.*未成交：现货600000剩余400股.*期货/);
+    followed.service.dispose();
+    window.line.close();
+  },
+  LIMIT,
+);
+
+test(
+  'who has sent a hedge hears that it stands with its futures alone, when its shares were taken back and its approver’s page is gone',
+  async () => {
+    const { id, sent, yes, close } = await placeForApproval({ change: { priority: '1' } });
+    await yes();
+    await until(() => expect(quantities(id).length).toBeGreaterThan(4));
+    close();
+    const window = await firm.open();
+    const followed = follow(window);
+    followed.seeAll();
+    for (const code of ['600000', '600001']) cancel(id, code);
+    await until(() => expect(told(followed.warn)).toMatch(/可能已无终端执行。未成交：现货600000剩余/));
+    clock.advance(90_000);
+    expect([followed.warn.mock.calls.length, sent.warn.mock.calls.length]).toEqual([1, 0]);
     followed.service.dispose();
     window.line.close();
   },
