@@ -26,6 +26,7 @@ import { simulate, type World } from './world.testing';
 // Baskets for several accounts at once, bought or rebalanced to. Whoever presses again, or comes back, has each share once, nobody holds
 // more than he aims at, and what he agreed to is what goes out, whatever has become of the basket and the form since.
 
+const USER = 100001;
 const ACCOUNTS = [1001, 1013];
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.QUERY_INDEX_DETAIL_INFO_SIMPLE];
 const config = createConfig({ getVal: () => undefined, save() {} });
@@ -188,7 +189,7 @@ simulate('baskets', async (world) => {
   };
 
   for (let step = between(8, 24); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'order', 'match']);
+    if (chance(50)) world.harm(calls, ['instr', 'order', 'match'], { uid: USER, accounts: ACCOUNTS });
     const what = between(0, 19);
     if (what < 3) {
       const isSudden = world.isSudden();

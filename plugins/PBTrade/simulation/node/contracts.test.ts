@@ -217,7 +217,7 @@ simulate('contracts', async (world) => {
   const logged = (doing: Promise<unknown>) =>
     void doing.catch((error: unknown) => tell(`nothing came of it: ${String(error)}`));
   for (let step = between(8, 20); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'order', 'bbcontract']);
+    if (chance(50)) world.harm(calls, ['instr', 'order', 'bbcontract'], { uid: 100001, accounts: ACCOUNTS });
     const person = pick(people);
     const lot = between(1, 10);
     if (lot <= 4) logged(operate(person));

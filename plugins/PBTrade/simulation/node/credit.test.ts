@@ -346,7 +346,7 @@ simulate('credit', async (world) => {
   const isOrdering = between(1, 1000) % 2 > 0;
   let goal = pick(goals);
   for (let step = between(8, 24); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'credit.contract', 'asset']);
+    if (chance(50)) world.harm(calls, ['instr', 'credit.contract', 'asset'], { uid: USER, accounts });
     const open = payments.filter(
       ({ outcomes }) => !outcomes.some(({ state }) => state === 'done' || state === 'refused'),
     );

@@ -78,7 +78,7 @@ simulate('fast trade', async (world) => {
   tell(`wants ${wanted}`);
   await sit();
   for (let step = between(8, 30); step > 0; step--) {
-    if (chance(45)) world.harm(calls, ['instr', 'order', 'match', 'asset']);
+    if (chance(45)) world.harm(calls, ['instr', 'order', 'match', 'asset'], { uid: 100001, accounts: [ACCOUNT] });
     const { page } = terminal;
     const { trade } = page;
     const left = missing();

@@ -90,7 +90,7 @@ simulate('pledges', async (world) => {
   };
 
   for (let step = between(8, 20); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr', 'stkhold', 'asset']);
+    if (chance(50)) world.harm(calls, ['instr', 'stkhold', 'asset'], { uid: USER, accounts: [ACCOUNT] });
     if (chance(90)) void press();
     else {
       desk.close(world.isSudden());

@@ -174,7 +174,7 @@ simulate('sheets', async (world) => {
   };
 
   for (let step = between(8, 24); step > 0; step--) {
-    if (chance(50)) world.harm(calls, ['instr']);
+    if (chance(50)) world.harm(calls, ['instr'], { uid: 100001, accounts: [ACCOUNT] });
     const what = between(0, 9);
     if (what < 2) {
       await terminal.reload();
