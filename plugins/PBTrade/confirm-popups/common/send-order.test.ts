@@ -80,9 +80,11 @@ test('what turns out to be there while its user reads that it might isn’t orde
     text: '可能重复',
     cameSince: (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid))),
   });
-  host.confirm = async ({ rows, confirmed }) => {
+  host.confirm = ({ rows, confirmed }) => confirmed(rows, '');
+  // the last thing that is waited for before it would go out
+  host.faultNow = async () => {
     there = [1];
-    return confirmed(rows, '');
+    return '';
   };
   const outcomes = await orderConfirm(host, { datas });
   expect(seen.filter((one) => one.startsWith('send'))).toEqual(['send 3']);

@@ -35,6 +35,8 @@ export interface SendOrderHost {
   answered?: ((outcome: RowOutcome) => void) | undefined;
   /** A row as its business sends it. Without: as single securities are sent. */
   requestOf?(row: TradeRow, wishes: RequestWishes): InstrOrderRequest;
+  /** Why nothing can go out any more, or ''. Asked after the yes, and before the last look at what may be there already. */
+  faultNow?(): Promise<string>;
   /** Sends what was agreed to, where that isn't all at once. */
   sendRows?: typeof sendRows;
   /** Asks the user, and calls `confirmed` at once when he says yes. Nothing comes back when he doesn't. */
@@ -93,6 +95,17 @@ export const exceptCome =
     const rest = came.length ? chosen.filter((row) => !came.includes(row)) : chosen;
     return rest.length ? [...(await confirmed(rest, remark)), ...kept] : kept;
   };
+
+const unlessFaulty = (
+  faultNow: SendOrderHost['faultNow'],
+  confirmed: OrderQuestion['confirmed'],
+): OrderQuestion['confirmed'] =>
+  faultNow
+    ? async (chosen, remark) => {
+        const fault = await faultNow();
+        return fault ? keep(chosen, fault) : confirmed(chosen, remark);
+      }
+    : confirmed;
 
 export const PLACED_SINCE = '确认期间已有同账户、同证券、同方向的新指令，本次未下达，请按最新数量重新下达';
 
@@ -167,7 +180,7 @@ export async function orderConfirm(
 
   const { text, cameSince } = host.doubtAbout?.(rows) ?? {};
   const doubt = () => host.doubtAbout?.(rows).text ?? '';
-  const agreed = exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE);
+  const agreed = unlessFaulty(host.faultNow, exceptCome(placed, exceptCome(cameSince, confirmed), PLACED_SINCE));
   // who wants no question has to say that he means it once more
   const isSilent = isSilenced(host.entry) && !text;
   processLog.info('[orderConfirm]', { popupKey: host.entry.popupKey, isSilent });
@@ -180,7 +193,7 @@ export async function orderConfirm(
       .join('；');
     if (unsaid) host.hint?.(unsaid);
     const refused = unfit.map((row) => ({ row, state: 'refused', reason: textOf(row['remark']) }) as const);
-    return [...empty, ...refused, ...(fit.length ? await confirmed(fit, '') : [])];
+    return [...empty, ...refused, ...(fit.length ? await unlessFaulty(host.faultNow, confirmed)(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];

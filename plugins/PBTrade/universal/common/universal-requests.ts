@@ -1,26 +1,21 @@
 import { type LbmAnswer, risk_precalc, type TradeRow, textOf } from '@ob/trade';
-import { keep, type SendOrderHost, sendRows } from '../../confirm-popups/common/send-order';
+import type { SendOrderHost } from '../../confirm-popups/common/send-order';
 import { tickKeyOf } from '../../order-entry/common/account-ticks';
 import type { AccountSelection, RowOutcome } from '../../order-entry/common/contracts';
 import type { UniversalForm, UniversalRules } from '../../rules/common/universal';
 
-// From a described form to the firm: one instruction an account, and none by a description that isn't the firm's any more.
+// From a described form to the firm: one instruction an account.
 
 /** What stands in `form` is what is sent for the row's account. */
 export function universalSending(
   rules: Pick<UniversalRules, 'instrOrderMulti'>,
-  faultNow: () => Promise<string>,
-): Required<Pick<SendOrderHost, 'requestOf' | 'send' | 'sendRows'>> {
+): Required<Pick<SendOrderHost, 'requestOf' | 'send'>> {
   return {
     requestOf: (row, { remark = '', isTrial }) => ({
       datas: [row],
       params: { investstrategy: remark, risk_precalc: isTrial ? risk_precalc : '0' },
     }),
     send: ({ datas = [], params = {} }) => sendForm(rules, datas[0]!, params),
-    async sendRows(host, chosen, requestOf) {
-      const fault = await faultNow();
-      return fault ? keep(chosen, fault) : sendRows(host, chosen, requestOf);
-    },
   };
 }
 

@@ -1,6 +1,7 @@
 import { bsFlagConst, inTheEnd, ManualClock, PB_LBM, type RowOutcome, type TradeRow, toDisposable } from '@ob/trade';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { sendRows } from '../../confirm-popups/common/send-order';
+import { createConfig } from '../../confirm-popups/common/popup-config';
+import { orderConfirm, sendRows } from '../../confirm-popups/common/send-order';
 import { tabRequests } from '../../rules/common/order-request';
 import { startFirm, type TestFirm } from '../../rules/node/firm.testing';
 import { PasswordServiceStore } from '../common/password-service';
@@ -12,6 +13,7 @@ import { type UniversalOrder, UniversalTradeStore } from '../common/universal-tr
 
 const { YSYY, ZTG, YATP, MMFWJH } = bsFlagConst;
 const ACCOUNTS = [1001, 1004, 1013];
+const entry = createConfig({ getVal: () => undefined, save() {} }).pageConf.universalCommon;
 const clock = new ManualClock(Date.now());
 let firm: TestFirm;
 let window: Awaited<ReturnType<TestFirm['open']>>;
@@ -32,7 +34,7 @@ async function openForm(flags: string, asked: () => unknown = () => {}) {
   const { cache, requests, rules } = window;
   const configs = new UniversalConfigs((kind) => requests.queryUniversalConfig(kind));
   const ticked = new Set(ACCOUNTS);
-  const sent: RowOutcome[][] = [];
+  const sent: (readonly RowOutcome[])[] = [];
   const accounts = {
     get accounts() {
       return [...ticked].map((projectid) => ({ asset: cache.asset(projectid)! }));
@@ -43,8 +45,14 @@ async function openForm(flags: string, asked: () => unknown = () => {}) {
   };
   const send = async ({ rows, faultNow }: UniversalOrder) => {
     await asked();
-    const { requestOf, sendRows, ...host } = universalSending(rules.universal, faultNow);
-    const outcomes = await sendRows(host, rows, (row) => requestOf(row, { remark: '备注' }));
+    const outcomes = await orderConfirm(
+      {
+        ...{ ...universalSending(rules.universal), entry, faultNow, trace() {}, sent() {} },
+        checkCompliance: async () => ({ isCancelOrder: false, riskData: [] }),
+        confirm: (question) => question.confirmed(question.rows, '备注'),
+      },
+      { datas: rows },
+    );
     sent.push(outcomes);
     return outcomes;
   };

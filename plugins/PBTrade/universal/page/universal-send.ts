@@ -2,7 +2,7 @@ import { vaildNextFlow } from '@ob/renderer';
 import { PBDicts as F, textOf } from '@ob/trade';
 import { followOutcomes, tellOutcomes } from '@ob/ui';
 import { withColumns } from '../../confirm-popups/common/popup-config';
-import { keep } from '../../confirm-popups/common/send-order';
+import { keep, sendRows } from '../../confirm-popups/common/send-order';
 import { Config } from '../../confirm-popups/page/config';
 import { askedIn, sendOrderBy, withoutCompliance } from '../../confirm-popups/page/send-order';
 import type { RowOutcome } from '../../order-entry/common/contracts';
@@ -44,11 +44,11 @@ export const sendUniversal =
     );
     // who wants no question is asked nevertheless when the firm won't get all that he has filled in
     const entry = tips ? { ...asked, hasRemind: false } : asked;
-    const sending = universalSending(orderRulesRegistry.universal, faultNow);
     const send = sendOrderBy({
-      ...{ ...withoutCompliance, ...sending, entry, confirm: askedIn(entry, { topInfo: [told] }) },
+      ...{ ...withoutCompliance, ...universalSending(orderRulesRegistry.universal), entry, faultNow },
+      confirm: askedIn(entry, { topInfo: [told] }),
       sendRows(host, chosen, requestOf) {
-        const sent = sending.sendRows(host, chosen, requestOf);
+        const sent = sendRows(host, chosen, requestOf);
         followOutcomes('下单', chosen.length, sent);
         return sent;
       },
