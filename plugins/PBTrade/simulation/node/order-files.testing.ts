@@ -14,6 +14,7 @@ interface Monitor {
   dispose(): void;
 }
 
+const PRESSES_AGAIN = 5000;
 /** So long after the records have come, what is made of them is there too. */
 const INDEXED = 1000;
 
@@ -29,17 +30,27 @@ export function whenCurrent({ clock }: World, { cache }: Pick<Desk, 'cache'>): P
   });
 }
 
-/** Gives what ends it. */
-export function takeFiles({ tell }: World, monitor: Monitor, bridge: WorkerTaskBridge, scan: () => Promise<unknown>) {
+/** Its user begins the scan, and once more where he reads that it hasn't begun. Gives what ends it. */
+export function takeFiles(
+  { clock, tell }: World,
+  monitor: Monitor,
+  bridge: WorkerTaskBridge,
+  scan: () => Promise<unknown>,
+) {
   monitor.addListenerEvent();
   const inited = bridge.onInit(({ files }) => monitor.initFoMonitorOBLogData(files));
+  let isOver = false;
   const begin = async () => {
     const { errmsg } = await bridge.sendWKFileOrderInitData();
-    if (errmsg) throw new Error(errmsg);
-    await scan();
+    if (!errmsg) return scan();
+    tell(`no scan: ${errmsg}`);
+    clock.after(PRESSES_AGAIN, () => {
+      if (!isOver) beginning = begin();
+    });
   };
-  const beginning = begin().catch((error) => tell(`no scan: ${error}`));
+  let beginning = begin();
   return async () => {
+    isOver = true;
     monitor.dispose();
     inited.dispose();
     // a real thread ends whatever it does
