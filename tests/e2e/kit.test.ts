@@ -195,6 +195,25 @@ describe('popups', () => {
     expect([await page.title(), await dialogs()]).toEqual([`${before}!`, 1]);
   });
 
+  it('a click on what a question covers in that moment is no answer to it, and the next one is', async () => {
+    const ask = () => page.getByLabel('数量').fill('1');
+    await ask();
+    const { x, y } = (await button('确认').boundingBox())!;
+    await press('Escape');
+    await page.getByLabel('数量').fill('');
+    await page.mouse.move(x + 10, y + 10);
+    await ask();
+    await expect.poll(dialogs, { interval: 10 }).toBe(1);
+    await page.mouse.down();
+    await page.mouse.up();
+    await page.getByText('刚才的操作未执行').waitFor();
+    expect([await answers(), await dialogs()]).toEqual(['重启 false', 1]);
+    await page.waitForTimeout(READING);
+    await page.mouse.down();
+    await page.mouse.up();
+    await expect.poll(answers).toBe('重启 false; 重启 true');
+  });
+
   it('what ends or goes on with what is being typed is no answer to a question that has come by itself', async () => {
     await page.getByLabel('数量').focus();
     await press('1');

@@ -114,6 +114,6 @@ function keepOut(dialog: HTMLDialogElement): () => void {
     document.removeEventListener('keydown', after);
     document.body.classList.remove('is-locked');
     // who presses again while his password is on its way means the lock, and would say yes to an order that stood behind it
-    changedByItself(true, new DOMRect(0, 0, innerWidth, innerHeight));
+    changedByItself(true, { left: 0, top: 0, right: innerWidth, bottom: innerHeight });
   };
 }

@@ -18,23 +18,42 @@ let [enteredAt, closedAt, isSame] = [never, never, false];
 /** When what the latest press of any key or button does at once was done. `isTyping`: it wrote into a field. */
 let [doneAt, isTyping] = [never, false];
 
-let change: { at: number; isOver: boolean; covered?: DOMRect | undefined } = { at: never, isOver: false };
+let change = { at: never, isOver: false };
+
+/** No finger stops sooner at what has come under the pointer, and none answers it. In ms. */
+const STOPPING = 300;
+/** A hand that clicks doesn't hold quite still. In px. */
+const STILL = 4;
+type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
+/** A click there was meant for what the user has seen until then. */
+let covered: { box: Box; at: number; ms: number } | undefined;
+/** `isAimed`: it has moved since the latest click. Who clicks again where he has clicked waits for what comes there. */
+let pointer = { x: 0, y: 0, isAimed: false };
 /** What begins with a press that was left goes with it, however long that is held. */
 let isLeft = false;
 
 /**
  * What the user sees has changed by itself: a question came while he typed, or one went when the firm had answered. An Enter that
  * comes before he can have read that was meant for what stood there. `isOver`: what he types since then is meant for what is there
- * now. So is a click, but for one at what was `covered` until then.
+ * now. So is a click, but for one in the `box` that nothing was seen of.
  */
-export function changedByItself(isOver: boolean, covered?: DOMRect): void {
-  change = { at: performance.now(), isOver, covered };
+export function changedByItself(isOver: boolean, box?: Box): void {
+  const at = performance.now();
+  change = { at, isOver };
+  covered = box && { box, at, ms: READING };
+}
+
+/** A dialog has opened. Who wants to click in it moves there first. */
+function coverAim(): void {
+  const { x, y, isAimed } = pointer;
+  const box = { left: x - STILL, right: x + STILL, top: y - STILL, bottom: y + STILL };
+  covered = isAimed ? { box, at: performance.now(), ms: STOPPING } : undefined;
 }
 
 /** Who presses on in a hurry hasn't read it any better. */
-function isHurried({ timeStamp }: Event): boolean {
-  if (timeStamp - change.at >= READING) return false;
-  change.at = timeStamp;
+function isHurried({ timeStamp }: Event, since: { at: number } = change, ms = READING): boolean {
+  if (timeStamp - since.at >= ms) return false;
+  since.at = timeStamp;
   leavePress();
   return true;
 }
@@ -72,17 +91,24 @@ function hearKey(event: KeyboardEvent): void {
 
 function hearClick(event: MouseEvent): void {
   // one that a key makes has no count, and no place
-  if (event.type === 'mousedown') isLeft = wasCovered(event) && isHurried(event);
+  if (event.type === 'mousedown') {
+    isLeft = covered !== undefined && isIn(covered.box, event) && isHurried(event, covered, covered.ms);
+    pointer.isAimed = false;
+  }
   if (isLeft && event.detail) return drop(event);
   followPress(false);
   if (change.isOver) change.at = never;
 }
 
-function wasCovered({ clientX: x, clientY: y }: MouseEvent): boolean {
-  const { covered: box } = change;
-  return box !== undefined && x >= box.left && x < box.right && y >= box.top && y < box.bottom;
+const isIn = ({ left, right, top, bottom }: Box, { clientX: x, clientY: y }: MouseEvent): boolean =>
+  x >= left && x <= right && y >= top && y <= bottom;
+
+/** The browser also tells of a pointer that rests, when the page moves below it. */
+function followPointer({ clientX: x, clientY: y }: MouseEvent): void {
+  if (x !== pointer.x || y !== pointer.y) pointer = { x, y, isAimed: true };
 }
 
+globalThis.addEventListener?.('mousemove', followPointer, true);
 globalThis.addEventListener?.('keydown', hearKey, true);
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   globalThis.addEventListener?.(type, hearClick, true);
@@ -117,9 +143,9 @@ export function takeKeys({ onEnter, onEscape, accepts, isAside = false, box }: D
   open.set(layer, before);
   if (!isAside) {
     asking.set(layer, box);
+    coverAim();
     // what follows from a press is awaited
-    if (isTyping) changedByItself(false);
-    else change.at = never;
+    change = { at: isTyping ? performance.now() : never, isOver: false };
   }
   return toDisposable(() => {
     closedAt = performance.now();
