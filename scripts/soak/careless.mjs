@@ -7,7 +7,7 @@ import { parseArgs } from 'node:util';
 import { root, setup } from '../setup.mjs';
 import { Approver, Dealer } from './approver.mjs';
 import { businesses } from './businesses.mjs';
-import { openEye, whoSent } from './eye.mjs';
+import { findAstray, openEye, whoSent } from './eye.mjs';
 import { dropFile } from './files.mjs';
 import { pause } from './hand.mjs';
 import { listen } from './heard.mjs';
@@ -94,6 +94,8 @@ async function lookBack() {
   const [shots, presses, errors] = taken;
   eye.shots = [...eye.shots, ...shots].slice(-800);
   eye.presses = [...eye.presses, ...presses].slice(-800);
+  for (const { at, what } of findAstray(eye).filter((one) => presses.includes(one)))
+    await tellFault('a click goes astray', what, at);
   for (const error of errors) await tellFault('error', error.slice(0, 600));
   for (const { at, id, orders } of calls) {
     count++;

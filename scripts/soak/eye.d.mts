@@ -12,10 +12,13 @@ interface Sent extends Moment {
   qty?: number;
   price?: number;
 }
-export function whoSent(
-  seen: {
-    shots: readonly (Moment & { title: string; text: string })[];
-    presses: readonly (Moment & { key: string })[];
-  },
-  sent: Sent,
-): { press?: Moment & { key: string }; isHurried?: boolean; unread?: readonly string[] };
+interface Press extends Moment {
+  key: string;
+  isAstray?: boolean;
+}
+interface Seen {
+  shots: readonly (Moment & { title: string; text: string })[];
+  presses: readonly Press[];
+}
+export function whoSent(seen: Seen, sent: Sent): { press?: Press; isHurried?: boolean; unread?: readonly string[] };
+export function findAstray(seen: Seen): readonly Press[];

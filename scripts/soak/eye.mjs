@@ -28,7 +28,8 @@ export function openEye() {
       (one) => one.checkVisibility() && !one.closest('dialog'),
     );
     const text = [...asked, ...below].map(textOf).join(' | ');
-    const title = asked.at(-1)?.getAttribute('aria-label') ?? '';
+    const [uppermost] = asked.slice(-1);
+    const title = uppermost ? (uppermost.ariaLabel ?? uppermost.querySelector('h2')?.textContent ?? '?') : '';
     if (text !== shots.last) shots.push({ at: Date.now(), title, text });
     shots.last = text;
   };
@@ -39,6 +40,23 @@ export function openEye() {
     const keys = [ctrlKey && 'Control', altKey && 'Alt', key].filter(Boolean).join('+');
     presses.push({ at: Date.now(), key: keys, what: what.replace(/\s+/g, ' ') });
   };
+  // a click is meant for the dialog that was there when the pointer came
+  const dialogAt = ({ clientX, clientY }) => document.elementFromPoint(clientX, clientY)?.closest('dialog');
+  let [aim, isAstray] = [{}, false];
+  const follow = (event) => {
+    const { clientX: x, clientY: y } = event;
+    if (x !== aim.x || y !== aim.y) aim = { x, y, dialog: dialogAt(event) };
+  };
+  addEventListener('mousemove', follow, true);
+  const press = (event) => {
+    follow(event);
+    isAstray = Boolean(aim.dialog) && dialogAt(event) !== aim.dialog;
+    aim.dialog = dialogAt(event);
+  };
+  addEventListener('pointerdown', press, true);
+  // what the terminal leaves doesn't come so far
+  const click = ({ detail }) => detail && Object.assign(presses.at(-1) ?? {}, { isAstray });
+  document.addEventListener('click', click, true);
   // who fills a field at once presses no keys
   for (const type of ['keydown', 'pointerdown', 'input']) addEventListener(type, note, true);
   // the browser tells by an error that it draws something a moment later
@@ -105,4 +123,13 @@ export function whoSent({ shots, presses }, { at, since = 0, within = SENDING, .
     return isOwn ? { press, isHurried: true } : { unread: ['what has just come'] };
   }
   return { unread };
+}
+
+/** Clicks that were meant for a dialog that had just closed by itself, and did something below it. */
+export function findAstray({ shots, presses }) {
+  return presses.filter(({ at, isAstray }) => {
+    const change = shots.findLast((one, index) => one.at <= at && one.title !== shots[index - 1]?.title);
+    if (!isAstray || !change || at - change.at >= READING) return false;
+    return !presses.some((one) => one.at <= change.at && change.at - one.at < FOLLOWING);
+  });
 }

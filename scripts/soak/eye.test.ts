@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { whoSent } from './eye.mjs';
+import { findAstray, whoSent } from './eye.mjs';
 
 const sent = { at: 5000, account: ['云渡银行2号'], code: '600000', sides: ['买入'], qty: 1200, price: 10.5 };
 const text = '云渡银行2号 600000 证券买入 10.50 1200';
@@ -36,4 +36,13 @@ test('the same once more wants a press of its own', () => {
   expect(whoSent({ shots: [shot(0, text)], presses: [press(3000)] }, { ...sent, since: 4000 }).unread).toEqual([
     'press',
   ]);
+});
+
+test.each([
+  ['closed by itself', [], true],
+  ['was closed by its user', [press(4850, 'Escape')], false],
+])('a click right after a dialog %s', (_, before, isFound) => {
+  const click = { ...press(5000, 'pointerdown'), isAstray: true };
+  const shots = [shot(0, text, '下单确认'), shot(4900, text)];
+  expect(findAstray({ shots, presses: [...before, click] })).toEqual(isFound ? [click] : []);
 });

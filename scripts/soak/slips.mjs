@@ -26,10 +26,15 @@ export class Hands {
       [locator, 'press'],
       [page.keyboard, 'press'],
     ])
-      this.#hurry(owner, name, () => this.#slip().then(() => this.#read()));
+      this.#hurry(
+        owner,
+        name,
+        () => this.#slip().then(() => this.#read()),
+        (key) => this.#pressAgain(key),
+      );
   }
 
-  #hurry(owner, name, before) {
+  #hurry(owner, name, before, after) {
     const act = owner[name];
     const errand = this.#errand;
     owner[name] = async function (...given) {
@@ -37,10 +42,10 @@ export class Hands {
       if (!now) return act.apply(this, given);
       if (before && !now.isOver) await errand.run(undefined, before);
       if (now.isOver) throw new Error('he has gone on');
-      return act.apply(
-        this,
-        given.map((one) => (one?.timeout > PATIENCE ? { ...one, timeout: PATIENCE } : one)),
-      );
+      const timely = given.map((one) => (one?.timeout > PATIENCE ? { ...one, timeout: PATIENCE } : one));
+      const done = await act.apply(this, timely);
+      if (after) errand.run(undefined, after, name === 'press' ? given[0] : undefined).catch(() => {});
+      return done;
     };
   }
 
@@ -64,6 +69,20 @@ export class Hands {
     else if (isAsked) await pause(this.luck() * READING);
   }
 
+  /** Nothing seems to happen: he does the same once more, whatever is there by then. */
+  async #pressAgain(key) {
+    if (this.luck() > 0.08) return;
+    await pause(this.#pick([130, 250, 400, 700, 1000]));
+    this.tell(`  ${key ? `presses ${key}` : 'clicks'} again`);
+    if (key) await this.page.keyboard.press(key);
+    else await this.#pressButton();
+  }
+
+  async #pressButton() {
+    await this.page.mouse.down();
+    await this.page.mouse.up();
+  }
+
   async #slip() {
     const next = this.luck();
     if (next < 0.03) await pause(this.#pick([30, 120, 600, 1200]));
@@ -80,8 +99,15 @@ export class Hands {
   async #click() {
     const one = this.#pick(await this.page.evaluate(findClickable));
     if (!one) return;
+    if (this.luck() < 0.1) {
+      this.tell(`  clicks ${one.name} twice`);
+      return this.page.mouse.dblclick(one.x, one.y);
+    }
+    await this.page.mouse.move(one.x, one.y);
+    // until his finger follows something else may have come there
+    await pause(this.#pick([0, 100, 200, 300]));
     this.tell(`  clicks ${one.name}`);
-    await this.page.mouse.click(one.x, one.y, { clickCount: this.luck() < 0.1 ? 2 : 1 });
+    await this.#pressButton();
   }
 
   /** Anything, on any page, with what is typed there. */
