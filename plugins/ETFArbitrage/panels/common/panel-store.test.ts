@@ -107,6 +107,24 @@ it('drops an answer for a panel that isn’t in front any more', async () => {
   expect(prices()).toEqual([12, 12]);
 });
 
+it('asks again for constituents that didn’t come, while somebody sees the panel', async () => {
+  const { clock, store, tags, firm, prices } = await open();
+  firm.refuses.add(CONSTITUENTS);
+  store.follow(tags, tags[1]);
+  await clock.advanceAsync(0);
+  expect([store.fault, prices()]).toEqual(['成分券加载失败：繁忙', []]);
+  store.see(false);
+  firm.refuses.clear();
+  await clock.advanceAsync(30_000);
+  expect(prices()).toEqual([]);
+  firm.refuses.add(CONSTITUENTS);
+  store.see(true);
+  await clock.advanceAsync(0);
+  firm.refuses.clear();
+  await clock.advanceAsync(10_000);
+  expect([store.fault, prices()]).toEqual(['', [10, 10]]);
+});
+
 it('says that prices are old, and lets nobody order a basket by them', async () => {
   const { clock, store, firm, prices } = await open();
   const wish = () =>

@@ -57,6 +57,8 @@ export interface EtfPanelHost {
 }
 
 const EVERY = 3000;
+/** Until constituents that didn't come are asked for once more. */
+const AGAIN = 10_000;
 /** So much later than they are due prices are none to order by: the machine slept, or nobody saw the panel. */
 const LATE = 9000;
 const nothing: Disposable = toDisposable(() => {});
@@ -233,7 +235,9 @@ export class EtfPanelStore {
     if (isSeen === this.isSeen) return;
     this.isSeen = isSeen;
     this.timer.dispose();
-    if (isSeen && !this.isInit && this.currentETFConstituent.length) void this.handleRefreshData(this.currentId);
+    if (!isSeen || this.isInit) return;
+    if (this.currentETFConstituent.length) void this.handleRefreshData(this.currentId);
+    else if (this.fault) void this.queryETFData(this.currentId);
   }
 
   initETFPanel(id: string, keep = true): void {
@@ -281,6 +285,7 @@ export class EtfPanelStore {
       if (round !== this.round) return;
       runInAction(() => {
         this.isInit = false;
+        this.fault = '';
         this.currentETFConstituent = rows;
       });
       this.constituentChanges.fire(rows);
@@ -292,6 +297,8 @@ export class EtfPanelStore {
         this.isInit = false;
         this.fault = `成分券加载失败${error instanceof Error && error.message ? `：${error.message}` : ''}`;
       });
+      this.timer.dispose();
+      if (this.isSeen) this.timer = this.host.clock.after(AGAIN, () => void this.queryETFData(id));
     }
   }
 
