@@ -24,10 +24,13 @@ interface Kept {
   readonly batchno: number;
   /** Of tables that haven't gone out: what those say that have is of this run, if it has the day's date. */
   readonly before: readonly (readonly [string, string])[];
-  /** What those said that have, until then. */
+  /** What those said that have, until then, and when the last one went. */
   readonly sent?: readonly (readonly [string, string])[];
+  readonly at?: number;
 }
 const KEPT = 'Admin::Archiving';
+/** No run takes longer. The next one may have the same number. */
+const LONGEST_RUN = 12 * 3_600_000;
 
 /** How many tables may be under way at the same time. */
 export const MOST_TASKS = 30;
@@ -53,13 +56,15 @@ export class archiveRunner extends WorkStep {
     const kept = host.kept.getItem(KEPT) as Kept | null;
     if (!kept || kept.batchno !== stepInfo.batchno) return;
     for (const [key, mark] of kept.before) this.before.set(key, mark);
+    if (host.clock.now() - (kept.at ?? 0) > LONGEST_RUN) return;
     for (const [key, mark] of kept.sent ?? []) this.sent.set(key, mark);
   }
 
   private keep(): void {
     const { batchno } = this.stepInfo;
     const before = [...this.before].filter(([key]) => !this.sent.has(key));
-    this.host.kept.setItem(KEPT, { batchno, before, sent: [...this.sent] } satisfies Kept);
+    const at = this.host.clock.now();
+    this.host.kept.setItem(KEPT, { batchno, before, sent: [...this.sent], at } satisfies Kept);
   }
 
   setTaskNum(text: string): void {

@@ -296,7 +296,7 @@ test('a terminal that is started again in the middle brings the rest to the hist
 
 test('at a firm that tells no day, a table that was archived before midnight stays as it is after a restart past it', async () => {
   const tables = [1, 2].map((sno) => ({ sno, clsstatus: FINISH_FLAG.done, lastdate: '20260611', lastrowcnt: 7 }));
-  const info = { stepno: 60, stepname: '归档', batchno: 1, statusActive: '01', begintime: 203000 };
+  const info = { stepno: 60, stepname: '归档', batchno: 1, statusActive: '01' };
   let today = '20260612';
   firm.answers = (funcid, { sno }) => {
     if (funcid === F.DAY_END_QUERY) return { data: [[{}], [info]] as unknown as LbmResult['data'] };
@@ -320,7 +320,8 @@ test('at a firm that tells no day, a table that was archived before midnight sta
     firm.sent.flatMap(({ funcid, params }) => (funcid === F.ACTION_ARCHIVE_DATA ? [params['sno']] : []));
   expect(archived()).toEqual([1, 2, 2]);
   // the next run, which may have the number of the last one
-  [today, info.begintime] = ['20260614', 0];
+  today = '20260614';
+  clock.advance(20 * 3_600_000);
   expect(await begin()).toBe(true);
   expect(archived()).toEqual([1, 2, 2, 1, 2]);
 });
