@@ -11,26 +11,32 @@ export const FRAME = 16;
 /** What the page's modules know by these names until it is closed. One page at a time. */
 export function openDom(clock: Clock, random: () => number): Disposable {
   const own = new DisposableStore();
-  const dom = new Window({ url: 'http://ombrel.localhost/pages/main.html', width: WIDTH, height: HEIGHT });
-  const { keys, originals } = populateGlobal(globalThis, dom, { bindFunctions: true });
-  own.add(
-    toDisposable(() => {
-      for (const key of keys) delete (globalThis as Record<string, unknown>)[key];
-      for (const [name, value] of originals) set(name, value);
-    }),
-  );
-  // Node's own programs beside the page know bytes by these
-  for (const [name, value] of originals) if (/Array|Crypto|Performance/.test(String(name))) set(name, value);
+  const changed: (() => void)[] = [];
   const replace = (name: string, value: unknown, target: object = globalThis) => {
     const before = Object.getOwnPropertyDescriptor(target, name);
     set(name, value, target);
-    own.add(
-      toDisposable(() => {
-        if (before) Object.defineProperty(target, name, before);
-        else delete (target as Record<string, unknown>)[name];
-      }),
-    );
+    changed.push(() => {
+      if (before) Object.defineProperty(target, name, before);
+      else Reflect.deleteProperty(target, name);
+    });
   };
+  // Node makes these of what it finds when they are first wanted
+  void [globalThis.Response, globalThis.WebSocket];
+  const globals = Object.getOwnPropertyDescriptors(globalThis);
+  own.add(
+    toDisposable(() => {
+      for (const undo of changed.reverse()) undo();
+      // with what the page's scripts have left there
+      for (const name of Reflect.ownKeys(globalThis)) if (!(name in globals)) Reflect.deleteProperty(globalThis, name);
+      Object.defineProperties(globalThis, globals);
+      // Node never forgets a document, nor with it whatever a page has kept there
+      void dom.happyDOM.close();
+    }),
+  );
+  const dom = new Window({ url: 'http://ombrel.localhost/pages/main.html', width: WIDTH, height: HEIGHT });
+  const { originals } = populateGlobal(globalThis, dom, { bindFunctions: true });
+  // Node's own programs beside the page know bytes by these
+  for (const [name, value] of originals) if (/Array|Crypto|Performance/.test(String(name))) set(name, value);
   for (const [name, value] of Object.entries(timersOf(clock, own))) replace(name, value);
   replace('Date', dateOf(clock));
   replace('now', () => clock.counted(), performance);

@@ -29,7 +29,7 @@ interface Press {
 }
 
 /** Where what is to be sent can be read, beside questions. Of accounts those count that are ticked. */
-const FORMS = `.order-form, .fast-side, .fast-desk .account, .open-orders, .simple-top, .intention-panel, .money-panel,
+const FORMS = `.order-form, .fast-desk, .open-orders, .simple-top, .intention-panel, .money-panel,
   .exec-form, .instr-detail, .quick-trade-page header, .accounts-panel`;
 
 /** What can be read there, with what is typed, and numbers without their commas. */

@@ -182,6 +182,13 @@ export function layOut(replace: Replace): Disposable {
   };
   const changes = new MutationObserver(plan);
   changes.observe(document, { subtree: true, childList: true, attributeFilter: ['hidden', SHOWN] });
-  own.add(toDisposable(() => changes.disconnect()));
+  own.add(
+    toDisposable(() => {
+      changes.disconnect();
+      // libraries keep the functions that they have found here
+      watching.clear();
+      top.clear();
+    }),
+  );
   return own;
 }

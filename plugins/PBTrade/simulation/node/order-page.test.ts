@@ -1,8 +1,7 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand } from './careless.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
-import { openWindow } from './window.testing';
-import { simulate } from './world.testing';
+import { openWindow, simulatePages } from './window.testing';
 
 // Somebody trades on the order page by its keys, some orders with care and some faster than anybody can, while answers get lost. He
 // has each once, is never told what isn't so, and whatever reaches the firm he has read.
@@ -11,73 +10,69 @@ const CODES = ['600000', '600001', '600005', '600010'];
 const ACCOUNTS = [1001, 1013, 1002];
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
 
-simulate(
-  'order page',
-  async (world) => {
-    const { pick, between, chance, tell, pass, firm } = world;
-    const window = await openWindow(world);
-    const calm = orderForm(world, window.hand);
-    const quick = carelessHand(world, window.hand);
-    const hurried = orderForm(world, quick);
-    const faults: string[] = [];
-    /** Each order has a quantity of its own. */
-    let count = 0;
-    const wish = () => {
-      const accounts = [...new Set([pick(ACCOUNTS), pick(ACCOUNTS)])];
-      const held = [...firm.practice.exchange.accounts.get(accounts[0]!)!.holdings.values()].filter(
-        ({ sellable, stkcode }) => sellable > 1000 && /^60/.test(stkcode),
-      );
-      const qty = 100 * ++count;
-      if (!held.length || chance(70)) return { accounts, side: '买入', code: pick(CODES), qty } as const;
-      return { accounts: accounts.slice(0, 1), side: '卖出', code: pick(held).stkcode, qty } as const;
-    };
-    const found = ({ accounts, code, qty }: Typed) =>
-      accounts.map(
-        (id) =>
-          [...firm.practice.exchange.instrs.values()].filter(
-            ({ projectid, stkcode, instrqty }) => projectid === id && stkcode === code && instrqty === qty,
-          ).length,
-      );
+simulatePages('order page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const window = await openWindow(world);
+  const calm = orderForm(world, window.hand);
+  const quick = carelessHand(world, window.hand);
+  const hurried = orderForm(world, quick);
+  const faults: string[] = [];
+  /** Each order has a quantity of its own. */
+  let count = 0;
+  const wish = () => {
+    const accounts = [...new Set([pick(ACCOUNTS), pick(ACCOUNTS)])];
+    const held = [...firm.practice.exchange.accounts.get(accounts[0]!)!.holdings.values()].filter(
+      ({ sellable, stkcode }) => sellable > 1000 && /^60/.test(stkcode),
+    );
+    const qty = 100 * ++count;
+    if (!held.length || chance(70)) return { accounts, side: '买入', code: pick(CODES), qty } as const;
+    return { accounts: accounts.slice(0, 1), side: '卖出', code: pick(held).stkcode, qty } as const;
+  };
+  const found = ({ accounts, code, qty }: Typed) =>
+    accounts.map(
+      (id) =>
+        [...firm.practice.exchange.instrs.values()].filter(
+          ({ projectid, stkcode, instrqty }) => projectid === id && stkcode === code && instrqty === qty,
+        ).length,
+    );
 
-    const orderWithCare = async () => {
-      const order = wish();
-      tell(`wants ${JSON.stringify(order)}`);
-      await calm.type(order);
-      const { said, text } = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 300)}`));
-      const there = found(order);
-      tell(`${said} "${text}"; the firm has ${there}`);
-      const name = `${order.qty} of ${order.code}`;
-      if (there.some((times) => times > 1)) faults.push(`${name} is there ${there} times`);
-      if (said === 'silent') faults.push(`nobody says what became of ${name}`);
-      if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
-      if (/refused|unsent|kept/.test(said) && !there.includes(0))
-        faults.push(`${name} was told as ${said}, and is there: ${text}`);
-    };
-    const orderInHurry = async () => {
-      const order = wish();
-      tell(`in a hurry for ${JSON.stringify(order)}`);
-      await hurried.type(order);
-      for (let left = 4; left > 0; left--) {
-        await quick.press('Enter');
-        await pass(between(50, 1500));
-      }
-    };
-
-    for (let step = between(5, 15); step > 0; step--) {
-      if (chance(40)) world.harm(calls, ['instr']);
-      const stays = await tidyUp(world, window.hand);
-      if (stays) faults.push(`it can't be closed: ${stays}`);
-      if (!seen('.order-form')) await window.openMenu('单券指令');
-      await calm.open('A股');
-      if (chance(50)) await orderWithCare();
-      else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
-      else await window.reload(world.isSudden());
-      faults.push(...window.faults());
-      await pass(pick([100, 1000, 15_000]));
+  const orderWithCare = async () => {
+    const order = wish();
+    tell(`wants ${JSON.stringify(order)}`);
+    await calm.type(order);
+    const { said, text } = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 300)}`));
+    const there = found(order);
+    tell(`${said} "${text}"; the firm has ${there}`);
+    const name = `${order.qty} of ${order.code}`;
+    if (there.some((times) => times > 1)) faults.push(`${name} is there ${there} times`);
+    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
+    if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
+    if (/refused|unsent|kept/.test(said) && !there.includes(0))
+      faults.push(`${name} was told as ${said}, and is there: ${text}`);
+  };
+  const orderInHurry = async () => {
+    const order = wish();
+    tell(`in a hurry for ${JSON.stringify(order)}`);
+    await hurried.type(order);
+    for (let left = 4; left > 0; left--) {
+      await quick.press('Enter');
+      await pass(between(50, 1500));
     }
-    tell(`${firm.practice.exchange.instrs.size} instructions`);
-    await window.close();
-    return faults;
-  },
-  { securities: 1200, days: 1 },
-);
+  };
+
+  for (let step = between(5, 15); step > 0; step--) {
+    if (chance(40)) world.harm(calls, ['instr']);
+    const stays = await tidyUp(world, window.hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (!seen('.order-form')) await window.openMenu('单券指令');
+    await calm.open('A股');
+    if (chance(50)) await orderWithCare();
+    else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
+    else await window.reload(world.isSudden());
+    faults.push(...window.faults());
+    await pass(pick([100, 1000, 15_000]));
+  }
+  tell(`${firm.practice.exchange.instrs.size} instructions`);
+  await window.close();
+  return faults;
+});

@@ -14,7 +14,7 @@ import { loadLibraries, openDom } from './dom.testing';
 import { openReader } from './eye.testing';
 import { type Hand, openHand } from './hand.testing';
 import { GATEWAY, startPrograms } from './programs.testing';
-import type { World } from './world.testing';
+import { simulate, type World } from './world.testing';
 
 // The trading window itself, with all of its pages, in a document of this process.
 
@@ -33,6 +33,13 @@ export interface TradingWindow {
   reload(isSudden?: boolean): Promise<void>;
   close(): Promise<void>;
 }
+
+/**
+ * Days in such a window. Each takes longer than others: `npm test` has one, and the first waits until all modules are compiled. One
+ * that outlasts its patience would meet the next one in their document.
+ */
+export const simulatePages = (name: string, live: (world: World) => Promise<readonly string[]>): void =>
+  simulate(name, live, { securities: 1200, days: 1, patience: 10 * 60_000 });
 
 /** One at a time: its document is this process's. */
 export async function openWindow(world: World, account = '100001'): Promise<TradingWindow> {

@@ -185,15 +185,16 @@ const quiet = () => {};
 
 /**
  * One day for each seed. `live` gives what is wrong at its end, each fault in a sentence. More of them, and the story of those
- * that go wrong: `SEEDS=1-500 npx vitest run --project=unit plugins/PBTrade/simulation/node/NAME`.
+ * that go wrong: `SEEDS=1-500 npx vitest run --project=unit plugins/PBTrade/simulation/node/NAME`. Without that it is the first
+ * `days`, each of which may take `patience` ms.
  */
 export function simulate(
   name: string,
   live: (world: World) => Promise<readonly string[]>,
-  { days = 3, ...parts }: Parameters<typeof openWorld>[2] & { days?: number } = {},
+  { days = 3, patience, ...parts }: Parameters<typeof openWorld>[2] & { days?: number; patience?: number } = {},
 ): void {
   const seeds = Array.from({ length: (last ?? days) - first + 1 }, (_, at) => first + at);
-  test.each(seeds)(`${name}, seed %i`, async (seed) => {
+  const run = async (seed: number) => {
     const story: string[] = [];
     const say = process.env['LOG']
       ? (...parts: unknown[]) => void story.push(`  ${parts.map(String).join(' ')}`)
@@ -205,5 +206,6 @@ export function simulate(
       .finally(() => world.stop());
     if (process.env['STORY']) console.log(`seed ${seed}\n${story.join('\n')}`);
     expect(faults, `seed ${seed}\n${[...story, ...faults].join('\n')}\n`).toEqual([]);
-  });
+  };
+  test.each(seeds)(`${name}, seed %i`, run, patience);
 }
