@@ -106,6 +106,11 @@ export class OpenPopup {
     this.box.current?.classList.toggle(name, isSet);
   }
 
+  /** A layer over the window covers those that stand beside the user's work. */
+  private get isSeen(): boolean {
+    return this.box.current?.checkVisibility({ visibilityProperty: true }) ?? false;
+  }
+
   private takeKeys(): void {
     const { modal = true } = this.options;
     const whenSeen = (run: () => void) => () => this.box.current && run();
@@ -115,7 +120,8 @@ export class OpenPopup {
       // beside one that isn't modal the page goes on being used
       isAside: !modal,
       box: () => this.box.current,
-      accepts: ({ target }) => modal || target === document.body || Boolean(this.box.current?.contains(target as Node)),
+      accepts: ({ target }) =>
+        modal || (this.isSeen && (target === document.body || this.box.current!.contains(target as Node))),
     });
   }
 
