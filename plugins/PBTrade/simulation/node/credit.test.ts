@@ -48,7 +48,7 @@ const accounts = [ATP, PUSHED, HTS];
 /** Of the same client as the second one. */
 const GENERAL = 1009;
 const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
-const { DBPHC, XJHK, XQHQ, MQHQ, ZXMQHQ, MQHK, RQMC } = bsFlagConst;
+const { DBPHC, DBPHR, XJHK, XQHQ, MQHQ, ZXMQHQ, MQHK, RQMC } = bsFlagConst;
 const { ContractBuy, ContractSale } = opTypeConst;
 
 /** Something that goes back by itself, of an amount by which it is known. */
@@ -56,7 +56,7 @@ interface Payment {
   readonly name: string;
   readonly projectid: number;
   readonly isReturn: boolean;
-  /** Collateral leaves the account on credit. */
+  /** Collateral that comes to the account on credit, or leaves it. */
   readonly isMoved: boolean;
   readonly qty: number;
   readonly outcomes: RowOutcome[];
@@ -79,6 +79,8 @@ simulate('credit', async (world) => {
   const store = userStore(world);
   const config = createConfig({ getVal: () => undefined, save() {} });
   const faults: string[] = [];
+  // of what he holds beside his credit some is collateral
+  exchange.accounts.get(GENERAL)!.hold(exchange.security({ market: '1', stkcode: '600000' }), 50_000);
   let page = await openPage(world, store);
   const reader = { isAsked: false };
   let asked = 0;
@@ -154,7 +156,7 @@ simulate('credit', async (world) => {
   const payments: Payment[] = [];
   const isOf = ({ projectid, isReturn, isMoved, qty }: Payment, instr: TradeRow) =>
     instr['projectid'] === projectid &&
-    instr['bsflag'] === (isMoved ? DBPHC : isReturn ? XQHQ : XJHK) &&
+    instr['bsflag'] === (isMoved ? (projectid === GENERAL ? DBPHR : DBPHC) : isReturn ? XQHQ : XJHK) &&
     Number(instr['instrqty']) === qty;
   /** Each press of the popup's button. */
   const move = async (payment: Payment) => {
@@ -162,7 +164,7 @@ simulate('credit', async (world) => {
     if (own.lists(payment)) return;
     const { cache, rules } = own.desk;
     const transfer = new CreditTransfer({ cache, accounts: () => [cache.asset(GENERAL)!] as never });
-    transfer.turn();
+    if (payment.projectid !== GENERAL) transfer.turn();
     const offered = transfer.offered.find((row) => availableOf(row) >= payment.qty);
     if (!offered) return tell(`${payment.name}: nothing to be moved`);
     transfer.typed.set(keyOf(offered), String(payment.qty));
@@ -363,7 +365,7 @@ simulate('credit', async (world) => {
       const made: Payment = again ?? {
         ...{
           name: `payment ${number}`,
-          projectid: isMoved ? PUSHED : pick(accounts),
+          projectid: isMoved ? pick([PUSHED, GENERAL]) : pick(accounts),
           isReturn,
           isMoved,
           qty: isReturn ? number : 100 + number,
@@ -414,7 +416,7 @@ simulate('credit', async (world) => {
     if (there && outcomes.length && !count('done', 'unknown'))
       faults.push(`${name} is there, and was told as ${outcomes.at(-1)!.reason}`);
   }
-  faults.push(...staleRecords(world, page.desk, USER, accounts));
+  faults.push(...staleRecords(world, page.desk, USER, [...accounts, GENERAL]));
   page.close();
   return faults;
 });
