@@ -2,14 +2,16 @@ import {
   type Clock,
   Deci,
   Emitter,
+  PBDicts as F,
   formatDate,
   isRecord,
   type Numeric,
+  OriParamValue,
   PriceMode,
   type TradeRow,
   textOf,
 } from '@ob/trade';
-import { action, computed, makeObservable, observableRef } from 'mobx';
+import { action, computed, makeObservable, observableRef, runInAction } from 'mobx';
 import { SelectType } from '../../rules/common/algorithm-checks';
 import type { AlgoSelection } from '../../rules/common/order-form';
 import { type AlgoCatalog, type AlgoChoice, algoCandidates, allowedAlgos } from './algo-choices';
@@ -17,6 +19,7 @@ import type { AlgoConfig } from './algo-config';
 import { type AlgoParam, algoParamsOf, kindOf } from './algo-params';
 import type { AutoAddOrderParamStore } from './chase-store';
 import { hiddenAlgos, SHOWN } from './shown-algos';
+import { toldValues } from './told-values';
 
 // Which algorithm the orders of a form are left to, and what it is told. The clock decides about some of it, so nothing
 // that reads it is kept.
@@ -180,6 +183,20 @@ export class AlgoTypeStore {
     const isWithin = isNumber && Number(text) > 0 && new Deci(text as Numeric).sub(param.max).toNumber() <= 0;
     return isWithin ? '' : `${label}须大于0且不超过${param.max}${param.tag ?? ''}`;
   }
+}
+
+/** What the algorithm of an instruction was told, to be changed. What is typed there is no form's first choice later. */
+export function toldStoreOf(instr: TradeRow, host: AlgoHost): AlgoTypeStore {
+  const told = OriParamValue.getVal(instr[F.FN_PARAMVALUESTK], OriParamValue.Module.StkAlgoParam);
+  const algoType = textOf(instr[F.FN_STRATEGY_ID] || told['strategy_id']);
+  const values = toldValues(host.configs()?.get(algoType)?.permission ?? [], told);
+  const settings = { get: (key: string) => values[key.slice(algoType.length + 1)], set: () => {} };
+  const store = new AlgoTypeStore('any', { ...host, settings });
+  runInAction(() => {
+    store.algoType = algoType;
+    store.priceMode = textOf(instr[F.FN_PRICEMODE]);
+  });
+  return store;
 }
 
 /** What a form's orders are left to: nobody, an algorithm, or an automatic chase. */

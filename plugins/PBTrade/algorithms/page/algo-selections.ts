@@ -1,25 +1,14 @@
 import { CacheStore, firmClock, host, systemDict, User } from '@ob/renderer';
-import {
-  isRecord,
-  OriParamValue,
-  PBDicts,
-  processLog,
-  QXAlgoType,
-  SYS_PARAMS,
-  type SysParam,
-  type TradeRow,
-  textOf,
-} from '@ob/trade';
+import { isRecord, processLog, QXAlgoType, SYS_PARAMS, type SysParam, type TradeRow, textOf } from '@ob/trade';
 import { compareStructural, observable, reaction, runInAction } from 'mobx';
 import { priceTypeSettings } from '../../query-panels/page/setting-stores';
 import { type AlgoChoice, isOfSettings } from '../common/algo-choices';
 import { type AlgoConfig, readAlgoConfigs } from '../common/algo-config';
-import { type AlgoHost, AlgoSelectionStore, AlgoTypeStore } from '../common/algo-store';
+import { type AlgoHost, AlgoSelectionStore, type AlgoTypeStore, toldStoreOf } from '../common/algo-store';
 import { AutoAddOrderParamStore } from '../common/chase-store';
 import { chaseOptions } from '../common/custom-settings';
 import { type AlgoShown, SHOWN, shownAlgos } from '../common/shown-algos';
 import { toldParams } from '../common/told-params';
-import { toldValues } from '../common/told-values';
 import { AlgoCustomSettings } from './algo-custom-settings';
 
 // What the forms of this window leave their orders to: one choice for all forms of a catalog ('instr', 'fund' …).
@@ -111,19 +100,10 @@ export function algoParamsTold(instr: TradeRow) {
   return toldParams(instr, configs.get());
 }
 
-/** The same to be changed. What is typed there is no form's first choice later. */
+/** The same to be changed. */
 export function algoStoreOf(instr: TradeRow): AlgoTypeStore {
   if (!configs.get()) readConfigs();
-  const told = OriParamValue.getVal(instr[PBDicts.FN_PARAMVALUESTK], OriParamValue.Module.StkAlgoParam);
-  const algoType = textOf(instr[PBDicts.FN_STRATEGY_ID] || told['strategy_id']);
-  const values = toldValues(configs.get()?.get(algoType)?.permission ?? [], told);
-  const settings = { get: (key: string) => values[key.slice(algoType.length + 1)], set: () => {} };
-  const store = new AlgoTypeStore('any', { ...algorithms, settings });
-  runInAction(() => {
-    store.algoType = algoType;
-    store.priceMode = textOf(instr[PBDicts.FN_PRICEMODE]);
-  });
-  return store;
+  return toldStoreOf(instr, algorithms);
 }
 
 /** Once more, when the login could not load them. */

@@ -1,4 +1,4 @@
-import { vaildNextFlow, WorkflowStore } from '@ob/renderer';
+import { host, vaildNextFlow, WorkflowStore } from '@ob/renderer';
 import {
   Dict,
   PBDicts as F,
@@ -10,6 +10,7 @@ import {
   numberOf,
   PriceMode,
   SupportEditAlgoIdList,
+  storeEvent,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -21,15 +22,21 @@ import type { AlgoTypeStore } from '../../algorithms/common/algo-store';
 import { algoStoreOf } from '../../algorithms/page/algo-selections';
 import { AlgorithmParams } from '../../algorithms/page/algorithm-field';
 import { TransferButton } from '../../confirm-popups/page/confirm-content';
+import { tradeCacheStore } from '../../data/page/trade-data';
 import { algoManager } from '../../data/page/trade-requests';
 import { instructionsOf, useInstructions } from '../../data/page/use-instructions';
 import { rowHost } from '../../lists/page/list-host';
+import { ToldAlgorithms } from '../common/told-algorithms';
 import { checkNextPersons } from './divergence';
 import { editFault, sendToAlgorithm, wholeOf } from './operate-algorithms';
 import './edit-algorithm.css';
 
 const values = instrValues(rowHost);
 const groupValues = instrGroupValues(rowHost);
+
+const told = new ToldAlgorithms((kid) => tradeCacheStore.getInstr(kid));
+const follow = (changed: ReadonlyMap<string, TradeRow>) => told.heard(changed);
+host.pluginStore.ownedBy('PBTrade').add(tradeCacheStore.on(storeEvent.CalcInstrChange, follow));
 
 /** What is typed. */
 class AlgoEdit {
@@ -63,7 +70,7 @@ class AlgoEdit {
 /** Tells the algorithm of an instruction, or of a basket, something else while it is at work. */
 export function editAlgorithm(rows: readonly TradeRow[]): void {
   const kids = rows.map((row) => textOf(row[F.FN_KID]));
-  const edit = new AlgoEdit(rows);
+  const edit = new AlgoEdit(rows.map((row) => told.latest(row)));
   const popup: OpenPopup = Popup.show({
     ...{ title: '修改算法参数', className: 'algo-edit', style: { width: 460 }, modal: true },
     buttons: ['确定', '取消'],
@@ -82,7 +89,9 @@ async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean>
   if (!(await vaildNextFlow({ projectid }, bsflag, market))) return false;
   const price = edit.hasPrice && !edit.isAnyPrice ? Number(edit.price) : undefined;
   const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
+  const isTold = told.telling(rows, change.params, price);
   const done = await sendToAlgorithm('修改算法参数', rows, () => algoManager.modifyAlgo(wholeOf(rows), change));
+  if (done.length === rows.length) isTold();
   return done.length === rows.length;
 }
 
