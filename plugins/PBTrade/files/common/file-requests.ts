@@ -148,15 +148,13 @@ export function instrsMeant(index: Index, row: CancelRow): TradeRow[] {
 }
 
 export function instrsToCancel(meant: readonly TradeRow[]): readonly TradeRow[] {
-  const open = meant.filter(
-    (instr) =>
-      inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) &&
-      numberOf(instr[F.FN_MATCHQTY]) !== numberOf(instr[F.FN_INSTRQTY]),
-  );
+  const open = meant.filter(isOpen);
   // the firm says why the others can't be taken back
   return open.length ? open : meant;
 }
 
+const isOpen = (instr: TradeRow) =>
+  inForce.has(textOf(instr[F.FN_INSTRSTKSTATUS])) && numberOf(instr[F.FN_MATCHQTY]) !== numberOf(instr[F.FN_INSTRQTY]);
 const startOf = (instr: TradeRow) => fileOf(instr).startTime;
 
 /** The instruction keeps the name of its own file; beside it stands the one that has taken it back. */
@@ -208,10 +206,15 @@ export function shownOf(records: SentRecords, file: Reading, row: FileRow): Trad
       return isOfAccount && name === file.name && startTime === file.start_format;
     });
   }
-  return instrsOf(records.index, row as CancelRow).find((instr) => {
+  const isTaken = (instr: TradeRow) => {
     const { cancel_filename = file.name, cancelStartTime = file.start_format } = fileOf(instr);
     // texts are read by the firm, which doesn't note where a cancel came from
     const isSame = cancel_filename === file.name && cancelStartTime === file.start_format;
     return isSame && textOf(instr[F.FN_LOCAL_CANCEL_NO]) === row.no;
-  });
+  };
+  const known = instrsOf(records.index, row as CancelRow);
+  const taken = known.find(isTaken);
+  // of a group some may have been left
+  const isLeft = (instr: TradeRow) => startOf(instr) === startOf(taken!) && isOpen(instr) && !isTaken(instr);
+  return taken && !known.some(isLeft) ? taken : undefined;
 }

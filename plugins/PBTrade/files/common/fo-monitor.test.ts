@@ -1,4 +1,14 @@
-import { type Callback, FoProgressStatus, type LbmAnswer, ManualClock, NOT_SENT, type TradeRow } from '@ob/trade';
+import {
+  type Callback,
+  PBDicts as F,
+  FoProgressStatus,
+  instr_status_const,
+  type LbmAnswer,
+  ManualClock,
+  NOT_SENT,
+  TIMED_OUT,
+  type TradeRow,
+} from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 
 import type { FileRecord, InstrData, MonitorAnswer, MonitorMessage, ResultMessage } from './file-orders';
@@ -237,6 +247,28 @@ test('a cancel of what an earlier run has placed waits for the day’s records: 
   complete();
   await wait(1000);
   expect([cancelled, written]).toEqual([[2], ['C 0 ']]);
+});
+
+test('a cancel of a group whose answer is lost is told as done when the records show it of each, not of the first', async () => {
+  const instr = (kid: string, more = {}) => ({
+    ...{ kid, projectid: '1', instr_filename: { name: 'instr_1.csv', startTime: '1' } },
+    ...{ [F.FN_INSTRSTKSTATUS]: instr_status_const.valid, [F.FN_INSTRQTY]: 100, [F.FN_MATCHQTY]: 0, ...more },
+  });
+  const taken = { [F.FN_LOCAL_CANCEL_NO]: 'C', [F.FN_INSTRSTKSTATUS]: instr_status_const.canceled };
+  const known: Record<string, TradeRow> = { a: instr('a'), b: instr('b'), c: instr('c', { [F.FN_MATCHQTY]: 100 }) };
+  const proIdMap = { 1: { local_report_no: {}, local_group_no: { G: known } } };
+  const { monitor, requests, written, wait } = open(() => ({ errcode: 0, errmsg: '' }), {
+    records: { index: { proIdMap }, getFastFileOrder: () => [] },
+  });
+  requests.batchCancelFoInstr = (_request, callback) => callback?.({ errcode: TIMED_OUT, errmsg: '' } as never);
+  const data = [{ local_cancel_no: 'C', group_flag: '1', local_no: 'G', projectid: '1' }];
+  monitor.addCache({ cancel: [{ ...fileOf('1'), kid: 'cancel', name: 'cancel_1.csv', type: '2', data }] });
+  known['a'] = instr('a', taken);
+  await wait(5000);
+  expect(written).toEqual([]);
+  known['b'] = instr('b', taken);
+  await wait(2000);
+  expect(written).toEqual(['C 0 ']);
 });
 
 test('a cancel doesn’t wait behind new instructions, unless it means one of them', async () => {
