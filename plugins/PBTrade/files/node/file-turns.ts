@@ -17,7 +17,8 @@ const NAMES = ['local_task_no', 'local_report_no', 'local_group_no', 'local_no']
 
 /**
  * Who writes slowly is waited for, and nobody else with him. But what is about the same order or task is handed over as it was taken: a
- * cancel before its order would find nothing, and the order go out after it. Only what stops a task doesn't wait for what changes it.
+ * cancel before its order would find nothing, and the order go out after it. Of changes of tasks the later one has to hold, whatever the
+ * earlier file will still name; what stops a task doesn't wait for them.
  */
 export class FileTurns {
   private readonly readings = new Map<TakenFile, Reading>();
@@ -37,12 +38,13 @@ export class FileTurns {
   /** What is handed over before it. */
   before(file: TakenFile): Promise<void>[] {
     const own = this.readings.get(file)!;
-    const isStop = kindOfName(file.name)?.kind === 'task_cancel';
+    const kind = kindOfName(file.name)?.kind;
     const found: Promise<void>[] = [];
     for (const [{ name }, one] of this.readings) {
       if (one === own) break;
-      if (isStop && kindOfName(name)?.kind === 'task_modify') continue;
-      if (areAlike(namesOf(one), namesOf(own))) found.push(one.done);
+      const isChange = kindOfName(name)?.kind === 'task_modify';
+      if (isChange && kind === 'task_cancel') continue;
+      if ((isChange && kind === 'task_modify') || areAlike(namesOf(one), namesOf(own))) found.push(one.done);
     }
     return found;
   }
