@@ -191,7 +191,10 @@ simulate('agreed trades', async (world) => {
   faults.push(...ends.faults());
   for (const { account, desk } of people) {
     const own = account === '100001' ? [SELLER] : [SELLER, BUYER];
-    for (const fault of staleRecords(world, desk, Number(account), own)) faults.push(`${account}: ${fault}`);
+    const stale = () => staleRecords(world, desk, Number(account), own);
+    // what finds no partner comes back and goes out again and again: its last push may be on its way
+    if (stale().length) await world.pass(1700);
+    for (const fault of stale()) faults.push(`${account}: ${fault}`);
   }
   for (const person of people) person.close();
   return faults;
