@@ -11,13 +11,13 @@ const [LIMIT, FOLLOW] = ['2', '3'].map((mode) => mode.charCodeAt(0));
 const VOTE = '00';
 /** Money has no code. */
 const NONE = '000000';
-/** What is taken back and ordered anew with two keys goes out at the market's price. */
-const ANEW = 1500;
+/** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
+const ANEW = 13_000;
 
 /** Gives what has come since it was asked last, call by call. */
 export function listen({ handlers, businessProps }, { exchange }, uid, now = () => Date.now()) {
   const heard = [];
-  let cancelledAt = 0;
+  let cancelledAt = Number.NEGATIVE_INFINITY;
   const orderOf = (row, params) => {
     const order = exchange.orders.get(Number(row.ordersno));
     const number = Number(row.instrsno ?? order?.instrsno);

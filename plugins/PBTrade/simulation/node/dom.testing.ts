@@ -42,6 +42,12 @@ export function openDom(clock: Clock, random: () => number): Disposable {
   replace('now', () => clock.counted(), performance);
   replace('random', random, Math);
   for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) replace(name, Silence);
+  // React says there which parts of the page it has given up
+  const fail = (...told: unknown[]) => {
+    const message = told.map((one) => (one instanceof Error ? one.stack : String(one))).join(' ');
+    dispatchEvent(new ErrorEvent('error', { message }));
+  };
+  replace('error', fail, console);
   own.add(layOut(replace));
   document.body.innerHTML = '<div id="main"></div>';
   return own;

@@ -10,6 +10,8 @@ const [SENDING, STALLED] = [15_000, 60_000];
 const MEMORY = 2 * STALLED;
 
 export interface Reader {
+  /** What messages have said, the latest last. */
+  readonly told: readonly string[];
   /** His page is a new one. */
   open(): void;
   /** What has reached the firm since it was asked last that he can't have read before his press, and errors of his page. */
@@ -44,7 +46,7 @@ export function textOf(one: HTMLElement): string {
 }
 
 /** Keeps what stands on the page when, and what is pressed. */
-function openEye(now: () => number) {
+function openEye(now: () => number, told: (message: string) => void) {
   const taken = () => ({ shots: [] as Shot[], presses: [] as Press[], errors: [] as string[] });
   let [own, last, isPlanned] = [taken(), '', false];
   const forms = new Set(document.querySelectorAll<HTMLElement>(FORMS));
@@ -56,10 +58,18 @@ function openEye(now: () => number) {
     if (text !== last) own.shots.push({ at: now(), title: asked.at(-1)?.getAttribute('aria-label') ?? '', text });
     last = text;
   };
+  // all of them move to the dialog that has just been opened, and back: that says nothing new
+  const messages = new WeakSet<Element>();
   new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
       if (!(node instanceof HTMLElement)) continue;
-      for (const one of [node, ...node.querySelectorAll<HTMLElement>(FORMS)]) if (one.matches(FORMS)) forms.add(one);
+      for (const one of [node, ...node.querySelectorAll<HTMLElement>(`${FORMS}, .tm-message`)]) {
+        if (one.matches(FORMS)) forms.add(one);
+        else if (one.matches('.tm-message') && !messages.has(one)) {
+          messages.add(one);
+          told(readable(one));
+        }
+      }
     }
     if (!isPlanned) requestAnimationFrame(look);
     isPlanned = true;
@@ -89,7 +99,13 @@ export function openReader({ clock, firm, tell }: World, uid: number): Reader {
   const own = { ...handlers };
   const now = () => clock.passed();
   const heard = listen({ handlers, businessProps }, firm.practice, uid, now);
-  let eye = openEye(now);
+  const told: string[] = [];
+  const open = () =>
+    openEye(now, (message) => {
+      told.push(message);
+      tell(`is told: ${message}`);
+    });
+  let eye = open();
   let [shots, presses]: [Shot[], Press[]] = [[], []];
   let stalledUntil = Number.NEGATIVE_INFINITY;
   const stalling = firm.practice.faults.onAdd(({ kind, ms = 0 }) => {
@@ -125,8 +141,9 @@ export function openReader({ clock, firm, tell }: World, uid: number): Reader {
   }
 
   return {
+    told,
     open: () => {
-      eye = openEye(now);
+      eye = open();
     },
     faults() {
       const { shots: newShots, presses: newPresses, errors } = eye.take();

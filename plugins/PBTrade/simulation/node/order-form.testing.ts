@@ -74,11 +74,12 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
      * key that sends.
      */
     async send(meant: Typed, press: (asked: string) => void, last = '下单确认'): Promise<Answer> {
-      let isPressed = false;
+      let [isPressed, isAsked] = [false, false];
       await hand.press('Enter');
       for (let left = PATIENCE; left > 0; left -= 100) {
         await pass(100);
         const asked = question();
+        isAsked ||= asked !== undefined;
         if (asked && !isPressed) {
           await pass(between(600, 3000));
           if (question() !== asked) continue;
@@ -101,7 +102,9 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
           await hand.press('Enter');
         } else if (!asked && !isBusy()) {
           const text = readable(form()?.querySelector('.tm-form-message'));
-          return { said: isPressed ? 'done' : 'kept', text, ...(isPressed && verdictIn(text)) } as Answer;
+          // he may have said that he wants no question
+          const isSent = isPressed || (!isAsked && !text);
+          return { said: isSent ? 'done' : 'kept', text, ...((isSent || !isAsked) && verdictIn(text)) } as Answer;
         }
       }
       return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };

@@ -1,5 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand } from './careless.testing';
+import { actions, actOn } from './day-lists.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
@@ -8,7 +9,10 @@ import { openWindow, simulatePages } from './window.testing';
 
 const CODES = ['600000', '600001', '600005', '600010'];
 const ACCOUNTS = [1001, 1013, 1002];
-const calls = [PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC];
+const calls = [
+  ...[PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC],
+  ...[PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.BATCH_INSTR_CANCEL],
+];
 
 simulatePages('order page', async (world) => {
   const { pick, between, chance, tell, pass, firm } = world;
@@ -28,6 +32,11 @@ simulatePages('order page', async (world) => {
     if (!held.length || chance(70)) return { accounts, side: '买入', code: pick(CODES), qty } as const;
     return { accounts: accounts.slice(0, 1), side: '卖出', code: pick(held).stkcode, qty } as const;
   };
+  /** It waits at the exchange. */
+  const patient = (order: Typed): Typed => {
+    const { close } = firm.practice.exchange.security({ market: '1', stkcode: order.code })!;
+    return { ...order, price: Number((close * (order.side === '卖出' ? 1.05 : 0.95)).toFixed(2)) };
+  };
   const found = ({ accounts, code, qty }: Typed) =>
     accounts.map(
       (id) =>
@@ -37,7 +46,7 @@ simulatePages('order page', async (world) => {
     );
 
   const orderWithCare = async () => {
-    const order = wish();
+    const order: Typed = chance(50) ? patient(wish()) : wish();
     tell(`wants ${JSON.stringify(order)}`);
     await calm.type(order);
     const { said, text } = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 300)}`));
@@ -49,6 +58,24 @@ simulatePages('order page', async (world) => {
     if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
     if (/refused|unsent|kept/.test(said) && !there.includes(0))
       faults.push(`${name} was told as ${said}, and is there: ${text}`);
+  };
+  /** He takes back what still waits, one or several. */
+  const takeBack = async () => {
+    const instrs = [...firm.practice.exchange.instrs.values()];
+    const isOpen = (one: (typeof instrs)[number]) => one.instrstkstatus === '1' && one.matchqty < one.instrqty;
+    const open = instrs.filter(isOpen);
+    if (!open.length) return;
+    const meant = chance(70) ? [pick(open)] : open.slice(-3);
+    const numbers = meant.map(({ instrsno }) => instrsno);
+    tell(`takes back ${numbers}`);
+    const { said, text } = await actOn(world, window, actions.cancel, numbers);
+    const left = meant.filter(isOpen).length;
+    const gone = meant.filter(({ instrstkstatus }) => instrstkstatus === '3').length;
+    tell(`${said} "${text}"; ${gone} are taken back, ${left} left`);
+    if (said === 'silent') faults.push(`nobody says what became of the cancel: ${text}`);
+    if (said === 'done' && left) faults.push(`${left} were told as taken back, and are open: ${text}`);
+    if (/refused|unsent|kept/.test(said) && gone === meant.length)
+      faults.push(`the cancel was told as ${said}, and is done: ${text}`);
   };
   const orderInHurry = async () => {
     const order = wish();
@@ -66,7 +93,8 @@ simulatePages('order page', async (world) => {
     if (stays) faults.push(`it can't be closed: ${stays}`);
     if (!seen('.order-form')) await window.openMenu('单券指令');
     await calm.open('A股');
-    if (chance(50)) await orderWithCare();
+    if (chance(45)) await orderWithCare();
+    else if (chance(35)) await takeBack();
     else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
     faults.push(...window.faults());

@@ -27,6 +27,8 @@ export interface TradingWindow {
   readonly hand: Hand;
   /** What has gone wrong since it was asked last: what reached the firm and its user can't have read, and errors of his page. */
   faults(): string[];
+  /** What messages have said, the latest last. */
+  readonly told: readonly string[];
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
   /** The user comes back to a new page. `isSudden`: the old one has died, and could keep nothing. */
@@ -49,7 +51,7 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
   const reader = openReader(world, Number(account));
   const hand = openHand(world);
   return {
-    hand,
+    ...{ hand, told: reader.told },
     faults: () => [...found.splice(0), ...reader.faults()],
     async openMenu(name) {
       const tabs = [...document.querySelectorAll('.menu-tabs [role=tab]')];

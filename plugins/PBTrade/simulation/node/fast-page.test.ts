@@ -1,0 +1,117 @@
+import { PB_LBM, READING, type TradeRow, textOf } from '@ob/trade';
+import { fundAccountOf } from '../../../../practice/common/base-info/accounts';
+import { carelessHand } from './careless.testing';
+import { isSeen, readable } from './layout.testing';
+import { seen, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// `fast-trade` on the real page: a trader who wants so many shares, not one more, takes his order back by a key and has it again by
+// Enter, while it is being filled. Now and then his hands slip, and then only what he has read may go out.
+
+const calls = [
+  ...[PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI],
+  PB_LBM.RISK_PRECALC,
+];
+const [ACCOUNT, CODE] = [1001, '600000'];
+
+simulatePages('fast page', async (world) => {
+  const { firm, chance, pick, between, tell, pass, clock } = world;
+  const { exchange } = firm.practice;
+  const window = await openWindow(world, '100008');
+  const isCareless = chance(40);
+  const hand = isCareless ? carelessHand(world, window.hand) : window.hand;
+  const close = Number(firm.securities.get(`1:${CODE}`)!['closeprice']);
+  const wanted = between(2, 60) * 100;
+  const faults: string[] = [];
+
+  const side = () => seen('.fast-side.active');
+  const field = (name: string) => side()?.querySelector<HTMLInputElement>(`input[aria-label=${name}]`);
+  const said = () => readable(side()?.querySelector('.tm-form-message'));
+  const fill = async (name: string, text: string) => {
+    await hand.click(field(name));
+    await hand.press('a', { ctrlKey: true });
+    await hand.type(text);
+  };
+  const price = () => String(Math.round(close * pick([92, 95, 100, 101])) / 100);
+  const taken = () =>
+    [...exchange.orders.values()]
+      .filter(({ projectid, stkcode }) => projectid === ACCOUNT && stkcode === CODE)
+      .reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
+  const sit = async () => {
+    await window.openMenu('快速下单');
+    await pass(500);
+    const account = [...document.querySelectorAll('.fast-desk [aria-label=交易账户]')].find(isSeen);
+    await window.hand.click(account);
+    await window.hand.type(fundAccountOf({ projectid: ACCOUNT }));
+    await pass(300);
+    await window.hand.press('Enter');
+    await window.hand.press('F1');
+    await window.hand.type(CODE);
+    await pass(1000);
+    tell(readable(seen('.fast-desk')));
+  };
+  /** What his lists show him: nothing where he can't tell. */
+  const missing = async () => {
+    const { tradeCacheStore: cache } = await import('../../data/page/trade-data');
+    const own = [...cache.getInstr().values()].filter(
+      ({ projectid, stkcode }) => Number(projectid) === ACCOUNT && textOf(stkcode) === CODE,
+    );
+    const orders = own.flatMap(({ kid }) => cache.ordersOf(kid));
+    const isOpen = orders.some(({ orderstatus }) => !['5', '6', '8', '9'].includes(textOf(orderstatus)));
+    const isIncomplete = ({ kid, order_counts: count }: TradeRow) =>
+      !Number(count) || cache.ordersOf(kid).length < Number(count);
+    const isBusy = /处理中|自动下单/.test(readable(side()));
+    const isUnsure = cache.recordsState !== 'complete' || cache.untold.rows.length > 0 || isBusy;
+    if (isOpen || isUnsure || own.some(isIncomplete)) return 0;
+    return orders.reduce((left, { matchqty }) => left - Number(matchqty), wanted);
+  };
+  const enter = async () => {
+    await hand.press('Enter');
+    tell(`Enter: ${said() || '-'}`);
+  };
+  let isInForm = false;
+  const takeBack = async () => {
+    const isAll = chance(15);
+    tell(isAll ? 'takes back all' : 'takes it back');
+    await hand.press(isAll ? 'F4' : 'F3');
+    const pressedAt = clock.passed();
+    await pass(pick([0, 20, 300, 1500]));
+    if (!isInForm || isAll || clock.passed() - pressedAt > 2000) return;
+    if (chance(30)) await fill('委托价格', price());
+    await enter();
+    if (!chance(30)) return;
+    const enteredAt = clock.passed();
+    await pass(between(10, READING - 200));
+    if (clock.passed() - enteredAt < READING) await enter();
+  };
+
+  tell(`wants ${wanted}${isCareless ? ', and is careless' : ''}`);
+  await sit();
+  for (let step = between(8, 30); step > 0; step--) {
+    if (chance(45)) world.harm(calls, ['instr', 'order', 'match', 'asset']);
+    const left = await missing();
+    if (left > 0) {
+      isInForm = true;
+      await hand.press('F1');
+      await fill('委托数量', String(left));
+      await fill('委托价格', price());
+      tell(`orders ${left} at ${field('委托价格')?.value}`);
+      await enter();
+    } else if (chance(70)) await takeBack();
+    else if (chance(20)) {
+      await window.reload(world.isSudden());
+      await sit();
+      isInForm = false;
+    }
+    await pass(pick([150, 600, 3000, 12_000, 30_000]));
+    faults.push(...window.faults());
+    if (!isCareless && taken() > wanted) faults.push(`${taken()} ordered, ${wanted} wanted`);
+    const stays = await tidyUp(world, window.hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (faults.length) break;
+  }
+  for (const { ordersno, orderqty, matchqty, cancelqty, instrkid } of exchange.orders.values())
+    tell(`order ${ordersno} of ${instrkid}: ${orderqty}, ${matchqty} filled, ${cancelqty} taken back`);
+  await window.close();
+  return faults;
+});
