@@ -101,7 +101,7 @@ function hearClick(event: MouseEvent): void {
 }
 
 const isIn = ({ left, right, top, bottom }: Box, { clientX: x, clientY: y }: MouseEvent): boolean =>
-  x >= left && x <= right && y >= top && y <= bottom;
+  x >= left && x < right && y >= top && y < bottom;
 
 /** The browser also tells of a pointer that rests, when the page moves below it. */
 function followPointer({ clientX: x, clientY: y }: MouseEvent): void {
