@@ -79,6 +79,10 @@ async function sellDear(): Promise<void> {
   await until('the order in the list', async () => (await open().count()) === 1);
 }
 
+/** Until then the form takes no other order, and says so. */
+const untilAnswered = () =>
+  until('the answer to the last order', async () => !(await desk().getByText('下单处理中').count()));
+
 async function cancelAll(): Promise<void> {
   await until('the order in the list', async () => (await open().count()) === 1);
   await main.keyboard.press('F4');
@@ -208,6 +212,7 @@ it('sells, cancels and sells again by five keys', async () => {
   const held = holdings.find(({ stkcode, schemeid }) => stkcode === STOCK && !schemeid)!.stkholdqty;
   await sellDear();
   expect(placed()).toEqual([['0S', held]]);
+  await untilAnswered();
   await main.keyboard.press('F3');
   await main.keyboard.press('Enter');
   await main.keyboard.press('Enter');
@@ -224,6 +229,7 @@ it('sells, cancels and sells again by five keys', async () => {
 
 it('an order at another price waits while a slow firm takes back the old one', async () => {
   await sellDear();
+  await untilAnswered();
   practice.faults.add({ kind: 'stall' });
   await press(main, 'F4', '+', 'Enter');
   await side('卖出').getByText('撤单完成后自动下单').waitFor();
@@ -274,10 +280,12 @@ it('figures of the next order are the quantity also where the answer to the last
 });
 
 it('a cancel of all takes back the order that had gone out before it and is in no list yet, and none that comes after it', async () => {
-  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 2000 });
+  // so long that the next one is typed meanwhile, on a busy machine too
+  for (const topic of ['order', 'instr']) practice.faults.add({ kind: 'late', topic, ms: 5000 });
   const sell = async (qty: string) => {
     await askTooMuch();
     await side('卖出').getByLabel('委托数量').fill(qty);
+    await untilAnswered();
     await main.keyboard.press('Enter');
   };
   await sell('200');
@@ -379,6 +387,7 @@ it('a cancel of all leaves an order that is locked, also when another one of its
 
 it('nothing is sold beside an order that its exchange doesn’t take back, and nobody waits for that', async () => {
   await sellDear();
+  await untilAnswered();
   const { exchange } = practice;
   const cancelling = vi.spyOn(exchange, 'cancelInstr').mockReturnValue({ errmsg: '' });
   await press(main, 'F3', 'Enter');
