@@ -106,6 +106,14 @@ simulate('files', async (world) => {
   const places: Place[] = ['100001', ...(chance(25) ? ['100014'] : [])].map((account) => ({
     ...{ mode, account, now, logs: folder.logs.replace(/7$/, account) },
   }));
+  /** A thread that waits for a full disk takes a moment to end. */
+  const ended = async (closing: Promise<void>) => {
+    let isOver = false;
+    void closing.then(() => {
+      isOver = true;
+    });
+    while (!isOver) await pass(50);
+  };
   const seen = new Map<string, FileRecord>();
   const open = async (place: Place) => {
     const store = userStore(world);
@@ -117,10 +125,10 @@ simulate('files', async (world) => {
       look,
       async renew() {
         look();
-        await terminal.close(world.isSudden(place.account));
+        await ended(terminal.close(world.isSudden(place.account)));
         terminal = await openTerminal(world, store, folder, place);
       },
-      close: () => terminal.close(),
+      close: () => ended(terminal.close()),
     };
   };
   const terminals: Awaited<ReturnType<typeof open>>[] = [];
