@@ -378,6 +378,21 @@ describe('sending', () => {
     expect([send.mock.calls.length, model.form.errorMsg]).toEqual([1, '与刚下达的委托相同，重复按键未再次下单']);
   });
 
+  test('a key that bounced behind a refusal doesn’t say in its place that the order was placed', async () => {
+    const model = open();
+    fill(model);
+    send.mockImplementation(async ({ datas = [] }) =>
+      datas.map((row) => ({ row, state: 'refused', reason: '可用不足' })),
+    );
+    await model.form.submit();
+    const told = model.form.errorMsg;
+    await model.form.submit();
+    expect([send.mock.calls.length, told, model.form.errorMsg]).toEqual([1, expect.stringContaining('可用不足'), told]);
+    clock.advance(1000);
+    await model.form.submit();
+    expect(send).toHaveBeenCalledTimes(2);
+  });
+
   test('a key that bounced before the answer isn’t told, though the price has moved on by itself', async () => {
     const model = open();
     fill(model);

@@ -43,6 +43,7 @@ export interface QuickOrder {
 }
 
 const MOST_NAMES = 3;
+const SAME = '与刚下达的委托相同，重复按键未再次下单';
 
 const { LIMIT_PRICE, MARKET_PRICE, FOLLOW_PRICE, ANY_PRICE } = PriceMode;
 
@@ -275,7 +276,7 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const isSame = this.quickKey?.key === key && host.clock.passed() < this.quickKey.until;
     const price = quote && this.stock ? namedPrice(quote, betsValue) : 0;
     const refusal =
-      (isSame && '与刚下达的委托相同，重复按键未再次下单') ||
+      (isSame && (this.told || SAME)) ||
       (!this.stock && '请选择证券代码') ||
       (this.quoteFault && '行情中断，快捷下单未执行') ||
       (this.isPriceLocked && '价格已锁定，快捷下单未执行') ||
@@ -328,8 +329,9 @@ export class OrderModel extends PricedOrder implements BookTarget {
     // who sends with Enter what a key had left goes on with that order
     const press = this.quickSent.press || this.restOfKey?.key;
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
-      return form.invalidate('与刚下达的委托相同，重复按键未再次下单');
+      return form.invalidate(this.told || SAME);
     }
+    this.told = '';
     if (!this.funds.length) return this.refuse('请勾选下单账户', '');
     const { result, shouldDoOrder, errField, errMsg } = this.rules.validate(value);
     if (!result && !shouldDoOrder) {

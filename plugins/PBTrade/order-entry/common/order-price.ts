@@ -312,15 +312,19 @@ export abstract class PricedOrder<B extends PricedBusiness = OrderBusiness, H ex
     this.refusal = toDisposable(reaction(() => this.refused, forget, { equals: compareShallow }));
   }
 
+  /** What is wrong with the last order: a key that bounces mustn't hide it behind the word that it was placed. */
+  protected told = '';
+
   /** What is unknown may become known: the message says what holds now, for as long as it stands. */
   protected tellFaults(outcomes: readonly RowOutcome[]): void {
     const { form, host } = this;
     let told = this.faultOf(outcomes);
+    this.told = told;
     form.invalidate(told);
     this.doubts?.dispose();
     this.doubts = untilKnown(host.clock, outcomes, (known) => {
       const now = this.faultOf(known);
-      if (form.retell(told, now)) told = now;
+      if (form.retell(told, now)) this.told = told = now;
     });
   }
 

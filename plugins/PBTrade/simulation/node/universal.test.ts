@@ -28,7 +28,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
   const desk = await openDesk(world, store);
   const { cache, requests, rules } = desk;
   let isOver = false;
-  const reader = { isAsked: false };
+  const reader = { isAsked: false, isCertain: false };
   const say = (text: string) => isOver || tell(`reads: ${text}`);
   const ticked = new Set<number>();
   /** What he has read of each account, by the quantity that he wanted. */
@@ -58,8 +58,8 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
           async confirm({ rows: shown, doubt, confirmed }) {
             await think(world, reader);
             if (isOver) return undefined;
-            // he sees in his list which are meant
-            const chosen = shown.filter((row) => !cache.untold.doubtfulIn([row]).length);
+            // he sees in his list which are meant, and once nothing is under way any more, what isn't there
+            const chosen = shown.filter((row) => reader.isCertain || !cache.untold.doubtfulIn([row]).length);
             say(`${shown.length} rows, ${chosen.length} of them meant ${doubt()}`);
             return chosen.length ? confirmed(chosen, '') : undefined;
           },
@@ -169,6 +169,7 @@ simulate('universal', async (world) => {
   }
   await world.recover(5 * 60_000);
   judge();
+  page.reader.isCertain = true;
   for (let left = 2 * wishes.length; left > 0; left--) {
     callOffLost(world, page.desk);
     order(false);
