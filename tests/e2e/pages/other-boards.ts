@@ -60,8 +60,12 @@ it('both sides have what their forms have shown: one declares, the other confirm
   const terms = { projectid: 1012, market: '9', stkcode: '826001', bsflag: '9I', qty: 500, price: 101.5, amount: 0 };
   const line = { ...terms, pricemode: '1', more: { targetseat: '010001', contractno: '8801' } };
   practice.exchange.place([line], { uid: 100015, name: '白露霜' });
-  await question().getByRole('button', { name: '确认' }).click();
-  await question().getByText('未下达：对方申报已成交、变更或撤销：8801').waitFor();
+  // who has read that there is a confirmation already, and agrees again, hears it from the firm
+  const refusal = question().getByText('未下达：对方申报已成交、变更或撤销：8801');
+  await until('the refusal', async () => {
+    if (!(await refusal.isVisible())) await question().getByRole('button', { name: '确认' }).click();
+    return refusal.isVisible();
+  });
   await question().getByRole('button', { name: '取消' }).click();
 });
 
