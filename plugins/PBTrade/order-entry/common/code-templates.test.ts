@@ -16,7 +16,10 @@ test('lists baskets as they are now, securities as they came, and finds either b
   const codes = (kind: 'basket' | 'etf' | 'position', text = '') =>
     templates.search(kind, text).map(({ stkcode }) => stkcode);
   expect([codes('basket'), codes('basket', 'B'), codes('basket', '甲')]).toEqual([['b2', 'B1'], ['b2', 'B1'], ['B1']]);
-  baskets.pop();
+  baskets.push({ indexid: 'B12', indexname: '甲2' }, { indexid: 'B21', indexname: '甲21' });
+  // Enter takes the first
+  expect([codes('basket', 'b1')[0], codes('basket', '甲')[0], codes('basket', '甲2')[0]]).toEqual(['B1', 'B1', 'B12']);
+  baskets.splice(1);
   expect([codes('basket'), codes('etf'), codes('position')]).toEqual([['B1'], [], ['0']]);
   etfs = [{ stkcode: '510050', market: '1', name: '上证50ETF' }];
   expect([codes('etf'), codes('etf', '50ETF'), codes('etf', '159')]).toEqual([['510050'], ['510050'], []]);

@@ -61,12 +61,13 @@ export class CodeTemplates {
     return items;
   }
 
-  /** By a part of the code or of the name. */
+  /** By a part of the code or of the name. What is called just so comes first: Enter takes that. */
   search(kind: TemplateKind, text: string): readonly CodeTemplate[] {
     const code = text.toLowerCase();
-    const found = this.of(kind).filter(
-      ({ stkcode, name }) => stkcode.toLowerCase().includes(code) || name.includes(text),
-    );
+    const distance = ({ stkcode, name }: CodeTemplate) => (stkcode.toLowerCase() === code ? 0 : name === text ? 1 : 2);
+    const found = this.of(kind)
+      .filter(({ stkcode, name }) => stkcode.toLowerCase().includes(code) || name.includes(text))
+      .sort((one, other) => distance(one) - distance(other));
     return kind === 'etf' ? found.slice(0, MOST).flatMap((etf) => this.waysOf(etf)) : found;
   }
 
