@@ -214,6 +214,53 @@ describe('popups', () => {
     await expect.poll(answers).toBe('重启 false; 重启 true');
   });
 
+  it('who has asked for a dialog answers it by a click as soon as he likes', async () => {
+    const ask = async () => {
+      await button('撤单').focus();
+      await press('Enter');
+    };
+    await ask();
+    const { x, y } = (await button('取消').boundingBox())!;
+    await press('Escape');
+    // his hand waits where the button will be
+    await page.mouse.move(x + 10, y + 10);
+    await ask();
+    await page.mouse.down();
+    await page.mouse.up();
+    expect([await answers(), await dialogs()]).toEqual(['撤单 1', 0]);
+  });
+
+  it('a hand that has trembled since its last click clicks there again in the next question', async () => {
+    const ask = () => page.getByLabel('数量').fill('1');
+    await ask();
+    const { x, y } = (await button('确认').boundingBox())!;
+    await page.mouse.click(x + 10, y + 10);
+    await page.getByLabel('数量').fill('');
+    await page.mouse.move(x + 11, y + 10);
+    await ask();
+    await expect.poll(dialogs, { interval: 10 }).toBe(1);
+    await page.mouse.down();
+    await page.mouse.up();
+    await expect.poll(answers).toBe('重启 true; 重启 true');
+  });
+
+  it('a field that a dialog covered takes the focus as soon as that has gone: what follows is typed there', async () => {
+    await button('应答后关闭').click();
+    const { x, y } = (await button('提交').boundingBox())!;
+    const field = page.getByLabel('数量');
+    await field.evaluate(
+      (element, [left, top]) => {
+        Object.assign((element as HTMLElement).style, { position: 'fixed', left: `${left}px`, top: `${top}px` });
+      },
+      [x, y],
+    );
+    await button('提交').click();
+    await expect.poll(dialogs).toBe(0);
+    await page.mouse.click(x + 5, y + 5);
+    await press('5');
+    expect(await field.inputValue()).toBe('5');
+  });
+
   it('what ends or goes on with what is being typed is no answer to a question that has come by itself', async () => {
     await page.getByLabel('数量').focus();
     await press('1');

@@ -27,8 +27,10 @@ const STILL = 4;
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
 /** A click there was meant for what the user has seen until then. */
 let covered: { box: Box; at: number; ms: number } | undefined;
-/** `isAimed`: it has moved since the latest click. Who clicks again where he has clicked waits for what comes there. */
-let pointer = { x: 0, y: 0, isAimed: false };
+type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
+/** Where the pointer is, and was when a button of it was last pressed. */
+let pointer: Place = { clientX: 0, clientY: 0 };
+let pressed = pointer;
 /** What begins with a press that was left goes with it, however long that is held. */
 let isLeft = false;
 
@@ -43,11 +45,14 @@ export function changedByItself(isOver: boolean, box?: Box): void {
   covered = box && { box, at, ms: READING };
 }
 
-/** A dialog has opened. Who wants to click in it moves there first. */
+/**
+ * A dialog has opened. Who wants to click in it moves there first, unless he waits for it: he has just asked for it by a press, or clicks
+ * again where he has clicked.
+ */
 function coverAim(): void {
-  const { x, y, isAimed } = pointer;
-  const box = { left: x - STILL, right: x + STILL, top: y - STILL, bottom: y + STILL };
-  covered = isAimed ? { box, at: performance.now(), ms: STOPPING } : undefined;
+  const at = performance.now();
+  const isAwaited = (!isTyping && at - doneAt < BOUNCE) || isIn(around(pressed), pointer);
+  covered = isAwaited ? undefined : { box: around(pointer), at, ms: STOPPING };
 }
 
 /** Who presses on in a hurry hasn't read it any better. */
@@ -92,20 +97,32 @@ function hearKey(event: KeyboardEvent): void {
 function hearClick(event: MouseEvent): void {
   // one that a key makes has no count, and no place
   if (event.type === 'mousedown') {
-    isLeft = covered !== undefined && isIn(covered.box, event) && isHurried(event, covered, covered.ms);
-    pointer.isAimed = false;
+    isLeft =
+      covered !== undefined &&
+      isIn(covered.box, event) &&
+      !isFieldBelow(event) &&
+      isHurried(event, covered, covered.ms);
+    pressed = placeOf(event);
   }
   if (isLeft && event.detail) return drop(event);
   followPress(false);
   if (change.isOver) change.at = never;
 }
 
-const isIn = ({ left, right, top, bottom }: Box, { clientX: x, clientY: y }: MouseEvent): boolean =>
+/** What is typed next would go into another one, if it didn't get the focus. */
+const isFieldBelow = ({ target }: MouseEvent): boolean => change.isOver && isTextField(target);
+
+const isIn = ({ left, right, top, bottom }: Box, { clientX: x, clientY: y }: Place): boolean =>
   x >= left && x < right && y >= top && y < bottom;
 
-/** The browser also tells of a pointer that rests, when the page moves below it. */
-function followPointer({ clientX: x, clientY: y }: MouseEvent): void {
-  if (x !== pointer.x || y !== pointer.y) pointer = { x, y, isAimed: true };
+const around = ({ clientX: x, clientY: y }: Place): Box => ({
+  ...{ left: x - STILL, right: x + STILL, top: y - STILL, bottom: y + STILL },
+});
+
+const placeOf = ({ clientX, clientY }: Place): Place => ({ clientX, clientY });
+
+function followPointer(event: MouseEvent): void {
+  pointer = placeOf(event);
 }
 
 globalThis.addEventListener?.('mousemove', followPointer, true);
