@@ -38,7 +38,8 @@ export class TwinConditions {
   constructor(private readonly host: { readonly clock: Clock; readonly cache: TradeRecords }) {
     host.cache.on<readonly TradeRow[]>(storeEvent.CalcConditionOrderChange, (rows) => {
       for (const { kid } of rows) if (!this.shown.has(kid)) this.shown.set(kid, host.clock.passed());
-      if (this.own.size) this.plan();
+      // others go on changing all day
+      if (this.own.size && !this.looking) this.plan();
     });
   }
 
@@ -70,6 +71,7 @@ export class TwinConditions {
   }
 
   private look(): void {
+    this.looking = undefined;
     const found = this.find().filter(({ kid }) => !this.told.has(kid));
     for (const { kid } of found) this.told.add(kid);
     if (found.length) this.finding.fire(found);
