@@ -1,4 +1,4 @@
-import type { ListAction, RowOutcome, TradeRow } from '@ob/trade';
+import { askReader, type ListAction, type RowOutcome, systemClock, type TradeRow } from '@ob/trade';
 import { confirm, ExportPopup, ShowMessageBox, toast } from '@ob/ui';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { namedFew } from '../../rules/page/named-few';
@@ -46,7 +46,9 @@ export async function changeConditions(
 
 twinConditions.onFound(async (found) => {
   const message = `${found.length}条条件单（${namedFew(found)}）与他人刚刚下达的相同，条件满足时会各触发一次。是否删除本窗口重复下达的${found.length}条？`;
-  if (!(await confirm({ title: '重复提示', message, confirmText: '删除重复的' }))) return;
+  const ask = () => confirm({ title: '重复提示', message, confirmText: '删除重复的' });
+  // it comes by itself: an Enter of that moment was meant for something else
+  if (!(await askReader(ask, systemClock))) return;
   const twins = shownNow(twinConditions.among(found));
   if (twins.length) await changeConditions('delete', twins);
 });
