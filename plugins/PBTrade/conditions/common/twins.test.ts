@@ -7,10 +7,8 @@ test('who has placed what somebody else had just placed hears of it also while o
   const clock = new ManualClock();
   const orders = new Map<unknown, TradeRow>();
   const changes = new Emitter<readonly TradeRow[]>();
-  const cache = {
-    on: (_name: string, hear: (rows: never) => void) => changes.event(hear),
-    getConditionOrder: () => orders,
-  };
+  const on = (_name: string, hear: (rows: readonly TradeRow[]) => void) => changes.event(hear);
+  const cache = { on, getConditionOrder: () => orders };
   const twins = new TwinConditions({ clock, cache: cache as never });
   const found: unknown[] = [];
   twins.onFound((rows) => found.push(...rows.map(({ kid }) => kid)));
