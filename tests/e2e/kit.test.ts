@@ -187,8 +187,12 @@ describe('popups', () => {
     await button('提交').click();
     await expect.poll(dialogs).toBe(0);
     const before = await page.title();
+    const told = page.getByText('刚才的操作未执行');
+    // a menu does nothing by itself
+    await page.mouse.click(x, y, { button: 'right' });
+    expect(await told.count()).toBe(0);
     await page.mouse.click(x, y);
-    await page.getByText('刚才的操作未执行').waitFor();
+    await told.waitFor();
     expect(await page.title()).toBe(before);
     // what could be seen beside it was meant
     await button('消息框').click();

@@ -99,6 +99,7 @@ function hearClick(event: MouseEvent): void {
   if (event.type === 'mousedown') {
     isLeft =
       covered !== undefined &&
+      !event.button &&
       isIn(covered.box, event) &&
       !isFieldBelow(event) &&
       isHurried(event, covered, covered.ms);
