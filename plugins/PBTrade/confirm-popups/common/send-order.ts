@@ -129,11 +129,13 @@ export function placedSince(cache: Pick<TradeCacheStore, 'getInstr' | 'untold'>)
  * don't show yet what has just gone out.
  */
 export function doubtOfOrders(untold: UntoldInstrs, rows: readonly TradeRow[], isReckoned = false): Doubt<TradeRow> {
-  const { length } = untold.doubtfulIn(rows, isReckoned);
+  const doubtful = untold.doubtfulIn(rows, isReckoned);
   // it is asked with every order until its user says there that the first one never arrived
   const where = untold.lost.length ? '；未到达的，在“待核实指令”中确认后不再询问' : '';
-  const text = length ? `${length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}` : '';
-  return { text, cameSince: untold.watchDoubts(isReckoned) };
+  const text = doubtful.length
+    ? `${doubtful.length}笔与此前结果未知的指令账户、证券、方向相同，可能重复，请先核对${where}`
+    : '';
+  return { text, cameSince: untold.watchDoubts(isReckoned, doubtful) };
 }
 
 /** Answers with what became of each row, also of those that weren't sent. */

@@ -19,7 +19,7 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
   const desk = await openDesk(world, store);
   const { cache, rules } = desk;
   let isOver = false;
-  const reader = { isAsked: false, isCertain: false, questions: 0 };
+  const reader = { isAsked: false, isCertain: false };
   const say = (text: string) => isOver || tell(`reads: ${text}`);
   const { simpleDoOrder } = createConfig({ getVal: () => ({ noLongerRemind: true }), save() {} }).pageConf;
   const chosen = new Emitter<void>();
@@ -47,7 +47,6 @@ async function openPage(world: World, store: ReturnType<typeof userStore>, heard
           send: (one) => rules.instr.common.instrOrderMulti(one),
           doubtAbout: (rows) => doubtOfOrders(cache.untold, rows),
           async confirm({ rows, doubt, confirmed }) {
-            reader.questions++;
             await think(world, reader);
             say(`${doubt()} ${reader.isCertain}`);
             return isOver || !reader.isCertain ? undefined : confirmed(rows, '');
@@ -108,7 +107,6 @@ simulate('simple trade', async (world) => {
     // behind a sleep of the machine it is no key that bounces
     const slept = () => clock.passed() - clock.counted();
     const before = slept();
-    const { questions } = own.reader;
     const sending = form.submit();
     if (chance(60)) {
       await sleep(clock, between(5, 400));
@@ -116,7 +114,7 @@ simulate('simple trade', async (world) => {
     }
     await sending;
     // one that comes when the first has just been answered
-    if (chance(30) && slept() === before && own.reader.questions === questions) void form.submit();
+    if (chance(30) && slept() === before) void form.submit();
     own.say(form.errorMsg || 'no fault');
     if (form.errorMsg.startsWith('与刚下达的委托相同') && !there(qty).length)
       faults.push(`${qty} was told as placed, and isn't there`);
