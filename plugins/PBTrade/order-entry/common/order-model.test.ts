@@ -470,6 +470,24 @@ describe('sending', () => {
     expect(send.mock.lastCall![0].datas).toMatchObject([{ projectid: 1 }]);
   });
 
+  test('who presses again right when an order without an answer has arrived, and reads that nobody knows, doesn’t order twice', async () => {
+    const model = open();
+    fill(model);
+    const outcome = { row: { projectid: 1 }, state: 'unknown', reason: '未收到应答' } as const;
+    let hear = (_: RowOutcome) => {};
+    const later = new Promise<RowOutcome>((resolve) => (hear = resolve));
+    send.mockResolvedValue([{ ...outcome, later }]);
+    await model.form.submit();
+    clock.advance(5000);
+    hear({ ...outcome, state: 'done' });
+    await new Promise(setImmediate);
+    await model.form.submit();
+    expect(send).toHaveBeenCalledTimes(1);
+    clock.advance(1000);
+    await model.form.submit();
+    expect(send).toHaveBeenCalledTimes(2);
+  });
+
   test('accounts that share a quantity share what is left of it when some of them were refused', async () => {
     const model = open();
     fill(model);

@@ -6,6 +6,7 @@ import {
   floatedPrice,
   fundMode,
   isBuyBackStkType,
+  leavePress,
   namedPrice,
   numberOf,
   numTypeConst,
@@ -52,6 +53,8 @@ export class OrderModel extends PricedOrder implements BookTarget {
   /** The algorithm that the order is left to. None trades after hours. */
   readonly algorithm: AlgoSelection | undefined;
   protected sent: { readonly values: object; readonly until: number } | undefined;
+  /** Nobody knew of this one until just now. */
+  private arrived: { readonly values: object; readonly press: string; readonly until: number } | undefined;
   private quickKey: { readonly key: string; readonly until: number } | undefined;
   /** The quick key whose order is on its way, by itself and with the accounts that it is for. */
   private quickSent = { press: '', key: '' };
@@ -327,8 +330,14 @@ export class OrderModel extends PricedOrder implements BookTarget {
     const market = this.stock?.market ?? '';
     let values = this.chosen;
     // who sends with Enter what a key had left goes on with that order
-    const press = this.quickSent.press || this.restOfKey?.key;
+    const press = this.quickSent.press || (this.restOfKey?.key ?? '');
     if (this.sent && host.clock.passed() < this.sent.until && compareShallow(values, this.sent.values)) {
+      return form.invalidate(this.told || SAME);
+    }
+    const { arrived } = this;
+    const isArrived = arrived && (press ? press === arrived.press : compareShallow(values, arrived.values));
+    if (isArrived && host.clock.passed() < arrived.until) {
+      leavePress();
       return form.invalidate(this.told || SAME);
     }
     this.told = '';
@@ -371,6 +380,12 @@ export class OrderModel extends PricedOrder implements BookTarget {
           if (press) this.quickRest = { key: press, of: this.unpriced, num: String(rest) };
         }
         this.tellFaults(outcomes);
+        // who presses again right then has read that nobody knows, and would be asked no more
+        const hear = ({ state, later }: RowOutcome) => {
+          if (state === 'done') this.arrived = { values, press, until: host.clock.passed() + SAME_PRESS };
+          void later?.then(hear);
+        };
+        for (const { later } of outcomes) void later?.then(hear);
       }
       if (!fault && isSent) this.goOn();
     } finally {
