@@ -44,17 +44,23 @@ test('what is missing is said at its field, and nobody is asked about it', async
   expect(ask.mock.calls[0]![0].input).toMatchObject({ bsFlag: '1I', stkcode: '136001', price: 100.5, num: '5000' });
 });
 
-test('one declaration a press: the same again at once is a key that bounced, and one without an answer is told so', async () => {
-  const { order, ask, clock } = open({ row: {}, state: 'unknown', reason: '' });
-  order.choose(typed);
-  await order.form.submit();
-  expect(order.form.errorMsg).toBe('申报结果未知，请先核对指令，不要重复下单');
-  await order.form.submit();
-  expect([ask.mock.calls.length, order.form.errorMsg]).toEqual([1, '与刚下达的申报相同，重复按键未再次下单']);
-  clock.advance(3000);
-  await order.form.submit();
-  expect(ask).toHaveBeenCalledTimes(2);
-});
+test.each([
+  ['done', '', '与刚下达的申报相同，重复按键未再次下单'],
+  ['unknown', '申报结果未知，请先核对指令，不要重复下单', '申报结果未知，请先核对指令，不要重复下单'],
+] as const)(
+  'one declaration a press: the same again at once is a key that bounced, and hides nothing of one that is %s',
+  async (state, told, toldAgain) => {
+    const { order, ask, clock } = open({ row: {}, state, reason: '' });
+    order.choose(typed);
+    await order.form.submit();
+    expect(order.form.errorMsg).toBe(told);
+    await order.form.submit();
+    expect([ask.mock.calls.length, order.form.errorMsg]).toEqual([1, toldAgain]);
+    clock.advance(3000);
+    await order.form.submit();
+    expect(ask).toHaveBeenCalledTimes(2);
+  },
+);
 
 test('what is heard late of a declaration takes the place of the doubt', async () => {
   const refused = { row: {}, state: 'refused', reason: '对手方席位不存在' } as const;

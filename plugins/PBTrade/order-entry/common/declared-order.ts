@@ -238,8 +238,9 @@ export class DeclaredOrder extends PricedOrder<DeclaredBusiness, DeclaredHost> {
     let { value } = this;
     const values = form.values;
     if (this.sent && host.clock.passed() < this.sent.until && isSame(values, this.sent.values)) {
-      return form.invalidate('与刚下达的申报相同，重复按键未再次下单');
+      return form.invalidate(this.told || '与刚下达的申报相同，重复按键未再次下单');
     }
+    this.told = '';
     const [projectid, market] = [value['projectid'], textOf(value['market'])];
     const isTrader = host.isTrader(projectid, bsflag, market);
     let found = this.rules.validate(value, isTrader);
