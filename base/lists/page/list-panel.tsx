@@ -151,7 +151,11 @@ export const ListPanel = observer(function ListPanel(props: ListPanelProps) {
         row: selected.focus === null ? undefined : selected.map.get(selected.focus)?.data,
       }),
       ({ row }) => focused(row, row ? [] : grid.item.focused),
-      { fireImmediately: true, equals: (before, now) => before.key === now.key && before.row === now.row },
+      {
+        ...{ fireImmediately: true, equals: (before, now) => before.key === now.key && before.row === now.row },
+        // a list that is behind catches up while it is drawn, when its owner can't be told yet
+        scheduler: queueMicrotask,
+      },
     );
   }, [grid]);
 

@@ -15,6 +15,10 @@ export interface ListAction {
 export const actions = {
   cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
   chase: { key: 'F6', asks: '追单确认', told: '追单：' },
+  approve: { key: 'F10', asks: '指令审批', told: '通过：' },
+  refuse: { key: 'F11', asks: '指令审批', told: '拒绝：' },
+  execute: { key: 'F10', asks: '指令执行', told: '执行：' },
+  refuseToExecute: { key: 'F11', asks: '指令执行', told: '拒绝：' },
 } satisfies Record<string, ListAction>;
 
 const PATIENCE = 150_000;
@@ -36,31 +40,45 @@ export async function actOn(
   const list = lists.find((one) => /^(今日|篮子)?指令$/.test(readable(one)));
   if (list) await hand.click(list);
   await pass(300);
-  const rows = () => [...(seen('.list-tab')?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
+  const rows = () => [...(seen('.list-tab, .instr-manage .rows')?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
   const isMeant = (row: Element) => numbers.some((number) => readable(row).includes(String(number)));
   for (const row of rows())
     if (isMeant(row) !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };
   const before = told.length;
   await hand.press(key);
-  let isPressed = false;
+  let [isPressed, notice, asked, since] = [false, '', question(), PATIENCE];
   for (let left = PATIENCE; left > 0; left -= 100) {
     await pass(100);
-    const message = told.slice(before).findLast((one) => one.includes(begins) && !one.includes(`${begins}正在`));
-    if (isPressed && message)
+    const messages = told.slice(before);
+    const message = messages.findLast((one) => one.includes(begins) && !one.includes(`${begins}正在`));
+    // who wants no question is told at once
+    if (message && (isPressed || !asked))
       return { said: verdicts.find(([words]) => words.test(message))?.[1] ?? 'silent', text: message };
-    const asked = question();
-    if (!asked && !isPressed && left < PATIENCE - 3000) return { said: 'kept', text: told.slice(before).join(' ') };
-    if (!asked || isPressed) continue;
+    if (question()) since = left;
+    const isOver = since - left > 3000 && !messages.some((one) => one.includes(`${begins}正在`));
+    asked = question();
+    // what a notice has told needs no message
+    if (isOver && notice) return { said: 'unsent', text: notice };
+    if (isOver && !isPressed) return { said: 'kept', text: messages.join(' ') };
+    if (!asked) continue;
     await pass(between(600, 3000));
     if (question() !== asked) continue;
+    const text = readable(asked);
     const isMeantQuestion = asked.getAttribute('aria-label') === asks;
+    // something that he has ticked, or hasn't, may have got lost on the way
+    const count = Number(/指令数量 (\d+) 条/.exec(text)?.[1] ?? 0);
+    if (isMeantQuestion && count > numbers.length) {
+      await hand.press('Escape');
+      continue;
+    }
     const canPress = [...asked.querySelectorAll('footer button')].some(
       (one) => !one.matches(':disabled') && !/取消/.test(readable(one)),
     );
-    if (!canPress && /试算中/.test(readable(asked))) continue;
-    isPressed = isMeantQuestion && canPress;
-    if (isPressed) tell(`agrees to ${readable(asked).slice(0, 200)}`);
+    if (!canPress && /试算中/.test(text)) continue;
+    if (/无法对/.test(text)) notice = text;
+    isPressed ||= isMeantQuestion && canPress;
+    tell(`${canPress ? 'agrees to' : 'leaves'} ${text.slice(0, 200)}`);
     await hand.press(canPress ? 'Enter' : 'Escape');
   }
   return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };

@@ -125,7 +125,8 @@ export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {
     const close = buttons.find((one) => /^(关闭|取消|确定|确认|我知道了)$/.test(readable(one)));
     if (times < 6) await hand.press('Escape');
     else if (close) await hand.click(close);
-    await pass(100);
+    // keys that wake the machine do nothing
+    await pass(times < 6 ? 100 : 500);
   }
   return readable(question());
 }
