@@ -3,7 +3,14 @@ import { expect, test, vi } from 'vitest';
 import type { InstrOrderRequest } from '../../rules/common/instr-requests';
 import type { ComplianceAnswer } from './compliance';
 import { createConfig, type PopupConfig } from './popup-config';
-import { countWaiting, type OrderQuestion, orderConfirm, type SendOrderHost, sendRows } from './send-order';
+import {
+  countWaiting,
+  type OrderQuestion,
+  orderConfirm,
+  PLACED_SINCE,
+  type SendOrderHost,
+  sendRows,
+} from './send-order';
 
 const row = { market: '1', stkcode: '600000', bsflag: '0B', qty: 100, price: 10, pricemode: '2', avlcheckflag: '1' };
 const datas = [
@@ -89,6 +96,19 @@ test('what turns out to be there while its user reads that it might isn’t orde
   const outcomes = await orderConfirm(host, { datas });
   expect(seen.filter((one) => one.startsWith('send'))).toEqual(['send 3']);
   expect(outcomes.map(({ row, state }) => `${row['projectid']} ${state}`)).toEqual(['2 kept', '3 done', '1 refused']);
+});
+
+test('who wants no question doesn’t order what a colleague has placed while he read the compliance service’s, to bring a holding to its target', async () => {
+  const { host, seen } = desk({ setting: unasked });
+  let there: readonly number[] = [];
+  host.placedSince = () => (rows) => rows.filter(({ projectid }) => there.includes(Number(projectid)));
+  host.checkCompliance = async () => {
+    there = [1];
+    return { isCancelOrder: false, riskData: [] };
+  };
+  const outcomes = await orderConfirm(host, { datas }, { isToTarget: true });
+  expect(seen.filter((one) => one.startsWith('send'))).toEqual(['send 3']);
+  expect(outcomes.at(-1)).toMatchObject({ row: { projectid: 1 }, state: 'refused', reason: PLACED_SINCE });
 });
 
 test('nothing goes on before its buyer has signed what he must', async () => {

@@ -195,7 +195,7 @@ export async function orderConfirm(
       .join('；');
     if (unsaid) host.hint?.(unsaid);
     const refused = unfit.map((row) => ({ row, state: 'refused', reason: textOf(row['remark']) }) as const);
-    return [...empty, ...refused, ...(fit.length ? await unlessFaulty(host.faultNow, confirmed)(fit, '') : [])];
+    return [...empty, ...refused, ...(fit.length ? await agreed(fit, '') : [])];
   }
   const tryRow = async (row: TradeRow) => (await host.send(requestOf(row, { isTrial: true })))[0];
   const items = [...(algorithm?.selectStore?.items ?? []), ...leftOut(host, empty)];
