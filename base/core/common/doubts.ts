@@ -11,6 +11,8 @@ export interface Doubt<T> {
   /** As its user reads it; '' when nothing speaks against sending them. */
   readonly text: string;
   readonly cameSince: CameSince<T>;
+  /** What its user hears of a form when they have come, where somebody else may have sent them. */
+  readonly doneSince?: () => string;
 }
 
 /**
@@ -46,7 +48,11 @@ export async function askBeforeForm<T>(
   ask: Ask,
   clock: Pick<Clock, 'passed'>,
 ): Promise<((row: T) => Promise<string>) | undefined> {
-  const begin = () => askAgain(doubtAbout(), ask, clock);
+  let doubt: Doubt<T>;
+  const begin = () => {
+    doubt = doubtAbout();
+    return askAgain(doubt, ask, clock);
+  };
   let cameSince = await begin();
   if (!cameSince) return undefined;
   return async (row) => {
@@ -54,6 +60,6 @@ export async function askBeforeForm<T>(
     if (!cameSince) return UNWANTED;
     if (!cameSince([row]).length) return '';
     cameSince = undefined;
-    return DONE_SINCE;
+    return doubt.doneSince?.() ?? DONE_SINCE;
   };
 }

@@ -1,5 +1,6 @@
 import {
   Dict,
+  DONE_SINCE,
   type Doubt,
   bsFlagConst as f,
   isBlankValue,
@@ -266,6 +267,11 @@ export function doubtOfAnswer(sent: SentAnswers, instrs: () => Iterable<TradeRow
   return {
     text: before && `已提交过对该申报的应答（${before}），请先核对指令。确定再次应答？`,
     cameSince: (keys) => (!before && answerAmong(instrs(), declared) ? keys : cameSince(keys)),
+    // a colleague's may say the opposite of his
+    doneSince() {
+      const since = answerAmong(instrs(), declared);
+      return since ? `该申报已有应答（${since}），本次未提交，请核对指令` : DONE_SINCE;
+    },
   };
 }
 

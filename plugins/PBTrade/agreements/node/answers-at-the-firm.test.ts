@@ -1,4 +1,4 @@
-import { marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
+import { askBeforeForm, ManualClock, marketType, PB_LBM, type TradeRow, textOf } from '@ob/trade';
 import { expect, test, vi } from 'vitest';
 import { SentAnswers } from '../../rules/common/sent-answers';
 import { answerAmong, answerRules, answerTo, doubtOfAnswer } from '../common/answers';
@@ -151,8 +151,9 @@ test('two users who take the same at the same moment agree once, and both learn 
   const declared = await declareAgain('sz', 'begin');
   const [before, sent] = [contracts().length, new SentAnswers()];
   // a third one is still filling in his
-  const { text, cameSince } = doubtOfAnswer(sent, () => window.cache.getInstr().values(), declared);
-  expect([text, cameSince(['his'])]).toEqual(['', []]);
+  const doubtAbout = () => doubtOfAnswer(sent, () => window.cache.getInstr().values(), declared);
+  const whyNot = (await askBeforeForm(doubtAbout, async () => true, new ManualClock()))!;
+  expect(await whyNot('his')).toBe('');
   const money = firm.practice.exchange.accounts.get(ACCOUNT)!.available;
   await Promise.all([answer(declared, 'yes'), answer(declared, 'yes', other)]);
   await vi.waitFor(() => expect(stateOf(declared)).toBe('taken'), 5000);
@@ -162,7 +163,7 @@ test('two users who take the same at the same moment agree once, and both learn 
   expect(Math.abs(gone)).toBeCloseTo(amount, 2);
   // each of them is told before he answers again, wherever the first answer came from
   for (const { cache } of [window, other]) expect(answerAmong(cache.getInstr().values(), declared)).toBe('接受');
-  expect(cameSince(['his'])).toEqual(['his']);
+  expect(await whyNot('his')).toBe('该申报已有应答（接受），本次未提交，请核对指令');
   other.line.close();
 });
 
