@@ -199,6 +199,20 @@ describe('popups', () => {
     expect([await page.title(), await dialogs()]).toEqual([`${before}!`, 1]);
   });
 
+  it('who has clicked too early on what a dialog covered, and clicks elsewhere next, has seen what is there', async () => {
+    await button('应答后关闭').click();
+    const { x, y } = (await page.locator('dialog').boundingBox())!;
+    await button('消息框').evaluate((element, place) => Object.assign((element as HTMLElement).style, place), {
+      ...{ position: 'fixed', left: `${x + 30}px`, top: `${y + 30}px` },
+    });
+    await button('提交').click();
+    await expect.poll(dialogs).toBe(0);
+    await page.mouse.click(x + 10, y + 10);
+    await page.getByText('刚才的操作未执行').waitFor();
+    await page.mouse.click(x + 40, y + 40);
+    await page.locator('.CommonMessageBox').waitFor({ timeout: 2000 });
+  });
+
   it('a click on what a question covers in that moment is no answer to it, and the next one is', async () => {
     const ask = () => page.getByLabel('数量').fill('1');
     await ask();

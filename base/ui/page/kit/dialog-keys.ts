@@ -97,12 +97,7 @@ function hearKey(event: KeyboardEvent): void {
 function hearClick(event: MouseEvent): void {
   // one that a key makes has no count, and no place
   if (event.type === 'mousedown') {
-    isLeft =
-      covered !== undefined &&
-      !event.button &&
-      isIn(covered.box, event) &&
-      !isFieldBelow(event) &&
-      isHurried(event, covered, covered.ms);
+    isLeft = isForCovered(event);
     pressed = placeOf(event);
   }
   if (isLeft && event.detail) return drop(event);
@@ -110,8 +105,15 @@ function hearClick(event: MouseEvent): void {
   if (change.isOver) change.at = never;
 }
 
-/** What is typed next would go into another one, if it didn't get the focus. */
-const isFieldBelow = ({ target }: MouseEvent): boolean => change.isOver && isTextField(target);
+/** Whether it was meant for what the user had seen there. Who goes on elsewhere has seen what is there now. */
+function isForCovered(event: MouseEvent): boolean {
+  if (!covered || event.button || !isIn(covered.box, event)) return false;
+  // what is typed next would go into another field, if this one didn't get the focus
+  if (change.isOver && isTextField(event.target)) return false;
+  if (!isHurried(event, covered, covered.ms)) return false;
+  covered.box = around(event);
+  return true;
+}
 
 const isIn = ({ left, right, top, bottom }: Box, { clientX: x, clientY: y }: Place): boolean =>
   x >= left && x < right && y >= top && y < bottom;
