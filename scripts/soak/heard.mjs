@@ -31,6 +31,8 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
     const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
     const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
     return {
+      // several of one security may be answered at once
+      ...(row.instrsno && { number }),
       ...(project && { account: [project.fundname, project.projectname] }),
       ...(stkcode !== NONE && { code: stkcode, name: exchange.security({ market: letter, stkcode })?.name }),
       // forms and lists have shorter words for it

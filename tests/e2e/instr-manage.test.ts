@@ -83,6 +83,8 @@ it('orders a part of one instruction at a price of his own, within its limit, an
   const limit = Number((instrprice * 0.95).toFixed(2));
   const instr = place('600005', { pricemode: '2', price: limit });
   await row('600005').click();
+  // he is there already
+  await main.getByRole('tab', { name: '待处理' }).click();
   const [typedPrice, typedQty] = [form().getByLabel('执行价格'), form().getByLabel('执行数量')];
   await typedQty.fill('100');
   await typedPrice.fill(String(limit + 1));

@@ -1,6 +1,6 @@
 import { PB_LBM, WorkflowMode } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
-import { actions, actOn } from './day-lists.testing';
+import { actions, actOn, askNothing, openTab } from './day-lists.testing';
 import { isSeen, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -23,6 +23,7 @@ simulatePages('approve page', async (world) => {
   const mode = pick([WorkflowMode.manual, WorkflowMode.disperse, WorkflowMode.auto]);
   firm.practice.changeWorkflow({ ...standard!, mode });
   const window = await openWindow(world, String(APPROVER));
+  if (chance(50)) await askNothing();
   const quick = carelessHand(world, window.hand);
   const faults: string[] = [];
   let count = 0;
@@ -53,11 +54,6 @@ simulatePages('approve page', async (world) => {
     const number = readable(seen('.instr-detail header span'));
     tell(`${current} | ${number}`);
     return current.includes(number) && (number || !current) ? '' : `details of ${number} beside "${current}"`;
-  };
-  const openTab = async (name: string) => {
-    const tabs = [...document.querySelectorAll('.instr-manage [role=tab]')].filter(isSeen);
-    const tab = tabs.find((one) => readable(one).includes(name));
-    if (tab?.ariaSelected !== 'true') await window.hand.click(tab);
   };
   const answerWithCare = async () => {
     const meant = waiting().filter(() => chance(60));
@@ -100,7 +96,7 @@ simulatePages('approve page', async (world) => {
     const stays = await tidyUp(world, window.hand);
     if (stays) faults.push(`it can't be closed: ${stays}`);
     if (!seen('.instr-manage')) await window.openMenu('指令管理');
-    if (chance(70)) for (const name of ['待审批', '股票']) await openTab(name);
+    if (chance(70)) for (const name of ['待审批', '股票']) await openTab(window.hand, name);
     await pass(1000);
     const wrong = wrongDetails();
     if (wrong) faults.push(wrong);

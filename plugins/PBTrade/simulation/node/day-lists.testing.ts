@@ -1,3 +1,4 @@
+import type { Hand } from './hand.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen } from './order-form.testing';
 import type { TradingWindow } from './window.testing';
@@ -6,6 +7,7 @@ import type { World } from './world.testing';
 // What is done with instructions in the list below a form.
 
 export interface ListAction {
+  /** Or how its button calls itself. */
   readonly key: string;
   /** The title of its question, and how the message begins that says what became of it. */
   readonly asks: string;
@@ -15,6 +17,7 @@ export interface ListAction {
 export const actions = {
   cancel: { key: 'F5', asks: '撤单确认', told: '撤单：' },
   chase: { key: 'F6', asks: '追单确认', told: '追单：' },
+  makeUp: { key: 'issue-orders', asks: '补单确认', told: '补单：' },
   approve: { key: 'F10', asks: '指令审批', told: '通过：' },
   refuse: { key: 'F11', asks: '指令审批', told: '拒绝：' },
   execute: { key: 'F10', asks: '指令执行', told: '执行：' },
@@ -46,7 +49,8 @@ export async function actOn(
     if (isMeant(row) !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };
   const before = told.length;
-  await hand.press(key);
+  const button = seen(`[data-action=${key}]`);
+  await (button ? hand.click(button) : hand.press(key));
   let [isPressed, notice, asked, since] = [false, '', question(), PATIENCE];
   for (let left = PATIENCE; left > 0; left -= 100) {
     await pass(100);
@@ -82,4 +86,18 @@ export async function actOn(
     await hand.press(canPress ? 'Enter' : 'Escape');
   }
   return { said: isPressed ? 'silent' : 'kept', text: readable(question()) };
+}
+
+/** One of the lists of what others have placed. */
+export async function openTab(hand: Hand, name: string): Promise<void> {
+  const tabs = [...document.querySelectorAll('.instr-manage [role=tab]')].filter(isSeen);
+  const tab = tabs.find((one) => readable(one).includes(name));
+  if (tab?.getAttribute('aria-selected') === 'false') await hand.click(tab);
+}
+
+/** He has said of what others have placed that he wants no question. */
+export async function askNothing(): Promise<void> {
+  const { host } = await import('@ob/renderer');
+  for (const question of ['instr_approv', 'instr_reject'])
+    host.prefs.savePart('pbtradepopup', [question, 'noLongerRemind'], true);
 }

@@ -32,7 +32,7 @@ interface Press {
 
 /** Where what is to be sent can be read, beside questions. Of accounts those count that are ticked. */
 const FORMS = `.order-form, .fast-desk, .open-orders, .simple-top, .intention-panel, .money-panel,
-  .exec-form, .instr-detail, .quick-trade-page header, .accounts-panel`;
+  .exec-form, .instr-detail, .quick-trade-page header, .accounts-panel, .instr-manage .rows`;
 
 /** What can be read there, with what is typed, and numbers without their commas. */
 export function textOf(one: HTMLElement): string {
@@ -109,7 +109,7 @@ export function openReader({ clock, firm, tell }: World, uid: number): Reader {
   let [shots, presses]: [Shot[], Press[]] = [[], []];
   let stalledUntil = Number.NEGATIVE_INFINITY;
   const stalling = firm.practice.faults.onAdd(({ kind, ms = 0 }) => {
-    if (kind === 'stall') stalledUntil = now() + ms + SENDING;
+    if (kind === 'stall') stalledUntil = Math.max(stalledUntil, now() + ms + SENDING);
   });
   /** When the same was sent before. */
   const known = new Map<string, number>();

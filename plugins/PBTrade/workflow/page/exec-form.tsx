@@ -11,6 +11,8 @@ import {
   numberOf,
   opTypeConst,
   priceDecimals,
+  READING,
+  systemClock,
   type TradeRow,
   textOf,
 } from '@ob/trade';
@@ -46,7 +48,7 @@ import './exec-form.css';
  * never meant for that.
  */
 const ONE_PRESS = 1000;
-let pressedAt = Number.NEGATIVE_INFINITY;
+let [pressedAt, orderedAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
 const JUST_CHANGED = '未执行：指令刚刚更换或变更，请核对后再执行';
 
 const parts = [1, 2, 3, 4];
@@ -87,7 +89,8 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
   /** `at`: when it was pressed. A busy page hears of a press later than that. */
   async function exec(at: number): Promise<void> {
     if (form.isBusy || at - pressedAt < ONE_PRESS) return;
-    if (inHand.isNew(at)) return form.tell({ field: '', text: JUST_CHANGED });
+    // who waits for a slow answer may press again just when it comes
+    if (inHand.isNew(at) || at - orderedAt < READING) return form.tell({ field: '', text: JUST_CHANGED });
     pressedAt = at;
     if (isHedge(row)) return void (await answerWithConfirm([row], ApproveResult.PASS));
     // as the dealer sees it now: records change in place, also while he answers questions
@@ -106,6 +109,7 @@ export const ExecForm = observer(function ExecForm(props: ExecFormProps) {
       isDone = (await executeOf(record, terms, limits)).length > 0;
     } finally {
       form.end(record, isDone);
+      if (isDone) orderedAt = systemClock.counted();
     }
   }
   const fieldOf = (name: ExecField, label: string, isOpen: boolean) => ({

@@ -119,6 +119,8 @@ export const ExecPage = observer(function ExecPage({ user, isShown }: { user: un
           }))}
           value={hand}
           onChange={(next) => {
+            // its list stays, and tells nothing anew
+            if (next === hand) return;
             setHand(next);
             setChosen(undefined);
             setBasket('');

@@ -1,0 +1,159 @@
+import { PB_LBM } from '@ob/trade';
+import { carelessHand, clickable } from './careless.testing';
+import { actions, actOn, askNothing, openTab } from './day-lists.testing';
+import { isSeen, question, readable } from './layout.testing';
+import { seen, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// A dealer carries out what managers have placed: what is ticked, and one by one at prices of his own and in parts, with care and in a
+// hurry, while some of it is taken back.
+
+const [DEALT, DEALER] = [1009, 100009];
+const MANAGER = { uid: 100001, name: '周明远' };
+const CODES = ['600000', '600001', '600005', '600010'];
+const calls = [PB_LBM.BATCH_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.BATCH_INSTR_REJECT_APPROVE];
+const PATIENCE = 150_000;
+
+simulatePages('exec page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const { exchange } = firm.practice;
+  const window = await openWindow(world, String(DEALER));
+  const { hand, told } = window;
+  if (chance(50)) await askNothing();
+  const quick = carelessHand(world, hand);
+  const faults: string[] = [];
+  let count = 0;
+  const place = () => {
+    const stkcode = pick(CODES);
+    const { close } = exchange.security({ market: '1', stkcode });
+    const price = Number((close * pick([0.95, 1, 1.03])).toFixed(2));
+    const line = { projectid: DEALT, market: '1', stkcode, bsflag: '0B', qty: 400 * ++count, pricemode: '2', price };
+    const [outcome] = exchange.place([{ ...line, amount: 0, more: {} }], MANAGER);
+    tell(`placed ${line.qty} of ${stkcode} at ${price}: ${outcome!['instrsno']} ${outcome!.errmsg}`);
+  };
+  const waiting = () =>
+    [...exchange.instrs.values()].filter((instr) => JSON.stringify(instr['awaitlist']).includes(String(DEALER)));
+  /** What he says to these isn't among the firm's steps. */
+  const wantedBack = new Set<unknown>();
+  /** Others do something with what he has before him. */
+  const interfere = () => {
+    const instr = waiting().length ? pick(waiting()) : undefined;
+    if (!instr || chance(50)) return place();
+    if (chance(20) && !instr.order_counts) {
+      exchange.askToCancel(instr, { uid: DEALER, name: '秦书言' });
+      wantedBack.add(instr);
+    } else exchange.cancelInstr(instr.instrsno, instr.stkid, {}, MANAGER);
+    tell(`its manager wants ${instr.instrsno} back`);
+  };
+  const ordersOf = (numbers: readonly number[]) =>
+    [...exchange.orders.values()].filter(({ instrsno }) => numbers.includes(Number(instrsno)));
+
+  const rows = () => [...(seen('.instr-manage .rows')?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
+
+  const executeTicked = async () => {
+    const meant = waiting().filter(() => chance(60));
+    if (!meant.length) return;
+    const numbers = meant.map(({ instrsno }) => instrsno);
+    const name = pick(['execute', 'execute', 'refuseToExecute'] as const);
+    tell(`means to ${name} ${numbers}`);
+    const steps = exchange.steps.length;
+    for (let more = between(0, 2); more > 0; more--) world.clock.after(between(1000, 8000), interfere);
+    const { said, text } = await actOn(world, window, actions[name], numbers);
+    const done = exchange.steps.slice(steps).filter(({ user }) => user.uid === DEALER);
+    const successes = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
+    tell(`${said} "${text}": ${done.map(({ instr, kind }) => `${kind} ${instr.instrsno}`)}`);
+    const others = done.filter(({ instr }) => !numbers.includes(instr.instrsno));
+    if (others.length) faults.push(`${others.map(({ instr }) => instr.instrsno)} weren't meant`);
+    if (said === 'silent') faults.push(`nobody says what became of ${name}: ${text}`);
+    const untold = meant.filter((instr) => wantedBack.has(instr)).length;
+    if (successes > done.length + untold)
+      faults.push(`${successes} were told as done, and ${done.length} are: ${text}`);
+  };
+  /** A part at a price of his own. */
+  const executeOne = async () => {
+    if (!waiting().length) return;
+    const instr = pick(waiting());
+    const { instrsno, instrqty, orderqty, instrprice } = instr;
+    const row = rows().find((one) => readable(one).includes(String(instrsno)));
+    if (!row) return;
+    await pass(100);
+    await hand.click(row.querySelector('[role=gridcell]:nth-child(3)') ?? row);
+    await pass(1500);
+    const isShown = () => readable(seen('.instr-detail header span')) === String(instrsno);
+    const form = () => seen('.exec-form');
+    if (!isShown() || !form()?.querySelector('input:enabled')) return tell(`${instrsno} isn't there`);
+    const button = () => form()?.querySelector('footer button');
+    const fill = async (name: string, text: string) => {
+      const input = [...(form()?.querySelectorAll('input') ?? [])].find(
+        (one) => one.getAttribute('aria-label') === name,
+      );
+      await hand.click(input);
+      await hand.press('a', { ctrlKey: true });
+      await hand.type(text);
+    };
+    const qty = Math.max(100, Math.min(instrqty - orderqty, 100 * between(1, instrqty / 100)));
+    const price = Number((instrprice - pick([0, 0, 0.01, 0.02])).toFixed(2));
+    await fill('执行价格', String(price));
+    await fill('执行数量', String(qty));
+    await pass(600);
+    if (!isShown()) return tell(`${instrsno} has gone`);
+    const [before, heard] = [ordersOf([instrsno]).length, told.length];
+    tell(`has ${qty} of ${instrsno} ordered at ${price}`);
+    if (chance(30)) world.clock.after(between(0, 5000), interfere);
+    await hand.click(button());
+    let text = '';
+    for (let left = PATIENCE; left > 0 && !text; left -= 100) {
+      await pass(100);
+      if (question()) {
+        await pass(1500);
+        text = `asked: ${readable(question())}`;
+        await hand.press('Escape');
+      }
+      text ||= told.slice(heard).findLast((one) => one.includes('执行：') && !one.includes('执行：正在')) ?? '';
+      if (left < PATIENCE - 500)
+        text ||= /未执行：.*|请输入.*|执行[价数].*/.exec(readable(form()?.querySelector('.told')))?.[0] ?? '';
+    }
+    const own = ordersOf([instrsno]).slice(before);
+    const done = own.map(({ orderqty: ordered, orderprice }) => `${ordered} at ${orderprice}`);
+    tell(`"${text}": ${done}`);
+    if (!text) faults.push(`nobody says what became of ${qty} of ${instrsno}, which has ${done}: ${readable(form())}`);
+    if (own.length > 1 || own.some((one) => one.orderqty !== qty || one.orderprice !== price))
+      faults.push(`${qty} of ${instrsno} at ${price} were wanted, and there are ${done}`);
+    if (/成功 1 条/.test(text) !== own.length > 0 && !/未知|作废/.test(text))
+      faults.push(`${qty} of ${instrsno} has ${done}, and is told as ${text}`);
+  };
+  const executeInHurry = async () => {
+    for (let left = between(2, 6); left > 0; left--) {
+      const button = seen('.exec-form')?.querySelector('footer button');
+      if (rows().length && chance(30))
+        await quick.click(pick(rows()).querySelector(pick(['.check_box', '[role=gridcell]'])));
+      else if (button && chance(30)) await quick.click(button);
+      else if (chance(15)) await quick.click(pick(clickable()));
+      else await quick.press(pick(['F10', 'F10', 'F11', 'Enter', 'Enter', 'ArrowDown', ' ']));
+      await pass(between(50, 1500));
+      if (chance(20)) interfere();
+    }
+  };
+
+  for (let step = between(8, 20); step > 0; step--) {
+    for (let more = between(0, 2); more > 0; more--) place();
+    if (chance(40)) world.harm(calls, ['instr', 'order'], { uid: DEALER, accounts: [DEALT] });
+    await pass(pick([100, 1000]));
+    const stays = await tidyUp(world, hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (!seen('.instr-manage')) await window.openMenu('指令管理');
+    if (chance(80)) await openTab(hand, '待处理');
+    if (chance(30)) await executeTicked();
+    else if (chance(50)) await executeOne().catch(({ message }) => tell(`gave up: ${message}`));
+    else if (chance(85)) await executeInHurry().catch(({ message }) => tell(`gave up: ${message}`));
+    else await window.reload(world.isSudden());
+    faults.push(...window.faults());
+    await pass(pick([100, 1000, 15_000]));
+  }
+  for (const { instrsno, instrqty } of exchange.instrs.values()) {
+    const ordered = ordersOf([instrsno]).reduce((sum, { orderqty, cancelqty }) => sum + orderqty - cancelqty, 0);
+    if (ordered > instrqty) faults.push(`${instrsno} wants ${instrqty}, and ${ordered} are ordered`);
+  }
+  await window.close();
+  return faults;
+});
