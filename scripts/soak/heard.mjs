@@ -53,7 +53,8 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
         // of a basket its sum is asked
         const isBasket =
           (orders.length > 1 || params.queryparam) && orders.every((one) => `${one.account}` === `${account}`);
-        heard.push({ at: now(), id, orders: isBasket ? [{ account }] : orders });
+        const parts = orders.map(({ code, qty }) => `${qty} ${code}`);
+        heard.push({ at: now(), id, orders: isBasket ? [{ account, parts }] : orders });
         if (id === CANCEL) cancelledAt = now();
       }
       return answer(call, firm);

@@ -1,6 +1,6 @@
 import { PB_LBM, WorkflowMode } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
-import { actions, actOn, askNothing, openTab } from './day-lists.testing';
+import { actions, actOn, leaveOut, openTab } from './day-lists.testing';
 import { isSeen, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -23,7 +23,7 @@ simulatePages('approve page', async (world) => {
   const mode = pick([WorkflowMode.manual, WorkflowMode.disperse, WorkflowMode.auto]);
   firm.practice.changeWorkflow({ ...standard!, mode });
   const window = await openWindow(world, String(APPROVER));
-  if (chance(50)) await askNothing();
+  if (chance(50)) await leaveOut(['instr_approv', 'instr_reject']);
   const quick = carelessHand(world, window.hand);
   const faults: string[] = [];
   let count = 0;

@@ -4,7 +4,7 @@ import { seen } from './order-form.testing';
 import type { TradingWindow } from './window.testing';
 import type { World } from './world.testing';
 
-// What is done with instructions in the list below a form.
+// What is done with instructions in lists: those below a form, and those of what others have placed.
 
 export interface ListAction {
   /** Or how its button calls itself. */
@@ -95,9 +95,8 @@ export async function openTab(hand: Hand, name: string): Promise<void> {
   if (tab?.getAttribute('aria-selected') === 'false') await hand.click(tab);
 }
 
-/** He has said of what others have placed that he wants no question. */
-export async function askNothing(): Promise<void> {
+/** He has said that he doesn't want these. */
+export async function leaveOut(questions: readonly string[]): Promise<void> {
   const { host } = await import('@ob/renderer');
-  for (const question of ['instr_approv', 'instr_reject'])
-    host.prefs.savePart('pbtradepopup', [question, 'noLongerRemind'], true);
+  for (const question of questions) host.prefs.savePart('pbtradepopup', [question, 'noLongerRemind'], true);
 }

@@ -1,6 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand, clickable } from './careless.testing';
-import { actions, actOn, askNothing, openTab } from './day-lists.testing';
+import { actions, actOn, leaveOut, openTab } from './day-lists.testing';
 import { isSeen, question, readable } from './layout.testing';
 import { seen, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -19,7 +19,7 @@ simulatePages('exec page', async (world) => {
   const { exchange } = firm.practice;
   const window = await openWindow(world, String(DEALER));
   const { hand, told } = window;
-  if (chance(50)) await askNothing();
+  if (chance(50)) await leaveOut(['instr_approv', 'instr_reject']);
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
   let count = 0;
