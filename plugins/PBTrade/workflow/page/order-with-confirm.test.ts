@@ -6,6 +6,7 @@ const there = vi.hoisted(() => new Set<unknown>());
 
 vi.mock('@ob/ui', () => ({ followOutcomes() {}, tellOutcomes: () => [], toast() {} }));
 vi.mock('../../disclosures/page/disclosures', () => ({ signedForReits: async () => true }));
+vi.mock('../../data/page/trade-data', () => ({ tradeCacheStore: {} }));
 vi.mock('./exchange-host', () => ({ exchangeHost: { clock: { after() {} }, onInstrs: () => ({ dispose() {} }) } }));
 vi.mock('../../confirm-popups/page/send-order', () => ({
   doubtAbout: () => ({
