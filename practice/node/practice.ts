@@ -33,6 +33,7 @@ import type { DescribedScreens } from '../common/back-office/screens';
 import type { Staff } from '../common/back-office/staff';
 import type { SystemParameters } from '../common/back-office/system-parameters';
 import type { TradeControls } from '../common/back-office/trade-controls';
+import type { BasketTemplates } from '../common/basket-templates';
 import { BusinessDay } from '../common/business-day';
 import type { ConditionOrders } from '../common/condition-orders';
 import type { DayRecords } from '../common/day-records';
@@ -89,10 +90,12 @@ export interface Practice extends PracticeAddresses {
   /** The truth that a terminal's records must agree with. */
   exchange: Exchange;
   /** What is traded, and at which prices now. */
-  securities: Pick<Securities, 'get'>;
+  securities: Securities;
   prices: Pick<Prices, 'quote'>;
   /** What there is to gain between ETFs and their baskets. */
   etfArbitrage: Pick<EtfArbitrage, 'profits' | 'values'>;
+  /** Named lists of securities, the firm's and its users'. */
+  baskets: Pick<BasketTemplates, 'of' | 'create'>;
   /** Orders that wait for a price. */
   conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
   /** What accounts have elsewhere, and what came from there. */
@@ -222,6 +225,7 @@ export async function startPractice({
     dayEnd: firm.dayEnd,
     exchange: firm.exchange,
     ...{ securities: firm.securities, prices: firm.prices, etfArbitrage: firm.etfArbitrage },
+    baskets: firm.baskets,
     timerStrategies: firm.timerStrategies,
     strategies: firm.strategies,
     receipts: firm.receipts,

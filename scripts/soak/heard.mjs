@@ -34,7 +34,11 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
       // several of one security may be answered at once
       ...(row.instrsno && { number }),
       ...(project && { account: [project.fundname, project.projectname] }),
-      ...(stkcode !== NONE && { code: stkcode, name: exchange.security({ market: letter, stkcode })?.name }),
+      // what is left of a basket is asked about by its name
+      ...(stkcode !== NONE && {
+        code: stkcode,
+        name: instr?.bastketname || exchange.security({ market: letter, stkcode })?.name,
+      }),
       // forms and lists have shorter words for it
       ...(side && {
         sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
@@ -54,7 +58,9 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
         const isBasket =
           (orders.length > 1 || params.queryparam) && orders.every((one) => `${one.account}` === `${account}`);
         const parts = orders.map(({ code, qty }) => `${qty} ${code}`);
-        heard.push({ at: now(), id, orders: isBasket ? [{ account, parts }] : orders });
+        const qty = orders.reduce((sum, one) => sum + one.qty, 0);
+        const basket = { account, ...(params.queryparam && { qty }), parts };
+        heard.push({ at: now(), id, orders: isBasket ? [basket] : orders });
         if (id === CANCEL) cancelledAt = now();
       }
       return answer(call, firm);
