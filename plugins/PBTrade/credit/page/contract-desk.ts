@@ -18,6 +18,7 @@ import {
 import { ShowMessageBox } from '@ob/ui';
 import { makeAutoObservable, observableRef } from 'mobx';
 import { type CreditAccount, creditCounterOf } from '../../data/common/credit-counters';
+import { seenAccounts } from '../../data/page/seen-accounts';
 import { ask, tradeCacheStore } from '../../data/page/trade-data';
 import type { SearchFilterKey } from '../../lists/common/filters';
 import { rowHost, tradePage } from '../../lists/page/list-host';
@@ -52,7 +53,7 @@ class ContractDesk {
   }
 
   get accounts(): CreditAccount[] {
-    return tradeCacheStore.getAsset().filter((asset) => creditCounterOf(asset) && !asset.isUnavailable());
+    return seenAccounts().filter((asset) => creditCounterOf(asset) && !asset.isUnavailable());
   }
 
   get account(): CreditAccount | undefined {

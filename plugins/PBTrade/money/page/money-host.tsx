@@ -9,13 +9,12 @@ import {
   processLog,
   repeatQuestion,
   SYS_PARAMS,
-  storeEvent,
   systemClock,
   textOf,
 } from '@ob/trade';
 import { Button, confirm, Popup, ShowMessageBox, StandardIcon } from '@ob/ui';
-import { createAtom } from 'mobx';
 import type { ReactNode } from 'react';
+import { seenAccounts } from '../../data/page/seen-accounts';
 import { tradeCacheStore } from '../../data/page/trade-data';
 import { tradeRequestService } from '../../data/page/trade-requests';
 import { doubtsOfToday } from '../../rules/page/doubts-of-today';
@@ -33,16 +32,13 @@ export function checkFundacctActiveParam(): { isShowMenu: boolean; readonly fund
   return {
     isShowMenu,
     get fundinfo() {
+      const accounts = seenAccounts();
       if (!isShowMenu) return [];
       const may = new Set(User.PB_CANTRADEPID.map(textOf));
-      return tradeCacheStore.getAsset().filter(({ projectid }) => may.has(textOf(projectid)));
+      return accounts.filter(({ projectid }) => may.has(textOf(projectid)));
     },
   };
 }
-
-/** Accounts come and go while a panel is open. */
-const changes = createAtom('accounts');
-tradeCacheStore.on(storeEvent.AssetChange, () => changes.reportChanged());
 
 const TIP_SETTING = 'fundTransferTip';
 
@@ -56,10 +52,7 @@ const moneyHost: FundAllocationHost = {
   },
   kept: doubtsOfToday('Money'),
   patience: () => patienceOf(CacheStore.sysParamValue(SYS_PARAMS.QUERY_BANK_STATEMENT)),
-  accounts() {
-    changes.reportObserved();
-    return checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures);
-  },
+  accounts: () => checkFundacctActiveParam().fundinfo.filter(({ busiflag }) => busiflag !== accountBusiFlag.futures),
   tradingCentre: () => (tradeCentre() === 'southCentre' ? 'atpsz' : 'atpsh'),
   holders: () => tradeCacheStore.getStkholder(),
   async wantsTip() {

@@ -126,10 +126,12 @@ export function openReader({ clock, firm, tell }: World, uid: number): Reader {
 
   function faultsOf({ at, id, orders }: HeardCall): string[] {
     const keys = orders.map((order) => `${id} ${JSON.stringify(order)}`);
+    // what has waited there is taken up together
+    const isStalled = at < stalledUntil;
     const faults = orders.flatMap((order, index) => {
       const { unread, isHurried } = whoSent(
         { shots, presses },
-        { ...order, at, since: known.get(keys[index]!), within: at < stalledUntil ? STALLED : SENDING },
+        { ...order, at, ...(isStalled ? { within: STALLED } : { within: SENDING, since: known.get(keys[index]!) }) },
       );
       tell(`the firm gets ${keys[index]}${isHurried ? ', in a hurry' : ''}`);
       if (!unread) return [];
@@ -147,13 +149,15 @@ export function openReader({ clock, firm, tell }: World, uid: number): Reader {
     },
     faults() {
       const { shots: newShots, presses: newPresses, errors } = eye.take();
-      const since = now() - MEMORY;
+      const calls = heard();
+      // some may have come long ago, while his machine slept
+      const since = Math.min(now(), ...calls.map(({ at }) => at)) - MEMORY;
       const isRecent = (_one: unknown, index: number, all: readonly { at: number }[]) =>
         // what has stood there for long still does
         (all[index + 1]?.at ?? Number.POSITIVE_INFINITY) >= since;
       shots = [...shots, ...newShots].filter(isRecent);
       presses = [...presses, ...newPresses].filter(isRecent);
-      return [...errors, ...heard().flatMap(faultsOf)];
+      return [...errors, ...calls.flatMap(faultsOf)];
     },
     close() {
       stalling.dispose();
