@@ -34,6 +34,7 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
       // several of one security may be answered at once
       ...(row.instrsno && { number }),
       ...(project && { account: [project.fundname, project.projectname] }),
+      ...(row.occur_balance && { account: [row.fundacct] }),
       // what is left of a basket is asked about by its name
       ...(stkcode !== NONE && {
         code: stkcode,

@@ -5,10 +5,12 @@ import { pack, quoteCodec } from '@ob/workers';
 import { serveSockets } from '../../../../base/backend/common/socket-relay';
 import { serveFiles } from '../../../../base/backend/node/base-info/file-thread';
 import { FirmWire } from '../../../../base/backend/node/firm-wire';
+import { encryptLoginSecret } from '../../../../base/backend/node/login-cipher';
 import { IPC_EVENTS } from '../../../../base/core/common/ipc-events';
 import { runBackendWorker } from '../../../../base/workers/common/backend-worker';
 import { runReceiveProcess } from '../../../../receive-process/common/receive-process';
 import { testBus } from '../../../../shared/common/bus.testing';
+import { PortSocketServer } from '../../../../shared/common/procedure-server';
 import type { Ipc } from '../../../../shell/common/types';
 import { runFuturesWorker } from '../../quote-workers/common/futures-worker';
 import { runQuoteWorker } from '../../quote-workers/common/quote-worker';
@@ -62,6 +64,14 @@ export async function startPrograms({ clock, firm, hold, tell }: World, folder: 
       runQuoteWorker({ ...common, codec: quoteCodec, pack, port, file });
     },
     ftquote: (port) => runFuturesWorker({ ...common, port, env }),
+    // where passwords become cipher texts
+    'login-services'(port) {
+      const query = async ({ password }: { password: string }) => [encryptLoginSecret(password, practice.loginKey)];
+      const server = new PortSocketServer({ secrets: { query } } as never);
+      port.onMessage((_message, clients) => {
+        for (const client of clients) server.addPort(client);
+      });
+    },
   };
   worker.on('start', ({ ports: [port] }, name) => {
     const run = workers[String(name)];
