@@ -9,6 +9,8 @@ const CANCEL = 30005;
 /** Letters come as their codes. */
 const [LIMIT, FOLLOW] = ['2', '3'].map((mode) => mode.charCodeAt(0));
 const VOTE = '00';
+/** Its manager wants it back, and somebody has to agree. */
+const WANTED_BACK = '5';
 /** Money has no code. */
 const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
@@ -26,7 +28,9 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
     const { projectid, bsflag, stkcode, market } = { ...instr, ...row };
     const { project } = exchange.accounts.get(Number(projectid)) ?? {};
     const letter = typeof market === 'number' ? String.fromCharCode(market) : market;
-    const side = businessProps[bsflag]?.text;
+    const isWantedBack =
+      instr?.confirmstatus === WANTED_BACK && instr.awaitlist.some(({ userid }) => Number(userid) === uid);
+    const side = isWantedBack ? '撤单' : businessProps[bsflag]?.text;
     // others follow the market, and their question says so; bonds have a mode of their own
     const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
     const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);

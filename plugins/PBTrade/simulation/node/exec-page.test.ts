@@ -19,7 +19,8 @@ simulatePages('exec page', async (world) => {
   const { exchange } = firm.practice;
   const window = await openWindow(world, String(DEALER));
   const { hand, told } = window;
-  if (chance(50)) await leaveOut(['instr_approv', 'instr_reject']);
+  const isSilent = chance(50);
+  if (isSilent) await leaveOut(['instr_approv', 'instr_reject']);
   const quick = carelessHand(world, hand);
   const faults: string[] = [];
   let count = 0;
@@ -147,7 +148,8 @@ simulatePages('exec page', async (world) => {
     else if (chance(50)) await executeOne().catch(({ message }) => tell(`gave up: ${message}`));
     else if (chance(85)) await executeInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
-    faults.push(...window.faults());
+    // what is left of an instruction is only in questions
+    faults.push(...window.faults().filter((fault) => !isSilent || !fault.includes('read quantity of 30004')));
     await pass(pick([100, 1000, 15_000]));
   }
   for (const { instrsno, instrqty } of exchange.instrs.values()) {

@@ -25,7 +25,7 @@ test('what has come, or is another than it was, a moment ago has been read by no
   expect(sight.isSeen(row)).toBe(false);
 });
 
-test.each<[string, (take: (row?: TradeRow) => void, waiting: Set<string>) => void, boolean]>([
+test.each<[string, (take: (row?: TradeRow) => void, waiting: Set<string>, clock: ManualClock) => void, boolean]>([
   [
     'the next one, once a colleague has taken the first',
     (take, waiting) => waiting.delete('a') && take(instr('b')),
@@ -51,13 +51,23 @@ test.each<[string, (take: (row?: TradeRow) => void, waiting: Set<string>) => voi
     },
     true,
   ],
+  [
+    'what has come where nothing was left',
+    (take, waiting, clock) => {
+      waiting.delete('a');
+      take();
+      clock.advance(60_000);
+      take(instr('b'));
+    },
+    true,
+  ],
 ])('a press a moment after its button is about %s', (_, change, isNew) => {
   const clock = new ManualClock();
   const waiting = new Set(['a', 'b']);
   const hand = new InHand(clock, (kid) => waiting.has(kid));
   hand.take(instr('a'));
   clock.advance(60_000);
-  change((row) => hand.take(row), waiting);
+  change((row) => hand.take(row), waiting, clock);
   const at = clock.counted();
   expect([at - 1, at + READING].map((press) => hand.isNew(press))).toEqual([isNew, false]);
 });

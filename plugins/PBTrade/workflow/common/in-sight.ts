@@ -60,6 +60,7 @@ export function meantBy(
 /** The one instruction that a page's buttons are about. When somebody else takes it, the next one takes its place. */
 export class InHand {
   private shown: TradeRow | undefined;
+  private isEmpty = true;
   private changed = Number.NEGATIVE_INFINITY;
 
   constructor(
@@ -68,9 +69,13 @@ export class InHand {
     private readonly waits: (kid: string) => boolean,
   ) {}
 
-  /** It is drawn, or none is. Which one that is, is the user's choice as long as the one before still waits. */
+  /**
+   * It is drawn, or none is. Which one that is, is the user's choice as long as the one before still waits. Where there was none, it
+   * has come by itself.
+   */
   take(row: TradeRow | undefined): void {
-    const { shown } = this;
+    const { shown, isEmpty } = this;
+    this.isEmpty = !row;
     const [kid, before] = [textOf(row?.[F.FN_KID]), textOf(shown?.[F.FN_KID])];
     const isSame = kid === before;
     // also where it leaves an empty place: the next one may come a moment later
@@ -79,7 +84,7 @@ export class InHand {
       // a part may have been ordered since
       if (shown) this.shown = { ...row };
       return;
-    }
+    } else if (row && isEmpty) this.changed = this.clock.counted();
     this.shown = row && this.waits(kid) ? { ...row } : undefined;
   }
 
