@@ -12,6 +12,8 @@ export interface ListAction {
   /** The title of its question, and how the message begins that says what became of it. */
   readonly asks: string;
   readonly told: string;
+  /** Its list is somewhere else. */
+  readonly place?: string;
 }
 
 export const actions = {
@@ -21,6 +23,7 @@ export const actions = {
   approve: { key: 'F10', asks: '指令审批', told: '通过：' },
   refuse: { key: 'F11', asks: '指令审批', told: '拒绝：' },
   execute: { key: 'F10', asks: '指令执行', told: '执行：' },
+  cancelOrders: { key: 'cancel-order', asks: '委托撤单', told: '撤单：', place: '.exec-records' },
   refuseToExecute: { key: 'F11', asks: '指令执行', told: '拒绝：' },
 } satisfies Record<string, ListAction>;
 
@@ -36,15 +39,16 @@ const verdicts = [
 export async function actOn(
   { pass, between, tell }: World,
   { hand, told }: TradingWindow,
-  { key, asks, told: begins }: ListAction,
+  { key, asks, told: begins, place = '.list-tab, .instr-manage .rows' }: ListAction,
   numbers: readonly number[],
 ): Promise<{ said: (typeof verdicts)[number][1] | 'kept' | 'silent'; text: string }> {
   const lists = [...document.querySelectorAll('[role=radiogroup] label')].filter(isSeen);
   const list = lists.find((one) => /^(今日|篮子)?指令$/.test(readable(one)));
   if (list) await hand.click(list);
   await pass(300);
-  const rows = () => [...(seen('.list-tab, .instr-manage .rows')?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
-  const isMeant = (row: Element) => numbers.some((number) => readable(row).includes(String(number)));
+  const rows = () => [...(seen(place)?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
+  const isMeant = (row: Element) =>
+    [...row.querySelectorAll('[role=gridcell]')].some((cell) => numbers.includes(Number(readable(cell) || Number.NaN)));
   for (const row of rows())
     if (isMeant(row) !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };

@@ -11,7 +11,10 @@ import { openWindow, simulatePages } from './window.testing';
 const [DEALT, DEALER] = [1009, 100009];
 const MANAGER = { uid: 100001, name: '周明远' };
 const CODES = ['600000', '600001', '600005', '600010'];
-const calls = [PB_LBM.BATCH_ORDER, PB_LBM.BATCH_ORDER, PB_LBM.BATCH_INSTR_REJECT_APPROVE];
+const calls = [
+  ...[PB_LBM.BATCH_ORDER, PB_LBM.BATCH_ORDER],
+  ...[PB_LBM.BATCH_INSTR_REJECT_APPROVE, PB_LBM.BATCH_CANCEL_ORDER, PB_LBM.CMTL_STOCKORDERWITHDRAW],
+];
 const PATIENCE = 150_000;
 
 simulatePages('exec page', async (world) => {
@@ -123,6 +126,28 @@ simulatePages('exec page', async (world) => {
     if (/成功 1 条/.test(text) !== own.length > 0 && !/未知|作废/.test(text))
       faults.push(`${qty} of ${instrsno} has ${done}, and is told as ${text}`);
   };
+  /** Of the instruction before him. */
+  const takeOrdersBack = async () => {
+    await openTab(hand, '已通过');
+    await pass(1000);
+    const row = rows().find(() => chance(30));
+    if (row) await hand.click(row.querySelector('[role=gridcell]:nth-child(3)'));
+    await pass(1000);
+    const isResting = ({ orderqty, matchqty, cancelqty }: ReturnType<typeof ordersOf>[number]) =>
+      orderqty - matchqty - cancelqty > 0;
+    const orders = ordersOf([Number(readable(seen('.instr-detail header span')))]).filter(isResting);
+    if (!orders.length) return;
+    const numbers = orders.map(({ ordersno }) => ordersno);
+    tell(`takes back ${numbers}`);
+    const { said, text } = await actOn(world, window, actions.cancelOrders, numbers);
+    const left = orders.filter(isResting).length;
+    tell(`${said} "${text}": ${left} are left`);
+    if (said === 'silent') faults.push(`nobody says what became of the cancel of ${numbers}: ${text}`);
+    if (said === 'done' && left)
+      faults.push(`${left} of ${numbers} are left, and all were told as taken back: ${text}`);
+    if (/refused|unsent|kept/.test(said) && !left)
+      faults.push(`${numbers} are taken back, and told as ${said}: ${text}`);
+  };
   const executeInHurry = async () => {
     for (let left = between(2, 6); left > 0; left--) {
       const button = seen('.exec-form')?.querySelector('footer button');
@@ -145,6 +170,7 @@ simulatePages('exec page', async (world) => {
     if (!seen('.instr-manage')) await window.openMenu('指令管理');
     if (chance(80)) await openTab(hand, '待处理');
     if (chance(30)) await executeTicked();
+    else if (chance(20)) await takeOrdersBack();
     else if (chance(50)) await executeOne().catch(({ message }) => tell(`gave up: ${message}`));
     else if (chance(85)) await executeInHurry().catch(({ message }) => tell(`gave up: ${message}`));
     else await window.reload(world.isSudden());
