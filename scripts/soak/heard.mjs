@@ -19,8 +19,8 @@ const ANEW = 13_000;
 /** Gives what has come since it was asked last, call by call. */
 export function listen({ handlers, businessProps }, { exchange }, uid, now = () => Date.now()) {
   const heard = [];
-  let cancelledAt = Number.NEGATIVE_INFINITY;
-  const orderOf = (row, params) => {
+  const cancelledAt = new Map();
+  const orderOf = (id, row, params) => {
     const order = exchange.orders.get(Number(row.ordersno));
     const number = Number(row.instrsno ?? order?.instrsno);
     const all = [...exchange.instrs.values()].filter(({ instrsno }) => instrsno === number);
@@ -34,6 +34,9 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
     // others follow the market, and their question says so; bonds have a mode of their own
     const follows = Object.entries(params).some(([name, mode]) => name.endsWith('pricemode') && mode === FOLLOW);
     const hasPrice = bsflag !== VOTE && !follows && [undefined, 0, LIMIT].includes(row.pricemode);
+    const like = `${projectid} ${stkcode} ${bsflag}`;
+    if (id === CANCEL) cancelledAt.set(like, now());
+    const isAnew = now() - cancelledAt.get(like) < ANEW;
     return {
       // several of one security may be answered at once
       ...(row.instrsno && { number }),
@@ -49,7 +52,7 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
         sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
       }),
       qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? 0),
-      price: hasPrice && now() - cancelledAt > ANEW ? Number(row.orderprice ?? row.price ?? 0) : 0,
+      price: hasPrice && !isAnew ? Number(row.orderprice ?? row.price ?? 0) : 0,
     };
   };
   for (const id of changing) {
@@ -57,7 +60,7 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
     handlers[id] = (call, firm) => {
       const { params, session } = call;
       if (session.user.uid === uid) {
-        const orders = [...recordsIn(params)].map((row) => orderOf(row, params));
+        const orders = [...recordsIn(params)].map((row) => orderOf(id, row, params));
         const [{ account } = {}] = orders;
         // of a basket its sum is asked
         const isBasket =
@@ -66,7 +69,6 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
         const qty = orders.reduce((sum, one) => sum + one.qty, 0);
         const basket = { account, ...(params.queryparam && { qty }), parts };
         heard.push({ at: now(), id, orders: isBasket ? [basket] : orders });
-        if (id === CANCEL) cancelledAt = now();
       }
       return answer(call, firm);
     };

@@ -107,7 +107,12 @@ export async function openDesk(
  */
 export function staleRecords(
   { firm }: World,
-  { cache, records }: Pick<Desk, 'cache' | 'records'>,
+  {
+    cache,
+    records,
+  }: Pick<Desk, 'cache'> & {
+    records?: { loads: Pick<NonNullable<Desk['records']>['loads'], 'isCurrent'> } | undefined;
+  },
   uid: number,
   accounts: readonly number[],
 ): string[] {

@@ -7,7 +7,7 @@ import type { World } from './world.testing';
 
 /** So long after its press the firm takes up an order: it was asked before, and may have been busy. */
 const [SENDING, STALLED] = [15_000, 60_000];
-const MEMORY = 2 * STALLED;
+const MEMORY = 10 * STALLED;
 
 export interface Reader {
   /** What messages have said, the latest last. */

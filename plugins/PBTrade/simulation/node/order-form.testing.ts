@@ -22,6 +22,15 @@ export interface Answer {
   readonly text: string;
 }
 
+export interface SendWishes {
+  /** The title of the question that sends. */
+  readonly last?: string;
+  /** So long he waits after that. */
+  readonly patience?: number;
+  /** Whether he says yes to it. */
+  agrees?(asked: string): boolean;
+}
+
 /** The terminal waits two minutes for an answer before it gives up. */
 const PATIENCE = 150_000;
 
@@ -73,7 +82,11 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
      * From the form's last key on: he reads each question, agrees to what he has `meant`, and waits to be told. `press` is told at the
      * key that sends.
      */
-    async send(meant: Typed, press: (asked: string) => void, last = '下单确认'): Promise<Answer> {
+    async send(
+      meant: Typed,
+      press: (asked: string) => void,
+      { last = '下单确认', patience = PATIENCE, agrees = () => true }: SendWishes = {},
+    ): Promise<Answer> {
       let [isPressed, isAsked] = [false, false];
       await hand.press('Enter');
       for (let left = PATIENCE; left > 0; left -= 100) {
@@ -93,12 +106,15 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
             continue;
           }
           const isLast = asked.getAttribute('aria-label') === last;
-          if (isLast && !isOf(asked, meant)) {
+          if (isLast && !(isOf(asked, meant) && agrees(textOf(asked)))) {
             await hand.press('Escape');
             continue;
           }
           isPressed = isLast;
-          if (isPressed) press(textOf(asked));
+          if (isPressed) {
+            press(textOf(asked));
+            left = Math.min(left, patience);
+          }
           await hand.press('Enter');
         } else if (!asked && !isBusy()) {
           const text = readable(form()?.querySelector('.tm-form-message'));
@@ -112,9 +128,10 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
   };
 }
 
-/** Something that he has typed may have got lost on the way. */
-function isOf(asked: HTMLElement, { code, qty, side }: Typed): boolean {
+/** Something that he has typed may have got lost on the way, or one of his accounts. */
+function isOf(asked: HTMLElement, { accounts, code, qty, side }: Typed): boolean {
   const text = textOf(asked);
+  if (Number(/已选 \d+ \/ (\d+)/.exec(text)?.[1]) !== accounts.length) return false;
   return text.includes(code) && text.includes(side ?? '') && new RegExp(`\\b${qty}\\b`).test(text);
 }
 

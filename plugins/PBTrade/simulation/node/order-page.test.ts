@@ -1,6 +1,8 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand } from './careless.testing';
 import { actions, actOn } from './day-lists.testing';
+import { staleRecords } from './desk.testing';
+import { textOf } from './eye.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
 
@@ -45,6 +47,7 @@ simulatePages('order page', async (world) => {
         ).length,
     );
 
+  const once: Typed[] = [];
   const orderWithCare = async () => {
     const order: Typed = chance(50) ? patient(wish()) : wish();
     tell(`wants ${JSON.stringify(order)}`);
@@ -58,6 +61,26 @@ simulatePages('order page', async (world) => {
     if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
     if (/refused|unsent|kept/.test(said) && !there.includes(0))
       faults.push(`${name} was told as ${said}, and is there: ${text}`);
+  };
+  /** He wants it once, and orders again until he has it: when he is told that it didn't go out, or a new page tells him nothing. */
+  const orderOnce = async () => {
+    const order: Typed = chance(50) ? patient(wish()) : wish();
+    const agrees = (asked: string) => !/结果未知/.test(asked);
+    tell(`wants once ${JSON.stringify(order)}`);
+    for (let times = between(2, 5); times > 0; times--) {
+      const list = seen('.list-tab');
+      if (list && textOf(list).includes(` ${order.qty} `)) break;
+      await calm.open('A股');
+      await calm.type(order);
+      const patience = pick([0, 1000, 150_000, 150_000]);
+      const { said, text } = await calm.send(order, () => tell('agrees'), { patience, agrees });
+      tell(`${said} "${text}"; the firm has ${found(order)}`);
+      if (said === 'done') break;
+      if (said === 'silent' || chance(20)) await window.reload(world.isSudden());
+      await pass(pick([100, 1000, 15_000, 60_000]));
+      await tidyUp(world, window.hand);
+    }
+    once.push(order);
   };
   /** He takes back what still waits, one or several. */
   const takeBack = async () => {
@@ -80,27 +103,36 @@ simulatePages('order page', async (world) => {
   const orderInHurry = async () => {
     const order = wish();
     tell(`in a hurry for ${JSON.stringify(order)}`);
-    await hurried.type(order);
+    // what he wants to click may have gone
+    await hurried.type(order).catch(({ message }) => tell(`gave up: ${message}`));
     for (let left = 4; left > 0; left--) {
       await quick.press('Enter');
       await pass(between(50, 1500));
     }
   };
+  const leave = () => window.reload(world.isSudden());
 
   for (let step = between(5, 15); step > 0; step--) {
-    if (chance(40)) world.harm(calls, ['instr']);
+    if (chance(45)) world.harm(calls, ['instr', 'order'], { uid: 100001, accounts: ACCOUNTS });
     const stays = await tidyUp(world, window.hand);
     if (stays) faults.push(`it can't be closed: ${stays}`);
     if (!seen('.order-form')) await window.openMenu('单券指令');
     await calm.open('A股');
-    if (chance(45)) await orderWithCare();
-    else if (chance(35)) await takeBack();
-    else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
-    else await window.reload(world.isSudden());
+    await pick([orderWithCare, orderWithCare, orderOnce, orderOnce, takeBack, orderInHurry, orderInHurry, leave])();
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
   tell(`${firm.practice.exchange.instrs.size} instructions`);
+  await world.recover(3 * 60_000);
+  for (const order of once)
+    if (found(order).some((times) => times > 1))
+      faults.push(`${order.qty} was wanted once, and is there ${found(order)}`);
+  const { tradeCacheStore: cache } = await import('../../data/page/trade-data');
+  const { recordLoads } = await import('@ob/renderer');
+  faults.push(
+    ...staleRecords(world, { cache, records: { loads: recordLoads! } }, 100001, ACCOUNTS),
+    ...window.faults(),
+  );
   await window.close();
   return faults;
 });
