@@ -92,7 +92,8 @@ function timersOf(clock: Clock, own: DisposableStore) {
   };
   type Run = (...args: unknown[]) => void;
   return {
-    setTimeout: (run: Run, ms = 0, ...args: unknown[]) => once(Number(ms) || 0, () => run(...args)),
+    // who waits for something by looking again at once would have time stand still
+    setTimeout: (run: Run, ms = 0, ...args: unknown[]) => once(Math.max(1, Number(ms) || 0), () => run(...args)),
     setInterval: (run: Run, ms = 0, ...args: unknown[]) => keep(() => clock.every(Number(ms) || 0, () => run(...args))),
     requestAnimationFrame: (run: Run) => once(FRAME, () => run(clock.counted())),
     requestIdleCallback: (run: Run) => once(FRAME, () => run({ didTimeout: false, timeRemaining: () => 10 })),

@@ -1,7 +1,6 @@
 import { PB_LBM } from '@ob/trade';
 import { carelessHand } from './careless.testing';
 import { actions, actOn } from './day-lists.testing';
-import { staleRecords } from './desk.testing';
 import { textOf } from './eye.testing';
 import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
 import { openWindow, simulatePages } from './window.testing';
@@ -47,7 +46,6 @@ simulatePages('order page', async (world) => {
         ).length,
     );
 
-  const once: Typed[] = [];
   const orderWithCare = async () => {
     const order: Typed = chance(50) ? patient(wish()) : wish();
     tell(`wants ${JSON.stringify(order)}`);
@@ -80,7 +78,8 @@ simulatePages('order page', async (world) => {
       await pass(pick([100, 1000, 15_000, 60_000]));
       await tidyUp(world, window.hand);
     }
-    once.push(order);
+    if (found(order).some((times) => times > 1))
+      faults.push(`${order.qty} was wanted once, and is there ${found(order)}`);
   };
   /** He takes back what still waits, one or several. */
   const takeBack = async () => {
@@ -117,22 +116,15 @@ simulatePages('order page', async (world) => {
     const stays = await tidyUp(world, window.hand);
     if (stays) faults.push(`it can't be closed: ${stays}`);
     if (!seen('.order-form')) await window.openMenu('单券指令');
-    await calm.open('A股');
+    // some of its tabs lead to other pages
+    await calm.open('A股').catch(() => window.openMenu('单券指令').then(() => calm.open('A股')));
     await pick([orderWithCare, orderWithCare, orderOnce, orderOnce, takeBack, orderInHurry, orderInHurry, leave])();
     faults.push(...window.faults());
     await pass(pick([100, 1000, 15_000]));
   }
   tell(`${firm.practice.exchange.instrs.size} instructions`);
   await world.recover(3 * 60_000);
-  for (const order of once)
-    if (found(order).some((times) => times > 1))
-      faults.push(`${order.qty} was wanted once, and is there ${found(order)}`);
-  const { tradeCacheStore: cache } = await import('../../data/page/trade-data');
-  const { recordLoads } = await import('@ob/renderer');
-  faults.push(
-    ...staleRecords(world, { cache, records: { loads: recordLoads! } }, 100001, ACCOUNTS),
-    ...window.faults(),
-  );
+  faults.push(...(await window.stale(ACCOUNTS)), ...window.faults());
   await window.close();
   return faults;
 });

@@ -10,6 +10,7 @@ import { randomOf } from '../../../../practice/common/random';
 import { PRACTICE_PASSWORD } from '../../../../practice/common/seed-users';
 import { ConfigMirror } from '../../../../shared/common/mirror';
 import { createClient } from '../../../../shared/common/procedure-client';
+import { staleRecords } from './desk.testing';
 import { loadLibraries, openDom } from './dom.testing';
 import { openReader } from './eye.testing';
 import { type Hand, openHand } from './hand.testing';
@@ -20,6 +21,8 @@ import { simulate, type World } from './world.testing';
 
 /** The terminal's build lists its plugins. */
 const plugins = { PBTrade: { js: join(import.meta.dirname, '../../page/index.tsx') } };
+/** The terminal doesn't wait longer for what its pages have to put away. */
+const SAVING = 1000;
 /** For one step of a login. */
 const PATIENCE = 60_000;
 
@@ -31,6 +34,8 @@ export interface TradingWindow {
   readonly told: readonly string[];
   /** Opens a menu as the tabs call it. */
   openMenu(name: string): Promise<void>;
+  /** What its records say of these accounts, and isn't so. All has gone well for minutes. */
+  stale(accounts: readonly number[]): Promise<readonly string[]>;
   /** The user comes back to a new page. `isSudden`: the old one has died, and could keep nothing. */
   reload(isSudden?: boolean): Promise<void>;
   close(): Promise<void>;
@@ -57,6 +62,14 @@ export async function openWindow(world: World, account = '100001'): Promise<Trad
       const tabs = [...document.querySelectorAll('.menu-tabs [role=tab]')];
       await hand.click(tabs.find((tab) => tab.textContent?.startsWith(name)));
       await world.pass(200);
+    },
+    async stale(accounts) {
+      const { tradeCacheStore: cache } = await import('../../data/page/trade-data');
+      const { recordLoads } = await import('@ob/renderer');
+      const look = () => staleRecords(world, { cache, records: { loads: recordLoads! } }, Number(account), accounts);
+      // something may have been filled just now
+      if (look().length) await world.pass(2000);
+      return look();
     },
     async reload(isSudden = false) {
       found.push(...reader.faults());
@@ -126,7 +139,12 @@ async function openPage(world: World, folder: string, account: string) {
 
   return {
     async close(isSudden: boolean) {
-      if (!isSudden) for (const save of saves) await save();
+      let isSaved = isSudden;
+      if (!isSudden)
+        void Promise.allSettled(saves.map(async (save) => save())).then(() => {
+          isSaved = true;
+        });
+      for (let left = SAVING; !isSaved && left > 0; left -= 50) await pass(50);
       await programs.stop();
       dom.dispose();
     },
