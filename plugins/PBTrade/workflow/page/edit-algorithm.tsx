@@ -38,17 +38,23 @@ const told = new ToldAlgorithms((kid) => tradeCacheStore.getInstr(kid));
 const follow = (changed: ReadonlyMap<string, TradeRow>) => told.heard(changed);
 host.pluginStore.ownedBy('PBTrade').add(tradeCacheStore.on(storeEvent.CalcInstrChange, follow));
 
+/** What an algorithm goes by, as its user reads it. */
+const termsOf = (params: AlgoTypeStore, price: unknown) =>
+  JSON.stringify([params.items, params.priceMode === PriceMode.ANY_PRICE ? 0 : numberOf(price)]);
+
 /** What is typed. */
 class AlgoEdit {
   readonly params: AlgoTypeStore;
+  private readonly begun: string;
   /** Some algorithms also take another price; a basket has none. */
   readonly hasPrice: boolean;
   price: string;
 
-  constructor(rows: readonly TradeRow[]) {
-    const [first = {}] = rows;
+  constructor(private readonly kids: readonly string[]) {
+    const first = this.latest;
     this.params = algoStoreOf(first);
-    this.hasPrice = rows.length === 1 && SupportEditAlgoIdList.includes(this.params.algoType);
+    this.begun = termsOf(this.params, first[F.FN_INSTRPRICE]);
+    this.hasPrice = kids.length === 1 && SupportEditAlgoIdList.includes(this.params.algoType);
     this.price = this.isAnyPrice ? '0' : textOf(first[F.FN_INSTRPRICE]);
     makeObservable(this, { price: observableRef, setPrice: action });
   }
@@ -61,6 +67,18 @@ class AlgoEdit {
     this.price = price;
   }
 
+  private get latest(): TradeRow {
+    const [first = {}] = instructionsOf(this.kids);
+    return told.latest(first);
+  }
+
+  /** All of it goes out with each change: what somebody else has changed meanwhile would be taken back. */
+  get isOutdated(): boolean {
+    const { latest } = this;
+    const now = termsOf(algoStoreOf(latest), latest[F.FN_INSTRPRICE]);
+    return now !== this.begun && now !== termsOf(this.params, this.price);
+  }
+
   get error(): string {
     const isPriced = !this.hasPrice || this.isAnyPrice || Number(this.price) > 0;
     return isPriced ? this.params.error : '请输入价格';
@@ -70,7 +88,7 @@ class AlgoEdit {
 /** Tells the algorithm of an instruction, or of a basket, something else while it is at work. */
 export function editAlgorithm(rows: readonly TradeRow[]): void {
   const kids = rows.map((row) => textOf(row[F.FN_KID]));
-  const edit = new AlgoEdit(rows.map((row) => told.latest(row)));
+  const edit = new AlgoEdit(kids);
   const popup: OpenPopup = Popup.show({
     ...{ title: '修改算法参数', className: 'algo-edit', style: { width: 460 }, modal: true },
     buttons: ['确定', '取消'],
@@ -86,7 +104,7 @@ async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean>
   const [first = {}] = rows;
   if (editFault(rows) || edit.error || !(await checkNextPersons(rows, 'algo'))) return false;
   const { [F.FN_PROJECTID]: projectid, [F.FN_BSFLAG]: bsflag, [F.FN_MARKET]: market } = first;
-  if (!(await vaildNextFlow({ projectid }, bsflag, market))) return false;
+  if (!(await vaildNextFlow({ projectid }, bsflag, market)) || edit.isOutdated) return false;
   const price = edit.hasPrice && !edit.isAnyPrice ? Number(edit.price) : undefined;
   const change = { params: edit.params.value, price, next: WorkflowStore.getNextId(projectid, bsflag, market) };
   const isTold = told.telling(rows, change.params, price);
@@ -94,6 +112,8 @@ async function send(rows: readonly TradeRow[], edit: AlgoEdit): Promise<boolean>
   if (done.length === rows.length) isTold();
   return done.length === rows.length;
 }
+
+const OUTDATED = '算法参数或价格已被修改，请重新打开后再修改';
 
 interface FormProps {
   kids: readonly string[];
@@ -103,7 +123,7 @@ interface FormProps {
 
 const AlgoEditForm = observer(function AlgoEditForm({ kids, edit, onChange }: FormProps) {
   const rows = useInstructions(kids);
-  const fault = faultText(rows) || edit.error;
+  const fault = faultText(rows) || (edit.isOutdated ? OUTDATED : edit.error);
   useEffect(() => onChange(Boolean(fault)), [fault, onChange]);
   const qty = rows.reduce((all, row) => all + (numberOf(row[F.FN_INSTRQTY]) || 0), 0);
   const [first = {}] = rows;
