@@ -50,8 +50,15 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
     await hand.type(text);
   }
 
-  /** These and no others. */
+  /** These and no others, and each for the whole quantity. */
   async function tick(accounts: readonly number[]): Promise<void> {
+    const labels = [...(seen('.accounts-panel')?.querySelectorAll('label') ?? [])];
+    const split = labels.find((one) => readable(one) === '分摊数量')?.querySelector('input');
+    if (split?.checked) {
+      await hand.click(split);
+      // the list gets other columns, and nobody is so quick
+      await pass(300);
+    }
     const names = accounts.map((id) => fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
     for (const row of rows()) {
       const isWanted = names.some((name) => readable(row).includes(name));
