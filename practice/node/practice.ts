@@ -97,7 +97,7 @@ export interface Practice extends PracticeAddresses {
   /** Named lists of securities, the firm's and its users'. */
   baskets: Pick<BasketTemplates, 'of' | 'create'>;
   /** Orders that wait for a price. */
-  conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'stop'>;
+  conditions: Pick<ConditionOrders, 'of' | 'get' | 'create' | 'start' | 'stop' | 'delete'>;
   /** What accounts have elsewhere, and what came from there. */
   money: MoneyDesk;
   /** What organisations have to trade. */

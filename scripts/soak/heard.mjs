@@ -16,10 +16,22 @@ const NONE = '000000';
 /** What is taken back and ordered anew with two keys goes out at the market's price, as soon as the old one is gone. */
 const ANEW = 13_000;
 
+/** What questions say before orders that wait for a price start, stop and go. They name the first few of them only. */
+const changes = {
+  41002: ['确定启动', '稍后处理'],
+  41003: ['确定停止'],
+  41004: ['确定删除', '稍后处理', '原条件单随即删除', '删除重复的'],
+};
+
 /** Gives what has come since it was asked last, call by call. */
-export function listen({ handlers, businessProps }, { exchange }, uid, now = () => Date.now()) {
+export function listen({ handlers, businessProps }, { exchange, conditions }, uid, now = () => Date.now()) {
   const heard = [];
   const cancelledAt = new Map();
+  const changeOf = ({ cmd, strategy_info }) => {
+    const number = Number(strategy_info.strategy_sno);
+    const { project } = exchange.accounts.get(conditions.get(number)?.projectid) ?? {};
+    return { number, ...(project && { account: [project.fundname, project.projectname] }), sides: changes[cmd] };
+  };
   const orderOf = (id, row, params) => {
     const order = exchange.orders.get(Number(row.ordersno));
     const number = Number(row.instrsno ?? order?.instrsno);
@@ -51,7 +63,7 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
       ...(side && {
         sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
       }),
-      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? 0),
+      qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && row.qty) ?? 0),
       price: hasPrice && !isAnew ? Number(row.orderprice ?? row.price ?? 0) : 0,
     };
   };
@@ -60,7 +72,9 @@ export function listen({ handlers, businessProps }, { exchange }, uid, now = () 
     handlers[id] = (call, firm) => {
       const { params, session } = call;
       if (session.user.uid === uid) {
-        const orders = [...recordsIn(params)].map((row) => orderOf(id, row, params));
+        const orders = changes[params.cmd]
+          ? [changeOf(params)]
+          : [...recordsIn(params)].map((row) => orderOf(id, row, params));
         const [{ account } = {}] = orders;
         // of a basket its sum is asked
         const isBasket =
