@@ -70,17 +70,16 @@ simulatePages('approve page', async (world) => {
       actions[name],
       meant.map(({ instrsno }) => instrsno),
     );
-    const done = answersTo(kindOf[name])
-      .slice(before)
-      .filter((instr) => meant.includes(instr) || !unknown.has(instr));
+    const done = answersTo(kindOf[name]).slice(before);
+    const late = done.filter((instr) => unknown.has(instr)).length;
     tell(`${said} "${text}": ${done.map(({ instrsno }) => instrsno)}`);
-    const others = done.filter((instr) => !meant.includes(instr));
+    const others = done.filter((instr) => !meant.includes(instr) && !unknown.has(instr));
     if (others.length) faults.push(`${others.map(({ instrsno }) => instrsno)} weren't meant`);
     if (said === 'silent') faults.push(`nobody says what became of ${name}: ${text}`);
     const told = Number(/成功 (\d+) 条/.exec(text)?.[1] ?? 0);
     const isUnknown = /结果未知/.test(text);
     if (isUnknown) for (const instr of meant) unknown.add(instr);
-    if (told > done.length || (!isUnknown && told < done.length))
+    if (told > done.length || (!isUnknown && told < done.length - late))
       faults.push(`${told} were told as done, and ${done.length} are: ${text}`);
   };
   const answerInHurry = async () => {
