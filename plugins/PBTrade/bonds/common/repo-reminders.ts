@@ -6,6 +6,8 @@ import type { OrdersOfToday } from './reverse-repo-orders';
 export interface RemindersHost {
   readonly clock: Pick<Clock, 'after'>;
   readonly orders: OrdersOfToday;
+  /** Somebody is logged in who may. */
+  mayLend(): boolean;
   /** The user wants to be asked nothing more today. */
   isSilent(): boolean;
   /** Another question is open. */
@@ -27,7 +29,8 @@ export class RepoReminders {
 
   /** Orders may have come, or become others. */
   readonly look = async (): Promise<void> => {
-    const { clock, orders, tellFailed } = this.host;
+    const { clock, orders, mayLend, tellFailed } = this.host;
+    if (!mayLend()) return;
     await orders.load();
     const failed = orders.takeFailures();
     const reasons = [...new Set(failed.map(({ remark }) => textOf(remark)))].filter(Boolean).join('、');

@@ -128,19 +128,17 @@ function SilentToday() {
 
 const reminders = new RepoReminders({
   ...{ clock: systemClock, orders: ordersOfToday, isSilent },
+  mayLend: () => User.hasMenu(PB_MENU.REVERSERREPO) && Boolean(host.loginInfo.getTradeLoginId()),
   isBusy: () => isAsking || isHasPopup(),
   ask: (list) => void ReverseRepoOrderPopup({ list, comesByItself: true }),
   tellFailed: (count, reasons) =>
     tellTrouble(`${CAPTION}：${count}笔到时未能下单${reasons && `（${reasons}）`}，详见今日提醒`),
 });
 
-function look(): void {
-  if (User.hasMenu(PB_MENU.REVERSERREPO) && host.loginInfo.getTradeLoginId()) void reminders.look();
-}
-
 /** Strategies go off at the firm: here their orders are asked for, also those that came while nobody was there. */
 export function startReverseRepo(): void {
   const owned = host.pluginStore.ownedBy('PBTrade');
+  const { look } = reminders;
   owned.add(tradeCacheStore.on(storeEvent.ReverseRepoOrderChange, look));
   owned.add(tradeCacheStore.on(storeEvent.LoadingFinished, look));
   owned.add(MsgManager.on(MsgManager.event.lineBack, look));

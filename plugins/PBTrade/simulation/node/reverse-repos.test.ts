@@ -97,15 +97,16 @@ async function openPage(world: World, store: ReturnType<typeof userStore>) {
     void reminders.look();
   };
   const reminders = new RepoReminders({
-    ...{ clock, orders, isSilent: () => isOver, isBusy: () => reader.isAsked, ask: (list) => void confirm(list) },
+    ...{ clock, orders, mayLend: () => !isOver, isSilent: () => isOver },
+    ...{ isBusy: () => reader.isAsked, ask: (list) => void confirm(list) },
     tellFailed: (count, reasons) => say(`${count} failed: ${reasons}`),
   });
-  const look = () => void (isOver || reminders.look());
+  const { look } = reminders;
   line.messages!.addDataHandler(line.messages!.dataType.MSG_PUB, (message: unknown) => {
-    if (Object(message).topic === StrategyTimerInfo) look();
+    if (Object(message).topic === StrategyTimerInfo) void look();
   });
   line.messages!.on(line.messages!.event.lineBack, look);
-  look();
+  void look();
   return {
     ...{ strategies, orders, heard, reader, confirm, say, desk },
     get isOver() {
