@@ -64,6 +64,8 @@ export function listen({ handlers, businessProps }, { exchange, conditions }, ui
         sides: [side, side.slice(-2), side.slice(0, 3), { 债券出质: '出库', 债券入质: '入库' }[side] ?? side],
       }),
       qty: Number(row.orderqty ?? row.instrqty ?? row.occur_balance ?? (params.strategy_info && row.qty) ?? 0),
+      // today's lots are closed apart from the earlier ones
+      ...(row.td_close && { lots: row.td_close }),
       price: hasPrice && !isAnew ? Number(row.orderprice ?? row.price ?? 0) : 0,
     };
   };

@@ -14,6 +14,8 @@ export interface ListAction {
   readonly told: string;
   /** Its list is somewhere else. */
   readonly place?: string;
+  /** The tab of its list, where that isn't the day's instructions. */
+  readonly tab?: RegExp;
 }
 
 export const actions = {
@@ -39,19 +41,23 @@ const verdicts = [
 export async function actOn(
   { pass, between, tell }: World,
   { hand, told }: TradingWindow,
-  { key, asks, told: begins, place = '.list-tab, .instr-manage .rows' }: ListAction,
-  numbers: readonly number[],
+  { key, asks, told: begins, place = '.list-tab, .instr-manage .rows', tab = /^(今日|篮子)?指令$/ }: ListAction,
+  /** Their numbers, or how their rows begin. */
+  wanted: readonly (number | string)[],
 ): Promise<{ said: (typeof verdicts)[number][1] | 'kept' | 'silent'; text: string }> {
   const lists = [...document.querySelectorAll('[role=radiogroup] label')].filter(isSeen);
-  const list = lists.find((one) => /^(今日|篮子)?指令$/.test(readable(one)));
+  const list = lists.find((one) => tab.test(readable(one)));
   if (list) await hand.click(list);
   await pass(300);
   const rows = () => [...(seen(place)?.querySelectorAll('.GridRow') ?? [])].filter(isSeen);
   const isMeant = (row: Element) =>
-    [...row.querySelectorAll('[role=gridcell]')].some((cell) => numbers.includes(Number(readable(cell) || Number.NaN)));
+    wanted.some((one) => typeof one === 'string' && readable(row).startsWith(one)) ||
+    [...row.querySelectorAll('[role=gridcell]')].some((cell) => wanted.includes(Number(readable(cell) || Number.NaN)));
   for (const row of rows())
     if (isMeant(row) !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };
+  // he reads what he has ticked
+  await pass(600);
   const before = told.length;
   const button = seen(`[data-action=${key}]`);
   await (button ? hand.click(button) : hand.press(key));
@@ -76,7 +82,7 @@ export async function actOn(
     const isMeantQuestion = asked.getAttribute('aria-label') === asks;
     // something that he has ticked, or hasn't, may have got lost on the way
     const count = Number(/指令数量 (\d+) 条/.exec(text)?.[1] ?? 0);
-    if (isMeantQuestion && count > numbers.length) {
+    if (isMeantQuestion && count > wanted.length) {
       await hand.press('Escape');
       continue;
     }

@@ -30,13 +30,13 @@ interface Press {
   what: string;
 }
 
-/** Where what is to be sent can be read, beside questions. Of accounts those count that are ticked. */
+/** Where what is to be sent can be read, beside questions. Of accounts and lists those rows count that are ticked. */
 const FORMS = `.order-form, .fast-desk, .open-orders, .simple-top, .intention-panel, .money-panel,
-  .exec-form, .instr-detail, .quick-trade-page header, .accounts-panel, .instr-manage .rows`;
+  .exec-form, .instr-detail, .quick-trade-page header, .accounts-panel, .list-tab, .instr-manage .rows`;
 
 /** What can be read there, with what is typed, and numbers without their commas. */
 export function textOf(one: HTMLElement): string {
-  if (one.matches('.accounts-panel'))
+  if (one.matches('.accounts-panel, .list-tab'))
     return [...one.querySelectorAll<HTMLElement>('.GridRow.checked')].map(textOf).join(' ');
   const typed = [...one.querySelectorAll<HTMLInputElement>('input, textarea')]
     .filter(({ type }) => !/checkbox|radio/.test(type))

@@ -9,7 +9,7 @@ import type { World } from './world.testing';
 
 export interface Typed {
   readonly accounts: readonly number[];
-  readonly side?: '买入' | '卖出';
+  readonly side?: string;
   readonly code: string;
   readonly qty: number;
   /** Else the one that is there. */
@@ -29,6 +29,8 @@ export interface SendWishes {
   readonly patience?: number;
   /** Whether he says yes to it. */
   agrees?(asked: string): boolean;
+  /** Instead of Enter. */
+  begin?(): Promise<void>;
 }
 
 /** The terminal waits two minutes for an answer before it gives up. */
@@ -50,6 +52,8 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
     await hand.type(text);
   }
 
+  const isFor = (row: HTMLElement, id: number) =>
+    readable(row).includes(fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
   /** These and no others, and each for the whole quantity. */
   async function tick(accounts: readonly number[]): Promise<void> {
     const labels = [...(seen('.accounts-panel')?.querySelectorAll('label') ?? [])];
@@ -59,15 +63,22 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
       // the list gets other columns, and nobody is so quick
       await pass(300);
     }
-    const names = accounts.map((id) => fundAccountOf(firm.practice.exchange.accounts.get(id)!.project));
     for (const row of rows()) {
-      const isWanted = names.some((name) => readable(row).includes(name));
+      const isWanted = accounts.some((id) => isFor(row, id));
       if (isWanted !== row.matches('.checked')) await hand.click(row.querySelector('.check_box'));
     }
   }
 
   return {
     ...{ form, field, isBusy, fill, tick },
+    /** What stands there of an order: keys may have got lost, or an account. */
+    typed: (order: Typed): Typed | undefined =>
+      form() && hasAll(textOf(form()!), order)
+        ? {
+            ...order,
+            accounts: order.accounts.filter((id) => rows().some((row) => row.matches('.checked') && isFor(row, id))),
+          }
+        : undefined,
     /** One of the tabs above the form. */
     async open(name: string): Promise<void> {
       const tabs = [...document.querySelectorAll<HTMLElement>('.order-page [role=tab]')].filter(isSeen);
@@ -78,7 +89,10 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
     async type({ accounts, side, code, price, qty }: Typed): Promise<void> {
       await tick(accounts);
       const sides = [...(form()?.querySelectorAll('[data-field=opType] label') ?? [])];
-      if (side) await hand.click(sides.find((one) => one.textContent === side));
+      const whole = sides.filter((one) => one.textContent === side);
+      // others have two halves to choose
+      for (const half of whole.length ? whole : sides.filter((one) => side?.includes(one.textContent!)))
+        await hand.click(half);
       await fill('stock', code);
       await pass(between(300, 900));
       await hand.press('Enter');
@@ -92,10 +106,15 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
     async send(
       meant: Typed,
       press: (asked: string) => void,
-      { last = '下单确认', patience = PATIENCE, agrees = () => true }: SendWishes = {},
+      {
+        last = '下单确认',
+        patience = PATIENCE,
+        agrees = () => true,
+        begin = () => hand.press('Enter'),
+      }: SendWishes = {},
     ): Promise<Answer> {
       let [isPressed, isAsked] = [false, false];
-      await hand.press('Enter');
+      await begin();
       for (let left = PATIENCE; left > 0; left -= 100) {
         await pass(100);
         const asked = question();
@@ -136,11 +155,13 @@ export function orderForm({ firm, pass, between }: World, hand: Hand) {
 }
 
 /** Something that he has typed may have got lost on the way, or one of his accounts. */
-function isOf(asked: HTMLElement, { accounts, code, qty, side }: Typed): boolean {
+function isOf(asked: HTMLElement, order: Typed): boolean {
   const text = textOf(asked);
-  if (Number(/已选 \d+ \/ (\d+)/.exec(text)?.[1]) !== accounts.length) return false;
-  return text.includes(code) && text.includes(side ?? '') && new RegExp(`\\b${qty}\\b`).test(text);
+  return Number(/已选 \d+ \/ (\d+)/.exec(text)?.[1]) === order.accounts.length && hasAll(text, order);
 }
+
+const hasAll = (text: string, { code, qty, side = '' }: Typed) =>
+  text.includes(code) && text.includes(side) && new RegExp(`\\b${qty}\\b`).test(text);
 
 /** Closes what is asked, as its user would. Gives what stays. */
 export async function tidyUp({ pass }: World, hand: Hand): Promise<string> {

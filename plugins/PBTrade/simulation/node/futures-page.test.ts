@@ -1,0 +1,171 @@
+import { bsFlagConst, isFtMarket, PB_LBM } from '@ob/trade';
+import { carelessHand } from './careless.testing';
+import { actions, actOn, type ListAction } from './day-lists.testing';
+import { readable } from './layout.testing';
+import { orderForm, seen, type Typed, tidyUp } from './order-form.testing';
+import { openWindow, simulatePages } from './window.testing';
+
+// Futures on their page: lots are opened by the form, and closed or added to from the list of what is held, also while a colleague closes
+// the same ones. Each order is there once, is told as it is, and nothing reaches the firm that its user hasn't read.
+
+const calls = [
+  ...[PB_LBM.INSTR_ORDER_MULTI, PB_LBM.INSTR_ORDER_MULTI, PB_LBM.RISK_PRECALC],
+  ...[PB_LBM.BATCH_INSTR_CANCEL, PB_LBM.BATCH_INSTR_CANCEL],
+];
+const { MRKC, MCKC, MRPC, MCPC } = bsFlagConst;
+const ACCOUNTS = [1004, 1016];
+const CODES = ['IF2703', 'T2705', 'rb2702', 'm2702', 'IF2704'];
+const SIDES = { 买入开仓: MRKC, 卖出开仓: MCKC } as const;
+const ofHoldings = { tab: /^持仓$/ };
+const close: ListAction = { ...ofHoldings, key: 'clean-stk-hold', asks: '平仓确认', told: '平仓：' };
+const add: ListAction = { ...ofHoldings, key: 'add-stk-hold', asks: '加仓确认', told: '加仓：' };
+
+simulatePages('futures page', async (world) => {
+  const { pick, between, chance, tell, pass, firm } = world;
+  const { exchange } = firm.practice;
+  const window = await openWindow(world);
+  const calm = orderForm(world, window.hand);
+  const quick = carelessHand(world, window.hand);
+  const hurried = orderForm(world, quick);
+  const faults: string[] = [];
+  const isSilent = chance(40);
+  if (isSilent) {
+    tell('wants no questions');
+    const { Config } = await import('../../confirm-popups/page/config');
+    for (const { settingHandler, popupKey } of [Config.pageConf.futureHoldSale, Config.pageConf.FuturesDoOrder])
+      settingHandler.save(popupKey, 'noLongerRemind', true);
+  }
+  /** Each order has a quantity of its own, more than anybody holds. */
+  let count = 10;
+  const wish = (): Typed => {
+    const accounts = [...new Set([pick(ACCOUNTS), pick(ACCOUNTS)])];
+    return { accounts, side: pick(Object.keys(SIDES)), code: pick(CODES), qty: ++count };
+  };
+  const instrsOf = ({ accounts, code, qty, side }: Typed) =>
+    accounts.map(
+      (id) =>
+        [...exchange.instrs.values()].filter(
+          ({ projectid, stkcode, instrqty, bsflag }) =>
+            [projectid, stkcode, instrqty, bsflag].join() === [id, code, qty, SIDES[side as keyof typeof SIDES]].join(),
+        ).length,
+    );
+
+  const judge = (name: string, { said, text }: { said: string; text: string }, there: readonly number[]) => {
+    tell(`${said} "${text}"; the firm has ${there} of ${name}`);
+    if (there.some((times) => times > 1)) faults.push(`${name} is there ${there} times`);
+    if (said === 'silent') faults.push(`nobody says what became of ${name}`);
+    if (said === 'done' && there.includes(0)) faults.push(`${name} was told as done, and the firm has ${there}`);
+    if (/refused|unsent|kept/.test(said) && there.length && !there.includes(0))
+      faults.push(`${name} was told as ${said}, and is there: ${text}`);
+  };
+  const orderWithCare = async () => {
+    const wanted = wish();
+    tell(`wants ${JSON.stringify(wanted)}`);
+    await calm.type(wanted);
+    const order = calm.typed(wanted);
+    if (!order) return tell(`it isn't what he wants: ${readable(calm.form())}`);
+    const answer = await calm.send(order, (asked) => tell(`agrees to ${asked.slice(0, 400)}`));
+    judge(`${order.qty} of ${order.code}`, answer, instrsOf(order));
+  };
+  const orderInHurry = async () => {
+    const order = wish();
+    tell(`in a hurry for ${JSON.stringify(order)}`);
+    await hurried.type(order);
+    for (let left = 4; left > 0; left--) {
+      await quick.press('Enter');
+      await pass(between(50, 1500));
+    }
+  };
+  const held = () =>
+    ACCOUNTS.flatMap((id) => [...exchange.accounts.get(id)!.holdings.values()]).filter(
+      ({ market, sellable, schemeid }) => isFtMarket(market) && sellable > 0 && !schemeid,
+    );
+  type Held = ReturnType<typeof held>[number];
+  const rowOf = ({ projectid, stkcode, stkname, direction }: Held) => {
+    const { fundname, projectname } = exchange.accounts.get(projectid)!.project;
+    return `${fundname}/${projectname} ${stkcode} ${stkname} ${direction === 'B' ? '多头' : '空头'}`;
+  };
+  /** Of Shanghai the lots of today are closed apart from the earlier ones. */
+  const lotsSince = (before: number, { projectid, stkcode }: Held) => {
+    const since = [...exchange.instrs.values()].slice(before);
+    const own = since.filter((one) => one.projectid === projectid && one.stkcode === stkcode);
+    return own.filter(({ td_close }) => td_close === own[0]!.td_close).length;
+  };
+  /** Somebody else closes a part of it meanwhile. */
+  const colleague = ({ projectid, market, stkcode, direction, sellable }: Held) => {
+    const bsflag = direction === 'B' ? MCPC : MRPC;
+    const close = { ...{ projectid, market, stkcode, bsflag, td_close: '0' }, ...{ pricemode: '3', pricetype: 'P' } };
+    exchange.place([{ ...close, qty: between(1, sellable), price: 0, amount: 0, more: {} } as never], {
+      ...{ uid: 100_010, name: '' },
+    });
+  };
+  const deal = async () => {
+    // without a question he reads of both parts what they are together
+    const rows = held().filter(({ earlier, sellable }) => !isSilent || !earlier || earlier === sellable);
+    if (!rows.length) return;
+    const one = pick(rows);
+    const way = chance(70) ? close : add;
+    const row = rowOf(one);
+    tell(`${way.told} ${one.stkholdqty} of ${row}`);
+    // who isn't asked closes what there is
+    if (!isSilent && chance(20)) colleague(one);
+    const before = exchange.instrs.size;
+    const answer = await actOn(world, window, way, [row]);
+    judge(row, answer, [lotsSince(before, one)]);
+  };
+  /** A double click takes a holding to the form, which closes it. */
+  const closeByForm = async () => {
+    const rows = held();
+    if (!rows.length) return;
+    const one = pick(rows);
+    const list = [...document.querySelectorAll('[role=radiogroup] label')].find((tab) => readable(tab) === '持仓');
+    await window.hand.click(list);
+    await pass(500);
+    const row = [...document.querySelectorAll('.list-tab .GridRow')].find((line) =>
+      readable(line).includes(rowOf(one)),
+    );
+    if (!row) return;
+    tell(`double-clicks ${one.stkholdqty} of ${rowOf(one)}`);
+    const cell = row.querySelector('.FN_EX_CONTRACT_ID');
+    await window.hand.click(cell);
+    await window.hand.click(cell);
+    await pass(1500);
+    if (/未打开|未执行/.test(window.told.at(-1) ?? '')) return;
+    const before = exchange.instrs.size;
+    const qty = Number(calm.field('num')?.value);
+    const meant = { accounts: [one.projectid], code: one.stkcode, qty, side: '平' };
+    if (!calm.typed(meant)) return;
+    const answer = await calm.send(meant, (asked) => tell(`agrees to ${asked.slice(0, 400)}`));
+    // without a question nothing tells an Enter that has sent it from one that hasn't
+    judge(rowOf(one), isSilent ? { ...answer, said: 'unknown' } : answer, [lotsSince(before, one)]);
+  };
+  const takeBack = async () => {
+    const open = [...exchange.instrs.values()].filter(
+      (one) => one.instrstkstatus === '1' && one.matchqty < one.instrqty,
+    );
+    if (!open.length) return;
+    const { instrsno } = pick(open);
+    tell(`takes back ${instrsno}`);
+    const { said, text } = await actOn(world, window, actions.cancel, [instrsno]);
+    tell(`${said} ${text}`);
+  };
+
+  for (let step = between(5, 15); step > 0; step--) {
+    if (chance(40)) world.harm(calls, ['instr', 'stkhold'], { uid: 100_001, accounts: ACCOUNTS });
+    const stays = await tidyUp(world, window.hand);
+    if (stays) faults.push(`it can't be closed: ${stays}`);
+    if (!seen('.order-form')?.querySelector('[data-field=hedgeflag]')) await window.openMenu('期货指令');
+    await pass(500);
+    if (chance(40)) await orderWithCare();
+    else if (chance(45)) await deal();
+    else if (chance(25)) await closeByForm();
+    else if (chance(30)) await takeBack();
+    else if (chance(80)) await orderInHurry().catch(({ message }) => tell(`gave up: ${message}`));
+    else await window.reload(world.isSudden());
+    faults.push(...window.faults());
+    await pass(pick([100, 1000, 15_000]));
+  }
+  tell(`${exchange.instrs.size} instructions`);
+  await window.close();
+  return faults;
+});
