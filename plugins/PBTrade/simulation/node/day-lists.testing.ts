@@ -45,6 +45,7 @@ export async function actOn(
   /** Their numbers, or how their rows begin. */
   wanted: readonly (number | string)[],
 ): Promise<{ said: (typeof verdicts)[number][1] | 'kept' | 'silent'; text: string }> {
+  const start = told.length;
   const lists = [...document.querySelectorAll('[role=radiogroup] label')].filter(isSeen);
   const list = lists.find((one) => tab.test(readable(one)));
   if (list) await hand.click(list);
@@ -58,6 +59,9 @@ export async function actOn(
   if (!rows().some(isMeant)) return { said: 'kept', text: 'it is in no list' };
   // he reads what he has ticked
   await pass(600);
+  // a machine that has just woken leaves out what he clicks
+  const lost = told.slice(start).find((one) => one.includes('刚才的操作未执行'));
+  if (lost) return { said: 'kept', text: lost };
   const before = told.length;
   const button = seen(`[data-action=${key}]`);
   await (button ? hand.click(button) : hand.press(key));
