@@ -213,8 +213,11 @@ describe('popups', () => {
     await page.locator('.CommonMessageBox').waitFor({ timeout: 2000 });
   });
 
-  it('a click on what a question covers in that moment is no answer to it, and the next one is', async () => {
-    const ask = () => page.getByLabel('数量').fill('1');
+  it.each([
+    ['a question', '1'],
+    ['a question whose text has just come', '2'],
+  ])('a click on what %s covers in that moment is no answer to it, and the next one is', async (_, typed) => {
+    const ask = () => page.getByLabel('数量').fill(typed);
     await ask();
     const { x, y } = (await button('确认').boundingBox())!;
     await press('Escape');

@@ -42,7 +42,8 @@ let isLeft = false;
 export function changedByItself(isOver: boolean, box?: Box): void {
   const at = performance.now();
   change = { at, isOver };
-  covered = box && { box, at, ms: READING };
+  // a text that comes in a dialog changes nothing about what that covers
+  if (isOver) covered = box && { box, at, ms: READING };
 }
 
 /**

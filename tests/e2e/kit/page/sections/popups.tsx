@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { changedByItself } from '../../../../../base/ui/page/kit/dialog-keys';
 import {
   Button,
   Checkbox,
@@ -24,6 +25,19 @@ const orders = ['云舟量化一号', '云舟量化二号', '澄海稳健增强'
 export default function Popups() {
   const [answers, setAnswers] = useState<string[]>([]);
   const note = (...text: unknown[]) => setAnswers((before) => [...before, text.join(' ')]);
+
+  /** Its text comes when it stands there. */
+  function askWithText(): void {
+    let isMeant = false;
+    Popup.show({
+      ...{ title: '协议', buttons: ['确认', '取消'], popupWillClose: () => note('重启', isMeant) },
+      onBtnClick(press) {
+        isMeant = press === 0;
+        return true;
+      },
+    });
+    changedByItself(false);
+  }
 
   function confirmOrder(): void {
     const popup = Popup.show({
@@ -118,6 +132,7 @@ export default function Popups() {
           onChange={({ target }) => {
             const ask = async () => note('重启', await confirm({ message: '系统出现异常，是否重启？' }));
             if (target.value === '1') setTimeout(ask, 200);
+            if (target.value === '2') setTimeout(askWithText, 200);
           }}
           onKeyDown={({ key }) => key === 'Enter' && note('下单')}
         />
